@@ -93,10 +93,11 @@ def _area(line):
     return sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(line, [*line[1:], line[0]])) / 2
 
 
-def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=()):
+def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds=()):
     """
     The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around. Where these and
-    other borders leave a notch, wide as it may be, they are joined, so that whoever runs along them isn't caught.
+    other borders leave a notch, wide as it may be, they are joined, so that whoever runs along them isn't caught. Folds are lines at
+    which the ground bends.
     """
     holds = without_notches(can_stand, low, high, holes, notch, kept) if notch else can_stand
     sheet = Sheet()
@@ -105,6 +106,8 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=()):
         sheet.line(outline, True)
     for hole in [] if notch else holes:
         sheet.area("hole", hole)
+    for fold in folds:
+        sheet.line(fold)
     flat, triangles = sheet.triangles()
     shape, shared = Solid(), {}
     for face, kinds in triangles:

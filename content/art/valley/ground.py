@@ -6,7 +6,7 @@ import random
 import brink
 from land import (
     CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
-    from_brook, from_stream, height, into_ridge, pool, ridge_top, rim,
+    from_brook, from_stream, height, hops, into_ridge, pool, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -447,4 +447,4 @@ def foam():
 
 def walkable(holes, kept):
     """The mesh for navigation. Holes are outlines to walk around; kept are places that one must get to between them."""
-    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, kept)
+    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, kept, hops())

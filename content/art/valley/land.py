@@ -30,6 +30,8 @@ TOP = 3.1
 # How much higher than the land behind it the ridge stands over each corner of its foot.
 RISE = [0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2]
 CREST = 0.4  # so far behind the foot the ground breaks off
+# How high its edge may be for people to hop over it, and how far before the foot and behind it they do so.
+HOP, BEFORE, BEHIND = 0.6, 0.3, 0.5
 # The path went down to the town on a spur, of which so much on both sides of its middle is left, and so much beyond the rim.
 SPUR_WIDE, SPUR_LONG = 1.75, 2.0
 
@@ -179,9 +181,16 @@ def _flat(of, x, y):
 
 
 def floor(x, y):
-    """The height of what one can stand on, meadow or ridge."""
-    z = _flat(_meadow, x, y)
-    return z + _flat(_ridge_floor, x, y) if into_ridge(x, y) > 0 else z
+    """The height of what one can stand on, meadow or ridge, and a short slope where one hops from one to the other."""
+    part = (into_ridge(x, y) + BEFORE) / (BEFORE + BEHIND)
+    return _flat(_meadow, x, y) + _flat(_ridge_floor, x, y) * max(0, min(1, part))
+
+
+def hops():
+    """The lines where that slope begins and ends."""
+    a, b = (Vector(p) for p in FOOT[:2])
+    way = (b - a).normalized()
+    return [[p + Vector((-way.y, way.x)) * depth for p in (a, b)] for depth in (-BEFORE, BEHIND)]
 
 
 def height(x, y):
@@ -201,7 +210,7 @@ def can_stand(x, y):
     if not (WEST + 1.1 < x < EAST - 1.1 and SOUTH + 1.1 < y < rim(x) - 1.9):
         return False
     behind = into_ridge(x, y)
-    if -0.6 < behind < 1.3 and ridge_top(y) > 0.12:
+    if -0.6 < behind < 1.3 and ridge_top(y) > HOP:
         return False
     wet = pool(x, y) < 1.16 or x < 0 and behind < 0 and from_brook(x, y) < 1.35
     # What lies beyond the brook can't be reached.
