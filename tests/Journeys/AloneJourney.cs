@@ -13,6 +13,9 @@ public sealed class AloneJourney : GameJourney
     private const int MOSSRAM = 21;
     private const int WINDLING = 22;
     private const int TRADER = 41;
+    private const int HAT = 1;
+    private const int SPEAR = 2;
+    private const int KITE = 14;
     private const int STUNNED = 201;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
@@ -233,7 +236,50 @@ public sealed class AloneJourney : GameJourney
         Hands.Run("require('play.errand').strike(1)");
         // He may have chosen another one than the nearest.
         Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
-        Until(() => Messages.Contains("Drinking Horn") || Messages.Contains("Wanderer's Kite"), "what it had");
+        Until(() => Messages.Contains("Drinking Horn") || Own.coreData.magicalList?.Contains(KITE) == true, "what it had");
+    }
+
+    [Fact]
+    public void There_is_always_something_worth_doing_until_the_story_is_over()
+    {
+        HeroEntity hero = Enter();
+        Vector3 home = hero.position;
+        Expect("rams");
+        hero.UpdateToPoint(new(17, 3.6f, -4));
+        Nearest(WINDLING);
+        Hands.Run("for _ = 1, 3 do require('alone.theft').try({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
+        Expect("thief");
+        Hands.Run("for _, thief in pairs(require('beings').all) do if thief.crowned then require('alone.things').scatter(thief) end end");
+        Expect("grow");
+        long life = Own.coreProp.GetLongProp(PropDefine.hpMax);
+        Hands.Run($"for _ = 1, 2 do require('alone.experience').gain({{ row = 23 }}) end require('alone.wardrobe').putOn({HAT})");
+        Expect("enter");
+        // Levels bring 50 each, and so does a hat.
+        Assert.Equal(life + 150, Own.coreProp.GetLongProp(PropDefine.hpMax));
+        Hands.Run($"require('alone.wardrobe').putOn({SPEAR})");
+        Expect("show");
+        hero.UpdateToPoint(home);
+        NpcData? trader = null;
+        Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
+        Hands.Run($"require('play.errand').to(require('beings').all[{trader!.id}])");
+        Until(() => SceneObject.Find("Windows/talk") != null, "his words");
+        Step(30);
+        Input.Simulate.Press(Key.Escape, down: true);
+        Step();
+        Input.Simulate.Press(Key.Escape, down: false);
+        Expect("nothing");
+        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
+            "the last words");
+
+        void Expect(string step) => Until(() =>
+        {
+            Hands.Run($"""
+                local now, wanted = require('play.quest').next(), require('texts').quest['{step}']
+                isThere = now == nil and wanted == nil or now ~= nil and wanted ~= nil and now.words.text == wanted.text:format(3)
+                """);
+            using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+            return (bool)globals["isThere"]!;
+        }, step);
     }
 
     [Fact]

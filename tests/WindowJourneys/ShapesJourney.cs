@@ -70,6 +70,11 @@ public sealed class ShapesJourney : WindowJourney
                 for _, name in ipairs({ "stone", "walk", "look", "strike", "talk", "roll" }) do
                     table.insert(lines.lessons, texts.lessons[name])
                 end
+                for _, words in pairs(texts.quest) do table.insert(lines.lessons, { words[1], text = words.text:format(3) }) end
+                add(texts.storyEnds)
+                for _, gain in pairs(texts.gains) do
+                    add(texts.putOn:gsub("%%s", "Wanderer's Kite", 1):gsub("%%s", (gain:format(50):gsub("%%", "%%%%"))))
+                end
                 for _, name in ipairs({ "roadblock", "fallenTree", "stolen", "wonBack", "brought", "tooFar", "noWay", "noFoe",
                     "nobody", "noHorse", "guest", "theirs", "notSaved", "notRead" }) do
                     add(texts[name])

@@ -23,6 +23,11 @@ public sealed class MagicalConfig : KxConfig
     public int multipleNumber;
     [RowOf(ResourceDefine.ModelCfg)]
     public int[]? passengerModel;
+
+    /// <summary>What it adds to its wearer's attack and life, and by how many percent faster this comes back in peace.</summary>
+    public int moreAttack;
+    public int moreLife;
+    public int moreRecovery;
 }
 
 /// <summary>

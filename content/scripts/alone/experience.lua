@@ -1,6 +1,7 @@
 -- What the hero of a player who plays alone gains by defeating beasts.
 local beings = require("beings")
 local events = require("events")
+local figures = require("alone.figures")
 local heroes = require("heroes")
 local levels = require("levels")
 local server = require("server")
@@ -18,11 +19,9 @@ function experience.gain(beast)
     heroes.learn(now)
     local level = levels.at(now)
     if level == levels.at(before) then return tell({ exp = now }) end
-    local row = tables.row("level_attribute", level)
-    tell({
-        exp = now, level = level, hpMax = row.base_hpMax, hp = beings.isFallen(own) and own.hp or row.base_hpMax,
-        atk = row.base_atk, def = row.base_def, sunder = row.base_sunder,
-    })
+    local told = figures(level)
+    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or told.hpMax
+    tell(told)
     server.tell("Risen", { eid = own.id, level = level })
 end
 

@@ -2,6 +2,7 @@
 -- "magical_list". All of it stands among the preferences.
 local beings = require("beings")
 local events = require("events")
+local figures = require("alone.figures")
 local looks = require("looks")
 local saved = require("saved")
 local server = require("server")
@@ -14,7 +15,12 @@ local worn, had, won = {}, {}, {}
 
 local function key(what) return what .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
 
-local function show() Kestrun.SceneHelper.GetHeroData().magicalList = worn end
+-- Everybody sees it, and he is as strong as it makes him.
+local function show()
+    local own = Kestrun.SceneHelper.GetHeroData()
+    own.magicalList = worn
+    own.scene:UpdateHeroExtraProp(figures(beings.hero().level))
+end
 
 local function has(list, item)
     for _, other in ipairs(list) do
@@ -68,6 +74,8 @@ events.listen(events.BEING_CAME, function(id)
         wardrobe.putOn(item)
         server.tell("Got", { itemId = item, isLate = true })
     end
+    -- He comes unhurt.
+    Kestrun.KxLuaWrapper.UpdateEntityProp(id, "hp", figures(beings.hero().level).hpMax)
 end)
 
 return wardrobe

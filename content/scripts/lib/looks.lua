@@ -43,10 +43,11 @@ function looks.fits(item)
     return row ~= nil and (row.profession == 0 or row.profession == calling)
 end
 
--- Whether the player's own hero carries what only the Old Cairn leaves behind.
-function looks.hasTrophy()
-    return find(looks.list(Kestrun.SceneHelper.GetHeroData().coreData.magicalList), WEAPONS) ~= ""
-end
+-- What the player's own hero wears, by the rows of "magical_list".
+function looks.worn() return looks.list(Kestrun.SceneHelper.GetHeroData().coreData.magicalList) end
+
+-- Whether he carries what only the Old Cairn leaves behind.
+function looks.hasTrophy() return find(looks.worn(), WEAPONS) ~= "" end
 
 -- He wears it when everybody has heard.
 local function noticeSoon()

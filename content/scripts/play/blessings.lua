@@ -4,6 +4,7 @@ local data = require("data")
 local events = require("events")
 local messages = require("messages")
 local press = require("play.press")
+local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
 local tables = require("tables")
@@ -16,6 +17,9 @@ local TURN = 500
 local PICTURES = {
     [101] = "tailwind", [102] = "weight", [103] = "ram", [104] = "mist", [105] = "hands", [201] = "stunned", [202] = "frozen",
 }
+
+-- Seconds until one has changed the hero.
+local BEGINS = 0.1
 
 -- What one can do in another shape, by the buff that gives it.
 local SHAPES = { [103] = 311 }
@@ -42,12 +46,22 @@ local function find(all, id)
     end
 end
 
+-- By how many percent he is faster.
+local function measure()
+    local own = Kestrun.SceneHelper.GetHeroData()
+    return own and math.floor(own.changeProp:GetFloatProp("speed", true) / own.coreProp:GetFloatProp("speed", true) * 100 + 0.5) or 0
+end
+
 -- Says what one has that is new to him.
 local function explain(blessing)
     local words = texts.blessings[blessing.id]
     if not words then return end
-    -- A stone gives it in place of what the last one gave.
-    messages.add(texts.blessed:format(messages.picture(blessing.picture), blessing.name, words), blessing.lasts, "blessing")
+    routines.start(function()
+        routines.wait(BEGINS)
+        words = words:format(measure())
+        -- A stone gives it in place of what the last one gave.
+        messages.add(texts.blessed:format(messages.picture(blessing.picture), blessing.name, words), blessing.lasts, "blessing")
+    end)
 end
 
 local function forget() blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil end

@@ -2,6 +2,7 @@
 -- knows how he is.
 local beings = require("beings")
 local events = require("events")
+local gear = require("gear")
 local place = require("place")
 local tables = require("tables")
 
@@ -30,7 +31,7 @@ function recovery.step()
     if now() < due or not own or not own.hp or own.hp >= own.hpMax or beings.isFallen(own) then return end
     if not recovery.isOurs() then return end
     due = now() + PERIOD
-    recovery.refresh(PART)
+    recovery.refresh(PART * (1 + gear.sum("moreRecovery") / 100))
 end
 
 events.listen(events.DAMAGE, function(hitter, id)

@@ -2,6 +2,7 @@
 local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
+local deeds = require("deeds")
 local events = require("events")
 local press = require("play.press")
 local server = require("server")
@@ -23,6 +24,8 @@ local came, rides = {}, {}
 
 function riding.hasHorse() return (beings.hero().rideMagicId or 0) ~= 0 end
 
+function riding.knowsHorse() return deeds.has(deeds.RODE) end
+
 function riding.isOn(being) return being.rideId == RIDES or beings.isGuest(being) end
 
 -- Somebody else who rides, and nobody sits behind him.
@@ -33,7 +36,11 @@ end
 local function mount(own, wants)
     if not beings.isGuest(own) then wrapper.UpdateEntityProp(own.id, "rideId", wants and RIDES or 0) end
     server.ask("ride", { isRiding = wants }, function(reply)
-        if reply.retcode ~= 0 then wrapper.UpdateEntityProp(own.id, "rideId", 0) end
+        if reply.retcode ~= 0 then
+            wrapper.UpdateEntityProp(own.id, "rideId", 0)
+        elseif wants then
+            deeds.add(deeds.RODE)
+        end
     end)
 end
 

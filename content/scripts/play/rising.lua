@@ -4,6 +4,7 @@ local messages = require("messages")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
+local strength = require("play.strength")
 local texts = require("texts")
 local window = require("window")
 
@@ -14,7 +15,7 @@ local function celebrate(risen)
     Kestrun.KxLuaWrapper.AddEffectToEntity(risen.eid, RISEN, ORIGIN)
     if risen.eid ~= beings.heroId then return end
     sounds.play("blessing")
-    messages.add(texts.risen:format(risen.level))
+    messages.add(texts.risen:format(risen.level, strength.attack(), beings.hero().hpMax))
 end
 
 -- Who looks at something else sees it afterwards. The victory that has lifted him may be about to become a story.

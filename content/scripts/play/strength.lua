@@ -5,18 +5,19 @@ local events = require("events")
 local place = require("place")
 local tables = require("tables")
 
-local BEGINNER = 1
+local BEGINNERS = tables.row("level_attribute", 1).base_atk
 
 local strength = {}
 
-local function attack(level) return tables.row("level_attribute", level).base_atk end
+-- The hero's, by his level and what he wears.
+function strength.attack() return Kestrun.SceneHelper.GetHeroData().coreProp:GetFloatProp("atk", true) end
 
 -- What a blow costs on top of what the client has told.
 function strength.extra(hitter, target, amount)
     local own = beings.hero()
     local isDecidedHere = not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW
     if not own or hitter ~= own.id or target == own.id or amount <= 0 or not isDecidedHere then return 0 end
-    return math.floor(amount * (attack(own.level) / attack(BEGINNER) - 1))
+    return math.floor(amount * (strength.attack() / BEGINNERS - 1))
 end
 
 events.listen(events.DAMAGE, function(hitter, target, amount)

@@ -1,11 +1,10 @@
 -- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
 -- the hero's feet lead there, by the way that he can walk. It flies back to him when the thief is struck down, by him or a friend.
 -- Who has robbed a friend bears such a sign, too, with that one's name.
+local arrows = require("play.arrows")
 local beings = require("beings")
-local camera = require("play.camera")
 local design = require("design")
 local events = require("events")
-local ground = require("ground")
 local hint = require("ui.hint")
 local messages = require("messages")
 local routines = require("routines")
@@ -15,7 +14,6 @@ local tables = require("tables")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
-local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- Rows of "loot_type" for those of "goods_type", and the way of what flies to somebody.
@@ -28,22 +26,16 @@ local TEXT, PICTURES, STRETCHED, TILE, SIZE, ABOVE = 0, 1, 1, 40, 30, 32
 -- The name of whom it belongs to stands over that.
 local FACE, LETTERS, OUTLINED, LINE, NEXT = "Fonts/WRYH.ttf", 13, 1, 1.5, 3
 local INK, BLUE = Engine.Color(0.08, 0.1, 0.17, 1), Engine.Color(0.76, 0.89, 1, 1)
--- The effects of the arrows: before his feet, and beside them at his left and right, where he would hide them from the player.
-local ARROWS, LEFT, RIGHT, AT_FEET = 49, 53, 54, 0
--- He does so within this cosine of the way that the player looks.
-local HIDDEN = 0.6
--- Seconds from one to the next, and metres from which he needs none, unless the thief is up the cliff.
-local PAUSE, NEAR = 1.5, 9
--- Seconds for which he can read again what he looks for, and for which it is news that he has won it back.
-local SEARCHING, NEWS = 30, 600
--- Metres to their middle, where they lie on the ground.
-local AHEAD = 1.7
+-- Metres from which he needs no arrows, unless the thief is up the cliff.
+local NEAR = 9
+-- Seconds for which it is news that somebody has caught a thief.
+local NEWS = 600
 
 -- What thieves have, by their ids: its "picture", the "signs" above the thief, and the "owner", if that isn't the hero.
 local stolen = {}
 local isLeading = false
--- When he won something back last.
-local won = -NEWS
+-- When a thief was caught last, and by whom, unless that was the hero.
+local caught, catcher = -NEWS, nil
 
 local thieves = {}
 
@@ -54,7 +46,11 @@ function thieves.haveAny()
     return false
 end
 
-function thieves.areBeaten() return Engine.Time.RealNow < won + NEWS end
+-- By the hero himself.
+function thieves.areBeaten() return Engine.Time.RealNow < caught + NEWS and not catcher end
+
+-- The friend's name; nil for nobody.
+function thieves.catcher() return Engine.Time.RealNow < caught + NEWS and catcher or nil end
 
 local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
@@ -109,37 +105,14 @@ local function nearest(own)
     return found
 end
 
--- Which arrows the player sees that lead from the hero to a place.
-local function choose(own, place)
-    local east, north = camera.direction(0, 1)
-    local x, z = place.x - own.x, place.z - own.z
-    local far = math.max(math.sqrt(x ^ 2 + z ^ 2), 0.01)
-    if (x * east + z * north) / far < HIDDEN then return ARROWS end
-    return x * north - z * east > 0 and RIGHT or LEFT
-end
-
 local function lead()
     if isLeading then return end
     isLeading = true
-    while thieves.haveAny() do
-        local own = beings.hero()
-        local thief = own and not beings.isFallen(own) and nearest(own)
-        if thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) then
-            local place = ways.along(own, thief, AHEAD)
-            local height = ground.height(place.x, own.y, place.z) or own.y
-            wrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
-        end
-        routines.wait(PAUSE)
-    end
+    arrows.lead(thieves.haveAny, function(own)
+        local thief = nearest(own)
+        return thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) and thief
+    end)
     isLeading = false
-end
-
--- Who looked at the fight reads it at the edge of the game, once the line above has gone: in one short line, for the arrows may
--- lie beside it.
-local function remind(thief)
-    local had = stolen[thief]
-    repeat routines.wait() until not hint.isShown()
-    if stolen[thief] == had then messages.add(messages.picture(had.picture) .. " " .. texts.thief, SEARCHING, subject(thief)) end
 end
 
 server.listen("Stolen", function(told)
@@ -157,17 +130,17 @@ server.listen("Stolen", function(told)
         hang(thief)
     end
     routines.start(lead)
-    routines.start(remind, told.eid)
 end)
 
 server.listen("WonBack", function(told)
-    won = Engine.Time.RealNow
+    -- A friend has had a part in it: he has struck it down, or owns what it had.
+    local friend, isOwn = (told.friend or "") ~= "" and texts.short(told.friend) or nil, told.eid == beings.heroId
+    caught, catcher = Engine.Time.RealNow, isOwn and friend or nil
     fly(told)
     forget(told.thief)
     sounds.play("confirm")
-    -- A friend has had a part in it.
-    local form = (told.friend or "") == "" and texts.wonBack or told.eid == beings.heroId and texts.wonBackBy or texts.wonBackFor
-    hint.tell(form:format(nameOf(told), texts.short(told.friend or "")))
+    local form = not friend and texts.wonBack or isOwn and texts.wonBackBy or texts.wonBackFor
+    hint.tell(form:format(nameOf(told), friend))
 end)
 
 server.listen("Robbed", function(told)
@@ -199,6 +172,6 @@ events.listen(events.SCENE_CHANGE, function()
     stolen = {}
 end)
 -- Another one may play now.
-events.listen(events.ROLE_WINDOW, function() won = -NEWS end)
+events.listen(events.ROLE_WINDOW, function() caught = -NEWS end)
 
 return thieves

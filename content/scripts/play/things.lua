@@ -5,6 +5,7 @@ local clicks = require("clicks")
 local curtain = require("ui.curtain")
 local data = require("data")
 local events = require("events")
+local gear = require("gear")
 local hint = require("ui.hint")
 local looks = require("looks")
 local messages = require("messages")
@@ -105,7 +106,7 @@ function things.isFree(being) return (being.owner or 0) == 0 or being.owner == b
 local function tellOfLate(item)
     routines.start(function()
         curtain.wait()
-        hint.tell(texts.brought:format(texts.called(tables.row("goods_type", item).name)))
+        hint.tell(texts.brought:format(texts.called(tables.row("goods_type", item).name), gear.describe(item)))
         sounds.play("picked")
     end)
 end
@@ -116,8 +117,12 @@ server.listen("Got", function(got)
     local life = not isWorn and recovery.isOurs() and recovery.refresh(REFRESHES) or got.life or 0
     -- It may have been won back for somebody of another calling.
     local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
-    local text = isWorn and texts.putOn or isStrange and texts.strange or life > 0 and texts.healed or texts.needless
-    messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), life))
+    local text = isStrange and texts.strange or life > 0 and texts.healed or texts.needless
+    if isWorn then
+        hint.tell(texts.putOn:format(texts.called(row.name), gear.describe(got.itemId)))
+    else
+        messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), life))
+    end
     if life > 0 then numbers.heal(beings.heroId, life) end
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end

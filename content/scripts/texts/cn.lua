@@ -22,8 +22,7 @@ return {
     newRole = "新的英雄",
     freePlaces = "空位：%d",
     noPlaces = "%d个位置都已占用。",
-    enterGame = "进入山谷",
-    entering = "正在进入山谷…",
+    entering = "正在上路…",
     back = "返回",
 
     -- The valley
@@ -46,7 +45,7 @@ return {
     fallenTree = "一棵树横在路上。往回走路是通的：通向奥多和圆门。",
     defeat = "力竭",
     victory = "古石冢安息了",
-    risen = "你升到了%d级，变得更强了。",
+    risen = "你升到了%d级：攻击 %d，生命 %d。",
     getUp = "起身",
     getUpAt = { [1001] = "在奥多附近起身", [5001] = "在入口处起身" },
     shade = "幽影能行走，却碰不到任何东西。",
@@ -60,8 +59,8 @@ return {
     metres = "%d米",
     -- What a banner stone has given, by the rows of "buff".
     blessings = {
-        [101] = "跑得更快。",
-        [102] = "出手更重。",
+        [101] = "跑得快%d%%。",
+        [102] = "你打中谁，就有石头落在谁头上。",
         [103] = "你变成了苔羊！按1冲锋。",
         [104] = "野兽看不见你。",
         [105] = "技能恢复得更快。",
@@ -70,8 +69,11 @@ return {
     healed = "%s %s：恢复了 %d 点生命。",
     needless = "%s %s：能疗伤，不过你没有受伤。",
     fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
-    putOn = "%s %s：归你了，人人都看得见。",
-    brought = "你落下的%s，红隼给你带来了。",
+    putOn = "%s：%s。你现在穿戴着它，菜单里能看到全部装备。",
+    brought = "你落下的%s，红隼给你带来了。你现在穿戴着它：%s。",
+    gains = {
+        moreAttack = "攻击 +%d", moreLife = "生命 +%d", moreRecovery = "战斗之后，生命恢复快%d%%", haste = "比步行快%d%%",
+    },
     strange = "%s %s：只适合其他职业。",
     -- What E does, above whom it means.
     deed = "E：%s",
@@ -97,10 +99,11 @@ return {
     odoPities = "风灵偷了你的东西？它们就住在山脊上。跟着箭头去，把它打下来！",
     odoAdmires = "小偷被你抓住了！丢了的东西很少有人能要回来。现在你可以去会会古石冢了。",
     odoRemembers = "欢迎回来！蓟花听话吗？小心苔羊：冲撞之前，它们会先深吸一口气。",
+    odoReminds = "欢迎回来！蓟花还在等你呢，按R就能上马。",
+    odoHears = "原来是%s替你抓住了小偷！丢了的东西很少有人能要回来。这样的朋友，比风筝还珍贵。",
     odoPraises = "这件兵器原本压在古石冢下面！原来打败它的就是你，整个山谷都在谈论呢。",
     stolen = "苔羊给你留下的%s被风灵抢走了！跟着箭头追上山脊去。",
-    thief = "跟着箭头去找小偷",
-    robs = "风精偷了%s的东西",
+    robs = "风灵偷了%s的东西",
     robbed = "%s的",
     wonBack = "夺回了%s！",
     wonBackBy = "你的%s回来了：是%s夺回来的！",
@@ -136,6 +139,17 @@ return {
         roll = { "空格", text = "翻滚，躲开红圈" },
     },
 
+    quest = {
+        rams = { text = "去打苔羊：它们留下的都归你" },
+        thief = { text = "跟着箭头走" },
+        grow = { text = "打败野兽，升到%d级，再去会古石冢" },
+        enter = { "E", text = "走进圆门：古石冢就在那里" },
+        fight = { text = "唤醒古石冢，打败它" },
+        take = { "E", text = "拾起古石冢留给你的东西" },
+        show = { "E", text = "把赢来的东西给奥多看看" },
+    },
+    storyEnds = "故事到此结束，你就是隼谷的英雄！能做的事还有很多：古石冢还会起来，每根石柱有五种祝福。",
+
     -- The menu
     menu = "菜单",
     sight = "视野",
@@ -148,7 +162,15 @@ return {
     lowered = "* 暂时降低，以保持流畅",
     richer = "游戏已恢复流畅，画面回到了你选择的样子。",
     playOn = "继续",
-    toHeroes = "回到英雄们那里",
+    gearTitle = "装备",
+    gear = {
+        strength = "攻击 %d，生命 %d",
+        hands = { none = "普通武器", find = "古石冢守着一件更好的。" },
+        head = { none = "没有帽子", find = "苔羊身上也许有一顶。" },
+        back = { none = "背上空空", find = "风灵就爱偷适合背在那里的东西。" },
+        horse = { own = "蓟花", none = "没有马", find = "奥多可以借你一匹。" },
+        note = "赢来的东西会立刻穿戴上，换下原来的。羽毛、角杯和天铃花能恢复%d%%的生命。",
+    },
     keysTitle = "按键",
     keys = {
         { "W", "A", "S", "D", does = "行走" },

@@ -22,8 +22,7 @@ return {
     newRole = "New hero",
     freePlaces = "Free slots: %d",
     noPlaces = "All %d slots are taken.",
-    enterGame = "Into the valley",
-    entering = "Entering the valley…",
+    entering = "On the way…",
     back = "Back",
 
     -- The valley
@@ -48,7 +47,7 @@ return {
     fallenTree = "A tree lies across the road. The other way is open, to Odo and the round gate.",
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
-    risen = "You have reached level %d and are stronger now.",
+    risen = "You have reached level %d: attack %d, life %d.",
     getUp = "Get up",
     getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },
     shade = "A shade can walk, but can't touch anything.",
@@ -63,8 +62,8 @@ return {
     metres = "%d m",
     -- What a banner stone has given, by the rows of "buff".
     blessings = {
-        [101] = "you run faster.",
-        [102] = "you hit harder.",
+        [101] = "you run %d%% faster.",
+        [102] = "a stone falls on whoever you hit.",
         [103] = "you are a ram! Press 1 to charge.",
         [104] = "no beast sees you.",
         [105] = "your skills are ready twice as soon.",
@@ -73,8 +72,13 @@ return {
     healed = "%s %s: it gave you back %d life.",
     needless = "%s %s: it heals, but you weren't hurt.",
     fresh = "%s %s: it heals, but you aren't hurt. It can wait.",
-    putOn = "%s %s: yours now, for all to see.",
-    brought = "You left the %s behind, so your kestrel has brought it to you.",
+    putOn = "%s: %s. You wear it now. The menu shows all your gear.",
+    brought = "You left the %s behind, so your kestrel has brought it to you. You wear it now: %s.",
+    -- What something adds to who wears it, by the columns of "magical_list".
+    gains = {
+        moreAttack = "+%d attack", moreLife = "+%d life", moreRecovery = "after fights, life comes back %d%% faster",
+        haste = "%d%% faster than on foot",
+    },
     strange = "%s %s: only another calling can use it.",
     -- Why a press comes to nothing.
     nobody = "Nothing here to take or touch, and nobody to talk to",
@@ -98,11 +102,12 @@ return {
     touchNext = "Next",
     odoGreets = "Fair winds, traveller! Mind the rams: they draw breath before they charge.",
     odoRemembers = "Welcome back! Is Thistle good to you? Mind the rams: they draw breath before they charge.",
+    odoReminds = "Welcome back! Thistle is still waiting for you. Press R to mount her.",
     odoPities = "Has a windling robbed you? They nest up on the ridge. Follow the arrows, and strike it down!",
     odoAdmires = "So you caught the thief! Few ever see their things again. Now you may be a match for the Old Cairn.",
+    odoHears = "So %s caught your thief! Few ever see their things again. Friends like that are worth more than a kite.",
     odoPraises = "That weapon lay under the Old Cairn! So it was you who beat it. The whole valley is talking about it.",
     stolen = "A windling has snatched the %s that the ram left you! Follow the arrows up the ridge.",
-    thief = "Follow the arrows to the thief",
     robs = "A windling has robbed %s",
     robbed = "%s's",
     wonBack = "Won back: the %s!",
@@ -139,6 +144,18 @@ return {
         roll = { "Space", text = "Roll out of red circles" },
     },
 
+    -- What is worth doing next, in the place of the first steps; where it says a level, that is the Old Cairn's match.
+    quest = {
+        rams = { text = "Beat mossrams: what they leave is yours" },
+        thief = { text = "Follow the arrows" },
+        grow = { text = "Reach level %d to face the Old Cairn" },
+        enter = { "E", text = "Enter the round gate: the Old Cairn waits" },
+        fight = { text = "Walk up to the Old Cairn and beat it" },
+        take = { "E", text = "Take what the Old Cairn has left you" },
+        show = { "E", text = "Show Odo what you have won" },
+    },
+    storyEnds = "So ends the story, and you are its hero! But the Old Cairn gets up again, and each banner stone has five gifts.",
+
     -- The menu
     menu = "Menu",
     sight = "On screen",
@@ -151,7 +168,16 @@ return {
     lowered = "* lowered for now, to keep the game smooth",
     richer = "The game runs smoothly again: the picture is back to what you chose.",
     playOn = "Play on",
-    toHeroes = "Back to your heroes",
+    gearTitle = "Gear",
+    -- What the hero wears: what he has "none" of or his "own" from elsewhere, and how he can "find" something.
+    gear = {
+        strength = "Attack %d, life %d",
+        hands = { none = "Plain weapon", find = "The Old Cairn guards a better one." },
+        head = { none = "No hat", find = "A mossram may have one." },
+        back = { none = "Nothing on your back", find = "Windlings like to steal what would look good there." },
+        horse = { own = "Thistle", none = "No horse", find = "Odo lends horses." },
+        note = "You put on what you win, in place of what you wore there. Feathers, horns and skybells give back %d%% of your life.",
+    },
     keysTitle = "Keys",
     keys = {
         { "W", "A", "S", "D", does = "Walk" },

@@ -1,4 +1,4 @@
--- The way from the heroes into the valley. The client makes a hero of a new name on the way.
+-- The way from the heroes to where the chosen one was last. The client makes a hero of a new name on the way.
 local events = require("events")
 local heroes = require("heroes")
 local session = require("session")

@@ -1,5 +1,6 @@
 -- The first steps: one small line at a time says how to walk, look, strike and talk, what a banner stone is for when the first one is
 -- near, and how to roll when the Old Cairn gets up, whose blows are the first to be told by red light. Once done, each is gone for good.
+-- While none of them is due, what is worth doing next stands there.
 local beings = require("beings")
 local blessings = require("play.blessings")
 local cairn = require("hollow.cairn")
@@ -8,6 +9,7 @@ local design = require("design")
 local errand = require("play.errand")
 local events = require("events")
 local place = require("place")
+local quest = require("play.quest")
 local riding = require("play.riding")
 local routines = require("routines")
 local texts = require("texts")
@@ -22,6 +24,8 @@ local FAR, ROUND = 4, 25
 local LEAP, JERK = 5, 90
 -- Seconds between two, and in which one comes or goes.
 local BETWEEN, FADING = 1.2, 0.3
+-- Seconds after which one that nobody needs has been read, and makes room until the game starts again.
+local READ = 40
 
 -- Where it ends, in units of the design from the middle below: between messages and skills. That takes so wide a window; in others
 -- it stands above the skills and what explains them, so far from the edge.
@@ -72,31 +76,29 @@ local LESSONS = {
         local x, z = along("x"), along("z")
         return function() return x() + z() > FAR end
     end },
-    { name = "look", isDue = isOutside, watch = function()
+    { name = "look", isDue = isOutside, lasts = READ, watch = function()
         local turned = sum(function()
             return input.GetMouseButton(RIGHT) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
         end, JERK)
         return function() return turned() > ROUND end
     end },
     { name = "strike", isDue = isOutside, watch = function() return isIn(beings.STRIKES) end },
-    { name = "talk", deed = "talk", isDue = isOutside, watch = function()
+    { name = "talk", deed = "talk", isDue = isOutside, lasts = READ, watch = function()
         return function() return errand.isTalking() or beings.hero() ~= nil and riding.hasHorse() end
     end },
     { name = "roll", isDue = cairn.isUp, watch = function() return isIn(beings.ROLLS) end },
 }
 
+for _, lesson in ipairs(LESSONS) do lesson.words = texts.lessons[lesson.name] end
+
 local lessons = {}
 
--- The next one that is worth reading now, and whether any is still to come.
+-- The next one that is worth reading now.
 local function find()
-    local isAny = false
     for _, lesson in ipairs(LESSONS) do
-        if not lesson.isDone then
-            if lesson.isDue() then return lesson, true end
-            isAny = true
-        end
+        if not lesson.isDone and (lesson.lasts or math.huge) > 0 and lesson.isDue() then return lesson end
     end
-    return nil, isAny
+    return quest.next()
 end
 
 local function fade(group, to)
@@ -128,7 +130,7 @@ function lessons.draw(window, words)
 end
 
 local function drawNow(window, lesson)
-    local words = texts.lessons[lesson.name]
+    local words = lesson.words
     local isNamed = not lesson.deed or cue.deed() == lesson.deed
     lessons.draw(window, isNamed and words or { text = words.text })
 end
@@ -159,8 +161,8 @@ function lessons.give(window)
     settle(window)
     -- Fingers have a stick and buttons that say it themselves.
     local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
-    local lesson, isAny = find()
-    while isAny and not isTouched() do
+    while not isTouched() do
+        local lesson = find()
         if lesson and not window.isCovered then
             drawNow(window, lesson)
             window:show("lesson", true)
@@ -168,13 +170,13 @@ function lessons.give(window)
             while find() == lesson and not isTouched() and not window.isCovered do
                 drawNow(window, lesson)
                 routines.wait()
+                if lesson.lasts then lesson.lasts = lesson.lasts - Engine.Time.RealDelta end
             end
             fade(group, 0)
             window:show("lesson", false)
             routines.wait(BETWEEN)
         end
         routines.wait()
-        lesson, isAny = find()
     end
 end
 

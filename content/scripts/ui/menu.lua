@@ -1,5 +1,6 @@
 -- The menu of the game: settings, and the ways back to the heroes and out of the game. The game goes on behind it, so it gives way
 -- when a foe begins a fight, and when the hero falls.
+local Gear = require("ui.gear")
 local Keylist = require("ui.keylist")
 local beings = require("beings")
 local beside = require("ui.beside")
@@ -50,7 +51,8 @@ function Menu:opened(changed)
     self:blur()
     self:click("panel/close", self.escape)
     self:click("panel/playOn", self.escape)
-    self:click("panel/keys", function() self.keylist = Keylist:open() end)
+    self:click("panel/keys", function() self.page = Keylist:open() end)
+    self:click("panel/gear", function() self.page = Gear:open() end)
     self:click("panel/heroes", session.toHeroes)
     self:click("panel/quit", farewell.start)
 end
@@ -65,13 +67,13 @@ function Menu:blur()
     end)
 end
 
--- The list of keys takes its place.
+-- The list of keys or of his gear takes its place.
 function Menu:covered() self:show("panel", false) end
 function Menu:uncovered() self:show("panel", true) end
 
 local function giveWay()
     if not shown then return end
-    if shown.keylist then shown.keylist:close() end
+    if shown.page then shown.page:close() end
     shown:close()
 end
 

@@ -55,7 +55,7 @@ end
 function Roles:mark(role)
     self.marked = role
     if role ~= Create then stage.show(role.prof, role.worn) end
-    self:write("panel/enter/label", role == Create and texts.newRole or texts.enterGame)
+    self:write("panel/enter/label", role == Create and texts.newRole or texts.playOn)
     self:complain("")
     self.heroes:set(self.rows)
 end

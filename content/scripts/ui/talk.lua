@@ -5,6 +5,7 @@ local events = require("events")
 local keys = require("keys")
 local looks = require("looks")
 local press = require("play.press")
+local quest = require("play.quest")
 local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
@@ -26,13 +27,16 @@ local TURN = 300
 
 -- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
 -- server for something, and is left out once the hero has it, or has asked. Of what has happened since, "news" has the texts that take
--- the usual one's place: the first one that is true.
+-- the usual one's place: the first one that is true. That may be
+-- somebody's name, which the text has, too.
 local LINES = {
     [41] = { text = "odoGreets", bye = "odoBye", news = {
         { thieves.haveAny, "odoPities" },
-        { looks.hasTrophy, "odoPraises" },
+        { quest.isNews, "odoPraises" },
+        { thieves.catcher, "odoHears" },
         { thieves.areBeaten, "odoAdmires" },
-        { riding.hasHorse, "odoRemembers" },
+        { riding.knowsHorse, "odoRemembers" },
+        { riding.hasHorse, "odoReminds" },
     }, questions = {
         { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
         { text = "odoAsk", answer = { text = "odoTells", news = { { looks.hasTrophy, "odoAdvises" } } } },
@@ -41,7 +45,8 @@ local LINES = {
 
 local function choose(line)
     for _, news in ipairs(line.news or {}) do
-        if news[1]() then return texts[news[2]] end
+        local fact = news[1]()
+        if fact then return texts[news[2]]:format(fact) end
     end
     return texts[line.text]
 end
@@ -62,6 +67,7 @@ function Talk:opened(being)
         if id == beings.heroId and beings.all[hitter] and target.isFoe(beings.all[hitter]) then self:close() end
     end)
     self.lines, self.asked = LINES[being.model], {}
+    if quest.isNews() then self:atEnd(quest.finish) end
     self:say(self.lines)
     self:run(function()
         local own, isGoing = beings.hero(), false

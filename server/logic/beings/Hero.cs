@@ -49,6 +49,7 @@ internal class Hero : Fighter
         Recovery = new Recovery(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = StrengthAt(role.Level);
+        Gear = new(role.Worn);
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
         mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
         Features = new FeatureBook(this, mSkills.All.SelectMany(skill => skill.Features));
@@ -77,9 +78,11 @@ internal class Hero : Fighter
     /// <summary>The place that his client is loading.</summary>
     public Place? Destination { get; set; }
 
+    public Gear Gear { get; private set; }
+
     public override int Model => mCalling.modelId;
-    public override int MostLife => mStrength.base_hpMax;
-    public override float Strength => (float)mStrength.base_atk / mBeginner.base_atk;
+    public override int MostLife => mStrength.base_hpMax + Gear.Life;
+    public override float Strength => (float)Attack / mBeginner.base_atk;
     public override string Name => Role.Name;
     public override int Level => Role.Level;
 
@@ -92,12 +95,15 @@ internal class Hero : Fighter
     /// <summary>A horse carries him.</summary>
     public bool CanSit => CanAct && Buffs.Shape is null;
 
+    /// <summary>By his level and what he wears.</summary>
+    private int Attack => mStrength.base_atk + Gear.Attack;
+
     protected override int Kind => EntityType.Player;
     protected override long Row => Role.Prof;
 
     public override bool IsFoe(Fighter other) => other is Beast;
 
-    public override float GetFigure(string name) => name == PropDefine.atk ? mStrength.base_atk : base.GetFigure(name);
+    public override float GetFigure(string name) => name == PropDefine.atk ? Attack : base.GetFigure(name);
 
     public override void Describe(SpObject record)
     {
@@ -122,12 +128,12 @@ internal class Hero : Fighter
         return attributes;
     }
 
-    /// <summary>What he owes to his level.</summary>
+    /// <summary>What he owes to his level and to what he wears.</summary>
     private SpObject DescribeLevel()
     {
         SpObject attributes = base.DescribeStrength();
         attributes.Insert("exp", Role.Experience);
-        attributes.Insert("atk", mStrength.base_atk);
+        attributes.Insert("atk", Attack);
         attributes.Insert("def", mStrength.base_def);
         attributes.Insert("sunder", mStrength.base_sunder);
         return attributes;
@@ -139,6 +145,13 @@ internal class Hero : Fighter
         Role.Had = [.. Role.Had.Union(Role.Worn).Union([item])];
         Role.Worn = Goods.PutOn(Role.Worn, item);
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
+        Gear = new(Role.Worn);
+        TellAttributes(("hpMax", MostLife));
+        // He goes elsewhere with what his client has heard in this way.
+        SpObject strength = ProtoHelper.GetObj();
+        strength.Insert("hpMax", MostLife);
+        strength.Insert("atk", Attack);
+        Tell(PushType.PropsSync, record => record.Insert("extraAttr", strength));
     }
 
     /// <summary>

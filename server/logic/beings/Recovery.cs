@@ -19,6 +19,6 @@ internal sealed class Recovery(Hero hero)
         if (hero.Life == hero.MostLife || hero.World.Schedule.Now < mNext || !hero.IsTarget)
             return;
         mNext = hero.World.Schedule.Now + PERIOD;
-        hero.Refresh(mPart);
+        hero.Refresh(mPart * hero.Gear.Haste);
     }
 }

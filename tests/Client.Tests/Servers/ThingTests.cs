@@ -11,6 +11,7 @@ public sealed class ThingTests : ValleyTest
     private const int SPEAR = 2;
     private const int HORN = 12;
     private const int SKYBELL = 13;
+    private const int KITE = 14;
 
     /// <summary>The rows of beasts by which their things are found.</summary>
     private const int RAM = 21;
@@ -49,6 +50,36 @@ public sealed class ThingTests : ValleyTest
         Ask(wren, "enterComplete");
         SpObject again = anna.All("EntityAdd").Last(told => told["name"]!.AsString() == "Wren");
         Assert.Equal([HAT, SPEAR], ProtoHelper.ToIntArray(Listener.Open("PlayerExtraInfo", again["extra"]!)["magicalList"])!);
+    }
+
+    [Fact]
+    public void What_he_wears_makes_him_stronger_at_once_and_when_he_comes_again()
+    {
+        Beast ram = Find<Beast>();
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 30));
+        Hero hero = wren.Hero!;
+        int life = hero.MostLife;
+        float strength = hero.Strength;
+        foreach (int item in new[] { HAT, SPEAR, KITE })
+            hero.Wear(item);
+        Assert.Equal(life + Row(HAT).moreLife, hero.MostLife);
+        Assert.Equal(strength * (1 + Row(SPEAR).moreAttack / hero.GetFigure("atk")), hero.Strength, 0.05f);
+        Assert.True(hero.Strength > strength);
+        Assert.Equal(hero.MostLife, wren.All("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
+
+        // In peace his life comes back faster, too.
+        hero.Suffer(ram, 500);
+        int left = hero.Life;
+        Pass(Tables.Parameters.GetFloat("heroCalm") + 0.5);
+        float part = Tables.Parameters.GetFloat("heroRecovers") * (1 + Row(KITE).moreRecovery / 100f);
+        Assert.Equal((int)(hero.MostLife * part), hero.Life - left);
+
+        World.Leave(wren);
+        World.Join(wren, hero.Role);
+        SetOut(wren, VALLEY);
+        Assert.Equal((life + Row(HAT).moreLife, hero.Strength), (wren.Hero!.MostLife, wren.Hero.Strength));
+
+        static MagicalConfig Row(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
     }
 
     [Fact]
