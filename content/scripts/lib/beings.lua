@@ -20,7 +20,15 @@ function beings.hero() return beings.all[beings.heroId] end
 function beings.isFallen(being) return being.isDead == true or being.isSoul == 1 end
 
 -- He sits behind another rider.
-function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.passengerId == 2 end
+function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.driverId ~= being.id end
+
+-- What somebody is called, and who sits behind him.
+function beings.nameOf(being)
+    for _, other in pairs(being.driverId == being.id and beings.all or {}) do
+        if other ~= being and other.driverId == being.id then return texts.both:format(being.name, other.name) end
+    end
+    return being.name
+end
 
 -- The client tells nothing of the ways of those who are out of view. Where they are by now, it says when it is asked.
 function beings.locate(being)

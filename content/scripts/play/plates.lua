@@ -55,18 +55,10 @@ local function conceal(being)
     if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
 end
 
--- Nobody else sees who sits behind a rider.
-local function nameOf(being)
-    for _, other in pairs(being.driverId == being.id and beings.all or {}) do
-        if other ~= being and other.driverId == being.id then return texts.both:format(being.name, other.name) end
-    end
-    return being.name
-end
-
 -- As large as the window's size and shape want it.
 local function write(name, being)
     local scale = design.scale()
-    wrapper.SetTextMeshProperties(name, nameOf(being), colorOf(being), helper.LoadResource(FACE, Engine.Font),
+    wrapper.SetTextMeshProperties(name, beings.nameOf(being), colorOf(being), helper.LoadResource(FACE, Engine.Font),
         math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
 end

@@ -31,6 +31,9 @@ function signs.at(window, path)
     return made
 end
 
+-- Who sits behind a friend stands in that one's sign.
+local function isNamed(id, place) return place.id ~= id and friends.all[place.id] ~= nil end
+
 local function isSeen(own, place)
     if not beings.all[place.id] or beings.distance(own, place) > FAR then return false end
     if place == own then return true end
@@ -54,7 +57,7 @@ function signs:look(own)
     for id, friend in pairs(friends.all) do
         local row, place = self.rows[id] or { seen = now }, friends.find(friend)
         self.rows[id] = row
-        if not place or isSeen(own, place) then row.seen = now end
+        if not place or isNamed(id, place) or isSeen(own, place) then row.seen = now end
     end
 end
 
@@ -79,7 +82,8 @@ end
 local function describe(own, friend, place)
     local tens = (beings.distance(own, place) + TEN / 2) // TEN
     local where = place.way and texts.places[friend.place] or not place.way and tens > 1 and texts.metres:format(tens * TEN)
-    return where and texts.from:format(friend.name, where) or friend.name
+    local name = place.kind and beings.nameOf(place) or friend.name
+    return where and texts.from:format(name, where) or name
 end
 
 function signs:point(own, row, friend, place)
