@@ -122,6 +122,27 @@ public sealed class ScriptsJourney : GameJourney
         Until(() => Messages == "Hello!", "the end of the news");
     }
 
+    /// <summary>Of whom the client knows nothing himself the server tells, and when that ends he is gone.</summary>
+    [Fact]
+    public void Friends_far_away_and_elsewhere_are_pointed_at_by_name()
+    {
+        EnterAlone();
+        Hands.Run("""
+            local server, routines, own = require("server"), require("routines"), require("beings").hero()
+            local pos = { x = own.x * 100 + 6000, y = 0, z = own.z * 100 }
+            routines.start(function()
+                while not areGone do
+                    server.tell("Roams", { eid = 7, name = "Dov", place = 1001, pos = pos })
+                    server.tell("Roams", { eid = 8, name = "Anna", place = 5001, pos = pos })
+                    routines.wait(1)
+                end
+            end)
+            """);
+        Until(() => Signs.SequenceEqual(["Anna (The Hollow)", "Dov (60 m)"]), "both signs");
+        Hands.Run("areGone = true");
+        Until(() => !Signs.Any(), "nobody");
+    }
+
     /// <summary>Six such lines took more than a gigabyte, and a second each.</summary>
     [Fact]
     public void Of_a_name_or_a_message_without_end_only_the_beginning_is_shown()
@@ -229,6 +250,16 @@ public sealed class ScriptsJourney : GameJourney
         Assert.True(mMachine.Run($"answer = call('{parts[0]}'{string.Concat(parts.Skip(1).Select(part => ", " + part))})"));
         using LuaTable globals = mMachine.GetGlobals();
         return globals.Get<string>("answer");
+    }
+
+    private static IEnumerable<string> Signs
+    {
+        get
+        {
+            var texts = new List<Text>();
+            SceneObject.Find("Windows/valley/signs")!.GetInChildren(texts);
+            return texts.Select(text => text.Value).Order();
+        }
     }
 
     private void EnterAlone()

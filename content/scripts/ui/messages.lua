@@ -18,7 +18,7 @@ local ROOM = 46
 -- How far they stay above another window.
 local ABOVE = 16
 -- How high they can be, and while he writes.
-local USUAL, WRITING = 170, 360
+local USUAL, WRITING = 250, 360
 -- How wide they are where there is room, and at least; and how far from the window's middle they end, where the hero stands with what
 -- shows him the way.
 local WIDE, NARROW, HERO = 436, 260, 230
