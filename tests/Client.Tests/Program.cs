@@ -13,9 +13,10 @@ internal static class Program
     private static int Main(string[] args)
     {
         string? error = null;
+        var last = new Queue<string>();
         using var host = new Host(new HostOptions { PackagePath = args[0], DataPath = args[1] });
         if (args.Length == 2)
-            Log.Received += line => error ??= line.Level is LogLevel.Error or LogLevel.Exception ? line.Text : null;
+            Log.Received += Watch;
         Scenes.Define("loading", () => { });
         Scenes.Define("login", () => { });
         GlobalContext.isMobilePlatform = false;
@@ -29,5 +30,15 @@ internal static class Program
         }
         Files.Replace(Path.Combine(args[1], "end.txt"), error ?? "");
         return error is null ? 0 : 1;
+
+        // What comes before an error often tells its reason.
+        void Watch(LogLine line)
+        {
+            last.Enqueue(line.Text);
+            if (last.Count > 8)
+                last.Dequeue();
+            if (line.Level is LogLevel.Error or LogLevel.Exception)
+                error ??= string.Join('\n', last);
+        }
     }
 }

@@ -192,10 +192,10 @@ public sealed class DownloadTests : PackedTest
         Hurry(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.Null(GlobalContext.progressInfo.error);
 
-        // Nobody has to sit through its pauses.
+        // Nobody has to sit through its pauses, which last a minute: on a slow machine too many frames of the usual length.
         void Hurry(Func<bool> holds) => Patience.Until(() =>
         {
-            Step();
+            Step(1, 0.08f);
             return holds();
         });
 
