@@ -103,7 +103,7 @@ def peaks(distance, width, height, seed, colour, snow, base=-30):
 def peak(tall, broad, seed, colour, snow):
     """A mountain cut into sunny and shady faces, white above the share `snow` of its height."""
     rings = [(broad * (1 - t) ** 1.12 + 0.2, tall * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
-    shape = Solid().lathe(rings, 14, colour)
+    shape = Solid().lathe(rings, 12, colour, capped=False)
     wild = Vector((seed, seed * 0.7, 0))
     for p in shape.points:
         # The tip goes with what is below it, or it would be a bent horn.
@@ -111,10 +111,18 @@ def peak(tall, broad, seed, colour, snow):
         p.x += broad * 0.30 * noise.noise(spot + wild)
         p.y += broad * 0.30 * noise.noise(spot + wild * 2)
         p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
-    for number, face in enumerate(shape.faces):
-        middle = sum((shape.points[i] for i in face), Vector()) / len(face)
-        line = snow * tall * (1 + 0.14 * math.sin(middle.x * 0.07) + 0.1 * math.sin(middle.y * 0.11))
-        shape.colours[number] = [mix(PARCHMENT, "FFFFFF", 0.5) if middle.z > line else rgb(colour)] * len(face)
+    # Each face breaks into two of its own tone; snow reaches down in gullies, and rock out of it on ridges.
+    white, faces = mix(PARCHMENT, "FFFFFF", 0.5), []
+    shape.colours = []
+    for a, b, c, d in shape.faces:
+        for corners in ([a, b, c], [a, c, d]):
+            middle = sum((shape.points[i] for i in corners), Vector()) / 3
+            rough = noise.noise(middle * (9 / tall) + wild)
+            is_snowy = middle.z > tall * snow * (1 + 0.55 * rough)
+            tone = mix(white, colour, 0.06 + 0.34 * abs(rough)) if is_snowy else mix(colour, NIGHT if rough > 0 else PARCHMENT, 0.5 * abs(rough))
+            faces.append(corners)
+            shape.colours.append([rgb(tone)] * 3)
+    shape.faces = faces
     return shape
 
 

@@ -9,6 +9,7 @@ from .palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, TERRACOTTA, mix
 from .solid import Solid
 
 BARK = mix(TERRACOTTA, INK, 0.55)
+SUNNY_BARK = mix(mix(TERRACOTTA, GOLD, 0.25), INK, 0.3)
 STONE = mix(PARCHMENT, NIGHT, 0.36)
 COOL = mix(STONE, MANA, 0.1)  # rock that the sun warms
 TIMBER = mix(TERRACOTTA, INK, 0.6)
@@ -21,7 +22,9 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.
     them; they hardly droop there where people walk under them.
     """
     dice = random.Random(seed)
-    tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6, BARK, capped=False)
+    # Lighter at the foot and along every other edge: trunks that stand before one another stay apart.
+    tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6,
+                         lambda p: mix(BARK, SUNNY_BARK, (0.75 if p.z < 0 else 0) + (0.25 if math.cos(3 * math.atan2(p.y, p.x)) > 0 else 0)), capped=False)
     tip, shadow = mix(LEAF, GOLD, gold), mix(needle, NIGHT, 0.3)
     for i in range(tiers):
         t = i / (tiers - 1)

@@ -5,8 +5,8 @@ import random
 
 import brink
 from land import (
-    CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
-    from_brook, from_stream, height, hops, into_ridge, pool, ridge_top, rim,
+    CELL, CREST, EAST, FOOT, PATH_LINE, POOL, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
+    from_brook, from_stream, height, hops, into_ridge, pool, pool_reach, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -126,11 +126,11 @@ class Shade:
         self.spots.append((x, y, size))
 
     def rims(self):
-        """Points around those spots, where they begin and where they are darkest."""
+        """Lines around those spots, where they begin and where they are darkest."""
         for x, y, size in self.spots:
-            for far, count in ((SPOT, 6), (SPOT + SPOT_EDGE, 9)):
-                for a in (math.tau * i / count for i in range(count)):
-                    yield Vector((x, y)) + (ALONG * (0.9 + 1.5 * far * math.cos(a)) + ACROSS * far * math.sin(a)) * size
+            for far, count in ((SPOT, 4), (SPOT + SPOT_EDGE, 6)):
+                yield [Vector((x, y)) + (ALONG * (0.9 + 1.5 * far * math.cos(a)) + ACROSS * far * math.sin(a)) * size
+                       for a in (math.tau * i / count for i in range(count))]
 
     def under_trees(self, x, y):
         """How much of the sun those trees take away."""
@@ -194,7 +194,9 @@ def cut(outline):
 def ground(shade):
     """The ground itself."""
     sheet = Sheet()
-    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 0 if y > rim(x) + 1 else 5 if is_carved(x, y) else 1)
+    # Where it has few corners it cuts soft shadows off straight.
+    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28),
+                  lambda x, y: 0 if y > rim(x) + 1 else 5 if is_carved(x, y) else 2 if shade.under_trees(x, y) > 0.1 else 1)
     end = brink.outline()
     sheet.area("land", [(end[0].x, SOUTH - 16), *end, (end[-1].x, SOUTH - 16)])
     # Finer where it breaks off and where colours run into one another.
@@ -207,7 +209,7 @@ def ground(shade):
             near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
             if -1 < beyond < 0 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 and beyond < 0:
                 sheet.point(x, y)
-            elif i % 3 == 0 and j % 3 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
+            elif i % 4 == 0 and j % 4 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
                 sheet.point(x, y)
     below, outer, inner = crest(CREST - 0.04), crest(), lip()
     for i in range(len(outer) - 1):
@@ -220,9 +222,9 @@ def ground(shade):
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
             sheet.area(kind, [path_side(i, -1, more), path_side(i, 1, more), path_side(j, 1, more), path_side(j, -1, more)])
-    for p in shade.rims():
-        if p.y < rim(p.x) - 0.5:
-            sheet.point(*p)
+    for line in shade.rims():
+        if all(p.y < rim(p.x) - 0.5 for p in line):
+            sheet.line(line, True)
     # Between two trees no sliver of light stays.
     for outline in union(shade.outlines, 0.05, 3.0):
         sheet.area("shade", cut(outline))
@@ -384,14 +386,27 @@ def rock_colour(face, tone, high):
 
 
 def water():
-    """The pool and the brook that leaves it; their surface reaches under the banks."""
+    """The pool and the brook that leaves it; their surface reaches under the banks. Its alpha says how deep they are."""
+    # Only the brook gets as far as the edge, and falls there.
+    sheet, xs = Sheet(), [-12.0 + 0.5 * i for i in range(27)]
+    bank = [(x, min(rim(x), 14.6) - 0.9) for x in xs]
+    west, east = ([p for p in bank if is_there(p[0])] for is_there in (lambda x: x <= -4, lambda x: x >= -2))
+    sheet.area("water", [(xs[-1], 3.5), *east[::-1], (-2, BROOK_END), (-4, BROOK_END), *west[::-1], (xs[0], 3.5)])
+    for deep in (0.98, 0.84, 0.5):
+        sheet.line([shore(deep, math.tau * i / 24) for i in range(24)], True)
+    flat, triangles = sheet.triangles()
     surface = Solid()
-    xs = [-12.0 + 0.5 * i for i in range(27)]
-    for a, b in zip(xs, xs[1:]):
-        # Only the brook gets as far as the edge, and falls there.
-        north = [BROOK_END if -4.1 < (a + b) / 2 < -1.7 else min(rim(x), 14.6) - 0.9 for x in (a, b)]
-        surface.add([(a, 3.5, WATER), (b, 3.5, WATER), (b, north[1], WATER), (a, north[0], WATER)], [(0, 1, 2, 3)], SKY)
+    surface.points = [Vector((p.x, p.y, WATER)) for p in flat]
+    for face, kinds in triangles:
+        if kinds:
+            surface.faces.append(list(face))
+            surface.colours.append([(1.0, 1.0, 1.0, step(0.98, 0.5, pool(*flat[i]))) for i in face])
     return surface
+
+
+def shore(part, angle):
+    """A point of the line that leads around so much of the pool."""
+    return POOL + Vector((math.cos(angle), math.sin(angle))) * part * pool_reach(angle)
 
 
 def falls():

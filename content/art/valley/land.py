@@ -17,6 +17,7 @@ PATH = [
     (13, -60), (9, -47), (4.5, -37), (1.5, -29), (2.5, -22.5), (7.5, -17), (13.2, -12.5), (16.2, -7), (15, -2), (12.2, 1.6), (9.8, 5.2),
     (7.4, 8.9), (4.0, 11.3), (3.2, 13.9), (5.2, 17.2), (7.8, 20.2), (9.6, 24), (10.5, 30), (13, 38), (18, 46),
 ]
+POOL = Vector((-5.6, 8.0))
 BROOK = [(-11.6, 11.6), (-9.0, 9.6), (-5.6, 8.3), (-3.2, 10.4), (-2.4, 12.8), (-2.9, 15.5), (-3, 20)]
 # It comes down from the ridge, where it springs up between rocks.
 STREAM = [(-22.0, 9.7), (-20.4, 10.5), (-18.2, 10.3), (-16.2, 11.2), (-14.8, 11.9), (-13.8, 12.2), (-12.4, 12.2)]
@@ -71,9 +72,14 @@ def from_stream(x, y):
 
 def pool(x, y):
     """Below 1 inside the pool."""
-    a = math.atan2(y - 8.0, x + 5.6)
-    r = math.hypot((x + 5.6) / 4.9, (y - 8.0) / 2.75)
-    return r / (1 + 0.07 * math.sin(3 * a + 1) + 0.05 * math.sin(5 * a))
+    a = math.atan2(y - POOL.y, x - POOL.x)
+    return math.hypot(x - POOL.x, y - POOL.y) / pool_reach(a)
+
+
+def pool_reach(angle):
+    """How far its shore is from its middle."""
+    wide = 1 + 0.07 * math.sin(3 * angle + 1) + 0.05 * math.sin(5 * angle)
+    return wide / math.hypot(math.cos(angle) / 4.9, math.sin(angle) / 2.75)
 
 
 def rim(x):

@@ -121,8 +121,14 @@ def furnish(meadow):
         for _ in range(count * 6):
             x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
             if count and meadow.is_free(x, y, 1.6):
-                meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(1.06, 1.28), radius=0.45, sink=0.2)
+                kind, turn, size = dice.choice(larches), dice.uniform(0, 360), dice.uniform(1.06, 1.28)
                 count -= 1
+                # Up on the ridge one looks out over the valley: there they stand along the fence behind it.
+                if land.into_ridge(x, y) > 0:
+                    x = land.WEST + 2 + 0.25 * (x - land.WEST)
+                    if not meadow.is_free(x, y, 1.6):
+                        continue
+                meadow.put(kind, x, y, turn, size, radius=0.45, sink=0.2)
     shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.2)))]
     for _ in range(40):
         x, y = dice.uniform(-31, 31), dice.uniform(-34, 20)
@@ -291,7 +297,7 @@ def plant(meadow):
         if 0 < out < 5 - 3 * dice.random() and ground.crowd(x, y) > 0.0 and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2:
             sow(greenery.skirt, 0, x, y, dice.uniform(0.8, 1.2))
     # Up the slopes single tufts stand apart, larger ones, as one sees them from afar.
-    for _ in range(1000):
+    for _ in range(600):
         x, y = few.uniform(-44, 44), few.uniform(-46, 20)
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 1 < out < 11 - 5 * few.random() and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2 and ground.crowd(x, y) < 0.25:

@@ -4,6 +4,7 @@ queue 3000
 property texture _MainTex white
 property color _Color FFFFFF
 property float _Blend 1
+property float _Lift 0                  // metres before uneven ground that would cut off what lies on it
 keyword PLAIN
 pass
   cull off
@@ -29,7 +30,7 @@ void main()
     if (_Blend == 2.0) vColor.a *= 1.0 - fog;
     else vColor.rgb *= 1.0 - fog;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
-    gl_Position = ToClip(v.position);
+    gl_Position = ToClip(v.position + ToCamera(v.position) * _Lift);
 }
 
 fragment

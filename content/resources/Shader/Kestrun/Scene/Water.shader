@@ -2,7 +2,8 @@
 // From above one looks into it, from the side across it.
 shader "Kestrun/Scene/Water"
 queue 2000
-property color _Color 3F90CC        // of what lies below
+property color _Color 3F90CC        // of what lies below, where it is deep
+property color _Shore 8FCFC4        // and where alpha says that it isn't
 property float _Clear 0.5           // how much of that is seen from above
 property float _Clouds 0.6          // how white the clouds are that it mirrors
 property float _Waves 0.004         // how far they move what is mirrored, in parts of the picture
@@ -11,12 +12,14 @@ pass
 shared
 #include "engine"
 varying vec3 vWorld;
+varying float vDeep;
 
 vertex
 void main()
 {
     Vertex v = ReadVertex();
     vWorld = v.position;
+    vDeep = v.color.a;
     gl_Position = ToClip(v.position);
 }
 
@@ -48,9 +51,13 @@ void main()
     vec3 air = AirColor(normalize(vec3(-toCamera.x, 0.0, -toCamera.z)));
     vec3 above = mix(air, _Color.rgb, 0.4);
     float near = clamp(10.0 / length(_CameraPosition.xyz - vWorld), 0.0, 1.0);
-    vec2 place = gl_FragCoord.xy * _Screen.zw + Waves(vWorld.xz) * (_Waves * near);
+    vec2 waves = Waves(vWorld.xz);
+    vec2 place = gl_FragCoord.xy * _Screen.zw + waves * (_Waves * near);
     above = mix(above, texture(_ReflectionEffectTex, place).rgb, _ReflectionEffectFade);
-    vec3 color = mix(above, _Color.rgb, _Clear * smoothstep(0.12, 0.34, toCamera.y));
+    // Where waves meet they gather light, which lies on the ground as a net of fine lines.
+    float net = clamp(1.0 - 7.0 * abs(waves.x - waves.y), 0.0, 1.0) * (0.5 - 0.3 * vDeep);
+    vec3 below = mix(_Shore.rgb, _Color.rgb, vDeep) + net * vec3(0.6, 0.7, 0.6);
+    vec3 color = mix(above, below, mix(0.85, _Clear, vDeep) * smoothstep(0.12, 0.34, toCamera.y));
     color = mix(color, vec3(1.0), _Clouds * Clouds(vWorld.xz));
     // Far away it melts into the light of the horizon.
     color = mix(color, air, 0.85 * smoothstep(0.31, 0.13, toCamera.y));
