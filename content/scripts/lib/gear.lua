@@ -27,14 +27,20 @@ function gear.at(place)
     end
 end
 
--- In words, what something adds.
-function gear.describe(item)
+-- In words, what something adds, or how much more than another thing; empty for nothing.
+function gear.describe(item, other)
     local row, words = tables.row("magical_list", item), {}
     if row.showType == gear.HORSE then return texts.gains.haste:format(math.floor(HASTE * PERCENT + 0.5)) end
     for _, column in ipairs(COLUMNS) do
-        if row[column] > 0 then words[#words + 1] = texts.gains[column]:format(row[column]) end
+        local more = row[column] - (other and tables.row("magical_list", other)[column] or 0)
+        if more ~= 0 then words[#words + 1] = texts.gains[column]:format(more) end
     end
     return table.concat(words, ", ")
+end
+
+-- What the hero gains by something in place of what he wears there now; empty for what he can't wear.
+function gear.compare(item)
+    return looks.fits(item) and gear.describe(item, gear.at(tables.row("magical_list", item).showType)) or ""
 end
 
 return gear

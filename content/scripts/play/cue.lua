@@ -6,6 +6,7 @@ local design = require("design")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
+local gear = require("gear")
 local keys = require("keys")
 local meant = require("play.meant")
 local press = require("play.press")
@@ -54,6 +55,8 @@ local function hang()
     end
     -- Fingers have a button for it.
     local text = keys.areMissing and texts.deeds[deed] or texts.deed:format(texts.deeds[deed])
+    local gain = whom.kind == beings.DROP and gear.compare(whom.row) or ""
+    if gain ~= "" then text = texts.gain:format(text, gain) end
     wrapper.SetTextMeshProperties(sign, text, GOLD, helper.LoadResource(FACE, Engine.Font),
         math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(sign, 0, (NAMED[whom.kind] and ABOVE_NAME or ABOVE) * scale)

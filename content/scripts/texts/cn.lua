@@ -72,11 +72,12 @@ return {
     putOn = "%s：%s。你现在穿戴着它，菜单里能看到全部装备。",
     brought = "你落下的%s，红隼给你带来了。你现在穿戴着它：%s。",
     gains = {
-        moreAttack = "攻击 +%d", moreLife = "生命 +%d", moreRecovery = "战斗之后，生命恢复快%d%%", haste = "比步行快%d%%",
+        moreAttack = "攻击 %+d", moreLife = "生命 %+d", moreRecovery = "战斗之后，生命恢复快%d%%", haste = "比步行快%d%%",
     },
     strange = "%s %s：只适合其他职业。",
     -- What E does, above whom it means.
     deed = "E：%s",
+    gain = "%s（%s）",
     deeds = { take = "拾取", talk = "交谈", touch = "触摸", fly = "乘风", enter = "进入", leave = "离开", ride = "同乘" },
     -- Why a press comes to nothing.
     nobody = "这里没有可拾取、触碰或交谈的",

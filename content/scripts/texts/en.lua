@@ -76,7 +76,7 @@ return {
     brought = "You left the %s behind, so your kestrel has brought it to you. You wear it now: %s.",
     -- What something adds to who wears it, by the columns of "magical_list".
     gains = {
-        moreAttack = "+%d attack", moreLife = "+%d life", moreRecovery = "after fights, life comes back %d%% faster",
+        moreAttack = "%+d attack", moreLife = "%+d life", moreRecovery = "after fights, life comes back %d%% faster",
         haste = "%d%% faster than on foot",
     },
     strange = "%s %s: only another calling can use it.",
@@ -91,6 +91,8 @@ return {
     both = "%s & %s",
     -- What E does, above whom it means.
     deed = "E: %s",
+    -- And what he gains by something that he can wear.
+    gain = "%s (%s)",
     deeds = { take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter", leave = "leave", ride = "ride along" },
     sayHint = "Say something",
     lettersLeft = "%d left",
