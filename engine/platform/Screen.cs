@@ -131,6 +131,7 @@ public static class Screen
     {
         Picture.Complete();
         Rlgl.DrawRenderBatchActive();
+        GpuFences.EndPart();
         uint target = Rlgl.GetActiveFramebuffer();
         Rlgl.DisableFramebuffer();
         void* rows = Rlgl.ReadScreenPixels(Width, Height);

@@ -155,6 +155,8 @@ internal sealed class ShadowMap
             return;
         mDrawn = (near, far, toLight, stamp);
 
+        // Otherwise the driver could take it for something that is still being drawn whenever it is read.
+        GpuFences.Finish();
         Gpu.BindFramebuffer(mDepth.Framebuffer);
         Gpu.SetScissor(null);
         Gpu.Clear(depth: true, color: false, default);

@@ -41,7 +41,7 @@ internal static unsafe class GL
     public static delegate* unmanaged<uint> GetError;
     public static delegate* unmanaged<uint, int*, void> GetIntegerv;
     public static delegate* unmanaged<uint, nint> GetString;
-    public static delegate* unmanaged<void> Flush;
+    public static delegate* unmanaged<void> Flush, Finish;
     public static delegate* unmanaged<uint, uint, nint> FenceSync;
     public static delegate* unmanaged<nint, void> DeleteSync;
     public static delegate* unmanaged<uint, void> Enable, Disable, DepthFunc, CullFace, FrontFace, Clear;

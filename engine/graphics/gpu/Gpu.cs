@@ -10,11 +10,6 @@ internal static unsafe class Gpu
     /// <summary>Where textures are bound to be written; those for the next drawing stay where they are.</summary>
     public const int UPLOAD_UNIT = 13;
     private const int TEXTURE_UNITS = 16;
-    /// <summary>
-    /// Draw calls after which a processor that does the graphics card's work is told to begin. It draws with all its threads
-    /// while this one still sends the rest.
-    /// </summary>
-    private const int CALLS_AT_ONCE = 60;
 
     private static readonly uint[] mTextures = new uint[TEXTURE_UNITS];
     private static bool mIsOpen;
@@ -45,11 +40,7 @@ internal static unsafe class Gpu
     public static void CountDrawCall()
     {
         DrawCalls++;
-        if (IsSoftware && DrawCalls % CALLS_AT_ONCE == 0)
-        {
-            GL.Flush();
-            GpuFences.EndPart();
-        }
+        GpuFences.Count();
     }
 
     public static void BeginFrame()
@@ -106,6 +97,7 @@ internal static unsafe class Gpu
     {
         if (mProgram == program)
             return;
+        GpuFences.EndLongPart();
         mProgram = program;
         GL.UseProgram(program);
     }
@@ -137,6 +129,7 @@ internal static unsafe class Gpu
         }
         if (isBound)
             return;
+        GpuFences.EndLongPart();
         mTextures[unit] = texture;
         GL.BindTexture(target, texture);
     }
@@ -186,6 +179,7 @@ internal static unsafe class Gpu
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
         GL.BindFramebuffer(GL.DRAW_FRAMEBUFFER, destination);
         GL.BlitFramebuffer(x, y, x + width, y + height, toX, toY, toX + width, toY + height, what, GL.NEAREST);
+        GpuFences.Count();
         GpuFences.EndPart();
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
         SetScissor(scissor);
@@ -300,5 +294,6 @@ internal static unsafe class Gpu
         GL.ClearColor(background.R, background.G, background.B, background.A);
         // The stencil lies in the same memory: a processor would have to work around each of its bytes.
         GL.Clear((depth ? GL.DEPTH_BUFFER_BIT | GL.STENCIL_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));
+        GpuFences.Count();
     }
 }

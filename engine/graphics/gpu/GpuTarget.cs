@@ -104,6 +104,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     /// <summary>Replaces them, in the same order.</summary>
     public void Write(ReadOnlySpan<uint> pixels)
     {
+        GpuFences.EndPart();
         Gpu.BindTexture(Gpu.UPLOAD_UNIT, mColor.Name);
         fixed (uint* start = pixels)
             GL.TexSubImage2D(GL.TEXTURE_2D, 0, 0, 0, Width, Height, GL.BGRA, GL.UNSIGNED_BYTE, start);

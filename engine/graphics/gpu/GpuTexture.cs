@@ -24,6 +24,7 @@ internal sealed unsafe class GpuTexture : GpuResource
     /// <summary>Replaces whole rows.</summary>
     public void Write(int firstRow, int width, int rows, ReadOnlySpan<Color32> pixels, bool mipmaps)
     {
+        GpuFences.EndPart();
         Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
         fixed (Color32* start = pixels)
             GL.TexSubImage2D(GL.TEXTURE_2D, 0, 0, firstRow, width, rows, GL.RGBA, GL.UNSIGNED_BYTE, start);
