@@ -14,11 +14,12 @@ public sealed class SampleAssetTests
         foreach (string script in (string[])["events", "routines", "assets"])
             Run($"package.preload.{script} = function() {File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{script}.lua")}\nend");
         Run("""
-            local now, asked, isThere = 0, 0, false
+            local now, asked, isThere, isKnown = 0, 0, false, true
             Engine = { Time = setmetatable({}, { __index = function() return now end }) }
             Kestrun = { KxLuaHelper = { LogError = error } }
             function Kestrun.KxLuaHelper.LoadResource(_, _, _, id)
                 asked = id or asked
+                if id and not isKnown then require("events").raise(require("events").RESOURCE_MISSING, id) end
                 return isThere and "hero" or nil
             end
             local assets, events, routines = require("assets"), require("events"), require("routines")
@@ -40,6 +41,10 @@ public sealed class SampleAssetTests
             routines.start(function() found = assets.load("ghost") end)
             pass(25)
             events.raise(events.RESOURCE_MISSING, asked)
+            assert(found == nil)
+
+            isKnown, found = false, "nothing"
+            routines.start(function() found = assets.load("nobody") end)
             assert(found == nil)
             """);
         machine.Close();
