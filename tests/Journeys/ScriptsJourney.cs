@@ -157,6 +157,8 @@ public sealed class ScriptsJourney : GameJourney
             """);
         Until(() => Messages.Contains("好", StringComparison.Ordinal), "the message");
         Assert.Equal(200, Messages.Count(letter => letter == '好'));
+        Hands.Run("require('server').tell('Fell', { eid = 1, name = '<size=90>Ann' })");
+        Until(() => Messages.Contains("‹size=90>Ann", StringComparison.Ordinal), "a name as it is written");
     }
 
     [Fact]

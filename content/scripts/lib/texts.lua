@@ -21,8 +21,10 @@ end
 -- What a table calls somebody or something.
 function texts.called(name) return known.names[name] or name end
 
--- As much as can be shown of what others have written.
-function texts.short(text) return text:sub(1, (utf8.offset(text, LONGEST + 1) or 0) - 1) end
+-- As much as can be shown of what others have written, names too: they write what they like, but no markup, and in one line.
+function texts.short(text)
+    return (text:sub(1, (utf8.offset(text, LONGEST + 1) or 0) - 1):gsub("<", "‹"):gsub("%c", " "))
+end
 
 function texts.message(code)
     return known.codes[code] or Kestrun.LangManager.Instance:GetText(code)

@@ -10,9 +10,6 @@ local NAME, LINK = "<color=#A9CDF4>%s</color>", "<a color=#A9CDF4 data=%s>%s</a>
 
 local chat = {}
 
--- Players write what they like, but no markup, and in one line.
-local function plain(text) return (texts.short(text):gsub("<", "‹"):gsub("%c", " ")) end
-
 -- In the hollow everybody is by himself.
 local function isElsewhere(said) return said.place and (said.place ~= place.id or place.id == place.HOLLOW) end
 
@@ -23,10 +20,10 @@ function chat.say(text, to, answered) server.ask("say", { text = text, to = to }
 server.listen("Said", function(said)
     local isOwn, isToAll = said.eid == beings.heroId, (said.to or "") == ""
     local form = isToAll and texts.said or isOwn and texts.saidTo or texts.saidToYou
-    local name = plain(isOwn and not isToAll and said.to or said.name)
+    local name = texts.short(isOwn and not isToAll and said.to or said.name)
     name = isOwn and isToAll and NAME:format(name) or LINK:format(name, name)
     if not isOwn and isElsewhere(said) and texts.places[said.place] then name = texts.from:format(name, texts.places[said.place]) end
-    messages.say(form:format(name, plain(said.text)))
+    messages.say(form:format(name, texts.short(said.text)))
     -- What anybody says to all in a crowd is no reason to come back to the game.
     if not isOwn and (not isToAll or friends.all[said.eid]) then Engine.Screen.CallPlayer() end
 end)
