@@ -261,15 +261,27 @@ public sealed class AloneJourney : GameJourney
         hero.UpdateToPoint(home);
         NpcData? trader = null;
         Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
-        Hands.Run($"require('play.errand').to(require('beings').all[{trader!.id}])");
-        Until(() => SceneObject.Find("Windows/talk") != null, "his words");
-        Step(30);
-        Input.Simulate.Press(Key.Escape, down: true);
-        Step();
-        Input.Simulate.Press(Key.Escape, down: false);
+        // Of one who has been robbed again he doesn't hear it yet.
+        Hands.Run("require('server').tell('Stolen', { eid = 1, itemId = 12 })");
+        Expect("thief");
+        Talk();
+        Hands.Run("require('server').tell('Robbed', { eid = 1, itemId = 0 })");
+        Expect("show");
+        Talk();
         Expect("nothing");
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
             "the last words");
+
+        void Talk()
+        {
+            Hands.Run($"require('play.errand').to(require('beings').all[{trader!.id}])");
+            Until(() => SceneObject.Find("Windows/talk") != null, "his words");
+            Step(30);
+            Input.Simulate.Press(Key.Escape, down: true);
+            Step();
+            Input.Simulate.Press(Key.Escape, down: false);
+            Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
+        }
 
         void Expect(string step) => Until(() =>
         {
@@ -280,6 +292,15 @@ public sealed class AloneJourney : GameJourney
             using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
             return (bool)globals["isThere"]!;
         }, step);
+    }
+
+    /// <summary>He has 3 metres a second more than 4.5.</summary>
+    [Fact]
+    public void A_blessing_says_by_how_much_it_makes_the_hero_faster()
+    {
+        const int TAILWIND = 101;
+        KxLuaWrapper.RoleBuff(Enter().id, TAILWIND, true);
+        Until(() => Messages.Contains("you run 67% faster"), "the news");
     }
 
     [Fact]

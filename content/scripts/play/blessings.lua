@@ -46,10 +46,11 @@ local function find(all, id)
     end
 end
 
--- By how many percent he is faster.
+-- By how many percent he is faster than without them.
 local function measure()
     local own = Kestrun.SceneHelper.GetHeroData()
-    return own and math.floor(own.changeProp:GetFloatProp("speed", true) / own.coreProp:GetFloatProp("speed", true) * 100 + 0.5) or 0
+    local figures = own and own.coreProp
+    return own and math.floor((figures:GetFloatProp("speed", true) / figures:GetFloatProp("speed", false) - 1) * 100 + 0.5) or 0
 end
 
 -- Says what one has that is new to him.

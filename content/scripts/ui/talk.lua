@@ -27,12 +27,11 @@ local TURN = 300
 
 -- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
 -- server for something, and is left out once the hero has it, or has asked. Of what has happened since, "news" has the texts that take
--- the usual one's place: the first one that is true. That may be
--- somebody's name, which the text has, too.
+-- the usual one's place: the first one that is true, which may be somebody's name for the text, and what follows the talk.
 local LINES = {
     [41] = { text = "odoGreets", bye = "odoBye", news = {
         { thieves.haveAny, "odoPities" },
-        { quest.isNews, "odoPraises" },
+        { quest.isNews, "odoPraises", quest.finish },
         { thieves.catcher, "odoHears" },
         { thieves.areBeaten, "odoAdmires" },
         { riding.knowsHorse, "odoRemembers" },
@@ -43,10 +42,13 @@ local LINES = {
     } },
 }
 
-local function choose(line)
+function Talk:wordsOf(line)
     for _, news in ipairs(line.news or {}) do
         local fact = news[1]()
-        if fact then return texts[news[2]]:format(fact) end
+        if fact then
+            if news[3] then self:atEnd(news[3]) end
+            return texts[news[2]]:format(fact)
+        end
     end
     return texts[line.text]
 end
@@ -67,7 +69,6 @@ function Talk:opened(being)
         if id == beings.heroId and beings.all[hitter] and target.isFoe(beings.all[hitter]) then self:close() end
     end)
     self.lines, self.asked = LINES[being.model], {}
-    if quest.isNews() then self:atEnd(quest.finish) end
     self:say(self.lines)
     self:run(function()
         local own, isGoing = beings.hero(), false
@@ -88,7 +89,7 @@ function Talk:say(line)
         if not self.asked[question] and not (question.has and question.has()) then table.insert(self.answers, question) end
     end
     table.insert(self.answers, { text = self.lines.bye })
-    self:write("panel/text", choose(line))
+    self:write("panel/text", self:wordsOf(line))
     for number = 1, 2 do
         local answer, part = self.answers[number], ("panel/answers/%d"):format(number)
         self:show(part, answer ~= nil)
