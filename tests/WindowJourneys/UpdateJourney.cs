@@ -12,7 +12,7 @@ public sealed class UpdateJourney : GameJourney
     public void The_first_start_brings_what_is_new_with_a_bar_and_the_second_finds_it()
     {
         Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, "lua.assets"));
-        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Silence, Package.LATER_SCENE, Times: 1));
+        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Silence, Package.LATER_SCENE));
         var texts = new HashSet<string>();
         var filled = new List<float>();
         Start(() =>
@@ -59,6 +59,7 @@ public sealed class UpdateJourney : GameJourney
         Until(() => Web.Asked.Any(path => path.EndsWith(Package.LATER_SCENE, StringComparison.Ordinal)), "a try that gets no answer");
         EnterFromLogin();
         Assert.True(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
+        Web.Faults.Clear();
         Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, Package.LATER_SCENE));
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadScene"), "the download");
