@@ -28,6 +28,8 @@ if (args is ["stories", var stories, var calling, ..])
         int.Parse(stories, CultureInfo.InvariantCulture), int.Parse(calling, CultureInfo.InvariantCulture),
         first: args.Length > 3 ? int.Parse(args[3], CultureInfo.InvariantCulture) : 1);
 }
+if (args is ["duels", var duels, var duelist])
+    return Duels.Run(int.Parse(duels, CultureInfo.InvariantCulture), int.Parse(duelist, CultureInfo.InvariantCulture));
 if (args is ["crossing"])
     return Crossing.Run();
 if (args is ["onlookers", var span, var delay])

@@ -21,8 +21,8 @@ public sealed partial class SceneManager
     /// <summary>What the scene brings in while the hero walks stands around him.</summary>
     public bool IsComplete() => mSpriteMgr?.isComplete ?? false;
 
-    /// <summary>What stands before somebody fades as it does before the hero; 0 for nobody.</summary>
-    public void KeepInSight(long id) => mSceneMgr?.foe = id;
+    /// <summary>What stands before these fades as it does before the hero.</summary>
+    public void KeepInSight(long[] ids) => mSceneMgr?.others = ids;
 
     public void AddHeroPointLight(SceneObject? hero) => mLightMgr?.AddHeroPointLight(hero);
 

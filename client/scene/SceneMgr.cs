@@ -6,8 +6,8 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the hero in sight, and his foe: what stands between them and the camera turns glassy, and solid again when it doesn't any
-/// more; always with all that hangs on it.
+/// Keeps the hero in sight, and others who matter: what stands between them and the camera turns glassy, and solid again when it
+/// doesn't any more; always with all that hangs on it.
 /// </summary>
 public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
 {
@@ -26,6 +26,8 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private const float REACH = 4.5f, FIRST = 0.6f;
     /// <summary>What he only leans against stays.</summary>
     private const float BEFORE = 1;
+    /// <summary>Metres above his feet to the top of his head.</summary>
+    private const float HEAD = 1.7f;
     private const string KEYWORD = "DITHER";
     private const string PROPERTY = "_Dither";
 
@@ -49,8 +51,8 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     /// <param name="Queue">In which it is solid.</param>
     private readonly record struct Fading(TweenHandle Tween, Material Solid, Material Glassy, int Queue);
 
-    /// <summary>Who is kept in sight besides the hero.</summary>
-    public long foe { get; set; }
+    /// <summary>Who are kept in sight besides the hero.</summary>
+    public long[] others { get; set; } = [];
 
     private static int Walls => Layers.Mask("Default", "ModelNormal");
 
@@ -71,11 +73,16 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         // Both ways, for walls may have only one side.
         Find(eye, place);
         Find(place, eye);
+        // Branches that hide his head may leave his feet free.
+        Find(eye, place + HEAD * Vector3.UnitY);
         FindBeside(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE);
         FindLarge(eye, Vector3.Lerp(eye, place, FIRST));
-        Collider? body = mScene.GetObjectById<BaseEntity>(foe)?.transform.OrNull()?.GetComponent<Collider>();
-        if (body != null)
-            FindBefore(body.Bounds, eye);
+        foreach (long other in others)
+        {
+            Collider? body = mScene.GetObjectById<BaseEntity>(other)?.transform.OrNull()?.GetComponent<Collider>();
+            if (body != null)
+                FindBefore(body.Bounds, eye);
+        }
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
                 DitherFade(renderer, DitherFadeType.FadeOut);
@@ -117,7 +124,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         mCameraRaycastRenderers.Clear();
         mLastRenderers.Clear();
         ForgetSilhouette();
-        foe = 0;
+        others = [];
     }
 
     private void Find(Vector3 from, Vector3 to)

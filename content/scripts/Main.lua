@@ -9,6 +9,7 @@ local errand = require("play.errand")
 local events = require("events")
 local fall = require("hollow.fall")
 local gates = require("play.gates")
+local glimpse = require("play.glimpse")
 require("hollow.daylight")
 require("hollow.fight")
 require("hollow.parting")
@@ -36,6 +37,7 @@ local session = require("session")
 local settings = require("settings")
 local smoothness = require("play.smoothness")
 local sounds = require("sounds")
+local target = require("play.target")
 local window = require("window")
 
 local Login = require("ui.login")
@@ -74,7 +76,7 @@ local steps = {
     window.step,
     errand.step,
     riding.step,
-    function() camera.step(errand.foe()) end,
+    function() camera.step(errand.foe() or target.opponent()) end,
     function() gates.step() end,
     beasts.step,
     recovery.step,
@@ -83,6 +85,7 @@ local steps = {
     alone and alone.step or function() end,
     numbers.step,
     mark.step,
+    glimpse.step,
     cue.step,
 }
 

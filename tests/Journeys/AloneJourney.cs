@@ -233,9 +233,10 @@ public sealed class AloneJourney : GameJourney
             Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
             Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "mark"));
         });
-        Hands.Run("require('play.errand').strike(1)");
+        Input.Simulate.Press(Key.D1, down: true);
         // He may have chosen another one than the nearest.
         Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
+        Input.Simulate.Press(Key.D1, down: false);
         Until(() => Messages.Contains("Drinking Horn") || Own.coreData.magicalList?.Contains(KITE) == true, "what it had");
     }
 
@@ -254,8 +255,8 @@ public sealed class AloneJourney : GameJourney
         long life = Own.coreProp.GetLongProp(PropDefine.hpMax);
         Hands.Run($"for _ = 1, 2 do require('alone.experience').gain({{ row = 23 }}) end require('alone.wardrobe').putOn({HAT})");
         Expect("enter");
-        // Levels bring 50 each, and so does a hat.
-        Assert.Equal(life + 150, Own.coreProp.GetLongProp(PropDefine.hpMax));
+        // Levels bring 100 each, and a hat 50.
+        Assert.Equal(life + 250, Own.coreProp.GetLongProp(PropDefine.hpMax));
         Hands.Run($"require('alone.wardrobe').putOn({SPEAR})");
         Expect("show");
         hero.UpdateToPoint(home);

@@ -7,34 +7,17 @@ using Kestrun.Game;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The whole fight with the Old Cairn, by keys and at full life: whoever stands still is beaten, and who leaves the places
-/// where the ground glows red wins.
+/// The whole fight with the Old Cairn, by keys and at full life: whoever only strikes is beaten, and who leaves the
+/// places where the ground glows red wins.
 /// </summary>
 public sealed class CairnJourney : GameJourney
 {
-    /// <summary>Frames until a player has seen a warning, and between two presses of a key.</summary>
-    private const int NOTICE = 14;
-    private const int PRESS = 8;
-    /// <summary>Frames after which he tries something else than the first skill.</summary>
-    private const int CHANGE = 180;
     /// <summary>Rows of what can be worn.</summary>
     private const int SPEAR = 2, LANTERN = 9;
     /// <summary>What heals, in "goods_type".</summary>
     private const int HORN = 12;
     /// <summary>Frames in which the player sees that a story is told, and within which a press ends it then.</summary>
     private const int SEEING = 40, SOON = 15;
-
-    /// <summary>What glows on the ground, and whether it reaches somewhere: metres to its side and ahead.</summary>
-    private static readonly (string Name, Func<Vector2, bool> Reaches)[] mWarnings =
-    [
-        ("warning_place", place => place.Length() < 2.8f),
-        ("warning_lane", place => Math.Abs(place.X) < 2 && place.Y is > 0 and < 12),
-        ("warning_around", place => place.Length() < 5.2f),
-    ];
-
-    private static readonly Key[] mSkills = [Key.D1, Key.D2, Key.D3, Key.D4];
-
-    private int mSeen;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Data => Scene.GetHeroData()!;
@@ -445,19 +428,16 @@ public sealed class CairnJourney : GameJourney
             Until(() => CanLeave && !IsShown("valley/guardian"), "peace");
             WakeIt();
         }
-        int frame = 0;
+        var player = new Duelist(Duelist.AllSkills, heeds: isCareful ? 1 : 0, rolls: true);
         bool isHeard = false;
         Until(() =>
         {
-            if (!isCareful || !StepAside())
-                Strike(frame);
-            frame++;
+            player.Step();
             isHeard = isHeard || !isCareful || IsStepping();
             return Data.isDead || IsShown("story");
         }, "the end of the fight");
         Assert.True(isHeard, "its steps");
-        Run(Vector2.Zero);
-        Strike(1);
+        player.Rest();
     }
 
     /// <summary>Nobody can fight behind a question.</summary>
@@ -495,64 +475,6 @@ public sealed class CairnJourney : GameJourney
         }, "the Old Cairn");
         Assert.True(isHeard, "steps on stone");
         Input.Simulate.Press(Key.W, down: false);
-    }
-
-    private static void Strike(int frame)
-    {
-        Key key = mSkills[frame % CHANGE < PRESS ? 1 + frame / CHANGE % 3 : 0];
-        foreach (Key skill in mSkills)
-            Input.Simulate.Press(skill, down: skill == key && frame % PRESS == 0);
-    }
-
-    /// <returns>False while the ground doesn't glow.</returns>
-    private bool StepAside()
-    {
-        (Transform Light, Func<Vector2, bool> Reaches)? warning = null;
-        foreach (var (name, reaches) in mWarnings)
-        {
-            if (SceneObject.Find("EffectContainer/" + name).OrNull() is { ActiveInHierarchy: true } found)
-                warning = (found.Transform, reaches);
-        }
-        mSeen = warning is null ? 0 : mSeen + 1;
-        if (warning is not var (light, isHit) || mSeen < NOTICE)
-        {
-            Run(Vector2.Zero);
-            return false;
-        }
-        Strike(1);
-        Vector2 ahead = Flat(light.Forward), middle = new(light.Position.X, light.Position.Z), here = new(Hero.position.X, Hero.position.Z);
-        bool IsHit(Vector2 place) => isHit(new(Vector2.Dot(place - middle, new(ahead.Y, -ahead.X)), Vector2.Dot(place - middle, ahead)));
-        Run(IsHit(here) ? WayOut(here, IsHit) : Vector2.Zero);
-        return true;
-    }
-
-    /// <summary>The shortest one, within the chamber.</summary>
-    private static Vector2 WayOut(Vector2 here, Func<Vector2, bool> isHit)
-    {
-        var chamber = new Vector2(0, -4);
-        IEnumerable<float> turns = Enumerable.Range(0, 8).Select(way => way * MathF.PI / 4);
-        Vector2[] ways = [.. turns.Select(turn => new Vector2(MathF.Sin(turn), MathF.Cos(turn)))];
-        for (float away = 0.5f; away < 10; away += 0.5f)
-        {
-            foreach (Vector2 way in ways)
-            {
-                Vector2 there = here + way * away;
-                if (!isHit(there) && Vector2.Distance(there, chamber) < 13)
-                    return way;
-            }
-        }
-        return Vector2.UnitY;
-    }
-
-    /// <summary>By the keys for the directions that the player sees.</summary>
-    private static void Run(Vector2 way)
-    {
-        Vector2 up = Flat(Camera.Main!.Transform.Forward);
-        float ahead = Vector2.Dot(way, up), right = Vector2.Dot(way, new(up.Y, -up.X));
-        Input.Simulate.Press(Key.W, down: ahead > 0.4f);
-        Input.Simulate.Press(Key.S, down: ahead < -0.4f);
-        Input.Simulate.Press(Key.D, down: right > 0.4f);
-        Input.Simulate.Press(Key.A, down: right < -0.4f);
     }
 
     private static Vector2 Flat(Vector3 way) => Vector2.Normalize(new(way.X, way.Z));

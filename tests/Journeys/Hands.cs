@@ -183,8 +183,22 @@ internal sealed class Hands(Host host)
             Input.Simulate.Press(key, down: false);
     }
 
-    public static void Touch(long being) => Scene.SendEvent(MgrEvent.OnTouchEntity, [being]);
-    public static void Touch(Vector3 ground) => Scene.SendEvent(MgrEvent.OnTouchGround, [ground.X, ground.Y, ground.Z]);
+    public static void Touch(long being)
+    {
+        MovePointer();
+        Scene.SendEvent(MgrEvent.OnTouchEntity, [being]);
+    }
+
+    /// <param name="isAgain">The mouse has stayed where it was.</param>
+    public static void Touch(Vector3 ground, bool isAgain = false)
+    {
+        if (!isAgain)
+            MovePointer();
+        Scene.SendEvent(MgrEvent.OnTouchGround, [ground.X, ground.Y, ground.Z]);
+    }
+
+    /// <summary>The journeys' mouse stays where it is. A player's wouldn't, and so he means something else.</summary>
+    private static void MovePointer() => Run("require('play.insist').note()");
 
     /// <summary>Turns the camera, wherever it has looked before.</summary>
     /// <param name="degrees">0 for the north.</param>

@@ -22,7 +22,7 @@ public sealed partial class PressJourney : GameJourney
     /// <summary>Frames after which a choice doesn't bind her any more.</summary>
     private const int LONG_AGO = 160;
 
-    private const string LED = "runs, led by key", RIDDEN = "rides on, led by key", TURNS = "turns with her spear",
+    private const string LED = "runs, led by key", RIDES = "rides", RIDDEN = "rides on, led by key", TURNS = "turns with her spear",
         HUNTS = "runs to a foe", FLIES = "flies by a kite", RAM = "is a ram", CHARGES = "charges as a ram", SHADE = "is a shade";
     private const string SECOND = "the second skill", FOURTH = "the fourth skill", STRIKE = "to strike", ROLL = "to roll",
         MOUNT = "to mount or get off", WAVE = "to wave", SIT = "to sit down or get up", RUN = "to run", GO = "to go to a place";
@@ -47,7 +47,7 @@ public sealed partial class PressJourney : GameJourney
         new("waves", State.EMOJI, hands => hands.Tap(Key.D5)),
         new("sits", State.MEDITATION, hands => hands.Tap(Key.D7)),
         new(FLIES, State.JUMP, hands => Hands.Touch(hands.Kite)),
-        new("rides", State.STAND, hands => hands.Mount(), 10),
+        new(RIDES, State.STAND, hands => hands.Mount(), 10),
         new(RIDDEN, State.RUN, Ride, 10),
         new(RAM, State.STAND, _ => Hands.Bless(Hands.RAM_COAT)),
         new(CHARGES, State.SKILL, Charge),
@@ -76,6 +76,7 @@ public sealed partial class PressJourney : GameJourney
     private static readonly Dictionary<string, Func<string, bool>> mRefused = new()
     {
         [LED] = wish => wish is WAVE or SIT,
+        [RIDES] = wish => wish is WAVE or SIT,
         [RIDDEN] = wish => wish is WAVE or SIT,
         [TURNS] = wish => wish is SECOND,
         [RAM] = wish => wish is SECOND or FOURTH or ROLL or MOUNT,
@@ -295,6 +296,28 @@ public sealed partial class PressJourney : GameJourney
         Assert.True(Vector3.Distance(aim, Hands.Hero.position) < 1, $"She is at {Hands.Hero.position}, not at {aim}.");
 
         static Vector2 See(Vector3 place) => Camera.Main!.WorldToScreen(place).AsVector2();
+    }
+
+    /// <summary>Each click is worth two blows, as one leads on to the next. Then she stands there until he wants more.</summary>
+    [Fact]
+    public void Who_clicks_again_where_the_ram_just_was_fights_on_and_who_clicks_elsewhere_walks()
+    {
+        Hands hands = EnterAlone(DANCER);
+        hands.Calm();
+        Hands.Touch(hands.Near);
+        hands.Frames(LONG_AGO);
+        int blows = Hands.Blows;
+        Assert.Equal(State.STAND, Hands.State);
+
+        Vector3 place = Hands.Hero.position + 1.7f * Vector3.UnitZ;
+        Hands.Touch(hands.Near);
+        hands.Frames(SOON);
+        GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!.UpdateToPoint(place + new Vector3(2.5f, 0, 1));
+        Hands.Touch(place, isAgain: true);
+        hands.Until(() => Hands.Blows > blows + 2, "her third blow, where the ram is by now");
+
+        Hands.Touch(Hands.Meadow);
+        hands.Until(() => Vector3.Distance(Hands.Hero.position, Hands.Meadow) < 0.5f, "her way out of the fight");
     }
 
     /// <summary>Flowers, stones and people wait until the fight is over.</summary>

@@ -59,7 +59,7 @@ public sealed class ScriptsJourney : GameJourney
         ("QuaternionMultiply Q Q", "{"),
 
         ("UpdateCamera x y z true 0 0 0 1", ""), ("LerpCameraRot 0 0 0 1 0.5", ""), ("SetChunkLoadParams nil 0 0", ""),
-        ("KeepInSight ram", ""),
+        ("KeepInSight {ram}", ""),
         ("SetPhaseMode false", ""), ("SetStoryMode false true", ""), ("SetServerLevel 39", ""), ("UpdateSetting 12 1", ""),
         ("SetGOLayer object 'Entity'", ""), ("AddEffectToEntity hero 1 0", ""),
         ("AddEffectFacePoint hero 1 0 x y z false", ""), ("RemoveEffectToEntity hero 1", ""),

@@ -95,7 +95,7 @@ public sealed class HandsJourney : WindowJourney
     }
 
     /// <summary>
-    /// One click, and the hero strikes until it falls. Another one, and he wears its hat, also when he comes again.
+    /// While the button is down the hero strikes until it falls. A click, and he wears its hat, also when he comes again.
     /// </summary>
     private void Fight(bool isOnline)
     {
@@ -106,13 +106,16 @@ public sealed class HandsJourney : WindowJourney
         MonsterData ram = FindNearest();
         long life = LifeOf(ram);
         Vector3 seen = Camera.Main!.WorldToScreen(ram.coreData.position + 0.7f * Vector3.UnitY);
-        Click(new Vector2(seen.X, seen.Y));
+        Input.Simulate.Mouse(new Vector2(seen.X, seen.Y));
+        Step();
+        Input.Simulate.Button(0, down: true);
         Until(() => LifeOf(ram) < life, "a blow");
         Picture($"strikes {isOnline}");
         // With some luck its blow costs him nothing.
         Until(() => GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram.id)!.IsStateOn(State.SKILL), "the ram's answer");
         Picture($"struck {isOnline}");
         Until(() => ram.isDead, "its end");
+        Input.Simulate.Button(0, down: false);
         Assert.True(Prefs.Has("learned_strike") && Prefs.Has("learned_roll") && !Prefs.Has("learned_look"));
         Until(() => Around<DropData>().Any(), "what it leaves behind");
         Picture($"won {isOnline}");

@@ -34,8 +34,8 @@ public static partial class KxLuaWrapper
                 Angles.Blend(camera.Transform.Rotation, turn, ScriptArguments.Number(time, "part"));
     }
 
-    /// <summary>What stands before somebody fades as it does before the hero; 0 for nobody.</summary>
-    public static void KeepInSight(long entityId) => Scene?.KeepInSight(entityId);
+    /// <summary>What stands before these fades as it does before the hero.</summary>
+    public static void KeepInSight(long[] entityIds) => Scene?.KeepInSight(entityIds);
 
     /// <summary>Says from where the player looks, and how far things are wanted; nil and 0 leave that as it is.</summary>
     public static void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>

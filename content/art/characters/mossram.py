@@ -262,25 +262,28 @@ def gallop(armature, name, length, neck=0, look=0):
 
 
 def attack_clip(armature):
-    """It gathers itself, head low, and drives its horns forward and up."""
+    """It gathers itself, head low, scrapes the ground so that everybody sees it coming, and drives its horns forward and up."""
     track = Track({
         0.0: REST,
         0.3: {"hips": (0, 0.17, -0.07), "hipsTurn": (-6, 0, 0), "spine": (4, 0, 0), "chest": (10, 0, 0), "neck": (20, 0, 0),
               "look": (46, 0, 0), "foreL": (0, 0.0, 0), "foreR": (0, 0.02, 0),
               "hindL": (0, 0, 0), "hindR": (0, 0, 0), "ears": 20},
-        0.38: {"hips": (0, 0.19, -0.09), "look": (50, 0, 0), "foreL": (0, -0.06, 0.1), "foreLTip": 20},
-        0.48: {"hips": (0, -0.3, 0.02), "hipsTurn": (5, 0, 0), "chest": (-2, 0, 0), "neck": (4, 0, 0), "look": (34, 0, 0),
+        0.42: {"hips": (0, 0.18, -0.07), "look": (48, 0, 0), "foreL": (0, -0.16, 0.13), "foreLTip": 26},
+        0.56: {"hips": (0, 0.2, -0.1), "look": (52, 0, 0), "neck": (23, 0, 0), "foreL": (0, 0.12, 0.0), "foreLTip": 0},
+        0.66: {"hips": (0, 0.2, -0.09), "look": (50, 0, 0), "foreL": (0, -0.12, 0.12), "foreLTip": 26},
+        0.8: {"hips": (0, 0.23, -0.12), "look": (54, 0, 0), "neck": (24, 0, 0), "foreL": (0, -0.06, 0.1), "foreLTip": 20},
+        0.9: {"hips": (0, -0.3, 0.02), "hipsTurn": (5, 0, 0), "chest": (-2, 0, 0), "neck": (4, 0, 0), "look": (34, 0, 0),
                "foreL": (0, -0.42, 0.0), "foreLTip": 0, "foreR": (0, -0.3, 0.06),
                "foreRTip": 10, "hindLTip": 30, "hindRTip": 34},
-        0.56: {"hips": (0, -0.36, -0.02), "hipsTurn": (2, 0, 0), "chest": (-8, 0, 0), "neck": (-18, 0, 0), "look": (-22, 0, 0),
+        0.98: {"hips": (0, -0.36, -0.02), "hipsTurn": (2, 0, 0), "chest": (-8, 0, 0), "neck": (-18, 0, 0), "look": (-22, 0, 0),
                "foreR": (0, -0.36, 0), "foreRTip": 0, "hindL": (0, 0, 0)},
-        0.7: {"hips": (0, -0.3, -0.03), "look": (-14, 0, 0), "neck": (-12, 0, 0), "hindL": (0, -0.16, 0.07), "hindLTip": 24},
-        0.84: {"hindL": (0, -0.06, 0), "hindLTip": 0, "foreL": (0, -0.2, 0.07), "foreLTip": 20, "hindR": (0, 0, 0), "hindRTip": 0,
+        1.12: {"hips": (0, -0.3, -0.03), "look": (-14, 0, 0), "neck": (-12, 0, 0), "hindL": (0, -0.16, 0.07), "hindLTip": 24},
+        1.26: {"hindL": (0, -0.06, 0), "hindLTip": 0, "foreL": (0, -0.2, 0.07), "foreLTip": 20, "hindR": (0, 0, 0), "hindRTip": 0,
                "foreR": (0, -0.34, 0)},
-        0.95: {"foreR": (0, -0.14, 0.07), "foreRTip": 20, "foreL": (0, 0, 0), "foreLTip": 0},
-        1.1: REST,
+        1.37: {"foreR": (0, -0.14, 0.07), "foreRTip": 20, "foreL": (0, 0, 0), "foreLTip": 0},
+        1.52: REST,
     }, None, REST)
-    bake(armature, "attack", 1.1, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "attack", 1.52, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
 
 
 def hit_clip(armature):

@@ -7,7 +7,7 @@ local HIGH, WIDE, NARROW = 640, 1136, 860
 -- Smaller letters than of so many pixels can't be read, and by so much they can grow where they stand.
 local READABLE, GROWTH = 12, 1.5
 
-local design = {}
+local design = { HIGH = HIGH }
 local screenWide, screenHigh, shape, wide
 
 -- Takes the game's size and shape; false while they are the same.

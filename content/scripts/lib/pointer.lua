@@ -16,11 +16,17 @@ function pointer.isPressing()
     return input.GetMouseButton(LEFT) or input.GetMouseButtonUp(LEFT) or input.TouchCount > 0
 end
 
+-- Where he points, in pixels.
+function pointer.place()
+    local touch = finger()
+    return touch and touch.Position or input.MousePosition
+end
+
 -- Also over the panels of those who build the game.
 function pointer.isOverWindow()
     local touch = finger()
     return Engine.EventSystem.Current:IsPointerOver(touch and touch.Id or MOUSE) or
-        Engine.Gui.Covers(touch and touch.Position or input.MousePosition)
+        Engine.Gui.Covers(pointer.place())
 end
 
 return pointer

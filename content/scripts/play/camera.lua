@@ -3,7 +3,7 @@ local beings = require("beings")
 local cairn = require("hollow.cairn")
 local data = require("data")
 local events = require("events")
-local face = require("play.hero").face
+local deeds = require("play.hero")
 local findFarthest = require("place").farthest
 local guardian = require("camera.guardian")
 local land = require("camera.land")
@@ -70,9 +70,10 @@ local FOE = {
 }
 -- Whoever leaves the picture in a fight, as those do who fly in circles, comes back by himself, or the hero turns to him.
 local AWAY = {
-    farther = 0.32, -- part of the way that it is farther away for him
+    farther = 0.4, -- part of the way that it is farther away for him
     after = 3, -- seconds after the fight in which it stays there
-    patience = 3, -- seconds out of the picture after which it turns to him all the same
+    patience = 1.6, -- seconds out of the picture after which it turns to him all the same
+    led = 0.8, -- seconds after the player has led the hero by keys in which it doesn't: they would lead elsewhere
 }
 local RIGHT = 1
 
@@ -90,8 +91,10 @@ local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
 local partner, guard
 -- When the player has turned it.
 local turned = 0
--- At whom he strikes, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
+-- Whom he fights, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
 local watched, seen, lost = nil, 0, nil
+-- When keys have led the hero last.
+local led = 0
 -- How far away from the hero the place lets it be, whatever player and fight want.
 local farthest = USUAL
 -- How the place's own camera looks, and whether the hero had fallen in the last frame.
@@ -205,6 +208,7 @@ end
 
 local function lookFor(struck)
     local now = Engine.Time.RealNow
+    if deeds.isSteered() then led, lost = now, nil end
     if struck ~= watched then
         watched, seen, lost = struck, now, nil
         if struck then wanted.away = tables.row("monster", struck.row).circles > 0 and 1 or 0 end
@@ -215,7 +219,7 @@ local function lookFor(struck)
         seen = now
     else
         wanted.away = 1
-        if now > seen + AWAY.patience then lost = struck end
+        if now > math.max(seen + AWAY.patience, led + AWAY.led) then lost = struck end
     end
 end
 
@@ -224,13 +228,13 @@ local function lookAhead(hero)
     wanted.yaw, wanted.pitch = ahead.yaw, ahead.pitch
     now.yaw, now.pitch = ahead.yaw, ahead.pitch
     now.x, now.y, now.z = hero.x, hero.y, hero.z
-    face(ahead.yaw)
+    deeds.face(ahead.yaw)
 end
 
 -- At once, also after a story.
 function camera.lookAhead() lookAhead(beings.hero()) end
 
--- Each frame, with the foe at whom the hero strikes, if there is one.
+-- Each frame, with the foe whom the hero fights, if there is one.
 function camera.step(struck)
     local hero = beings.hero()
     if not hero then return end

@@ -10,6 +10,7 @@ local gestures = require("play.gestures")
 local hero = require("play.hero")
 local hold = require("play.hold")
 local horizon = require("play.horizon")
+local insist = require("play.insist")
 local keys = require("keys")
 local pointer = require("pointer")
 local press = require("play.press")
@@ -118,11 +119,17 @@ local function choose(owner, being)
     return beings.distance(place, owner) < beings.distance(place, being) and owner or being
 end
 
+local function goTo(being)
+    insist.note(being)
+    errand.to(being)
+end
+
 events.listen(events.BEING_TOUCHED, function(id)
     local being = choose(named(), beings.all[id])
     if not beings.hero() or not being then return end
+    if not target.isFoe(being) then being = insist.foe() or being end
     if errand.isFor(being) then
-        errand.to(being)
+        goTo(being)
     else
         target.look(being)
         horizon.pass()
@@ -132,9 +139,9 @@ end)
 
 -- Whether a click that ends there went to a name, or to something that the client doesn't know. The hero sets out for it.
 local function meets(x, y, z)
-    local thing, gate = named() or things.at(x, y, z) or target.at(x, y, z), gates.at(x, y, z)
+    local thing, gate = named() or insist.foe(x, y, z) or things.at(x, y, z) or target.at(x, y, z), gates.at(x, y, z)
     if thing then
-        errand.to(thing)
+        goTo(thing)
     elseif gate then
         errand.walkTo(gate.x, gate.y, gate.z)
     end

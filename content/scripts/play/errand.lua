@@ -1,4 +1,5 @@
--- The hero's way to a place or to somebody, and what he does there: he strikes foes until they fall, and talks with people.
+-- The hero's way to a place or to somebody, and what he does there: he strikes foes, and talks with people. Each press is worth a blow
+-- and what follows it by itself. Who wants more presses again, or keeps button or key down.
 local Talk = require("ui.talk")
 local beings = require("beings")
 local blessings = require("play.blessings")
@@ -7,6 +8,7 @@ local hero = require("play.hero")
 local keys = require("keys")
 local kites = require("play.kites")
 local meant = require("play.meant")
+local pointer = require("pointer")
 local press = require("play.press")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
@@ -32,8 +34,8 @@ local THERE = 0.3
 local FIRST = 1
 
 local errand = {}
--- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, and how often he has
--- stepped aside there; or only the place.
+-- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, whether the player has
+-- pressed again since, and how often he has stepped aside there; or only the place.
 local goal
 -- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
 local sought
@@ -67,7 +69,7 @@ local function act()
     if target.isFoe(being) then
         -- The others rest afterwards. He fights on with the first, each time when a blow is over.
         local key = goal.key
-        goal.last, goal.key, goal.near = key, FIRST, reach(FIRST, being)
+        goal.last, goal.key, goal.near, goal.isAgain = key, FIRST, reach(FIRST, being), false
         if hero.canUse(key) and not hero.use(key, being) then goal = nil end
         return
     end
@@ -94,6 +96,13 @@ local function begin(errands)
     errand.step()
 end
 
+-- Whether he strikes at somebody already, with the first skill. He goes on then, as soon as a blow is over.
+local function strikeAgain(being)
+    if not goal or goal.being ~= being or goal.last ~= FIRST then return false end
+    goal.isAgain = true
+    return true
+end
+
 function errand.to(being)
     if not things.isFree(being) then
         local owner = beings.all[being.owner]
@@ -102,7 +111,7 @@ function errand.to(being)
     end
     if being.kind == beings.DROP then target.linger() end
     -- It is his in a moment.
-    if things.isTaking(being) or isShade() then return end
+    if things.isTaking(being) or isShade() or strikeAgain(being) then return end
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
     local near = being.kind == beings.NPC and riding.isOn(beings.hero()) and riding.WIDTH / CLOSE or NEAR
     begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
@@ -132,10 +141,9 @@ function errand.leaveFight()
     if errand.foe() then goal = nil end
 end
 
--- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
--- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
--- gets off his horse for that. Right after a fight the first one takes what the foe has left, and leads to nobody far away: the player
--- may only have pressed it once too often.
+-- Uses the skill of a key against the foe whom the player means, who may stand some steps away. Whom the player leads doesn't go there
+-- by himself, and strikes at once. Only the first is used into the air, and nobody gets off his horse for that. Right after a fight the
+-- first one takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often.
 function errand.strike(key)
     if isShade() then return end
     local isLed, isOver = hero.isSteered(), key == FIRST and target.hasWon()
@@ -149,8 +157,7 @@ function errand.strike(key)
         press.refuse(not hero.skill(key) and texts.beast or nil)
         return
     end
-    -- He strikes on by himself, as quickly as he can.
-    if key == FIRST and errand.foe() and goal.last == FIRST and not press.isWaiting() then return end
+    if key == FIRST and errand.foe() and not press.isWaiting() and strikeAgain(goal.being) then return end
     local skill = hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(near, not isLed and not isOver)
@@ -225,6 +232,9 @@ local function mustStep(own, being)
     return ways.areNear(own, being, goal.near) and (goal.steps or 0) < TRIES and room.isTaken(own)
 end
 
+-- Whether the player wants more blows than he has pressed for.
+local function isInsisting() return goal.isAgain or pointer.isPressing() or Engine.Input.GetKey(Engine.Key.D1) end
+
 -- Each frame, also while the player writes or looks something up: what he began goes on.
 function errand.step()
     if not goal then return end
@@ -238,7 +248,13 @@ function errand.step()
         walkOn(own)
         return
     end
-    if goal.last and own.state == beings.STRIKES then return end
+    if goal.last then
+        if own.state == beings.STRIKES then return end
+        if not isInsisting() then
+            goal = nil
+            return
+        end
+    end
     if mustStep(own, being) then
         go(own, being)
         if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end

@@ -6,6 +6,7 @@ local errand = require("play.errand")
 local events = require("events")
 local hero = require("play.hero")
 local press = require("play.press")
+local riding = require("play.riding")
 local server = require("server")
 local texts = require("texts")
 local wading = require("play.wading")
@@ -32,6 +33,11 @@ end
 function gestures.begin(kind)
     if hero.isSteered() then
         press.refuse(texts.standStill)
+        return
+    end
+    -- Nobody would give up his horse to wave.
+    if riding.isOn(beings.hero()) then
+        press.refuse(texts.onHorse)
         return
     end
     if kind == "sit" and wading.isWet(beings.hero()) then

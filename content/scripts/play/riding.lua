@@ -4,6 +4,7 @@ local blessings = require("play.blessings")
 local data = require("data")
 local deeds = require("deeds")
 local events = require("events")
+local messages = require("messages")
 local press = require("play.press")
 local server = require("server")
 local texts = require("texts")
@@ -12,13 +13,15 @@ local wrapper = Kestrun.KxLuaWrapper
 local RIDES = 1
 -- Out of which a horse comes, and into which it goes.
 local MIST = 19
+-- Seconds after a blow in which it is what has thrown him off.
+local THROWN = 0.8
 -- Seconds in which the client still hears how somebody comes into the picture, with or without his horse.
 local COMING = 0.5
 
 -- Metres from a rider's middle to others, so that the horse doesn't stand in them.
 local riding = { WIDTH = 2.2 }
--- Whether he is held on a seat behind somebody.
-local isHeld = false
+-- Whether he is held on a seat behind somebody, and when he was struck last.
+local isHeld, struck = false, 0
 -- By id, when somebody has come, and whether he rides.
 local came, rides = {}, {}
 
@@ -72,11 +75,16 @@ local function showMist(record)
     local id, isRiding = record.id, record.rideId == RIDES
     if not record.rideId or not came[id] or isRiding == (rides[id] or false) then return end
     rides[id] = isRiding
+    if id == beings.heroId and not isRiding and Engine.Time.RealNow < struck + THROWN then messages.add(texts.thrownOff) end
     if Engine.Time.RealNow - came[id] > COMING then wrapper.AddEffectToEntity(id, MIST, 0) end
 end
 
 data.listen(data.HERO, showMist)
 data.listen(data.ENTITY, showMist)
+
+events.listen(events.DAMAGE, function(_, id)
+    if id == beings.heroId then struck = Engine.Time.RealNow end
+end)
 
 -- Each frame: a guest is where the horse is.
 function riding.step()

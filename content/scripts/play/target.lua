@@ -141,6 +141,17 @@ function target.fights(being)
     return being.fought ~= nil and not being.isDead and Engine.Time.ExactNow - being.fought < ANGRY and isWithin(being, FINDS)
 end
 
+-- Whom he fights: the chosen one, or else the nearest; nil in peace.
+function target.opponent()
+    local own, found = beings.hero(), target.get()
+    if not own or found and target.fights(found) then return own and found end
+    found = nil
+    for _, being in pairs(beings.all) do
+        if target.fights(being) and (not found or beings.distance(own, being) < beings.distance(own, found)) then found = being end
+    end
+    return found
+end
+
 function target.isFighting()
     for _, being in pairs(beings.all) do
         if target.fights(being) then return true end

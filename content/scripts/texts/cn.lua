@@ -84,6 +84,8 @@ return {
     beast = "公羊只能走和冲撞",
     guest = "你坐在%s身后，按R下马。",
     standStill = "先站住",
+    onHorse = "骑在马上不行：按 R 下马",
+    thrownOff = "这一击把你打下了马。",
     tooWet = "这里太湿，坐不下",
     theirs = "那是%s的。",
     notYours = "那是别人的。",
@@ -134,7 +136,7 @@ return {
     lessons = {
         walk = { "W", "A", "S", "D", text = "行走，或点击要去的地方" },
         look = { mouse = "right", text = "按住并拖动，环顾四周" },
-        strike = { mouse = "left", text = "点击苔羊，发起攻击" },
+        strike = { mouse = "left", text = "点击苔羊攻击，按住连续攻击" },
         talk = { "E", text = "去找奥多聊聊，他会借马给你" },
         stone = { "E", text = "摸摸系着红带的石柱，它会借你一种力量" },
         roll = { "空格", text = "翻滚，躲开红圈" },

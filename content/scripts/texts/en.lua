@@ -85,6 +85,8 @@ return {
     beast = "A ram can only walk and charge",
     guest = "You are riding behind %s. Press R to get off.",
     standStill = "Stand still for that",
+    onHorse = "Not on horseback: press R to get off",
+    thrownOff = "The blow threw you off your horse.",
     tooWet = "It's too wet to sit here",
     theirs = "That is %s's.",
     notYours = "That belongs to somebody else.",
@@ -140,7 +142,7 @@ return {
     lessons = {
         walk = { "W", "A", "S", "D", text = "Walk, or click where to go" },
         look = { mouse = "right", text = "Hold and drag to look around" },
-        strike = { mouse = "left", text = "Click a mossram to strike it" },
+        strike = { mouse = "left", text = "Click a mossram, hold to strike on" },
         talk = { "E", text = "Odo lends horses: go and talk to him" },
         stone = { "E", text = "Touch the stone to borrow its power" },
         roll = { "Space", text = "Roll out of red circles" },

@@ -18,10 +18,10 @@ public sealed class FoeSightTests : EntityTest
         Pass(0.5);
         Assert.False(IsGlassy(before));
 
-        KxLuaWrapper.KeepInSight(foe.id);
+        KxLuaWrapper.KeepInSight([foe.id]);
         Pass(0.5);
         Assert.True(IsGlassy(before) && !IsGlassy(beside));
-        KxLuaWrapper.KeepInSight(0);
+        KxLuaWrapper.KeepInSight([]);
         Pass(0.5);
         Assert.False(IsGlassy(before));
     }

@@ -21,13 +21,13 @@ public sealed class LevelTests : ValleyTest
         Assert.Empty(wren.All("Risen"));
 
         hero.Gain(4);
-        Assert.Equal((2, 1050, 1050), (hero.Level, hero.MostLife, hero.Life));
+        Assert.Equal((2, 1100, 1100), (hero.Level, hero.MostLife, hero.Life));
         Assert.True(hero.Strength > 1);
         Assert.All([wren, anna], player =>
         {
             SpObject risen = player.All("Risen").Single();
             Assert.Equal((hero.Id, 2), (risen["eid"]!.AsLong(), risen["level"]!.AsInt()));
-            Assert.Equal(1050, player.All("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
+            Assert.Equal(1100, player.All("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
         });
         Assert.Equal(2, wren.All("PropsSync").Last()["extraAttr"]!["level"]!.AsInt());
 
@@ -35,7 +35,7 @@ public sealed class LevelTests : ValleyTest
         Role role = hero.Role;
         World.Leave(wren);
         World.Join(wren, role);
-        Assert.Equal((2, 1050), (wren.Hero!.Level, wren.Hero.Life));
+        Assert.Equal((2, 1100), (wren.Hero!.Level, wren.Hero.Life));
         hero.Role.Experience = int.MaxValue / 2;
         World.Join(wren, role);
         Assert.Equal(10, wren.Hero.Level);

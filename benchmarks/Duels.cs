@@ -1,0 +1,134 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Journeys;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// Players of each kind fight the beasts that the game has for them, so many times at each level:
+/// dotnet run -c Release --project benchmarks -- duels 10 1, where 1 is the hero's calling. Tells how often they win, how much of their
+/// life is left then, and how many seconds it takes.
+/// </summary>
+internal sealed class Duels
+{
+    private const int HOLLOW = 5001, VALLEY = 1001;
+    /// <summary>Frames after which nobody wins any more.</summary>
+    private const int LONGEST = 12000;
+
+    private static readonly (string Name, Func<int, Duelist?> Make)[] mPlayers =
+    [
+        ("clicks once", _ => null),
+        ("mashes one key", seed => new Duelist([Key.D1], seed: seed)),
+        ("mashes all skills", seed => new Duelist(Duelist.AllSkills, seed: seed)),
+        ("leaves half of it in time", seed => new Duelist(Duelist.AllSkills, 0.5f, rolls: true, seed)),
+        ("leaves most of it in time", seed => new Duelist(Duelist.AllSkills, 0.85f, rolls: true, seed)),
+    ];
+
+    private readonly SoloRun mRun;
+
+    private Duels(SoloRun run) => mRun = run;
+
+    public static int Run(int count, int calling)
+    {
+        using var run = new SoloRun(calling);
+        var duels = new Duels(run);
+        Hands.ShutGates();
+        foreach (int level in (int[])[1, 3, 5])
+        {
+            Hands.Run($$"""
+                local heroes, experience = require("heroes"), require("alone.experience")
+                gain = gain or experience.gain
+                -- Only this brings her on.
+                function experience.gain() end
+                if {{level}} > 1 then
+                    heroes.learn(require("tables").list("levels")[{{level}} - 2] - 2)
+                    gain({ row = 21 })
+                end
+                """);
+            foreach (var (name, make) in mPlayers)
+            {
+                if (level == 1)
+                    duels.Tell(level, "a ram", name, count, make, duels.MeetRam);
+                if (name != "clicks once")
+                    duels.Tell(level, "the Cairn", name, count, make, duels.MeetCairn);
+            }
+        }
+        return run.Errors == 0 ? 0 : 1;
+    }
+
+    private void Tell(int level, string foe, string name, int count, Func<int, Duelist?> make, Func<MonsterData> meet)
+    {
+        (int wins, float life, float seconds) = (0, 0, 0);
+        for (int seed = 1; seed <= count; seed++)
+        {
+            (bool isWon, float left, float took) = Fight(make(seed), meet());
+            wins += isWon ? 1 : 0;
+            life += isWon ? left : 0;
+            seconds += took;
+        }
+        Console.WriteLine($"level {level}, {foe}, {name}: wins {wins} of {count}, " +
+            $"{life * 100 / Math.Max(wins, 1):0} % left, {seconds / count:0} s");
+    }
+
+    private (bool IsWon, float Life, float Seconds) Fight(Duelist? player, MonsterData foe)
+    {
+        HeroData data = Hands.Data;
+        Hands.Touch(foe.id);
+        int frame = 0;
+        while (!data.isDead && !foe.isDead && frame++ < LONGEST)
+        {
+            player?.Step();
+            mRun.Step();
+        }
+        player?.Rest();
+        float life = (float)data.propertyData.GetLongProp(PropDefine.hp) / data.propertyData.GetLongProp(PropDefine.hpMax);
+        return (foe.isDead && !data.isDead, life, frame / 30f);
+    }
+
+    private MonsterData MeetRam()
+    {
+        GoTo(VALLEY);
+        Hands.GetUp();
+        Hands.Hero.UpdateToPoint(Hands.Meadow);
+        MonsterData? ram = null;
+        mRun.Until(() => (ram = Hands.Around<MonsterData>().FirstOrDefault(IsCalmRam)) is not null, "a ram");
+        Hands.Hero.UpdateToPoint(GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram!.id)!.position - 4 * Vector3.UnitZ);
+        Heal();
+        return ram;
+
+        static bool IsCalmRam(MonsterData beast) => beast.coreData.configID == Hands.MOSSRAM && !beast.isDead &&
+            beast.propertyData.GetLongProp(PropDefine.hp) == beast.propertyData.GetLongProp(PropDefine.hpMax) &&
+            GlobalContext.sceneManager.GetObjectById<MonsterEntity>(beast.id) is { isActive: true };
+    }
+
+    private MonsterData MeetCairn()
+    {
+        GoTo(VALLEY);
+        GoTo(HOLLOW);
+        Heal();
+        Input.Simulate.Press(Key.W, down: true);
+        mRun.Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
+        Input.Simulate.Press(Key.W, down: false);
+        return Hands.Around<MonsterData>().First();
+    }
+
+    private void Heal()
+    {
+        Hands.GetUp();
+        Hands.Data.coreProp.SetProp(PropDefine.hp, Hands.Data.propertyData.GetLongProp(PropDefine.hpMax));
+        mRun.Step();
+    }
+
+    private void GoTo(int place)
+    {
+        int Place() => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
+        if (Place() == place)
+            return;
+        KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
+        mRun.Until(() => Place() == place && !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
+            GlobalContext.sceneManager.GetHeroData() is { } data &&
+            GlobalContext.sceneManager.GetObjectById<HeroEntity>(data.id) is { isActive: true }, "the place");
+    }
+}

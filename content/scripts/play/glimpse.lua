@@ -1,0 +1,51 @@
+-- Who fights near the hero is seen, friend or foe: what stands before him fades.
+local beings = require("beings")
+local cairn = require("hollow.cairn")
+local events = require("events")
+local target = require("play.target")
+
+-- Metres within which that matters, how many at most, seconds after a blow in which somebody fights, and until it is looked up again.
+local NEAR, MOST, FIGHTS, PERIOD = 16, 4, 4, 0.25
+
+local glimpse = {}
+-- When somebody has struck or was struck last, by his id; when it is looked up again; and the ids of whom the client knows.
+local blows, due, known = {}, 0, {}
+
+local function rank(own, being, foe) return being == foe and 0 or beings.distance(own, being) end
+
+local function find(own)
+    local foe, now, found = cairn.foe() or target.get(), Engine.Time.RealNow, {}
+    for _, being in pairs(beings.all) do
+        local isFighting = now < (blows[being.id] or 0) + FIGHTS and beings.distance(own, being) < NEAR
+        if being ~= own and (isFighting or being == foe and target.isFoe(being)) then found[#found + 1] = being end
+    end
+    table.sort(found, function(a, b) return rank(own, a, foe) < rank(own, b, foe) end)
+    local ids = {}
+    for place = 1, math.min(MOST, #found) do ids[place] = found[place].id end
+    return ids
+end
+
+local function isKnown(ids)
+    for place = 1, math.max(#ids, #known) do
+        if ids[place] ~= known[place] then return false end
+    end
+    return true
+end
+
+-- Each frame.
+function glimpse.step()
+    local own, now = beings.hero(), Engine.Time.RealNow
+    if not own or now < due then return end
+    due = now + PERIOD
+    local ids = find(own)
+    if isKnown(ids) then return end
+    known = ids
+    Kestrun.KxLuaWrapper.KeepInSight(ids)
+end
+
+events.listen(events.DAMAGE, function(hitter, id) blows[hitter], blows[id] = Engine.Time.RealNow, Engine.Time.RealNow end)
+events.listen(events.BEING_WENT, function(id) blows[id] = nil end)
+-- The client has forgotten them.
+events.listen(events.PARTED, function() known = {} end)
+
+return glimpse
