@@ -608,6 +608,8 @@ public sealed partial class PressJourney : GameJourney
     private static string? Try(Hands hands, Activity activity, Wish wish)
     {
         hands.Calm();
+        // A fight may have turned the view so that a ram stands before the place where she is to go.
+        Hands.Look(180);
         activity.Begin(hands);
         hands.Until(() => Hands.State == activity.State, $"who {activity.Name}");
         hands.Frames(activity.Later);

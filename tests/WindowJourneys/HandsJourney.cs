@@ -125,7 +125,8 @@ public sealed class HandsJourney : WindowJourney
         GlobalContext.sceneManager.SendEvent(MgrEvent.OnTouchGround, [thing.X, thing.Y, thing.Z]);
         Until(() => Own.outlook.headID == HAT, "its hat on his head");
         Until(() => !Around<DropData>().Any(), "the empty ground");
-        Until(() => Messages.Contains("Traveller's Hat"), "the news of it");
+        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("Traveller's Hat") == true,
+            "the news of it");
         Step(30);
         Picture($"wears {isOnline}");
 
