@@ -295,13 +295,17 @@ public sealed class AloneJourney : GameJourney
         }, step);
     }
 
-    /// <summary>He has 3 metres a second more than 4.5.</summary>
+    /// <summary>He has 3 metres a second more than 4.5. His blows are as heavy as they would be on the server.</summary>
     [Fact]
-    public void A_blessing_says_by_how_much_it_makes_the_hero_faster()
+    public void A_blessing_says_by_how_much_it_makes_the_hero_faster_and_none_makes_him_stronger()
     {
-        const int TAILWIND = 101;
-        KxLuaWrapper.RoleBuff(Enter().id, TAILWIND, true);
+        const int TAILWIND = 101, WEIGHT = 102;
+        HeroEntity hero = Enter();
+        KxLuaWrapper.RoleBuff(hero.id, TAILWIND, true);
         Until(() => Messages.Contains("you run 67% faster"), "the news");
+        KxLuaWrapper.RoleBuff(hero.id, WEIGHT, true);
+        Until(() => Messages.Contains("a stone falls"), "other news");
+        Hands.Run("assert(require('play.strength').attack() == 92)");
     }
 
     [Fact]

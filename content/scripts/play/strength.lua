@@ -9,8 +9,8 @@ local BEGINNERS = tables.row("level_attribute", 1).base_atk
 
 local strength = {}
 
--- The hero's, by his level and what he wears.
-function strength.attack() return Kestrun.SceneHelper.GetHeroData().coreProp:GetFloatProp("atk", true) end
+-- The hero's, by his level and what he wears. What blessings do to it doesn't count, as on the server.
+function strength.attack() return Kestrun.SceneHelper.GetHeroData().coreProp:GetFloatProp("atk", false) end
 
 -- What a blow costs on top of what the client has told.
 function strength.extra(hitter, target, amount)
