@@ -309,6 +309,28 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
+    public void Who_clicks_a_foe_while_his_charge_rests_charges_as_soon_as_he_can()
+    {
+        const int RAM = 103;
+        HeroEntity hero = Enter();
+        KxLuaWrapper.RoleBuff(hero.id, RAM, true);
+        Until(() => hero.IsStateOn(State.STAND) && Own.buffData.IsHaveBuff(RAM, 0), "another shape");
+        FightData foe = Nearest(MOSSRAM);
+        for (int charge = 1; charge <= 2; charge++)
+        {
+            hero.UpdateToPoint(foe.coreData.position + 1.2f * Vector3.UnitX);
+            Step();
+            Hands.Run($"""
+                local beings, hero = require("beings"), require("play.hero")
+                assert((hero.rest(hero.skill(1)) > 0) == {(charge == 2 ? "true" : "false")})
+                require("play.errand").to(beings.all[{foe.id}])
+                """);
+            Until(() => hero.IsStateOn(State.SKILL), "his charge");
+            Until(() => !hero.IsStateOn(State.SKILL), "its end");
+        }
+    }
+
+    [Fact]
     public void A_talk_ends_when_the_hero_goes_away()
     {
         HeroEntity hero = Enter();

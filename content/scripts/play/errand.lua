@@ -67,10 +67,12 @@ end
 local function act()
     local being = goal.being
     if target.isFoe(being) then
-        -- The others rest afterwards. He fights on with the first, each time when a blow is over.
+        -- The others rest afterwards. He fights on with the first, each time when a blow is over. A beast's own rests, too: he waits.
         local key = goal.key
-        goal.last, goal.key, goal.near, goal.isAgain = key, FIRST, reach(FIRST, being), false
-        if hero.canUse(key) and not hero.use(key, being) then goal = nil end
+        goal.key, goal.near = FIRST, reach(FIRST, being)
+        if not hero.canUse(key) then return end
+        goal.last, goal.isAgain = key, false
+        if not hero.use(key, being) then goal = nil end
         return
     end
     goal = nil

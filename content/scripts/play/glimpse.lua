@@ -46,6 +46,6 @@ end
 events.listen(events.DAMAGE, function(hitter, id) blows[hitter], blows[id] = Engine.Time.RealNow, Engine.Time.RealNow end)
 events.listen(events.BEING_WENT, function(id) blows[id] = nil end)
 -- The client has forgotten them.
-events.listen(events.PARTED, function() known = {} end)
+events.listen(events.PARTED, function() known, blows = {}, {} end)
 
 return glimpse
