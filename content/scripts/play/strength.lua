@@ -5,7 +5,7 @@ local events = require("events")
 local place = require("place")
 local tables = require("tables")
 
-local BEGINNERS = tables.row("level_attribute", 1).base_atk
+local BEGINNER = 1
 
 local strength = {}
 
@@ -17,7 +17,7 @@ function strength.extra(hitter, target, amount)
     local own = beings.hero()
     local isDecidedHere = not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW
     if not own or hitter ~= own.id or target == own.id or amount <= 0 or not isDecidedHere then return 0 end
-    return math.floor(amount * (strength.attack() / BEGINNERS - 1))
+    return math.floor(amount * (strength.attack() / tables.row("level_attribute", BEGINNER).base_atk - 1))
 end
 
 events.listen(events.DAMAGE, function(hitter, target, amount)
