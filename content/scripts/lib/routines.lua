@@ -32,13 +32,18 @@ end
 -- several events, given as a list, the first one counts.
 function routines.event(ids, seconds, accepts)
     if type(ids) ~= "table" then ids = { ids } end
-    local routine = coroutine.running()
-    local function listen(...)
-        if waiting[routine] and (not accepts or accepts(...)) then resume(routine, ...) end
+    local routine, listen = coroutine.running(), nil
+    local function leave()
+        for _, id in ipairs(ids) do events.forget(id, listen) end
+    end
+    function listen(...)
+        -- Whoever was stopped waits for nothing.
+        if not waiting[routine] then return leave() end
+        if not accepts or accepts(...) then resume(routine, ...) end
     end
     for _, id in ipairs(ids) do events.listen(id, listen) end
     local values = table.pack(routines.wait(seconds))
-    for _, id in ipairs(ids) do events.forget(id, listen) end
+    leave()
     return table.unpack(values, 1, values.n)
 end
 
