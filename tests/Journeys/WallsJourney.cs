@@ -105,7 +105,9 @@ public sealed class WallsJourney : GameJourney
             runs = isStill && Hero.IsStateOn(State.RUN) ? runs + 1 : 0;
             Vector3 ahead = Camera.Main!.Transform.Forward with { Y = 0 };
             Vector3 next = NavMesh.Slide(last, last + 0.3f * Vector3.Normalize(ahead), NavMesh.ALL_AREAS);
-            stands = isLed && isStill && Vector3.Distance(last, next) > 0.15f ? stands + 1 : 0;
+            // A ram that he was sent into may throw him, too.
+            bool isFree = Hero.IsStateOn(State.STAND) || Hero.IsStateOn(State.SHOW);
+            stands = isLed && isFree && isStill && Vector3.Distance(last, next) > 0.15f ? stands + 1 : 0;
             if (runs > SOON || stands > SOON)
                 return runs > SOON ? "runs on the spot" : "stands before nothing";
         }

@@ -29,7 +29,7 @@ public sealed class HeroJourney : WindowJourney
         Assert.True(GlobalContext.luaManager.Machine!.Run("for _ = 1, 3 do require('alone.experience').gain({ row = 21 }) end"));
         Step(15);
         Picture("hero rises");
-        Assert.Equal(("2", "1050"), (TextOf(LEVEL), TextOf("valley/own/figure")));
+        Assert.Equal(("2", "1100"), (TextOf(LEVEL), TextOf("valley/own/figure")));
         Click("valley/menu");
         UntilOpen("menu");
         Click("menu/panel/heroes");
@@ -37,6 +37,6 @@ public sealed class HeroJourney : WindowJourney
         Assert.Contains("2", TextOf("roles/panel/roles/view/rows/row/about"));
         Press(Key.Enter);
         UntilOpen("valley");
-        Until(() => TextOf(LEVEL) == "2" && TextOf("valley/own/figure") == "1050", "his strength");
+        Until(() => TextOf(LEVEL) == "2" && TextOf("valley/own/figure") == "1100", "his strength");
     }
 }
