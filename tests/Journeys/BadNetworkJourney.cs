@@ -124,8 +124,13 @@ public sealed class BadNetworkJourney : GameJourney
             if ((long)args[1]! == ram.id)
                 blows.Add(((long)args[0]!, Math.Abs(Convert.ToInt64(args[2], null))));
         });
-        Scene.SendEvent(MgrEvent.OnTouchEntity, ram.id);
-        Until(() => ram.isDead, "its end");
+        int frame = 0;
+        Until(() =>
+        {
+            if (frame++ % SECOND == 0)
+                Scene.SendEvent(MgrEvent.OnTouchEntity, ram.id);
+            return ram.isDead;
+        }, "its end");
         // The hero and his kestrel may strike it in the same moment, and one of them a dead ram.
         int late = blows[^1].Hitter == blows[^2].Hitter ? 1 : 2;
         Assert.InRange(life, blows.SkipLast(late).Sum(blow => blow.Damage) + 1, blows.Sum(blow => blow.Damage));
