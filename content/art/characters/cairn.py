@@ -18,7 +18,7 @@ from kit.stonework import CAIRN
 
 FOLDER = "Prefab/Role/boss/Cairn"
 STONE, DEEP, MOSS = mix(CAIRN, NIGHT, 0.42), mix(PARCHMENT, NIGHT, 0.82), mix(LEAF, NIGHT, 0.3)
-GLOW = mix(MANA, SKY, 0.55)
+GLOW = mix(mix(MANA, SKY, 0.55), "FFFFFF", 0.4)
 
 
 def side_bones(side):
@@ -111,7 +111,7 @@ def sign(shape, tree, points):
     for a, b in zip(points, points[1:]):
         line += [(a[0] + (b[0] - a[0]) * i / 3, a[1] + (b[1] - a[1]) * i / 3) for i in range(3)]
     line.append(points[-1])
-    return stroke(shape, tree, line, [0.03] * len(line), GLOW, "Bip001 Spine1", lift=0.012)
+    return stroke(shape, tree, line, [0.04] * len(line), GLOW, "Bip001 Spine1", lift=0.03)
 
 
 REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "look": (0, 0, 0), "apart": 0,

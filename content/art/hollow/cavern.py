@@ -118,6 +118,18 @@ def edge():
     return union([rim, bridge])
 
 
+def away(spot):
+    """From 0 where the evening lies on the floor, in a lane through its middle, to 1 where the cavern's blue begins."""
+    aside, along = spot.x - CENTRE.x - (spot.y - CENTRE.y) * SUN.x / SUN.y, spot.y - CENTRE.y
+    return step(4, 15, math.hypot(aside, 0.75 * along))
+
+
+def twilight(colour):
+    """The same stone with hardly any of the evening's red."""
+    red, green, blue = rgb(colour)
+    return 0.6 * red, 0.84 * green, min(1, 1.1 * blue)
+
+
 def floor(shades, bars):
     """With the shades of all that stands on it cut out, and those of the bars, which come and go."""
     dice, sheet, shape = random.Random(4), Sheet(), Solid()
@@ -144,7 +156,7 @@ def floor(shades, bars):
             if "inlay" in kinds:
                 colour = mix(colour, PARCHMENT, 0.34 if slab is not None else 0.1)
             shape.add([(*flat[i], 0) for i in face], [(0, 1, 2)], colour)
-            shape.colours[-1] = [(*rgb(colour), light) for colour in shape.colours[-1]]
+            shape.colours[-1] = [(*mix(colour, twilight(colour), away(flat[i])), light) for i in face]
     for line in lines:
         for a, b in zip(line, [*line[1:], line[0]]):
             shape.add([(*a, WATER - 0.2), (*b, WATER - 0.2), (*b, 0), (*a, 0)], [(0, 1, 2, 3)], shade(SLAB, dice.uniform(-0.35, -0.2)))

@@ -62,7 +62,7 @@ def way_stone(seed, tall, wide, signs):
             # Wet where it comes out of the water.
             tone = shade(ROCK, -0.45 if low is rings[0] else dice.uniform(-0.16, 0.12) + (0.12 if j in (0, 2) else 0))
             # The front takes the colour of what shines on it.
-            body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.42 if j == 1 else 0.16))
+            body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.55 if j == 1 else 0.24))
     body.add(rings[-1], [(0, 1, 2, 3, 4, 5)], mix(shade(ROCK, 0.2), LEAF, 0.25))
     # What has come off it lies at its foot, or it would seem to hang above the dark water.
     for number in range(9):
@@ -80,8 +80,8 @@ def way_stone(seed, tall, wide, signs):
         for outline in SIGNS[name]:
             flat = [Vector((x * size, 0, middle + y * size)) for x, y in outline]
             faces = [f if (flat[f[1]] - flat[f[0]]).cross(flat[f[2]] - flat[f[0]]).y < 0 else f[::-1] for f in tessellate_polygon([flat])]
-            shine.add([(p.x, front(p.z), p.z) for p in flat], faces, mix(GLOW, "FFFFFF", 0.25))
-        halo.put(disc(size * 2.3, (*GLOW, 0.34)), (0, front(middle) - 0.05, middle))
+            shine.add([(p.x, front(p.z), p.z) for p in flat], faces, mix(GLOW, "FFFFFF", 0.5))
+        halo.put(disc(size * 2.3, (*GLOW, 0.55)), (0, front(middle) - 0.05, middle))
         middle -= size * 2.55
     return body, shine, halo
 

@@ -12,8 +12,8 @@ ROOT = 0.1  # blades begin so far under the ground, for patches that lie on a sl
 
 
 def tuft(patch, x, y, dice, tall=0.28, blades=5):
-    """Broad blades that fan out, dark at their feet and sunny at their tips, so that each tuft reads from afar."""
-    low, high = mix(LEAF, NIGHT, 0.5), mix(mix(LEAF, GOLD, dice.uniform(0.05, 0.4)), NIGHT, 0.08)
+    """Broad blades that fan out: they grow out of the turf's own colour, and the sun shines through their tips."""
+    low, high = mix(LEAF, NIGHT, 0.34), mix(mix(LEAF, GOLD, dice.uniform(0.04, 0.3)), PARCHMENT, 0.05)
     turn = dice.uniform(0, 6.28)
     for i in range(blades):
         angle, height = turn + 6.28 * i / blades + dice.uniform(-0.4, 0.4), tall * dice.uniform(0.7, 1.2)

@@ -44,9 +44,9 @@ def crowd(x, y):
 def meadow_colour(x, y):
     patch = noise.noise(Vector((x * 0.10, y * 0.10, 5)))
     c = mix(LEAF, NIGHT, 0.13 * step(-0.02, -0.32, patch))
-    c = mix(c, GOLD, 0.06 + 0.20 * step(-0.02, 0.28, patch))
-    # Where grass crowds it keeps the light from the ground.
-    c = mix(c, NIGHT, 0.17 * step(0.0, 0.3, crowd(x, y)))
+    c = mix(c, GOLD, 0.06 + 0.16 * step(-0.02, 0.28, patch))
+    # Where grass crowds it keeps the light from the ground, which stays green there.
+    c = mix(c, mix(LEAF, NIGHT, 0.35), 0.5 * step(0.0, 0.3, crowd(x, y)))
     # The clearing, where one fights.
     return mix(c, mix(mix(LEAF, GOLD, 0.40), PARCHMENT, 0.28), 0.46 * step(1.25, 0.35, math.hypot((x - 1.0) / 4.6, (y - 0.9) / 2.5)))
 
@@ -104,7 +104,9 @@ class Shade:
             self.outlines.append(simplify([Vector(p) for p in outline], 0.05))
 
     def larch(self, x, y, size, tall=9.0, tiers=6):
-        """One skirt above the other, as `scenery.larch` makes them."""
+        """One skirt above the other, as `scenery.larch` makes them; none where a cloud keeps the sun from the tree itself."""
+        if under_clouds(x, y) > 0.5:
+            return
         along = Vector((SUN.x, SUN.y)) / -SUN.z
         way, across = along.normalized(), Vector((-along.y, along.x)).normalized()
         foot = Vector((x, y))

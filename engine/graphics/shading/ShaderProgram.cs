@@ -267,7 +267,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             }
             else
             {
-                values.Add(new Value(location, type, PropertyIds.Of(name)));
+                Vector4? declared = source.Properties.Find(p => p.Name == name)?.Value;
+                values.Add(new Value(location, type, PropertyIds.Of(name), declared));
             }
         }
         return ([.. values], [.. samplers]);
@@ -307,7 +308,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     }
 
     /// <summary>One number of the program, sent only when it changes.</summary>
-    private struct Value(int location, uint type, int property)
+    /// <param name="missing">What it is for materials of other shaders that don't know it; null for the global value.</param>
+    private struct Value(int location, uint type, int property, Vector4? missing = null)
     {
         private Vector4 mLast;
         private bool mIsSet;
@@ -319,7 +321,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             if (type == GL.FLOAT_MAT4)
                 SetMatrix(Graphics.Globals.GetMatrix(property));
             else
-                Set(material.FindValue(property, out Vector4 value) ? value : Graphics.Globals.GetValue(property));
+                Set(material.FindValue(property, out Vector4 value) ? value : missing ?? Graphics.Globals.GetValue(property));
         }
 
         public void Set(Vector4 value)

@@ -246,6 +246,8 @@ public abstract class DrawingTests : WorldTest
             (() => blind.Transform.Position = new(0, 0, -20), mBlack),
             (() => blind.CastShadows = false, lit),
             (() => blind.CastShadows = true, mBlack),
+            (() => Fade(0.5f, -21), lit),
+            (() => Fade(1, -20), mBlack),
             (() => ground.ReceiveShadows = false, lit),
             (() => ground.ReceiveShadows = true, mBlack),
             (() => EngineObject.Destroy(blind.SceneObject), lit),
@@ -254,6 +256,12 @@ public abstract class DrawingTests : WorldTest
         {
             changes[i].Change();
             Assert.True(changes[i].Seen == Draw(), $"change {i}");
+        }
+
+        void Fade(float left, float z)
+        {
+            blind.SharedMaterial!.Set("_Transparency", left);
+            blind.Transform.Position = new(0, 0, z);
         }
     }
 
