@@ -405,14 +405,19 @@ public sealed class CairnJourney : GameJourney
         Assert.InRange(Data.propertyData.GetLongProp(PropDefine.hp), LITTLE + 1, Data.propertyData.GetLongProp(PropDefine.hpMax) - 1);
     }
 
-    /// <summary>Odo sees by his weapon what he has done.</summary>
+    /// <summary>Odo sees by his weapon what he has done, and knows it from then on.</summary>
     private void BePraised()
     {
         NpcData? odo = null;
         Until(() => (odo = Around<NpcData>().SingleOrDefault()) is not null, "Odo");
-        Scene.SendEvent(MgrEvent.OnTouchEntity, [odo!.id]);
-        Until(() => IsShown("talk"), "his talk with Odo");
-        Assert.Contains("Old Cairn", SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
+        foreach (string words in (string[])["under the Old Cairn", "hero of the valley"])
+        {
+            Scene.SendEvent(MgrEvent.OnTouchEntity, [odo!.id]);
+            Until(() => IsShown("talk"), "his talk with Odo");
+            Assert.Contains(words, SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
+            Press(Key.Escape);
+            Until(() => !IsShown("talk"), "its end");
+        }
     }
 
     /// <summary>He runs into the chamber and strikes until one of the two has fallen.</summary>

@@ -35,14 +35,17 @@ local now, due, hasFallen = nil, 0, false
 -- The work that leads him to Odo.
 local leading
 
--- He has beaten the Old Cairn, and Odo doesn't know yet.
-function quest.isNews() return looks.hasTrophy() and not deeds.has(deeds.TOLD) end
+-- Odo knows that he has beaten the Old Cairn.
+function quest.isOver() return deeds.has(deeds.TOLD) end
+
+-- He has beaten it, and Odo doesn't know yet.
+function quest.isNews() return looks.hasTrophy() and not quest.isOver() end
 
 local function look()
     local own = beings.hero()
     if not own or beings.isFallen(own) then return nil end
     if thieves.haveAny() then return THIEF end
-    if looks.hasTrophy() then return not deeds.has(deeds.TOLD) and SHOW or nil end
+    if looks.hasTrophy() then return not quest.isOver() and SHOW or nil end
     if place.id == place.HOLLOW then return hasFallen and TAKE or FIGHT end
     if own.level >= MATCH then return ENTER end
     return gear.at(gear.BACK) and GROW or RAMS
@@ -57,6 +60,7 @@ end
 -- Odo has heard of it.
 function quest.finish()
     deeds.add(deeds.TOLD)
+    thieves.forgetNews()
     hint.tell(texts.storyEnds)
 end
 
@@ -66,7 +70,7 @@ events.listen(events.SCENE_OPENED, function()
     if not person then return end
     local odo = { x = person.spawnPos[1], y = person.spawnPos[2], z = person.spawnPos[3] }
     if leading then routines.stop(leading) end
-    leading = routines.start(arrows.lead, function() return not deeds.has(deeds.TOLD) end, function(own)
+    leading = routines.start(arrows.lead, function() return not quest.isOver() end, function(own)
         return quest.isNews() and not thieves.haveAny() and beings.distance(own, odo) > NEAR and odo
     end)
 end)

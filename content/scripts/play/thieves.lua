@@ -52,6 +52,9 @@ function thieves.areBeaten() return Engine.Time.RealNow < caught + NEWS and not 
 -- The friend's name; nil for nobody.
 function thieves.catcher() return Engine.Time.RealNow < caught + NEWS and catcher or nil end
 
+-- Odo has spoken of it, or of something greater.
+function thieves.forgetNews() caught = -NEWS end
+
 local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
     wrapper.CreateLootEntity(FIRST + told.itemId, place, WAY, place, told.eid, told.itemId, 1)
@@ -172,6 +175,6 @@ events.listen(events.SCENE_CHANGE, function()
     stolen = {}
 end)
 -- Another one may play now.
-events.listen(events.ROLE_WINDOW, function() caught = -NEWS end)
+events.listen(events.ROLE_WINDOW, thieves.forgetNews)
 
 return thieves

@@ -108,9 +108,10 @@ return {
     odoRemembers = "Welcome back! Is Thistle good to you? Mind the rams: they draw breath before they charge.",
     odoReminds = "Welcome back! Thistle is still waiting for you. Press R to mount her.",
     odoPities = "Has a windling robbed you? They nest up on the ridge. Follow the arrows, and strike it down!",
-    odoAdmires = "So you caught the thief! Few ever see their things again. Now you may be a match for the Old Cairn.",
+    odoAdmires = "So you caught the thief! Few ever see their things again. The valley needs people like you.",
     odoHears = "So %s caught your thief! Few ever see their things again. Friends like that are worth more than a kite.",
     odoPraises = "That weapon lay under the Old Cairn! So it was you who beat it. The whole valley is talking about it.",
+    odoHonours = "Here comes the hero of the valley! The Old Cairn is up again, they say, and in a worse mood than ever.",
     stolen = "A windling has snatched the %s that the ram left you! Follow the arrows up the ridge.",
     robs = "A windling has robbed %s",
     robbed = "%s's",
@@ -151,7 +152,7 @@ return {
     -- What is worth doing next, in the place of the first steps; where it says a level, that is the Old Cairn's match.
     quest = {
         rams = { text = "Beat mossrams: what they leave is yours" },
-        thief = { text = "Follow the arrows" },
+        thief = { text = "A windling has robbed you: follow the arrows" },
         grow = { text = "Reach level %d to face the Old Cairn" },
         enter = { "E", text = "Enter the round gate: the Old Cairn waits" },
         fight = { text = "Walk up to the Old Cairn and beat it" },

@@ -32,8 +32,9 @@ local LINES = {
     [41] = { text = "odoGreets", bye = "odoBye", news = {
         { thieves.haveAny, "odoPities" },
         { quest.isNews, "odoPraises", quest.finish },
-        { thieves.catcher, "odoHears" },
-        { thieves.areBeaten, "odoAdmires" },
+        { thieves.catcher, "odoHears", thieves.forgetNews },
+        { thieves.areBeaten, "odoAdmires", thieves.forgetNews },
+        { quest.isOver, "odoHonours" },
         { riding.knowsHorse, "odoRemembers" },
         { riding.hasHorse, "odoReminds" },
     }, questions = {
