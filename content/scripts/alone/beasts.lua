@@ -46,6 +46,17 @@ local function setUpset(beast, mind, isUpset)
     if not isUpset then wrapper.RoleBuff(beast.id, ANGER, false) end
 end
 
+-- Whoever steps into it startles it.
+local function roam(beast, mind)
+    local isStartled = not room.isFree(beast, beast)
+    if not isStartled and now() <= mind.rested then return end
+    local isHome = beings.distance(beast, mind) < 2 * ROAM
+    if isHome and not mind.grazes then return end
+    local angle, away = math.random() * 2 * math.pi, mind.grazes and math.random() * ROAM or 0
+    local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
+    if room.isFree(beast, place) then go(beast, mind, place, isHome and not isStartled and mind.speed * STROLL or mind.speed) end
+end
+
 local function graze(beast, mind)
     if mind.isUpset and beings.distance(beast, mind) > 2 * ROAM then
         go(beast, mind, mind, mind.speed)
@@ -55,16 +66,10 @@ local function graze(beast, mind)
     end
     if beast.state ~= beings.STANDS then
         rest(mind)
-    elseif mind.isUpset then
-        if now() > mind.calms then setUpset(beast, mind, false) end
-    elseif now() > mind.rested then
-        local isHome = beings.distance(beast, mind) < 2 * ROAM
-        if isHome and not mind.grazes then return end
-        local angle, away = math.random() * 2 * math.pi, mind.grazes and math.random() * ROAM or 0
-        local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-        if room.isFree(beast, place) then go(beast, mind, place, isHome and mind.speed * STROLL or mind.speed) end
-    elseif not room.isFree(beast, beast) then
-        mind.rested = math.min(mind.rested, now() + room.PATIENCE)
+    elseif not mind.isUpset then
+        roam(beast, mind)
+    elseif now() > mind.calms then
+        setUpset(beast, mind, false)
     end
 end
 

@@ -4,6 +4,7 @@ local design = require("design")
 local events = require("events")
 local sight = require("sight")
 local strength = require("play.strength")
+local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -16,16 +17,20 @@ local LIFE, FADING = 0.95, 0.65
 local START, BESIDE, RISE, ASIDE, FALL = 20, 8, 190, 40, 225
 -- What one blow does comes within so many seconds, and is one number.
 local TOGETHER = 0.12
--- Numbers make room for one another, also those above others who stand there: each needs so much, and begins at the first of these
--- places, beside and above the usual one, that is free.
-local WIDE, HIGH = 46, 30
-local PLACES = {}
+-- Numbers make room for one another, also those above others who stand there: each takes the way on which it covers the others for the
+-- shortest time. It may begin at the usual place, or so many of its own widths beside and heights above it, and goes aside either way.
+local WAYS = {}
 for _, above in ipairs({ 0, 1, 2 }) do
-    for _, beside in ipairs({ 0, 1, -1, 2, -2 }) do PLACES[#PLACES + 1] = { x = beside * WIDE, y = above * HIGH } end
+    for _, beside in ipairs({ 0, 1, -1, 2, -2 }) do
+        for _, side in ipairs({ 1, -1 }) do WAYS[#WAYS + 1] = { beside = beside, above = above, side = side } end
+    end
 end
--- Metres below the head of whoever guards a place, whose name stands above the picture: a number comes out of his chest. How high that
--- is, and all others' heads.
-local CHEST, BREAST, HEAD = 3.2, 2.6, 1.8
+-- Parts of a letter's size that each letter is wide, and a line high; and seconds from one look at a way to the next.
+local WIDE, HIGH, STRIDE = 0.66, 0.9, 0.12
+-- In units of the design: those over heads further away are never in the way.
+local NEAR = 260
+-- Metres below his name, which stands above the picture, that the numbers come out of whoever guards a place: out of his chest.
+local CHEST = 3.2
 -- Until when it has which part of its size: small for a moment, then too large, then as it stays.
 local POP = { { 0.04, 0.7 }, { 0.1, 1.2 }, { 0.15, 1.08 }, { LIFE, 1 } }
 -- Shades from whole to gone, so that none has to be made while numbers fly.
@@ -68,13 +73,17 @@ local function show(number, scale, shade)
         look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13 * design.scale())
 end
 
+-- Where it is at some age, from the head of whom it belongs to, in units of the design.
+local function reckon(number, age)
+    return number.beside + number.side * (BESIDE + ASIDE * age), number.above + RISE * age - FALL * age * age
+end
+
 local function move(number, age)
     local pop = 1
     while age > POP[pop][1] do pop = pop + 1 end
     show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
-    local scale = design.scale()
-    wrapper.SetHudMeshPixelOffset(number.id, (number.beside + number.side * (BESIDE + ASIDE * age)) * scale,
-        (number.above + RISE * age - FALL * age * age) * scale)
+    local scale, x, y = design.scale(), reckon(number, age)
+    wrapper.SetHudMeshPixelOffset(number.id, x * scale, y * scale)
 end
 
 -- Each frame.
@@ -91,49 +100,80 @@ function numbers.step()
     end
 end
 
--- Where somebody's numbers come out, in units of the design.
+local function lower(being) return beings.isGuardian(being) and CHEST or 0 end
+
+-- Where somebody's numbers come out, in units of the design; nil behind the camera, and for one who has no looks.
 local function find(being)
-    local x, y = sight.find(being, beings.isGuardian(being) and BREAST or HEAD)
-    if x then return x * design.width(), y * design.HIGH end
+    local model = tables.row("model", being.model)
+    local x, y = sight.find(being, model and model.lifePos.Y - lower(being))
+    if model and x then return x * design.width(), y * design.HIGH end
 end
 
--- How long what flies already would cover a number that begins in a place, in seconds.
-local function crowding(x, y, now)
+local function measure(number) return utf8.len(number.text) * number.kind.size * WIDE, number.kind.size * HIGH end
+
+-- What flies near a number: how old it is, how far from the number's head its own one is, and how much room both need.
+local function findNear(number, being)
+    local x, y = find(being)
+    local wide, high = measure(number)
+    local near = {}
+    for _, other in ipairs(x and flying or {}) do
+        local owner, otherX, otherY = beings.all[other.target], x, y
+        if owner ~= being then otherX, otherY = find(owner) end
+        if otherX and math.abs(otherX - x) < NEAR and math.abs(otherY - y) < NEAR then
+            local otherWide, otherHigh = measure(other)
+            near[#near + 1] = {
+                number = other, age = number.start - other.start, x = otherX - x, y = otherY - y,
+                wide = (wide + otherWide) / 2, high = (high + otherHigh) / 2,
+            }
+        end
+    end
+    return near
+end
+
+-- How many times a number would be seen to cover others, or at least so many.
+local function countCovered(number, near, most)
     local covered = 0
-    for _, other in ipairs(flying) do
-        if other.x and math.abs(other.x - x) < WIDE and math.abs(other.y - y) < HIGH then
-            covered = math.max(covered, other.start + LIFE - now)
+    for _, other in ipairs(near) do
+        for later = 0, LIFE - other.age, STRIDE do
+            local x, y = reckon(number, later)
+            local otherX, otherY = reckon(other.number, other.age + later)
+            if math.abs(other.x + otherX - x) < other.wide and math.abs(other.y + otherY - y) < other.high then
+                covered = covered + 1
+                if covered >= most then return covered end
+            end
         end
     end
     return covered
 end
 
--- The place with the most room, and how crowded it is.
-local function choose(x, y, now)
-    local best, least = PLACES[1], math.huge
-    for _, place in ipairs(PLACES) do
-        local covered = crowding(x + place.x, y + place.y, now)
-        if covered < least then best, least = place, covered end
+-- Gives a number the way with the most room, from so high above the head.
+local function choose(number, being, above)
+    local near, wide, high = findNear(number, being), measure(number)
+    local best, least = WAYS[1], math.huge
+    local function take(way)
+        number.beside, number.above, number.side = way.beside * wide, above + way.above * high, way.side * side
+    end
+    for _, way in ipairs(WAYS) do
+        take(way)
+        local covered = countCovered(number, near, least)
+        if covered < least then best, least = way, covered end
         if least == 0 then break end
     end
-    return best
+    take(best)
+    side = -number.side
 end
 
 local function throw(target, look, text, font)
     local being = beings.all[target]
     -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
     if not being then return end
-    local now, x, y = Engine.Time.RealNow, find(being)
-    -- A sign may hang there, up to so many units above him.
-    local above, place = being.crowned or START, PLACES[1]
-    if x then place = choose(x, y + above, now) end
-    side = place.x == 0 and -side or place.x > 0 and 1 or -1
     local number = {
         id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
-        target = target, start = now, side = side, kind = look, text = text, beside = place.x, above = above + place.y,
-        x = x and x + place.x, y = x and y + above + place.y, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
+        target = target, start = Engine.Time.RealNow, kind = look, text = text, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
-    wrapper.SetHudMeshAnchorOffset(number.id, 0, beings.isGuardian(being) and -CHEST or 0)
+    -- A sign may hang there, up to so many units above him.
+    choose(number, being, being.crowned or START)
+    wrapper.SetHudMeshAnchorOffset(number.id, 0, -lower(being))
     flying[#flying + 1] = number
     move(number, 0)
     return number

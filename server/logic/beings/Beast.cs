@@ -229,19 +229,19 @@ internal sealed class Beast : Fighter
             Go(mGoal, mWalk.Speed);
         if (mWalk.IsGoing)
             Rest();
-        else if (!Room.IsFree(this, Place!, Position))
-            mRested = Math.Min(mRested, World.Schedule.Now + Room.PATIENCE);
         if (mIsUpset && World.Schedule.Now < mRecovers)
             return;
         SetUpset(false);
         Recover();
-        if (World.Schedule.Now >= mRested && (mRow.grazes || !isHome))
+        // Whoever steps into it startles it.
+        bool isStartled = !mWalk.IsGoing && !Room.IsFree(this, Place!, Position);
+        if ((isStartled || World.Schedule.Now >= mRested) && (mRow.grazes || !isHome))
         {
             float angle = World.Random.NextSingle() * MathF.Tau;
             float away = mRow.grazes ? World.Random.NextSingle() * Manners.Roam : 0;
             Vector3 next = mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
             if (Room.IsFree(this, Place!, next))
-                Go(next, isHome ? Speed * Manners.Stroll : Speed);
+                Go(next, isHome && !isStartled ? Speed * Manners.Stroll : Speed);
         }
     }
 
