@@ -18,12 +18,12 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     /// <summary>What stands so near to the camera, in metres, fills its picture, though it be beside the hero.</summary>
     private const float BESIDE = 1.4f;
     /// <summary>
-    /// So does what is so wide to each side for each metre that it is away, and stands before him: a larch seven metres away, under whose
-    /// needles the camera looks.
+    /// So does what is so wide to each side for each metre that it is away, and stands before him or beside him: a larch eight metres away,
+    /// under whose needles the camera looks.
     /// </summary>
-    private const float LARGE = 0.36f;
+    private const float LARGE = 0.3f;
     /// <summary>Metres from the line to him within which all such things stand, and the part of it that lies before him.</summary>
-    private const float REACH = 4.5f, FIRST = 0.6f;
+    private const float REACH = 6, FIRST = 0.8f;
     /// <summary>What he only leans against stays.</summary>
     private const float BEFORE = 1;
     /// <summary>Metres above his feet to the top of his head.</summary>
