@@ -10,6 +10,7 @@ public enum ScriptEvent
     Said,
     Went,
     Fell,
+    Won,
     Roams,
     Got,
     Passes,

@@ -1,5 +1,5 @@
 -- Online the scripts lead the fight in the hollow, and the server says what it is worth. For that it hears which skills have met the
--- Old Cairn, that it has fallen, and when the player has seen that.
+-- Old Cairn, that it has fallen, and when the player has seen that, or that it has beaten the hero. His friends read of both.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local events = require("events")
@@ -21,4 +21,7 @@ if Kestrun.GlobalConstant.IS_NETWORK then
     events.listen(events.SCENE_CHANGE, function() told = {} end)
     events.listen(events.VICTORY, function() server.ask("defeatGuardian") end)
     events.listen(events.PEACE, function() server.ask("seeGuardianFall") end)
+    events.listen(events.FALL, function(id)
+        if id == beings.heroId and cairn.get() then server.ask("loseToGuardian") end
+    end)
 end

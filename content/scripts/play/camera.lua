@@ -75,6 +75,12 @@ local AWAY = {
     patience = 1.6, -- seconds out of the picture after which it turns to him all the same
     led = 0.8, -- seconds after the player has led the hero by keys in which it doesn't: they would lead elsewhere
 }
+-- Who sits behind a rider looks where that one rides.
+local GUEST = {
+    speed = 1.6, -- how quickly it follows, as above
+    pace = 75, -- degrees a second at most
+    patience = 4, -- seconds after the player has turned it in which it doesn't, nor does it until they ride on
+}
 local RIGHT = 1
 
 -- A view in which nothing else is going on.
@@ -89,8 +95,8 @@ local camera = {}
 local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
 -- With whom the hero speaks, or spoke last, and who guards the place.
 local partner, guard
--- When the player has turned it.
-local turned = 0
+-- When the player has turned it, and whether he has since he sat down behind a rider.
+local turned, looksAround = 0, false
 -- Whom he fights, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
 local watched, seen, lost = nil, 0, nil
 -- When keys have led the hero last.
@@ -201,6 +207,17 @@ local function watch(hero, foe)
     if math.abs(off) <= beside then lost = nil end
 end
 
+local function rideAlong(hero)
+    local rider = beings.isGuest(hero) and beings.all[hero.driverId]
+    local isKept = rider and (Engine.Time.RealNow < turned + GUEST.patience or rider.state ~= beings.RUNS)
+    looksAround = looksAround and isKept
+    if not rider or looksAround then return end
+    local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, 1), Kestrun.KxLuaWrapper.GetRoleRotation(rider.id))
+    local off = (math.deg(math.atan(way.X, way.Z)) - wanted.yaw + 180) % 360 - 180
+    local most = GUEST.pace * Engine.Time.RealDelta
+    wanted.yaw = wanted.yaw + math.max(-most, math.min(off * (1 - math.exp(-GUEST.speed * Engine.Time.RealDelta)), most))
+end
+
 local function isSeen(being)
     local x, y = sight.find(being)
     return x ~= nil and math.abs(x - 0.5) < 0.5 - FOE.edge and y > FOE.edge
@@ -244,7 +261,7 @@ function camera.step(struck)
     -- It still stands there, and would soon hide whom it has struck down.
     local foe = cairn.foe() or isFallen and cairn.get() or nil
     lookFor(struck)
-    if foe or lost then watch(hero, foe or lost) end
+    if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
     if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
         wanted.aside = peek.step(hero, wanted.yaw, wanted.aside)
     elseif wanted.meeting == 1 then
@@ -270,7 +287,7 @@ end
 function camera.turn(x, y)
     wanted.yaw = wanted.yaw + x * TURN
     wanted.pitch = math.max(LOWEST, math.min(wanted.pitch - y * TURN, STEEPEST))
-    turned, lost = Engine.Time.RealNow, nil
+    turned, looksAround, lost = Engine.Time.RealNow, true, nil
     update()
 end
 

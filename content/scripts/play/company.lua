@@ -20,3 +20,5 @@ server.listen("Fell", function(told)
     local name = texts.short(told.name)
     messages.add(texts.fell:format(name), nil, "fell " .. name)
 end)
+
+server.listen("Won", function(told) messages.add(texts.won:format(texts.short(told.name))) end)

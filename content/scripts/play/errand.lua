@@ -62,6 +62,7 @@ local function converse(being)
     end
     endTalk()
     talk = Talk:open(being)
+    meant.hear(being)
 end
 
 local function act()

@@ -2,6 +2,7 @@
 local beings = require("beings")
 local kites = require("play.kites")
 local place = require("place")
+local quest = require("play.quest")
 local riding = require("play.riding")
 local tables = require("tables")
 local target = require("play.target")
@@ -47,7 +48,15 @@ local NEAR = 2
 -- the stone, which would hide its middle; and how far that stands behind where one touches it.
 local HIGH, CHEST, STONE = { [beings.DROP] = 0.3, [beings.PLANT] = 0.6, [beings.DOODAD] = 2.7 }, 1.3, 1.05
 
+-- Metres within which a free seat comes before somebody with whom he has spoken already.
+local BESIDE = 5
+
 local meant = {}
+-- With whom he has spoken, by their ids.
+local heard = {}
+
+-- He has begun to speak with somebody.
+function meant.hear(being) heard[being.id] = true end
 
 local function ruleOf(being)
     -- A rider has a horse of his own.
@@ -91,6 +100,12 @@ local function find(press, gates)
     for _, gate in ipairs(gates) do
         weigh(gate, gateway)
         weigh(gate, gateway.far)
+    end
+    if found and heard[found.id] and not quest.isNews() then
+        least = math.huge
+        for _, being in pairs(beings.all) do
+            if ruleOf(being) == RULES.seat and beings.distance(own, being) < BESIDE then weigh(being, RULES.seat) end
+        end
     end
     return found, deed
 end

@@ -36,6 +36,7 @@ return {
     parting = "Everyone faces the Old Cairn alone, with a squire at their side.",
     -- Where somebody has gone, by the places' numbers; 0 is out of the game.
     fell = "%s is out of breath.",
+    won = "%s has beaten the Old Cairn.",
     went = { [0] = "%s has left the game.", [1001] = "%s is in the valley.", [5001] = "%s has gone into the Hollow." },
     -- The same for who sat behind her, and for herself what has become of him.
     leaves = {

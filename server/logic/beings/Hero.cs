@@ -259,6 +259,13 @@ internal class Hero : Fighter
             Role.Position = Hundredths.From(Position);
     }
 
+    /// <summary>Those who play with him hear how a fight of his has ended, wherever they are.</summary>
+    public void TellFriends(ScriptEvent end) => World.TellFriends(this, end, record =>
+    {
+        record.Insert("eid", Id);
+        record.Insert("name", Name);
+    });
+
     public override void Step(float seconds)
     {
         Saddle.Step();
@@ -282,11 +289,7 @@ internal class Hero : Fighter
     {
         Saddle.GetOff();
         base.Die(killer);
-        World.TellFriends(this, ScriptEvent.Fell, record =>
-        {
-            record.Insert("eid", Id);
-            record.Insert("name", Name);
-        });
+        TellFriends(ScriptEvent.Fell);
         double fell = mFell = World.Schedule.Now;
         World.Schedule.After(mShadeWait, () =>
         {

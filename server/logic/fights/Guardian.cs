@@ -12,6 +12,8 @@ internal sealed class Guardian
 {
     /// <summary>Metres from what it leaves behind to about where his client lets the victor stand, who looks at it.</summary>
     private const float VICTOR = 3;
+    /// <summary>Seconds from one of its victories to the next at least.</summary>
+    private const double AGAIN = 5;
 
     /// <summary>Metres from its middle to that.</summary>
     private static readonly float mBefore = Tables.Parameters.GetFloat("guardianLeaves");
@@ -22,6 +24,7 @@ internal sealed class Guardian
     private readonly SkillBook mSquire;
     private float mLost;
     private bool mHasFallen;
+    private double mWon = double.NegativeInfinity;
     /// <summary>What it has for the hero, until that lies there; a row of "goods_type".</summary>
     private int? mThing;
 
@@ -62,6 +65,18 @@ internal sealed class Guardian
             Goods.Keep(hero, thing);
         hero.Position = StepAway(hero.Place!, mBefore + VICTOR);
         hero.Gain(mRow.monsterLevel);
+        hero.TellFriends(ScriptEvent.Won);
+        return true;
+    }
+
+    /// <summary>The hero says that it has beaten him. His friends hear of each time once.</summary>
+    /// <returns>False if that can't be.</returns>
+    public bool TryWin(Hero hero)
+    {
+        if (mHasFallen || hero.World.Schedule.Now < mWon + AGAIN)
+            return false;
+        mWon = hero.World.Schedule.Now;
+        hero.TellFriends(ScriptEvent.Fell);
         return true;
     }
 

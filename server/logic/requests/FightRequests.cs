@@ -12,6 +12,7 @@ internal static class FightRequests
         table.Add("strikeGuardian", StrikeGuardian);
         table.Add("defeatGuardian", DefeatGuardian);
         table.Add("seeGuardianFall", SeeGuardianFall);
+        table.Add("loseToGuardian", LoseToGuardian);
         table.Add("setVeteranMode", DecideFightMode);
     }
 
@@ -60,6 +61,9 @@ internal static class FightRequests
 
     private static int SeeGuardianFall(Hero hero, SpObject args, SpObject reply) =>
         hero.Place?.Guardian?.TryLeave(hero) == true ? 0 : Refusal.NOT_NOW;
+
+    private static int LoseToGuardian(Hero hero, SpObject args, SpObject reply) =>
+        hero.Place?.Guardian?.TryWin(hero) == true ? 0 : Refusal.NOT_NOW;
 
     /// <summary>This server tells of fights itself; in the other mode each client would compute them.</summary>
     private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)

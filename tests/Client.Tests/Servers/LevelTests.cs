@@ -54,11 +54,16 @@ public sealed class LevelTests : ValleyTest
     [Fact]
     public void Only_who_has_struck_for_long_enough_has_defeated_a_guardian_and_only_once()
     {
-        Listener wren = Enter("Wren");
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
         Assert.NotEqual(0, Defeat());
+        Assert.NotEqual(0, Lose());
         SetOut(wren, HOLLOW);
         Ask(wren, "enterComplete");
         Assert.NotEqual(0, Defeat());
+        // Her friends hear how it goes.
+        Assert.Equal(0, Lose());
+        Assert.NotEqual(0, Lose());
+        Assert.Equal("Wren", anna.All("Fell").Single()["name"]!.AsString());
         // So many at once aren't possible, nor are those of another calling.
         for (int i = 0; i < 1000; i++)
             Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", i % 2 == 0));
@@ -75,7 +80,10 @@ public sealed class LevelTests : ValleyTest
             Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", false));
         }
         Assert.NotEqual(0, SeeItFall());
+        Assert.Empty(anna.All("Won"));
         Assert.Equal(0, Defeat());
+        Assert.Equal("Wren", anna.All("Won").Single()["name"]!.AsString());
+        Assert.NotEqual(0, Lose());
         // It is his from now on, but lies there only once he has seen how the guardian fell.
         Assert.Empty(wren.Hero!.Place!.Beings.OfType<Drop>());
         Assert.Single(wren.Hero.Role.Won);
@@ -97,6 +105,8 @@ public sealed class LevelTests : ValleyTest
         Assert.Equal(told, wren.All("EntityHp").Count());
 
         int Defeat() => Try(wren, "defeatGuardian")["retcode"]!.AsInt();
+
+        int Lose() => Try(wren, "loseToGuardian")["retcode"]!.AsInt();
 
         int SeeItFall() => Try(wren, "seeGuardianFall")["retcode"]!.AsInt();
     }
