@@ -20,7 +20,7 @@ public sealed partial class HudMgr
 
     /// <summary>
     /// The lower left corner of a sign that a window shows on a canvas that gives way: as near to where it would like to lie as
-    /// there is room beside all else, and beside those that asked before in this frame.
+    /// there is room beside all else, the hero, and those that asked before in this frame.
     /// </summary>
     /// <param name="place">In pixels of the screen.</param>
     public Vector2 FindRoom(in Rect place)
@@ -30,6 +30,8 @@ public sealed partial class HudMgr
             mPartsFrame = Time.Frame;
             mParts.Clear();
             Canvas.FindPanels(mParts, all: false);
+            if (mBody.Height > 0)
+                mParts.Add(ToPixels(mBody));
         }
         Vector2 corner = FreeRoom.Find(place, new(0, 0, Screen.Width, Screen.Height), MARGIN * pixelScale, [mParts]);
         mParts.Add(new(corner.X, corner.Y, place.Width, place.Height));
@@ -51,6 +53,8 @@ public sealed partial class HudMgr
                 if (mark.tagId == owner)
                     place = Unite(place, mark.Place);
             Vector2 way = FindWayOut(place);
+            // The next one lies beside it.
+            mTaken.Add(new(place.X + way.X, place.Y + way.Y, place.Width, place.Height));
             for (int i = mMarks.Count - 1; i >= 0; i--)
             {
                 if (mMarks[i].tagId != owner)

@@ -34,6 +34,8 @@ public sealed partial class HudMgr
     private readonly List<KxHudMesh> mNames = [];
     private readonly List<Rect> mTaken = [];
     private readonly List<Rect> mPanels = [];
+    /// <summary>What the hero covers; empty without him.</summary>
+    private Rect mBody;
 
     /// <summary>Whose name or mark is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
     public long FindNamed(Vector2 place)
@@ -52,6 +54,7 @@ public sealed partial class HudMgr
     {
         mNames.Clear();
         mTaken.Clear();
+        mBody = default;
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             if (mesh.name == NAME && mesh.IsSeen)
                 mNames.Add(mesh);
@@ -62,14 +65,14 @@ public sealed partial class HudMgr
         if (hero > 0)
             (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
 
-        Rect body = FindHero();
+        mBody = FindHero();
         float step = Time.RealDelta / FADING, rise = Time.RealDelta * RISING * unitPerPixel;
         foreach (KxHudMesh name in mNames)
         {
             KxHudMesh? life = FindLife(name.tagId);
             Rect place = life is null ? name.Place : Unite(name.Place, life.Place);
             // Who was behind a window or a wall for a while has his room among the others as before.
-            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (FreeRoom.AreApart(body, place, 0) || IsSomebody(name.tagId));
+            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (FreeRoom.AreApart(mBody, place, 0) || IsSomebody(name.tagId));
             float lift = isSeen && life is not null ? FindLift(place, name.Lift > 0 ? GAP : -OVERLAP) : 0;
             place.Y += lift;
             if (isSeen)
@@ -81,7 +84,7 @@ public sealed partial class HudMgr
             life?.Raise(name.Lift, float.PositiveInfinity);
             life?.Opacity = Math.Min(life.Opacity, name.Opacity);
         }
-        mTaken.Add(body);
+        mTaken.Add(mBody);
     }
 
     private KxHudMesh? FindLife(long id)
@@ -134,6 +137,13 @@ public sealed partial class HudMgr
     /// <summary>From a pixel of the screen to where texts hang.</summary>
     private static Vector2 ToSpace(Vector2 pixel) => mCameraPlace.AsVector2() +
         (pixel - new Vector2(Screen.Width, Screen.Height) / 2) * (2 * hudCameraSize / Screen.Height);
+
+    private static Rect ToPixels(in Rect place)
+    {
+        float scale = Screen.Height / (2 * hudCameraSize);
+        Vector2 low = (new Vector2(place.X, place.Y) - mCameraPlace.AsVector2()) * scale + new Vector2(Screen.Width, Screen.Height) / 2;
+        return new(low.X, low.Y, place.Width * scale, place.Height * scale);
+    }
 
     private bool IsFree(List<Rect> all, in Rect place, float gap) => FreeRoom.IsFree(all, place, gap * unitPerPixel);
 }

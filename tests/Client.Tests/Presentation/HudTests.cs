@@ -193,6 +193,17 @@ public sealed class HudTests : SceneTest
             Vector2 low = CornerOf("mark"), high = low + mark.hudSize;
             Assert.True(low.X >= -WIDE / 2 && low.Y >= -HIGH / 2 && high.X <= WIDE / 2 && high.Y <= HIGH / 2, $"{low} for {(x, y)}");
         }
+        // Nor does one cover another there.
+        KxTextMesh other = mHuds.CreateTextMesh("mark", RAM + 1);
+        other.SetFont(Font.Default, 20, FontStyle.Normal);
+        other.SetText("Wren");
+        mark.SetAnchorPos(new(-40, 0, 10));
+        other.SetAnchorPos(new(-41, 0, 10));
+        Step();
+        int[] seen = [.. new[] { RAM, RAM + 1 }.Select(id => Enumerable.Range(0, WIDE * HIGH / 16)
+            .Count(at => mHuds.FindNamed(new(at % (WIDE / 4) * 4, at / (WIDE / 4) * 4)) == id))];
+        Assert.True(Math.Min(seen[0], seen[1]) * 2 > Math.Max(seen[0], seen[1]), $"{seen[0]} and {seen[1]}");
+        mHuds.DestroyHudMesh(other);
         mark.SetAnchorPos(new(0, 0, 10));
         Step();
         Vector2 alone = CornerOf("mark");
