@@ -27,8 +27,8 @@ for _, above in ipairs({ 0, 1, 2 }) do
 end
 -- Parts of a letter's size that each letter is wide, and a line high; and seconds from one look at a way to the next.
 local WIDE, HIGH, STRIDE = 0.66, 0.9, 0.12
--- In units of the design: those over heads further away are never in the way.
-local NEAR = 260
+-- In units of the design: those over heads further away are never in the way. In a crowd only so many of the latest count.
+local NEAR, MOST = 260, 8
 -- Metres below his name, which stands above the picture, that the numbers come out of whoever guards a place: out of his chest.
 local CHEST = 3.2
 -- Until when it has which part of its size: small for a moment, then too large, then as it stays.
@@ -116,7 +116,9 @@ local function findNear(number, being)
     local x, y = find(being)
     local wide, high = measure(number)
     local near = {}
-    for _, other in ipairs(x and flying or {}) do
+    for place = x and #flying or 0, 1, -1 do
+        if #near == MOST then break end
+        local other = flying[place]
         local owner, otherX, otherY = beings.all[other.target], x, y
         if owner ~= being then otherX, otherY = find(owner) end
         if otherX and math.abs(otherX - x) < NEAR and math.abs(otherY - y) < NEAR then
