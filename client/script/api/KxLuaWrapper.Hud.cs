@@ -5,7 +5,7 @@ namespace Kestrun;
 
 /// <content>
 /// Texts and pictures above entities, each by its number. They go with the entity for which they were made. Texts that are
-/// called "name" make room for nearer ones and for windows; what is called "mark" stays whole beside windows.
+/// called "name" make room for nearer ones and for windows; what is called "mark" stays whole beside windows and other marks.
 /// </content>
 public static partial class KxLuaWrapper
 {
