@@ -142,7 +142,8 @@ public sealed class SameRulesJourney : GameJourney
             return Away(ram) < farthest - 3;
         }, "its way home");
         Note("metres to which it follows", farthest, 2);
-        Until(() => Away(ram) < 6, "its home");
+        Until(() => Away(ram) < 6 && beast.IsStateOn(State.STAND), "its home");
+        StepInto(hero, beast);
         float home = mNow, life = LifeOf(ram);
         Until(() => ram.coreProp.GetLongProp(PropDefine.fightState) == 0, "its peace");
         Note("seconds until it is calm", mNow - home, 1.5f);
@@ -150,6 +151,18 @@ public sealed class SameRulesJourney : GameJourney
         // Alone, the first of its life comes back a second after the peace, online with it.
         Note("seconds until it recovers", mNow - home, 2.5f);
         Note("the part of its life that it gets back at a time", LifeOf(ram) - life, 0.01f);
+    }
+
+    /// <summary>It is still upset, and comes free all the same.</summary>
+    private void StepInto(HeroEntity hero, MonsterEntity beast)
+    {
+        Vector3 place = beast.position;
+        float now = mNow;
+        Stand(hero, place);
+        Until(() => Vector3.Distance(beast.position, place) > 1, "its way out of him");
+        Note("seconds until it comes out of him", mNow - now, 0.5f);
+        Stand(hero, mFarAway);
+        Until(() => beast.IsStateOn(State.STAND), "its rest");
     }
 
     private void Defeat(HeroEntity hero, FightData ram)

@@ -46,10 +46,10 @@ local function setUpset(beast, mind, isUpset)
     if not isUpset then wrapper.RoleBuff(beast.id, ANGER, false) end
 end
 
--- Whoever steps into it startles it.
+-- Whoever steps into it startles it, even while it is upset. Otherwise it stands still until it is calm.
 local function roam(beast, mind)
     local isStartled = not room.isFree(beast, beast)
-    if not isStartled and now() <= mind.rested then return end
+    if not isStartled and (mind.isUpset or now() <= mind.rested) then return end
     local isHome = beings.distance(beast, mind) < 2 * ROAM
     if isHome and not mind.grazes then return end
     local angle, away = math.random() * 2 * math.pi, mind.grazes and math.random() * ROAM or 0
@@ -64,13 +64,9 @@ local function graze(beast, mind)
         -- He may have stepped into its way.
         go(beast, mind, mind.goal, mind.pace)
     end
-    if beast.state ~= beings.STANDS then
-        rest(mind)
-    elseif not mind.isUpset then
-        roam(beast, mind)
-    elseif now() > mind.calms then
-        setUpset(beast, mind, false)
-    end
+    if beast.state ~= beings.STANDS then return rest(mind) end
+    if now() > mind.calms then setUpset(beast, mind, false) end
+    roam(beast, mind)
 end
 
 -- Some don't stand still between two blows. A long way round a cliff would lead them out of the fight.
@@ -129,6 +125,7 @@ function beasts.enter(beast)
     local skill = row.skillIds and #row.skillIds > 0 and skills.get(row.skillIds[0]) or nil
     local mind = {
         x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, grazes = row.grazes, circle = row.circles,
+        isUpset = false,
     }
     mind.goal, mind.pace = mind, mind.speed
     minds[beast.id] = mind

@@ -229,13 +229,14 @@ internal sealed class Beast : Fighter
             Go(mGoal, mWalk.Speed);
         if (mWalk.IsGoing)
             Rest();
-        if (mIsUpset && World.Schedule.Now < mRecovers)
-            return;
-        SetUpset(false);
-        Recover();
-        // Whoever steps into it startles it.
+        if (World.Schedule.Now >= mRecovers)
+        {
+            SetUpset(false);
+            Recover();
+        }
+        // Whoever steps into it startles it, even while it is upset. Otherwise it stands still until it is calm.
         bool isStartled = !mWalk.IsGoing && !Room.IsFree(this, Place!, Position);
-        if ((isStartled || World.Schedule.Now >= mRested) && (mRow.grazes || !isHome))
+        if ((isStartled || !mIsUpset && World.Schedule.Now >= mRested) && (mRow.grazes || !isHome))
         {
             float angle = World.Random.NextSingle() * MathF.Tau;
             float away = mRow.grazes ? World.Random.NextSingle() * Manners.Roam : 0;
@@ -256,7 +257,7 @@ internal sealed class Beast : Fighter
 
     private void Recover()
     {
-        if (Life == MostLife || World.Schedule.Now < mRecovers)
+        if (Life == MostLife)
             return;
         mRecovers = World.Schedule.Now + mRow.awayRecoverInterval;
         Life += (int)(mRow.awayRecover * 0.01f * MostLife);

@@ -199,6 +199,21 @@ public sealed class BeastTests : ValleyTest
         }
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void It_comes_out_of_who_steps_into_it_at_once(bool isUpset)
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero hero = Enter("Wren", place: ram.Position + new Vector3(0, 0, 60)).Hero!;
+        if (isUpset)
+            ram.Suffer(hero, 1);
+        Until(() => ram.IsAtPeace && ram.Aim is null);
+        hero.Position = ram.Position;
+        Until(() => ram.DistanceTo(hero.Position) > 1, 1);
+        Assert.Equal(!isUpset, ram.Life == ram.MostLife);
+    }
+
     /// <summary>A moment after it has stopped they hear so once more, which may be just when it goes on.</summary>
     [Fact]
     public void Nobody_hears_that_a_beast_rests_which_has_just_set_out()
