@@ -9,13 +9,19 @@ namespace Kestrun.Benchmarks;
 /// <summary>
 /// Players of each kind fight the beasts that the game has for them, so many times at each level:
 /// dotnet run -c Release --project benchmarks -- duels 10 1, where 1 is the hero's calling. Tells how often they win, how much of their
-/// life is left then, and how many seconds it takes.
+/// life is left then, how many seconds it takes, and the quickest victory.
 /// </summary>
 internal sealed class Duels
 {
     private const int HOLLOW = 5001, VALLEY = 1001;
     /// <summary>Frames after which nobody wins any more.</summary>
     private const int LONGEST = 12000;
+
+    /// <summary>
+    /// How heroes come to a fight: new, as the story leads them to the Old Cairn, again with what that left them, and when they have
+    /// nothing more to learn. With what they have found by then, by the rows of "magical_list": hats, kite, spear and bow.
+    /// </summary>
+    private static readonly (int Level, string Gear)[] mHeroes = [(1, ""), (3, "1, 6, 14"), (5, "1, 6, 14, 2, 5"), (10, "1, 6, 14, 2, 5")];
 
     private static readonly (string Name, Func<int, Duelist?> Make)[] mPlayers =
     [
@@ -35,7 +41,7 @@ internal sealed class Duels
         using var run = new SoloRun(calling);
         var duels = new Duels(run);
         Hands.ShutGates();
-        foreach (int level in (int[])[1, 3, 5])
+        foreach (var (level, gear) in mHeroes)
         {
             Hands.Run($$"""
                 local heroes, experience = require("heroes"), require("alone.experience")
@@ -45,6 +51,9 @@ internal sealed class Duels
                 if {{level}} > 1 then
                     heroes.learn(require("tables").list("levels")[{{level}} - 2] - 2)
                     gain({ row = 21 })
+                end
+                for _, item in ipairs({ {{gear}} }) do
+                    if require("looks").fits(item) then require("alone.wardrobe").putOn(item) end
                 end
                 """);
             foreach (var (name, make) in mPlayers)
@@ -60,16 +69,18 @@ internal sealed class Duels
 
     private void Tell(int level, string foe, string name, int count, Func<int, Duelist?> make, Func<MonsterData> meet)
     {
-        (int wins, float life, float seconds) = (0, 0, 0);
+        (int wins, float life, float seconds, float quickest) = (0, 0, 0, LONGEST);
         for (int seed = 1; seed <= count; seed++)
         {
             (bool isWon, float left, float took) = Fight(make(seed), meet());
             wins += isWon ? 1 : 0;
             life += isWon ? left : 0;
             seconds += took;
+            quickest = isWon ? Math.Min(quickest, took) : quickest;
         }
         Console.WriteLine($"level {level}, {foe}, {name}: wins {wins} of {count}, " +
-            $"{life * 100 / Math.Max(wins, 1):0} % left, {seconds / count:0} s");
+            $"{life * 100 / Math.Max(wins, 1):0} % left, {seconds / count:0} s" +
+            (wins > 0 ? $", {quickest:0} at least" : ""));
     }
 
     private (bool IsWon, float Life, float Seconds) Fight(Duelist? player, MonsterData foe)
