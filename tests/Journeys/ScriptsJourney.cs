@@ -143,6 +143,27 @@ public sealed class ScriptsJourney : GameJourney
         Until(() => !Signs.Any(), "nobody");
     }
 
+    /// <summary>The client uses texts again, which are still as far aside as they were.</summary>
+    [Fact]
+    public void Whom_a_thief_has_robbed_stands_above_it_wherever_such_words_have_hung_before()
+    {
+        EnterAlone();
+        Hands.Run("""
+            local wrapper = Kestrun.KxLuaWrapper
+            for _ = 1, 50 do
+                local words = wrapper.CreateEntityHudMesh("mark", 0, 0, 7)
+                wrapper.SetHudMeshAnchorOffset(words, 0, 3)
+                wrapper.DestroyHudMesh(words)
+            end
+            require("server").tell("Robbed", { eid = ram, itemId = 12, name = "Dov" })
+            """);
+        Step(2);
+        using LuaTable globals = mMachine.GetGlobals();
+        Transform above = SceneObject.Find($"HudCamera/{globals["ram"]}")!.Transform;
+        Assert.Single(Enumerable.Range(0, above.ChildCount).Select(above.GetChild)
+            .Where(part => part.SceneObject.Name == "mark").Select(mark => mark.Position).Distinct());
+    }
+
     /// <summary>Six such lines took more than a gigabyte, and a second each.</summary>
     [Fact]
     public void Of_a_name_or_a_message_without_end_only_the_beginning_is_shown()

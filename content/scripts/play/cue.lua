@@ -2,7 +2,7 @@
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local camera = require("play.camera")
-local design = require("design")
+local caption = require("caption")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -15,13 +15,10 @@ local texts = require("texts")
 local things = require("play.things")
 local window = require("window")
 
-local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
--- By these numbers the client knows what hangs there and how.
-local TEXT, OUTLINED = 0, 1
-local FACE = "Fonts/WRYH.ttf"
-local INK, GOLD = Engine.Color(0.08, 0.1, 0.17, 1), Engine.Color(0.98, 0.8, 0.42, 1)
--- In units of the design: the letters, their outline, and how high it hangs above a name, and where there is none.
-local SIZE, LINE, ABOVE_NAME, ABOVE = 14, 1.5, 28, 6
+local wrapper = Kestrun.KxLuaWrapper
+local GOLD = Engine.Color(0.98, 0.8, 0.42, 1)
+-- In units of the design: the letters, and how high it hangs above a name, and where there is none.
+local SIZE, ABOVE_NAME, ABOVE = 14, 28, 6
 -- Who has a name there.
 local NAMED = { [beings.NPC] = true, [beings.PLAYER] = true, [beings.DROP] = true }
 -- Who comes and goes all the time, and is never meant.
@@ -44,10 +41,9 @@ local function takeDown()
 end
 
 local function hang()
-    local scale, isGate = design.scale(), not whom.kind
-    sign = wrapper.CreateEntityHudMesh("mark", isGate and 0 or whom.id, TEXT, Engine.TextAlign.LowerCenter)
+    local isGate = not whom.kind
+    sign = caption.hang("mark", isGate and 0 or whom.id)
     if isGate then
-        wrapper.SetHudMeshAnchorOffset(sign, 0, 0)
         wrapper.SetHudMeshAnchorPos(sign, whom.x, whom.y + whom.high + HIGH, whom.z)
     else
         local east, north = meant.beside(whom)
@@ -57,9 +53,7 @@ local function hang()
     local text = keys.areMissing and texts.deeds[deed] or texts.deed:format(texts.deeds[deed])
     local gain = whom.kind == beings.DROP and gear.compare(whom.row) or ""
     if gain ~= "" then text = texts.gain:format(text, gain) end
-    wrapper.SetTextMeshProperties(sign, text, GOLD, helper.LoadResource(FACE, Engine.Font),
-        math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
-    wrapper.SetHudMeshPixelOffset(sign, 0, (NAMED[whom.kind] and ABOVE_NAME or ABOVE) * scale)
+    caption.write(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
 end
 
 -- In the midst of a fight E strikes, and nobody needs it for what he is about already.

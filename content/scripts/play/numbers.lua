@@ -1,5 +1,6 @@
 -- What a blow has done, or something that heals: a number that pops out of whom it met, flies in a bow, and fades.
 local beings = require("beings")
+local caption = require("caption")
 local design = require("design")
 local events = require("events")
 local sight = require("sight")
@@ -8,7 +9,7 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
-local TEXT, OUTLINED = 0, 1
+local OUTLINED = 1
 local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
 
 -- Seconds that it is seen, and when it begins to fade.
@@ -170,7 +171,7 @@ local function throw(target, look, text, font)
     -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
     if not being then return end
     local number = {
-        id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
+        id = caption.hang("blow", target),
         target = target, start = Engine.Time.RealNow, kind = look, text = text, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
     -- A sign may hang there, up to so many units above him.

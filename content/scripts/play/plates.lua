@@ -1,5 +1,6 @@
 -- Everybody's name above his head, also that of what lies there to be taken, and what life he has left once he was hurt.
 local beings = require("beings")
+local caption = require("caption")
 local data = require("data")
 local design = require("design")
 local events = require("events")
@@ -9,17 +10,15 @@ local things = require("play.things")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
 -- By these numbers the client knows what hangs there and how.
-local TEXT, PICTURES = 0, 1
-local OUTLINED, STRETCHED = 1, 1
-local SKIN, FACE = "UI/Skin/skin.png", "Fonts/WRYH.ttf"
+local PICTURES, STRETCHED = 1, 1
+local SKIN = "UI/Skin/skin.png"
 
 -- In units of the design.
-local SIZE, LINE = 15, 1.5
+local SIZE = 15
 local BAR = { width = 58, height = 7, edge = 1.5 }
 -- The name stays where it is when the bar comes.
 local ABOVE_BAR = 9
 
-local INK = Engine.Color(0.08, 0.1, 0.17, 1)
 local NAMES = {
     [beings.HERO] = Engine.Color(1, 0.95, 0.84, 1),
     [beings.PLAYER] = Engine.Color(0.76, 0.89, 1, 1),
@@ -55,19 +54,11 @@ local function conceal(being)
     if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
 end
 
--- As large as the window's size and shape want it.
-local function write(name, being)
-    local scale = design.scale()
-    wrapper.SetTextMeshProperties(name, beings.nameOf(being), colorOf(being), helper.LoadResource(FACE, Engine.Font),
-        math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
-    wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
-end
+local function write(name, being) caption.write(name, beings.nameOf(being), colorOf(being), SIZE, ABOVE_BAR) end
 
 local function hang(being)
     if not colorOf(being) or being.name == "" then return end
-    local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
-    -- It may have been a number that came out of a guardian's chest.
-    wrapper.SetHudMeshAnchorOffset(name, 0, 0)
+    local name = caption.hang("name", being.id)
     write(name, being)
     wrapper.ShowHudMesh(name, isNamed(being))
     conceal(being)

@@ -3,6 +3,7 @@
 -- Who has robbed a friend bears such a sign, too, with that one's name.
 local arrows = require("play.arrows")
 local beings = require("beings")
+local caption = require("caption")
 local design = require("design")
 local events = require("events")
 local hint = require("ui.hint")
@@ -22,10 +23,9 @@ local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 -- Places come in hundredths.
 local ONE = 100
 -- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
-local TEXT, PICTURES, STRETCHED, TILE, SIZE, ABOVE = 0, 1, 1, 40, 30, 32
+local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
 -- The name of whom it belongs to stands over that.
-local FACE, LETTERS, OUTLINED, LINE, NEXT = "Fonts/WRYH.ttf", 13, 1, 1.5, 3
-local INK, BLUE = Engine.Color(0.08, 0.1, 0.17, 1), Engine.Color(0.76, 0.89, 1, 1)
+local LETTERS, NEXT, BLUE = 13, 3, Engine.Color(0.76, 0.89, 1, 1)
 -- Metres from which he needs no arrows, unless the thief is up the cliff.
 local NEAR = 9
 -- Seconds for which it is news that somebody has caught a thief.
@@ -71,10 +71,8 @@ local function draw(thief, sheet, name, size)
 end
 
 local function write(thief, owner)
-    local sign, scale = wrapper.CreateEntityHudMesh("mark", thief.id, TEXT, Engine.TextAlign.LowerCenter), design.scale()
-    wrapper.SetTextMeshProperties(sign, texts.robbed:format(owner), BLUE, Kestrun.KxLuaHelper.LoadResource(FACE, Engine.Font),
-        math.floor(design.letters(LETTERS) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
-    wrapper.SetHudMeshPixelOffset(sign, 0, (ABOVE + TILE + NEXT) * scale)
+    local sign = caption.hang("mark", thief.id)
+    caption.write(sign, texts.robbed:format(owner), BLUE, LETTERS, ABOVE + TILE + NEXT)
     return sign
 end
 
