@@ -54,18 +54,15 @@ public sealed partial class HudMgr
     {
         mNames.Clear();
         mTaken.Clear();
-        mBody = default;
+        mBody = FindHero();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             if (mesh.name == NAME && mesh.IsSeen)
                 mNames.Add(mesh);
-        if (mNames.Count == 0)
-            return;
         mNames.Sort(mNearestFirst);
         int hero = mNames.FindIndex(static mesh => SceneHelper.IsHero(mesh.tagId));
         if (hero > 0)
             (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
 
-        mBody = FindHero();
         float step = Time.RealDelta / FADING, rise = Time.RealDelta * RISING * unitPerPixel;
         foreach (KxHudMesh name in mNames)
         {
@@ -111,14 +108,20 @@ public sealed partial class HudMgr
         return place.Y - lowest;
     }
 
-    /// <summary>What he covers. Nobody wants to read there what lies at his feet.</summary>
+    /// <summary>What he covers, up to his name. Nobody wants to read there what lies at his feet.</summary>
     private Rect FindHero()
     {
-        if (sceneMgr!.GetHeroData() is not { } hero || !SceneHelper.IsHero(mNames[0].tagId))
+        if (sceneMgr!.GetHeroData() is not { } hero)
             return default;
-        Vector3 feet = CalcHudPosition(hero.coreData.position), top = CalcHudPosition(mNames[0].AnchorPos);
-        float height = top.Y - feet.Y, width = height * SLIM;
-        return new(feet.X - width / 2, feet.Y, width, height);
+        foreach (KxHudMesh name in mHudMeshes.Values)
+        {
+            if (name.tagId != hero.id || name.name != NAME || !name.IsAhead)
+                continue;
+            Vector3 feet = CalcHudPosition(hero.coreData.position), top = CalcHudPosition(name.AnchorPos);
+            float height = top.Y - feet.Y, width = height * SLIM;
+            return new(feet.X - width / 2, feet.Y, width, height);
+        }
+        return default;
     }
 
     private bool IsSomebody(long id) => sceneMgr!.GetEntityData(id) is FightData or { coreData.etype: EntityType.Npc };

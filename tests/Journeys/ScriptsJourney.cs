@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Reflection;
 using Engine;
 using Kestrun.Data;
@@ -162,6 +163,20 @@ public sealed class ScriptsJourney : GameJourney
         Transform above = SceneObject.Find($"HudCamera/{globals["ram"]}")!.Transform;
         Assert.Single(Enumerable.Range(0, above.ChildCount).Select(above.GetChild)
             .Where(part => part.SceneObject.Name == "mark").Select(mark => mark.Position).Distinct());
+    }
+
+    [Fact]
+    public void Signs_leave_the_hero_free_also_when_the_player_has_switched_names_off()
+    {
+        EnterAlone();
+        foreach (int areShown in (int[])[1, 0])
+        {
+            Hands.Run($"require('settings').set('showNames', {areShown})");
+            Step(5);
+            Vector3 breast = Camera.Main!.WorldToViewport(SceneHelper.GetHeroData()!.coreData.position + Vector3.UnitY);
+            Vector2 place = breast.AsVector2() * new Vector2(Engine.Screen.Width, Engine.Screen.Height);
+            Assert.True(Vector2.Distance(place, KxLuaWrapper.FindRoom(place.X, place.Y, 10, 10)) > 5, $"names: {areShown}");
+        }
     }
 
     /// <summary>Six such lines took more than a gigabyte, and a second each.</summary>

@@ -47,7 +47,9 @@ public abstract class KxHudMesh
     public Vector2 hudSize { get; protected set; }
 
     /// <summary>Somebody would see it if nothing lay before it.</summary>
-    internal bool IsSeen => mGO != null && mGO.ActiveInHierarchy && mRenderer.Enabled && Distance > 0;
+    internal bool IsSeen => IsAhead && mRenderer.Enabled;
+    /// <summary>Whoever has it could be seen, though it may be switched off itself.</summary>
+    internal bool IsAhead => mGO != null && mGO.ActiveInHierarchy && Distance > 0;
     /// <summary>From the eye; not above 0 for what lies behind it.</summary>
     internal float Distance => mGO.Transform.Position.Z;
     /// <summary>What it covers, in the space of all of them.</summary>
