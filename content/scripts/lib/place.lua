@@ -7,6 +7,9 @@ local place = { VALLEY = 1001, HOLLOW = 5001 }
 
 data.listen(data.PLACE, function(record) place.id = record.levelId end)
 
+-- Whether scripts decide there what blows cost and how the hero is: for who plays alone, and in the hollow. Elsewhere the server does.
+function place.isOurs() return not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW end
+
 -- So many metres the camera may be away from its hero there.
 function place.farthest() return Kestrun.ConfigHelper.GetMap(place.id).cameraParameter[1] end
 

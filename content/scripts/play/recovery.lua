@@ -14,9 +14,6 @@ local due = 0
 
 local function now() return Engine.Time.ExactNow end
 
--- Whether it is the scripts that know.
-function recovery.isOurs() return not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW end
-
 -- Gives back a part of his life. Tells how much he lacked of that.
 function recovery.refresh(part)
     local own = beings.hero()
@@ -29,7 +26,7 @@ end
 function recovery.step()
     local own = beings.hero()
     if now() < due or not own or not own.hp or own.hp >= own.hpMax or beings.isFallen(own) then return end
-    if not recovery.isOurs() then return end
+    if not place.isOurs() then return end
     due = now() + PERIOD
     recovery.refresh(PART * (1 + gear.sum("moreRecovery") / 100))
 end

@@ -15,8 +15,7 @@ function strength.attack() return Kestrun.SceneHelper.GetHeroData().coreProp:Get
 -- What a blow costs on top of what the client has told.
 function strength.extra(hitter, target, amount)
     local own = beings.hero()
-    local isDecidedHere = not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW
-    if not own or hitter ~= own.id or target == own.id or amount <= 0 or not isDecidedHere then return 0 end
+    if not own or hitter ~= own.id or target == own.id or amount <= 0 or not place.isOurs() then return 0 end
     return math.floor(amount * (strength.attack() / tables.row("level_attribute", BEGINNER).base_atk - 1))
 end
 

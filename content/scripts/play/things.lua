@@ -10,6 +10,7 @@ local hint = require("ui.hint")
 local looks = require("looks")
 local messages = require("messages")
 local numbers = require("play.numbers")
+local place = require("place")
 local press = require("play.press")
 local recovery = require("play.recovery")
 local riding = require("play.riding")
@@ -114,7 +115,7 @@ end
 server.listen("Got", function(got)
     if got.isLate then return tellOfLate(got.itemId) end
     local row, isWorn = tables.row("goods_type", got.itemId), looks.fits(got.itemId)
-    local life = not isWorn and recovery.isOurs() and recovery.refresh(REFRESHES) or got.life or 0
+    local life = not isWorn and place.isOurs() and recovery.refresh(REFRESHES) or got.life or 0
     -- It may have been won back for somebody of another calling.
     local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
     local text = isStrange and texts.strange or life > 0 and texts.healed or texts.needless
