@@ -8,6 +8,7 @@ internal static class DeviceInput
     private static readonly KeyboardKey[] mKeys = NativeKeys();
     private static readonly bool[] mDown = new bool[mKeys.Length];
     private static readonly bool[] mButtons = new bool[3];
+    private static readonly Queue<int> mLetters = new(), mPressed = new();
     private static Vector2 mMouse;
     private static bool mHasFocus;
     /// <summary>Where the pointer was when it began to turn something.</summary>
@@ -36,9 +37,7 @@ internal static class DeviceInput
         if (wheel != Vector2.Zero)
             Input.Add(new(InputEventKind.Wheel, Value: wheel));
 
-        // Letters before keys: who types fast and ends with Enter means what he wrote.
-        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
-            Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(letter)));
+        PumpPresses();
         PumpKeys();
     }
 
@@ -106,20 +105,49 @@ internal static class DeviceInput
         Input.Add(new(InputEventKind.Button, button, down));
     }
 
+    /// <summary>
+    /// The window library lists letters and keys apart, though it matters whether a letter came before Enter or after it.
+    /// The last letter belongs to the last key that writes any, and so on; those before the first one's come from a key
+    /// that was held already.
+    /// </summary>
+    private static void PumpPresses()
+    {
+        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
+            mLetters.Enqueue(letter);
+        // Keys that went down and up again between two frames stand only in this list.
+        for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
+            mPressed.Enqueue(key);
+
+        int writing = 0;
+        foreach (int key in mPressed)
+            writing += Writes(key) ? 1 : 0;
+        while (mLetters.Count > writing)
+            Write();
+        while (mPressed.TryDequeue(out int key))
+        {
+            if (Writes(key) && writing-- == mLetters.Count)
+                Write();
+            Press(Array.IndexOf(mKeys, (KeyboardKey)key));
+        }
+    }
+
+    private static bool Writes(int key) => (KeyboardKey)key is < KeyboardKey.Escape
+        or (>= KeyboardKey.Kp0 and <= KeyboardKey.KpEqual and not KeyboardKey.KpEnter);
+
+    private static void Write() => Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(mLetters.Dequeue())));
+
+    private static void Press(int key)
+    {
+        if (key <= 0)
+            return;
+        if (mDown[key])
+            Input.Add(new(InputEventKind.Key, key, false));
+        mDown[key] = true;
+        Input.Add(new(InputEventKind.Key, key, true));
+    }
+
     private static void PumpKeys()
     {
-        // Keys that went down and up again between two frames stand only in this list.
-        for (int pressed = Raylib.GetKeyPressed(); pressed != 0; pressed = Raylib.GetKeyPressed())
-        {
-            int key = Array.IndexOf(mKeys, (KeyboardKey)pressed);
-            if (key <= 0)
-                continue;
-            if (mDown[key])
-                Input.Add(new(InputEventKind.Key, key, false));
-            mDown[key] = true;
-            Input.Add(new(InputEventKind.Key, key, true));
-        }
-
         for (int key = 1; key < mKeys.Length; key++)
         {
             bool down = Raylib.IsKeyDown(mKeys[key]);

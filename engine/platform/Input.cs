@@ -5,7 +5,8 @@ namespace Engine;
 /// <summary>What the player does, as it stands in this frame. Positions in pixels from the lower left.</summary>
 /// <remarks>
 /// Devices and <see cref="Simulate"/> write into one queue, which each frame takes up. A button, key or finger changes
-/// at most once in a frame; what follows waits. So even the shortest click is seen going down, then up.
+/// at most once in a frame; what follows waits. So even the shortest click is seen going down, then up. What is typed
+/// after Enter, Tab or Escape waits, too: it is meant for what they open or choose.
 /// </remarks>
 public static class Input
 {
@@ -110,13 +111,17 @@ public static class Input
         IsTouched = mIsSimulated = IsTurning = false;
     }
 
-    /// <summary>Somebody presses a key again and again, faster than frames pass: how it ends is enough.</summary>
+    /// <summary>Somebody presses a key again and again, faster than frames pass: the last press is enough.</summary>
     private static bool IsOutdated(InputEvent e) => e.Kind == InputEventKind.Key && mQueue.Count > MOST_WAITING &&
-        mQueue.Skip(1).Any(later => later.Kind == e.Kind && later.Code == e.Code);
+        mQueue.Skip(1).Count(later => later.Kind == e.Kind && later.Code == e.Code) > 1;
+
+    private static bool IsLedElsewhere => GetKeyDown(Key.Enter) || GetKeyDown(Key.Tab) || GetKeyDown(Key.Escape);
 
     /// <summary>False when this must wait for the next frame.</summary>
     private static bool Take(in InputEvent e)
     {
+        if (IsLedElsewhere && (e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down)))
+            return false;
         switch (e.Kind)
         {
             case InputEventKind.Button:

@@ -8,7 +8,6 @@
 --
 -- Where there is something to write, it can always be written: neither a click elsewhere nor Tab takes that away.
 local pointer = require("pointer")
-local routines = require("routines")
 
 local Button, Toggle, Slider, InputField = Engine.Button, Engine.Toggle, Engine.Slider, Engine.InputField
 local input, key = Engine.Input, Engine.Key
@@ -126,15 +125,6 @@ local function follow(window, selected)
     end
 end
 
--- What was typed in the same frame is in the field with the next one.
-local function enter(window)
-    if input.Typed == "" then window:enter() return end
-    window:run(function()
-        routines.wait()
-        window:enter()
-    end)
-end
-
 -- Whether letters that the player types become a text, in a window or in the client's own.
 function keys.areWriting()
     local selected = Engine.EventSystem.Current.Selected
@@ -169,7 +159,7 @@ function keys.step(window)
     elseif isControl and input.GetKeyDown(key.Right) then
         moveBy(1)
     elseif window.enter and input.GetKeyDown(key.Enter) then
-        enter(window)
+        window:enter()
     elseif window.escape and input.GetKeyDown(key.Escape) then
         window:escape()
     elseif window.walk and input.GetKeyDown(key.Up) then

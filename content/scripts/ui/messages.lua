@@ -8,7 +8,6 @@ local hero = require("play.hero")
 local letters = require("ui.letters")
 local messages = require("messages")
 local pointer = require("pointer")
-local routines = require("routines")
 local texts = require("texts")
 local window = require("window")
 
@@ -170,11 +169,7 @@ events.listen(events.LOGIN_WINDOW, takeAllBack)
 -- While the player writes.
 function view:hearKeys()
     if input.GetKeyDown(key.Enter) then
-        -- What was typed in the same frame is in the field with the next one.
-        self.window:run(function()
-            if input.Typed ~= "" then routines.wait() end
-            self:send()
-        end)
+        self:send()
     elseif input.GetKeyDown(key.Escape) then
         self.field.Value = ""
         self:show(false)

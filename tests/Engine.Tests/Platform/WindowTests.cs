@@ -159,4 +159,35 @@ public sealed class WindowTests : IDisposable
         Assert.False(seen[4].Item1 || seen[4].Item2);
         Assert.Equal(3, scrolled);
     }
+
+    /// <summary>A slow frame, while which somebody who walks begins to write.</summary>
+    [WindowFact]
+    public void What_is_typed_after_Enter_comes_after_it()
+    {
+        if (!OperatingSystem.IsLinux())
+            return;
+        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "typing" });
+        host.Step();
+        using (var keys = new XMouse("typing"))
+        {
+            for (int i = 0; i < 3; i++)
+                keys.Key("w", down: true);
+            keys.Key("Return", down: true);
+            foreach (string letter in (ReadOnlySpan<string>)["h", "e", "l", "l", "o"])
+            {
+                keys.Key(letter, down: true);
+                keys.Key(letter, down: false);
+            }
+            keys.Key("Return", down: false);
+            keys.Key("Return", down: true);
+        }
+
+        var seen = new List<(string, bool)>();
+        for (int i = 0; i < 3; i++)
+        {
+            host.Step();
+            seen.Add((Input.Typed, Input.GetKeyDown(Key.Enter)));
+        }
+        Assert.Equal([("www", true), ("hello", false), ("", true)], seen);
+    }
 }

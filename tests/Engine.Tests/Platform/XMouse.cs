@@ -3,10 +3,10 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Tests.Platform;
 
-/// <summary>Another program that uses the mouse in a window, found by its title, or stands in for the window manager.</summary>
+/// <summary>Another program that uses mouse and keys in a window, found by its title, or stands in for the window manager.</summary>
 internal sealed unsafe partial class XMouse : IDisposable
 {
-    private const int PRESS = 4, RELEASE = 5;
+    private const int KEY_PRESS = 2, KEY_RELEASE = 3, PRESS = 4, RELEASE = 5;
     private const int SHOWN = 1, MINIMISED = 3;
 
     private readonly nint mDisplay = XOpenDisplay(0);
@@ -23,14 +23,20 @@ internal sealed unsafe partial class XMouse : IDisposable
     }
 
     /// <summary>Returns when the event has reached the window's program.</summary>
-    public void Button(int button, bool down, int x, int y)
+    public void Button(int button, bool down, int x, int y) => Send(down ? PRESS : RELEASE, button, x, y);
+
+    /// <summary>By the letter or name that X has for it; one that is held writes again with each call.</summary>
+    public void Key(string name, bool down) =>
+        Send(down ? KEY_PRESS : KEY_RELEASE, XKeysymToKeycode(mDisplay, XStringToKeysym(name)), 0, 0);
+
+    private void Send(int type, int code, int x, int y)
     {
         // Of C's largest event; these are its fields for buttons.
         int* e = stackalloc int[48];
         new Span<int>(e, 48).Clear();
-        e[0] = down ? PRESS : RELEASE;
+        e[0] = type;
         e[8] = (int)mWindow;
-        (e[16], e[17], e[21]) = (x, y, button);
+        (e[16], e[17], e[21]) = (x, y, code);
         _ = XSendEvent(mDisplay, mWindow, 0, 0, e);
         _ = XSync(mDisplay, 0);
     }
@@ -86,6 +92,12 @@ internal sealed unsafe partial class XMouse : IDisposable
     [LibraryImport("libX11.so.6")]
     private static partial int XChangeProperty(
         nint display, nint window, nint property, nint type, int format, int mode, nint* data, int count);
+
+    [LibraryImport("libX11.so.6", StringMarshalling = StringMarshalling.Utf8)]
+    private static partial nint XStringToKeysym(string name);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial byte XKeysymToKeycode(nint display, nint sign);
 
     [LibraryImport("libX11.so.6")]
     private static partial int XSync(nint display, int discard);

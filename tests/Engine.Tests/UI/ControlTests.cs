@@ -216,9 +216,14 @@ public sealed class ControlTests : InterfaceTest
         Type(Key.Tab);
         Assert.True(second.IsFocused);
         Write("next");
-        Assert.Equal("next", second.Value);
+        // Between two frames of a slow machine.
+        Input.Simulate.Press(Key.Tab, true);
+        Write("3 ");
+        Step();
+        Assert.Equal(("3 ", "next"), (first.Value, second.Value));
+        Input.Simulate.Press(Key.Tab, false);
         Type(Key.Escape);
-        Assert.False(second.IsFocused);
+        Assert.False(first.IsFocused || second.IsFocused);
     }
 
     [Fact]
