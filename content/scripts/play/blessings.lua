@@ -1,5 +1,4 @@
 -- The buffs that the hero has. Banner stones bless whoever touches them.
-local beings = require("beings")
 local data = require("data")
 local events = require("events")
 local messages = require("messages")

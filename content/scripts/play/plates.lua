@@ -5,7 +5,6 @@ local data = require("data")
 local design = require("design")
 local events = require("events")
 local settings = require("settings")
-local texts = require("texts")
 local things = require("play.things")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
