@@ -83,17 +83,20 @@ public sealed class SameRulesJourney : GameJourney
         TouchStones();
     }
 
-    /// <summary>He steps before rams that have set out, whichever goes by itself.</summary>
+    /// <summary>
+    /// He steps before rams that have set out, whichever goes by itself. One that he has startled is faster, and online it is farther
+    /// than he sees.
+    /// </summary>
     private void StandInTheWay(HeroEntity hero)
     {
         const int TIMES = 12;
-        const float BEFORE = 1.7f, SEEN = 0.3f;
+        const float BEFORE = 1.7f, SEEN = 0.3f, STROLL = 2;
         Vector3 home = hero.position;
         float nearest = BEFORE, sum = 0;
         for (int i = 0; i < TIMES; i++)
         {
             MonsterEntity? ram = null;
-            Until(() => (ram = Rams().FirstOrDefault(beast => beast.IsStateOn(State.RUN))) is not null, "a ram that sets out");
+            Until(() => (ram = Rams().FirstOrDefault(IsStrolling)) is not null, "a ram that sets out");
             Vector3 start = ram!.position;
             Until(() => Vector3.Distance(start, ram.position) > SEEN, "its direction");
             Vector3 way = (ram.position - start) with { Y = 0 };
@@ -109,6 +112,9 @@ public sealed class SameRulesJourney : GameJourney
         Assert.True(nearest > 0.6f, $"A ram comes as near as {nearest} m.");
         Note("metres from him by which rams pass", sum / TIMES, 0.3f);
         Stand(hero, home);
+
+        static bool IsStrolling(MonsterEntity beast) => beast.IsStateOn(State.RUN) &&
+            Scene.GetEntityData(beast.id)!.coreProp.GetFloatProp(PropDefine.speed, true) < STROLL;
 
         static IEnumerable<MonsterEntity> Rams() => Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM)
             .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id)).OfType<MonsterEntity>();
@@ -131,6 +137,10 @@ public sealed class SameRulesJourney : GameJourney
         MonsterEntity beast = Scene.GetObjectById<MonsterEntity>(ram.id)!;
         Strike(hero, ram, () => beast.IsStateOn(State.SKILL), "its answer");
         Note("seconds until a ram answers", mNow - struck, 0.4f);
+        float answered = mNow;
+        Until(() => !beast.IsStateOn(State.SKILL), "the end of that");
+        Until(() => beast.IsStateOn(State.SKILL), "its next blow");
+        Note("seconds from one of its blows to the next", mNow - answered, 0.6f);
         Strike(hero, ram, () => LifeOf(ram) < 0.8f, "wounds");
 
         Until(() =>

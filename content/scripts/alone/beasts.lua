@@ -89,8 +89,7 @@ local function fight(beast, mind)
         beings.distance(beast, foe) < room.WIDTH and now() < mind.rested + room.PATIENCE then
         lead.walk(beast, room.before(beast, foe, skill.close), mind.speed)
     else
-        lead.strike(beast, skill, foe)
-        mind.rested = now() + skill.rests
+        mind.rested = lead.strike(beast, skill, foe)
     end
 end
 

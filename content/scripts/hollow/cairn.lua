@@ -86,8 +86,7 @@ function cairn.step(foe)
         lead.walk(own, foe)
         return
     end
-    lead.strike(own, blow, foe)
-    ready[blow] = now() + blow.rests
+    ready[blow] = lead.strike(own, blow, foe)
     rested = now() + BLOW + (own.hp * 2 > own.hpMax and PAUSE or SHORT_PAUSE)
 end
 

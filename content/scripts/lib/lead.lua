@@ -4,6 +4,8 @@ local beings = require("beings")
 local wrapper = Kestrun.KxLuaWrapper
 -- Metres that an aim may move before it is another way.
 local SAME_WAY = 0.7
+-- Seconds within which a skill begins that was asked for. It rests from then on, and whoever asks too early waits for nothing.
+local BEGINS = 0.2
 
 local lead = {}
 
@@ -18,10 +20,12 @@ function lead.walk(being, to, speed)
     wrapper.RoleMove(being.id, to.x, to.y, to.z, 0, false)
 end
 
+-- Tells when he can use the skill again.
 function lead.strike(being, skill, foe)
     being.way = nil
     wrapper.RoleStop(being.id)
     wrapper.RoleSkill(being.id, skill.id, foe.x - being.x, 0, foe.z - being.z, 1, foe.id, false)
+    return Engine.Time.ExactNow + BEGINS + skill.rests
 end
 
 return lead

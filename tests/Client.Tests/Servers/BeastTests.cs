@@ -185,7 +185,7 @@ public sealed class BeastTests : ValleyTest
         {
             hero.Position = ram.Position + new Vector3(0, 0, 20);
             Until(() => ram.Aim is null);
-            Until(() => ram.Aim is { } aim && ram.DistanceTo(aim) > 3.5f, 900);
+            Until(() => ram.Aim is { } aim && ram.DistanceTo(aim) > 3.9f, 900);
             Vector3 start = ram.Position, aim = ram.Aim!.Value;
             hero.Position = Vector3.Lerp(start, aim, 1.8f / ram.DistanceTo(aim));
             float nearest = float.MaxValue;
