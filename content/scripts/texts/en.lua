@@ -108,6 +108,7 @@ return {
     odoGreets = "Fair winds, traveller! Mind the rams: they draw breath before they charge.",
     odoRemembers = "Welcome back! Is Thistle good to you? Mind the rams: they draw breath before they charge.",
     odoReminds = "Welcome back! Thistle is still waiting for you. Press R to mount her.",
+    odoWarns = "Watch out, that beast is still after you! Beat it or run from it. I'll be here.",
     odoPities = "Has a windling robbed you? They nest up on the ridge. Follow the arrows, and strike it down!",
     odoAdmires = "So you caught the thief! Few ever see their things again. The valley needs people like you.",
     odoHears = "So %s caught your thief! Few ever see their things again. Friends like that are worth more than a kite.",

@@ -30,6 +30,7 @@ local TURN = 300
 -- the usual one's place: the first one that is true, which may be somebody's name for the text, and what follows the talk.
 local LINES = {
     [41] = { text = "odoGreets", bye = "odoBye", news = {
+        { target.isFighting, "odoWarns" },
         { thieves.haveAny, "odoPities" },
         { quest.isNews, "odoPraises", quest.finish },
         { thieves.catcher, "odoHears", thieves.forgetNews },
