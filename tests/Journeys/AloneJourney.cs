@@ -241,7 +241,7 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
-    public void There_is_always_something_worth_doing_until_the_story_is_over()
+    public void There_is_always_something_worth_doing_until_nothing_makes_the_hero_stronger()
     {
         HeroEntity hero = Enter();
         Vector3 home = hero.position;
@@ -269,9 +269,11 @@ public sealed class AloneJourney : GameJourney
         Hands.Run("require('server').tell('Robbed', { eid = 1, itemId = 0 })");
         Expect("show");
         Talk();
-        Expect("nothing");
+        Expect("master", 10);
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
             "the last words");
+        Hands.Run("for _ = 1, 25 do require('alone.experience').gain({ row = 23 }) end");
+        Expect("nothing");
 
         void Talk()
         {
@@ -284,11 +286,11 @@ public sealed class AloneJourney : GameJourney
             Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
         }
 
-        void Expect(string step) => Until(() =>
+        void Expect(string step, int level = 3) => Until(() =>
         {
             Hands.Run($"""
                 local now, wanted = require('play.quest').next(), require('texts').quest['{step}']
-                isThere = now == nil and wanted == nil or now ~= nil and wanted ~= nil and now.words.text == wanted.text:format(3)
+                isThere = now == nil and wanted == nil or now ~= nil and wanted ~= nil and now.words.text == wanted.text:format({level})
                 """);
             using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
             return (bool)globals["isThere"]!;

@@ -4,7 +4,7 @@ local tables = require("tables")
 -- With how much the second level begins, the third one, and so on.
 local BOUNDS = tables.list("levels")
 
-local levels = {}
+local levels = { LAST = #BOUNDS + 1 }
 
 function levels.at(experience)
     local level = 1

@@ -1,11 +1,12 @@
--- What is worth doing next, from the first ram to the end of the story. It follows from how things stand with the hero, so he may do
--- all of it in another order, and finds it again when he comes back.
+-- What is worth doing next, from the first ram to the end of the story and on to the last level. It follows from how things stand with
+-- the hero, so he may do all of it in another order, and finds it again when he comes back.
 local arrows = require("play.arrows")
 local beings = require("beings")
 local deeds = require("deeds")
 local events = require("events")
 local gear = require("gear")
 local hint = require("ui.hint")
+local levels = require("levels")
 local looks = require("looks")
 local place = require("place")
 local routines = require("routines")
@@ -20,13 +21,13 @@ local PAUSE = 0.5
 -- His key in the file of the place, and metres from which one sees him.
 local ODO, NEAR = "41", 9
 
--- Each with the player's "words", and what E does there, by its name in "texts.deeds".
-local function step(name, deed)
+-- Each with the player's "words", which may speak of a level, and what E does there, by its name in "texts.deeds".
+local function step(name, deed, level)
     local words = texts.quest[name]
-    return { deed = deed, words = { words[1], text = words.text:format(MATCH) } }
+    return { deed = deed, words = { words[1], text = words.text:format(level) } }
 end
 
-local RAMS, THIEF, GROW = step("rams"), step("thief"), step("grow")
+local RAMS, THIEF, GROW, MASTER = step("rams"), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
 local ENTER, FIGHT, TAKE, SHOW = step("enter", "enter"), step("fight"), step("take", "take"), step("show", "talk")
 
 local quest = {}
@@ -45,13 +46,14 @@ local function look()
     local own = beings.hero()
     if not own or beings.isFallen(own) then return nil end
     if thieves.haveAny() then return THIEF end
-    if looks.hasTrophy() then return not quest.isOver() and SHOW or nil end
+    if quest.isNews() then return SHOW end
+    if looks.hasTrophy() then return own.level < levels.LAST and MASTER or nil end
     if place.id == place.HOLLOW then return hasFallen and TAKE or FIGHT end
     if own.level >= MATCH then return ENTER end
     return gear.at(gear.BACK) and GROW or RAMS
 end
 
--- Nil once the story is over.
+-- Nil once the story is over, and nothing makes him stronger any more.
 function quest.next()
     if Engine.Time.RealNow >= due then now, due = look(), Engine.Time.RealNow + PAUSE end
     return now

@@ -160,6 +160,7 @@ return {
         fight = { text = "Walk up to the Old Cairn and beat it" },
         take = { "E", text = "Take what the Old Cairn has left you" },
         show = { "E", text = "Show Odo what you have won" },
+        master = { text = "Beat the Old Cairn again and rise to level %d" },
     },
     storyEnds = "So ends the story, and you are its hero! But the Old Cairn gets up again, and each banner stone has five gifts.",
 
