@@ -97,17 +97,13 @@ public sealed class SightTests : FighterTest
         var ridge = new SceneObject("ridge") { Layer = Layers.IndexOf("GroundNormal") };
         ridge.AddComponent<BoxCollider>();
         var sight = new SceneMgr(Scene);
-        Assert.Equal(1, Look(-0.6f));
-        Assert.Equal(0, Look(0.6f));
+        Assert.Equal(1, See(-0.6f));
+        Assert.Equal(0, See(0.6f));
 
-        float Look(float height)
+        float See(float height)
         {
             ridge.Transform.Position = new Vector3(0, height, -3);
-            for (int i = 0; i < 10; i++)
-            {
-                Step();
-                sight.UpdateCameraRaycast();
-            }
+            Look(sight);
             return sight.HeroSeen;
         }
     }
@@ -124,11 +120,7 @@ public sealed class SightTests : FighterTest
         sheet.Transform.LocalEulerAngles = new Vector3(0, turn, 0);
         sheet.Transform.LocalScale = new Vector3(5);
         var sight = new SceneMgr(Scene);
-        for (int i = 0; i < 10; i++)
-        {
-            Step();
-            sight.UpdateCameraRaycast();
-        }
+        Look(sight);
         Assert.Equal(seen, sight.HeroSeen);
     }
 
@@ -144,11 +136,7 @@ public sealed class SightTests : FighterTest
         (collider.Radius, collider.Height, collider.IsTrigger) = (broad, 6, isBlow);
         body.Transform.Position = new Vector3(broad + 0.8f, 0, -4);
         var sight = new SceneMgr(Scene);
-        for (int i = 0; i < 10; i++)
-        {
-            Step();
-            sight.UpdateCameraRaycast();
-        }
+        Look(sight);
         Assert.Equal(seen, sight.HeroSeen);
     }
 
@@ -197,12 +185,7 @@ public sealed class SightTests : FighterTest
     [Fact]
     public void A_lantern_goes_to_the_side_of_the_cameras_line_and_keeps_its_height()
     {
-        GlobalContext.sceneManager = Scene;
-        var lantern = new SceneObject("lantern");
-        Transform body = new SceneObject("flame").Transform;
-        body.SetParent(lantern.Transform);
-        StaysAside aside = lantern.AddComponent<StaysAside>();
-        (aside.body, aside.level, aside.radius) = ("flame", true, 1);
+        Transform body = AddLantern();
         foreach (float x in (float[])[0, 0.3f, -0.3f])
         {
             body.Position = new Vector3(x, 1.6f, -1.5f);
@@ -215,12 +198,7 @@ public sealed class SightTests : FighterTest
     [Fact]
     public void A_lantern_flies_round_who_walks_beside_the_hero()
     {
-        GlobalContext.sceneManager = Scene;
-        var lantern = new SceneObject("lantern");
-        Transform body = new SceneObject("flame").Transform;
-        body.SetParent(lantern.Transform);
-        StaysAside aside = lantern.AddComponent<StaysAside>();
-        (aside.body, aside.level, aside.radius) = ("flame", true, 1);
+        Transform body = AddLantern();
         Scene.CreateEntityAndData(new PlayerCoreData { id = 8, etype = EntityType.Player });
         AddBody<CapsuleCollider>(8, 0);
         Transform friend = SceneObject.Find("body")!.Transform;
@@ -361,6 +339,27 @@ public sealed class SightTests : FighterTest
             Step();
             return mHeard.Find(heard => heard.StartsWith("drag"));
         }
+    }
+
+    /// <summary>He is seen for some frames.</summary>
+    private void Look(SceneMgr sight)
+    {
+        for (int i = 0; i < 10; i++)
+        {
+            Step();
+            sight.UpdateCameraRaycast();
+        }
+    }
+
+    /// <returns>Its flame, which keeps aside.</returns>
+    private Transform AddLantern()
+    {
+        GlobalContext.sceneManager = Scene;
+        Transform flame = new SceneObject("flame").Transform;
+        flame.SetParent(new SceneObject("lantern").Transform);
+        StaysAside aside = flame.Parent!.SceneObject.AddComponent<StaysAside>();
+        (aside.body, aside.level, aside.radius) = ("flame", true, 1);
+        return flame;
     }
 
     private void Finger(int id, float x, TouchPhase phase)
