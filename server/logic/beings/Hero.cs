@@ -171,7 +171,7 @@ internal class Hero : Fighter
         }
         mStrength = StrengthAt(Level);
         if (IsTarget)
-            Life = MostLife;
+            Heal();
         (string, int)[] grown = [("level", Level), ("hpMax", MostLife)];
         // Who lies there goes on doing so.
         TellAttributes(IsTarget ? [.. grown, ("hp", Life)] : grown);
@@ -229,7 +229,7 @@ internal class Hero : Fighter
         if (!IsDead && !mIsShade || Place is null)
             return false;
         mIsShade = false;
-        Life = MostLife;
+        Heal();
         Position = Place.Shrine;
         return true;
     }
@@ -251,6 +251,11 @@ internal class Hero : Fighter
             record.Insert("duration", Hundredths.From(way.duration));
         });
     }
+
+    /// <summary>
+    /// Whoever comes to a place comes unhurt: of those who were where their clients decide, nobody else knows how they are.
+    /// </summary>
+    public void Heal() => Life = MostLife;
 
     /// <summary>Where he stands outlives his play. Before his first scene he stands nowhere.</summary>
     public void Keep()

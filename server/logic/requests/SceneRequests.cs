@@ -37,6 +37,7 @@ internal sealed class SceneRequests(World world)
         hero.Forward = mAhead;
         hero.Keep();
         Goods.PutOnWon(hero);
+        hero.Heal();
         hero.Role.SceneId = scene;
 
         reply.Insert("eid", hero.Id);

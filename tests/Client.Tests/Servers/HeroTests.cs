@@ -31,6 +31,21 @@ public sealed class HeroTests : ValleyTest
         Assert.Equal(isSame ? there : arrival, wren.Hero.Position);
     }
 
+    /// <summary>In the hollow his client alone knows how he is, and gives him all his life back.</summary>
+    [Fact]
+    public void Who_was_hurt_comes_unhurt_to_the_next_place_and_back()
+    {
+        Listener wren = Enter("Wren");
+        wren.Hero!.Suffer(Find<Beast>(), 600);
+        foreach (int place in (int[])[HOLLOW, VALLEY])
+        {
+            SetOut(wren, place);
+            SpObject told = Ask(wren, "getPlayerInfo")["extraAttr"]!;
+            Assert.Equal(told["hpMax"]!.AsInt(), told["hp"]!.AsInt());
+            Ask(wren, "enterComplete");
+        }
+    }
+
     [Fact]
     public void Nobody_arrives_in_somebody_else_who_is_there_or_on_his_way()
     {
