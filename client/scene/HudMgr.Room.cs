@@ -42,13 +42,26 @@ public sealed partial class HudMgr
     {
         Vector2 there = ToSpace(place);
         foreach (KxHudMesh name in mNames)
-            if (name.IsSeen && name.Opacity > READABLE && name.Place.Contains(there))
+            if (IsRead(name) && name.Place.Contains(there))
                 return name.tagId;
         foreach (KxHudMesh mark in mHudMeshes.Values)
             if (mark.name == MARK && mark.IsSeen && mark.Place.Contains(there))
                 return mark.tagId;
         return 0;
     }
+
+    /// <summary>Whether somebody's name is in the picture, and nothing has taken its room.</summary>
+    public bool IsNameRead(long id)
+    {
+        Vector2 low = ToSpace(default), size = ToSpace(new(Screen.Width, Screen.Height)) - low;
+        var picture = new Rect(low.X, low.Y, size.X, size.Y);
+        foreach (KxHudMesh name in mNames)
+            if (name.tagId == id && IsRead(name) && picture.Contains(name.Place.Center))
+                return true;
+        return false;
+    }
+
+    private static bool IsRead(KxHudMesh name) => name.IsSeen && name.Opacity > READABLE;
 
     private void MakeRoom()
     {

@@ -74,6 +74,7 @@ public sealed class ScriptsJourney : GameJourney
         ("SetSourceVolume 3 50", ""), ("SetBgSourceVolume 50", ""), ("TurnOffBgm false", ""),
 
         ("CreateEntityHudMesh 'name' ram 0 7", ""), ("ShowHudMesh 1 true", ""), ("GetHudMeshSize 1", ""), ("GetNamedAt 5 5", "0"),
+        ("IsNameRead ram", ""),
         ("FindRoom 5 5 9 9", ""), ("IsInSight x y z", ""),
         ("SetTextMeshProperties 1 'text' Engine.Color() nil 20 0 0 Engine.Color() 1", ""),
         ("SetSpriteMeshProperties 1 nil", ""), ("AddSpriteMeshSprite 1 nil 0 1 1 0 0 1", ""), ("SetSpriteImage 1 0 nil", ""),
@@ -142,6 +143,42 @@ public sealed class ScriptsJourney : GameJourney
         Until(() => Signs.SequenceEqual(["Anna (The Hollow)", "Dov (60 m)"]), "both signs");
         Hands.Run("areGone = true");
         Until(() => !Signs.Any(), "nobody");
+    }
+
+    /// <summary>Of who stands right before the camera the name above his head may be all that the player has in the picture.</summary>
+    [Fact]
+    public void Whose_name_is_read_above_him_is_not_pointed_at_too()
+    {
+        const float HEAD = 1.6f, NAME = 2.1f;
+        EnterAlone();
+        Camera eye = Camera.Main!;
+        Vector3 own = SceneHelper.GetHeroData()!.coreData.position, back = eye.Transform.Forward with { Y = 0 };
+        Vector3 place = own;
+        while (eye.WorldToViewport(place + HEAD * Vector3.UnitY).Y > 0)
+            place -= Vector3.Normalize(back) * 0.05f;
+        Assert.True(eye.WorldToViewport(place + NAME * Vector3.UnitY).Y > 0.03f);
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, place, "Dov", false, "");
+        Hands.Run($$"""
+            local server, routines = require("server"), require("routines")
+            local pos = { x = {{(int)(place.X * 100)}}, y = 0, z = {{(int)(place.Z * 100)}} }
+            routines.start(function()
+                while true do
+                    server.tell("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
+                    routines.wait(1)
+                end
+            end)
+            """);
+        Until(() => KxLuaWrapper.IsNameRead(id), "his name");
+        for (int i = 0; i < 90; i++)
+        {
+            Step();
+            Assert.Empty(Signs);
+        }
+        // He goes where nothing of him is left in it.
+        Vector3 behind = place - Vector3.Normalize(back) * 6;
+        KxLuaWrapper.RolePosition(id, behind.X, behind.Y, behind.Z);
+        Until(() => Signs.SequenceEqual(["Dov"]), "his sign");
+        Assert.False(KxLuaWrapper.IsNameRead(id));
     }
 
     /// <summary>The client uses texts again, which are still as far aside as they were.</summary>

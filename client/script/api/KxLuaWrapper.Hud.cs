@@ -30,6 +30,9 @@ public static partial class KxLuaWrapper
     /// <summary>Whose name or mark is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
     public static long GetNamedAt(float x, float y) => Huds?.FindNamed(new(x, y)) ?? 0;
 
+    /// <summary>Whether the player reads somebody's name above him.</summary>
+    public static bool IsNameRead(long entityId) => Huds?.IsNameRead(entityId) ?? false;
+
     /// <summary>
     /// Where a window's sign can lie, on a canvas that gives way, so that nothing covers it: the lower left corner that is
     /// nearest to this one. All in pixels.

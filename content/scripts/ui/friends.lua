@@ -1,5 +1,5 @@
 -- A friend whom the player doesn't see is pointed at: from the picture's edge, or above the place where he is behind something or far
--- away. His name says who it is, and how far he is or where.
+-- away. His name says who it is, and how far he is or where. Nobody's name is read twice: while it hangs above him, he has no sign.
 local beings = require("beings")
 local design = require("design")
 local edge = require("ui.edge")
@@ -35,9 +35,9 @@ end
 local function isNamed(id, place) return place.id ~= id and friends.all[place.id] ~= nil end
 
 local function isSeen(own, place)
-    if not beings.all[place.id] or beings.distance(own, place) > FAR then return false end
-    if place == own then return true end
-    return sight.hasAny(place) and wrapper.IsInSight(place.x, place.y + HEAD, place.z)
+    if not beings.all[place.id] then return false end
+    if place == own or wrapper.IsNameRead(place.id) then return true end
+    return beings.distance(own, place) <= FAR and sight.hasAny(place) and wrapper.IsInSight(place.x, place.y + HEAD, place.z)
 end
 
 function signs:remove(id)
