@@ -182,6 +182,8 @@ public sealed class HandsJourney : WindowJourney
         Picture($"explains {isOnline}");
         Input.Simulate.Finger(1, MiddleOf("valley/skills/1"), TouchPhase.Ended);
         Until(() => ExplainedSkill == "", "its end");
+        Until(() => Part("valley/lesson").SceneObject.ActiveSelf, "what is worth doing next");
+        Assert.False(Part("valley/lesson/key1").SceneObject.ActiveSelf || Part("valley/lesson/mouse").SceneObject.ActiveSelf);
     }
 
     private static Vector2 MiddleOf(string path)

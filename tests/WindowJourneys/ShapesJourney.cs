@@ -11,13 +11,14 @@ public sealed class ShapesJourney : WindowJourney
 {
     private const string HINT = "Hints/hint/", GAME = WINDOWS + "valley/";
 
-    /// <summary>What may stand there at the same time as a lesson, or as a line above the game.</summary>
-    private static readonly string[] mAroundLesson = ["skills", "skill", "messages"];
+    /// <summary>What may stand there at the same time as a line above the game, and as a lesson.</summary>
     private static readonly string[] mAroundHint =
     [
         "own/portrait", "own/life", "own/progress", "target/portrait", "target/life", "guardian/life", "menu", "warning",
         "blessings/1/name", "blessings/2/name", "blessings/3/name",
     ];
+    private static readonly string[] mAroundLesson =
+        [.. mAroundHint, "skills", "skill", "messages", "place/name", "defeat/title", "touch/stick", "touch/take", "touch/next"];
 
     [WindowFact]
     public void Both_who_speak_with_each_other_are_whole_in_a_narrow_window()
@@ -60,8 +61,6 @@ public sealed class ShapesJourney : WindowJourney
             valley:write("warning", require("texts").slowConnection)
             valley:write("skill/name", "Updraft")
             valley:write("skill/text", require("texts").skills[104][2])
-            valley:show("lesson", true)
-            valley:part("lesson", Engine.CanvasGroup).Alpha = 1
 
             lines = { lessons = {}, hints = {} }
             local function add(text) table.insert(lines.hints, (text:gsub("%%s", "Windling of the Ridge"))) end
@@ -69,6 +68,7 @@ public sealed class ShapesJourney : WindowJourney
                 local texts = require("texts." .. language)
                 for _, name in ipairs({ "stone", "walk", "look", "strike", "talk", "roll" }) do
                     table.insert(lines.lessons, texts.lessons[name])
+                    if texts.lessons[name].touch then table.insert(lines.lessons, { text = texts.lessons[name].touch }) end
                 end
                 for _, words in pairs(texts.quest) do table.insert(lines.lessons, { words[1], text = words.text:format(3) }) end
                 add(texts.storyEnds)
@@ -80,12 +80,14 @@ public sealed class ShapesJourney : WindowJourney
                     add(texts[name])
                 end
                 for _, text in pairs(texts.leaves) do add(text) end
-                for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten" }) do
+                for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten", "cairnRests" }) do
                     add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
                 end
                 for _, text in pairs(texts.codes) do add(text) end
             end
             function tell(number)
+                -- The player reads one of both at a time.
+                valley:show("lesson", true)
                 lessons.draw(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
                 hint.show(lines.hints[number])
                 return #lines.hints
@@ -93,7 +95,7 @@ public sealed class ShapesJourney : WindowJourney
             """);
         var wrong = new List<string>();
         foreach ((int width, int height) in ((int, int)[])
-            [(500, 800), (800, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
+            [(500, 800), (800, 600), (1024, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
         {
             Screen.Resize(width, height);
             Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");

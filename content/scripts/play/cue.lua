@@ -57,6 +57,12 @@ local function hang()
 end
 
 -- In the midst of a fight E strikes, and nobody needs it for what he is about already.
+-- It is written anew, in another size or for fingers.
+function cue.renew()
+    takeDown()
+    seen = nil
+end
+
 local function isIdle(own)
     return window.isFree() and not errand.whom() and not target.isFighting() and not BUSY[own.state] and not beings.isFallen(own)
         and not beings.isGuest(own)
@@ -139,10 +145,7 @@ end
 
 events.listen(events.BEING_CAME, forget)
 events.listen(events.BEING_WENT, forget)
-events.listen(events.RESIZED, function()
-    takeDown()
-    seen = nil
-end)
+events.listen(events.RESIZED, cue.renew)
 events.listen(events.SCENE_CHANGE, function() whom, deed, sign = nil, nil, nil end)
 
 return cue

@@ -137,9 +137,9 @@ return {
 
     -- The first steps: the keys, or the mouse's button, and what they do.
     lessons = {
-        walk = { "W", "A", "S", "D", text = "行走，或点击要去的地方" },
-        look = { mouse = "right", text = "按住并拖动，环顾四周" },
-        strike = { mouse = "left", text = "点击苔羊攻击，按住连续攻击" },
+        walk = { "W", "A", "S", "D", text = "行走，或点击要去的地方", touch = "推动摇杆行走，或点按要去的地方" },
+        look = { mouse = "right", text = "按住并拖动，环顾四周", touch = "拖动画面，环顾四周" },
+        strike = { mouse = "left", text = "点击苔羊攻击，按住连续攻击", touch = "点按苔羊攻击，按住连续攻击" },
         talk = { "E", text = "去找奥多聊聊，他会借马给你" },
         stone = { "E", text = "摸摸系着红带的石柱，它会借你一种力量" },
         roll = { "空格", text = "翻滚，躲开红圈" },

@@ -141,11 +141,11 @@ return {
         [311] = { "Ram's Charge", "Charge! Runs down whoever is in your way." },
     },
 
-    -- The first steps: the keys, or the mouse's button, and what they do.
+    -- The first steps: the keys, or the mouse's button, and what they do; "touch" says it to who has fingers only.
     lessons = {
-        walk = { "W", "A", "S", "D", text = "Walk, or click where to go" },
-        look = { mouse = "right", text = "Hold and drag to look around" },
-        strike = { mouse = "left", text = "Click a mossram, hold to strike on" },
+        walk = { "W", "A", "S", "D", text = "Walk, or click where to go", touch = "Walk by the stick, or tap where to go" },
+        look = { mouse = "right", text = "Hold and drag to look around", touch = "Drag to look around" },
+        strike = { mouse = "left", text = "Click a mossram, hold to strike on", touch = "Tap a mossram, hold to strike on" },
         talk = { "E", text = "Odo lends horses: go and talk to him" },
         stone = { "E", text = "Touch the stone to borrow its power" },
         roll = { "Space", text = "Roll out of red circles" },

@@ -1,12 +1,12 @@
 -- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
 -- a shade, and reads what that means.
 local beings = require("beings")
+local keys = require("keys")
 local picture = require("picture")
 local place = require("place")
 local server = require("server")
 local tables = require("tables")
 local texts = require("texts")
-local touch = require("ui.touch")
 
 -- Seconds in which the colour goes, and comes back.
 local FADING = 0.8
@@ -48,7 +48,7 @@ function defeat:step()
         self.isFallen, self.since = isFallen, now
         self.window:show("defeat", isFallen)
         self.window:write("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
-        self.window:show("defeat/getUp/key", not touch.isUsed)
+        self.window:show("defeat/getUp/key", not keys.areMissing)
     end
     if isShade ~= self.isShade then
         self.isShade = isShade

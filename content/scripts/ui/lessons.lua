@@ -5,9 +5,9 @@ local beings = require("beings")
 local blessings = require("play.blessings")
 local cairn = require("hollow.cairn")
 local cue = require("play.cue")
-local design = require("design")
 local errand = require("play.errand")
-local events = require("events")
+local hint = require("ui.hint")
+local keys = require("keys")
 local place = require("place")
 local quest = require("play.quest")
 local riding = require("play.riding")
@@ -26,11 +26,6 @@ local LEAP, JERK = 5, 90
 local BETWEEN, FADING = 1.2, 0.3
 -- Seconds after which one that nobody needs has been read, and makes room until the game starts again.
 local READ = 40
-
--- Where it ends, in units of the design from the middle below: between messages and skills. That takes so wide a window; in others
--- it stands above the skills and what explains them, so far from the edge.
-local BESIDE_SKILLS, ABOVE_SKILLS, EDGE = Engine.Vector2(279, 18), 176, 16
-local WIDE = 1130
 
 -- By how much something has changed altogether.
 local function sum(measure, most)
@@ -78,7 +73,7 @@ local LESSONS = {
     end },
     { name = "look", isDue = isOutside, lasts = READ, watch = function()
         local turned = sum(function()
-            return input.GetMouseButton(RIGHT) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
+            return (input.GetMouseButton(RIGHT) or input.TouchCount > 0) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
         end, JERK)
         return function() return turned() > ROUND end
     end },
@@ -109,12 +104,6 @@ local function fade(group, to)
     end
 end
 
--- Where there is room for it.
-local function settle(window)
-    local wide = design.width()
-    window:part("lesson").AnchoredPosition = wide < WIDE and Engine.Vector2(wide / 2 - EDGE, ABOVE_SKILLS) or BESIDE_SKILLS
-end
-
 -- Keys as they stand on the keyboard, and the mouse with the button that is meant.
 function lessons.draw(window, words)
     local line = view.at(window:part("lesson"))
@@ -131,8 +120,12 @@ end
 
 local function drawNow(window, lesson)
     local words = lesson.words
-    local isNamed = not lesson.deed or cue.deed() == lesson.deed
-    lessons.draw(window, isNamed and words or { text = words.text })
+    if keys.areMissing then
+        words = { text = words.touch or words.text }
+    elseif lesson.deed and cue.deed() ~= lesson.deed then
+        words = { text = words.text }
+    end
+    lessons.draw(window, words)
 end
 
 -- Within a routine: who does something before he reads of it knows it.
@@ -154,20 +147,19 @@ function lessons.watch()
     end
 end
 
+-- The player reads one line at a time: one above the game comes first.
+local function canRead(window) return not window.isCovered and not hint.isShown() end
+
 -- For a window with the part "lesson", within a routine, while another one watches.
 function lessons.give(window)
     local group = window:part("lesson", Engine.CanvasGroup)
-    window:on(events.RESIZED, function() settle(window) end)
-    settle(window)
-    -- Fingers have a stick and buttons that say it themselves.
-    local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
-    while not isTouched() do
+    while true do
         local lesson = find()
-        if lesson and not window.isCovered then
+        if lesson and canRead(window) then
             drawNow(window, lesson)
             window:show("lesson", true)
             fade(group, 1)
-            while find() == lesson and not isTouched() and not window.isCovered do
+            while find() == lesson and canRead(window) do
                 drawNow(window, lesson)
                 routines.wait()
                 if lesson.lasts then lesson.lasts = lesson.lasts - Engine.Time.RealDelta end

@@ -1,6 +1,7 @@
 -- For who plays with his fingers: a stick that leads the hero, and round buttons for what others have keys for. They come
 -- with the first touch.
 local controls = require("play.controls")
+local cue = require("play.cue")
 local keys = require("keys")
 
 -- What makes room: the messages begin above the stick, the words about a skill above the round buttons.
@@ -64,6 +65,7 @@ function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
     keys.areMissing = true
+    cue.renew()
     -- Nobody has told it that a finger was lifted while it was hidden.
     fingers = {}
     window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)
