@@ -79,7 +79,7 @@ return {
     -- What E does, above whom it means.
     deed = "E：%s",
     gain = "%s（%s）",
-    deeds = { take = "拾取", talk = "交谈", touch = "触摸", fly = "乘风", enter = "进入", leave = "离开", ride = "同乘" },
+    deeds = { take = "拾取", talk = "交谈", touch = "触摸", fly = "乘风", enter = "独自进入", leave = "离开", ride = "同乘" },
     -- Why a press comes to nothing.
     nobody = "这里没有可拾取、触碰或交谈的",
     beast = "公羊只能走和冲撞",

@@ -96,7 +96,7 @@ return {
     deed = "E: %s",
     -- And what he gains by something that he can wear.
     gain = "%s (%s)",
-    deeds = { take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter", leave = "leave", ride = "ride along" },
+    deeds = { take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter alone", leave = "leave", ride = "ride along" },
     sayHint = "Say something",
     lettersLeft = "%d left",
     lettersOver = "%d too many",
