@@ -37,6 +37,9 @@ public sealed class CairnJourney : GameJourney
         // Nothing that comes next waits until he has read that.
         Until(() => SceneObject.Find("Windows/valley/place")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
         Assert.Contains("Too strong for a beginner", Hint);
+        Until(() => Hint.Length == 0, "the end of her words");
+        Press(Key.E);
+        HearSquire("Too strong for a beginner");
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);
@@ -479,6 +482,7 @@ public sealed class CairnJourney : GameJourney
             return IsShown("valley/guardian");
         }, "the Old Cairn");
         Assert.True(isHeard, "steps on stone");
+        Until(() => Hint.Length == 0, "a free view of its head");
         Input.Simulate.Press(Key.W, down: false);
     }
 

@@ -1,10 +1,12 @@
 -- What the squire says of the Old Cairn to whom it would beat: that it is too strong for a beginner, and after a defeat what helps.
--- Who has beaten it for the first time hears where he can go from there.
+-- Who has beaten it for the first time hears where he can go from there. All of that she also says when she is asked.
 local beings = require("beings")
 local curtain = require("ui.curtain")
 local hint = require("ui.hint")
 local looks = require("looks")
+local quest = require("play.quest")
 local routines = require("routines")
+local squire = require("hollow.squire")
 local tables = require("tables")
 local texts = require("texts")
 
@@ -15,6 +17,8 @@ local MATCH = tables.parameter("guardianMatch")
 local LATER = 1.2
 
 local advice = {}
+-- Whether the Old Cairn has fallen since he came.
+local hasFallen = false
 
 local function say(text) hint.tell(texts.said:format(texts.squire, text:format(MATCH))) end
 
@@ -22,6 +26,7 @@ local function isBeginner() return beings.hero().level < MATCH end
 
 -- Within a routine: once the player sees where he is.
 function advice.warn()
+    hasFallen = false
     curtain.wait()
     routines.wait(LATER)
     if beings.hero() and isBeginner() then say(texts.cairnWarning) end
@@ -29,11 +34,23 @@ end
 
 -- Within a routine: once the letters have come that tell of the victory.
 function advice.send()
+    hasFallen = true
     if looks.hasTrophy() then return end
     routines.wait(LATER)
     if beings.hero() then say(texts.cairnBeaten) end
 end
 
 function advice.comfort() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end
+
+-- False when she isn't there to be asked.
+function advice.ask()
+    if not squire.heed() then return false end
+    if hasFallen then
+        say(quest.isOver() and texts.cairnRests or texts.cairnBeaten)
+    else
+        say(isBeginner() and texts.cairnWarning or texts.cairnDodge)
+    end
+    return true
+end
 
 return advice

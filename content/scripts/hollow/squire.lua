@@ -26,6 +26,8 @@ local VIEW, HUGE = 0.9, 2.6
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
 local NEAR, CLOSE, PAUSE = 0.8, 0.9, 2.4
+-- Degrees a second by which she turns to whom she tells something.
+local TURN = 300
 -- Seconds until she gets up again.
 local DOWN = 9
 
@@ -139,6 +141,14 @@ function squire.step(foe)
     elseif not foe then
         follow(being, hero)
     end
+end
+
+-- Turns to a hero who wants to hear something of her; false when she can't.
+function squire.heed()
+    local being, hero = own(), beings.hero()
+    if not being or being.isDead or beings.distance(being, hero) > FOLLOWS then return false end
+    wrapper.FaceToPoint(id, hero.x, being.y, hero.z, true, TURN)
+    return true
 end
 
 -- The fight is over: she has all her strength again, whoever won.

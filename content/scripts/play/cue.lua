@@ -1,4 +1,5 @@
 -- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
+local advice = require("hollow.advice")
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local camera = require("play.camera")
@@ -56,13 +57,13 @@ local function hang()
     caption.write(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
 end
 
--- In the midst of a fight E strikes, and nobody needs it for what he is about already.
 -- It is written anew, in another size or for fingers.
 function cue.renew()
     takeDown()
     seen = nil
 end
 
+-- In the midst of a fight E strikes, and nobody needs it for what he is about already.
 local function isIdle(own)
     return window.isFree() and not errand.whom() and not target.isFighting() and not BUSY[own.state] and not beings.isFallen(own)
         and not beings.isGuest(own)
@@ -113,7 +114,8 @@ function cue.meet()
     if needless then
         things.leave(needless)
     elseif not whom then
-        press.refuse(texts.nobody)
+        -- His squire has a word for who has nothing else to do.
+        if not advice.ask() then press.refuse(texts.nobody) end
     elseif whom.kind then
         errand.to(whom)
     else

@@ -1,6 +1,8 @@
 -- Lines that pass by themselves. What the player has to read stays until he has, and the next such line waits for that. A lesser
--- one gives way: to any other, and to the edge of the game while something more important stands here.
+-- one gives way: to any other, and to the edge of the game while something more important stands here. That is also the head of whoever
+-- guards the place, once he has got up.
 local beings = require("beings")
+local cairn = require("hollow.cairn")
 local design = require("design")
 local events = require("events")
 local messages = require("messages")
@@ -41,10 +43,14 @@ end
 
 -- A click on it isn't meant for the world behind it, but may be for a window.
 function Hint:cover()
-    while true do
+    while not cairn.isUp() do
         self.group.BlocksPointer = beings.hero() ~= nil and window.isFree()
         routines.wait()
     end
+    table.insert(waiting, 1, self.text)
+    for _, text in ipairs(waiting) do messages.add(text) end
+    waiting = {}
+    self:close()
 end
 
 -- As large as the text wants it.
@@ -76,6 +82,11 @@ end
 
 local function isTelling() return isResting or hint.isShown() and shown.isTale end
 
+-- At the edge, where he finds it among the messages.
+local function note(text, seconds)
+    if beings.hero() then messages.add(text, seconds) end
+end
+
 local function open(text, isTale)
     if shown then shown:close() end
     shown = Hint:open(text, isTale)
@@ -90,7 +101,9 @@ end
 
 -- What the player has to read.
 function hint.tell(text)
-    if not isTelling() then
+    if cairn.isUp() then
+        note(text)
+    elseif not isTelling() then
         open(text, true)
     elseif not isTold(text) then
         table.insert(waiting, text)
@@ -99,11 +112,7 @@ end
 
 -- What answers a press, and is worth little a moment later.
 function hint.show(text)
-    if not isTelling() then
-        open(text, false)
-    elseif beings.hero() then
-        messages.add(text, reading(text))
-    end
+    if isTelling() or cairn.isUp() then note(text, reading(text)) else open(text, false) end
 end
 
 -- Who has fallen wants nothing of what he pressed before.
