@@ -59,7 +59,9 @@ void main()
     vec3 below = mix(_Shore.rgb, _Color.rgb, vDeep) + net * vec3(0.6, 0.7, 0.6);
     vec3 color = mix(above, below, mix(0.85, _Clear, vDeep) * smoothstep(0.12, 0.34, toCamera.y));
     color = mix(color, vec3(1.0), _Clouds * Clouds(vWorld.xz));
-    // Far away it melts into the light of the horizon.
-    color = mix(color, air, 0.85 * smoothstep(0.31, 0.13, toCamera.y));
+    // Far away it takes the light of the horizon, but for the shore, which mirrors its banks, and the near sides of the waves.
+    float far = smoothstep(0.31, 0.13, toCamera.y);
+    float blue = max(smoothstep(0.9, 0.2, vDeep), smoothstep(0.1, 0.5, waves.x));
+    color = mix(color, mix(air, _Color.rgb, 0.75 * blue), 0.85 * far);
     oColor = vec4(Fog(color, vWorld), 1.0);
 }
