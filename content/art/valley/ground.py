@@ -31,6 +31,7 @@ EDGE = 1.2  # so wide is the edge of a cloud's shadow
 LIP = 0.3  # so wide at least is the bare stone along that edge
 BARE_TRUNK = 0.31  # part of a larch's height that is free of needles, so that people can ride under them
 SPOT, SPOT_EDGE = 1.0, 1.5  # half as wide is the dark below a tree of the woods, and so wide its edge
+GROWN = 1.4  # so much wider they are below one of the meadow's larches
 ALONG = SUN.to_2d().normalized()
 ACROSS = Vector((-ALONG.y, ALONG.x))
 TUFT = 0.3  # so high is the turf at the cliff's edge
@@ -98,27 +99,37 @@ class Shade:
         return [(p.x + SUN.x / -SUN.z * (p.z - ground), p.y + SUN.y / -SUN.z * (p.z - ground)) for p in points]
 
     def body(self, thing, ground, part=lambda p: True):
+        """None where a cloud keeps the sun from it: the edge of a cloud's shadow stays soft."""
+        if under_clouds(*thing.matrix_world.translation.xy) > 0.5:
+            return
         corners = [thing.matrix_world @ v.co for v in thing.data.vertices if part(v.co)]
         outline = hull(self.thrown([p for p in corners if p.z > ground - 0.4], ground))
         if len(outline) > 2:
             self.outlines.append(simplify([Vector(p) for p in outline], 0.05))
 
     def larch(self, x, y, size, tall=9.0, tiers=6):
-        """One skirt above the other, as `scenery.larch` makes them; none where a cloud keeps the sun from the tree itself."""
+        """
+        One skirt above the other, as `scenery.larch` makes them; none where a cloud keeps the sun from the tree itself. Where it would
+        end in a soft shadow's edge, it is as soft as that.
+        """
         if under_clouds(x, y) > 0.5:
             return
         along = Vector((SUN.x, SUN.y)) / -SUN.z
         way, across = along.normalized(), Vector((-along.y, along.x)).normalized()
         foot = Vector((x, y))
         trunk = along * tall * (BARE_TRUNK + 0.05) * size
-        self.outlines.append([foot - across * 0.2 * size, foot + trunk - across * 0.2 * size, foot + trunk + across * 0.2 * size, foot + across * 0.2 * size])
+        outlines = [[foot - across * 0.2 * size, foot + trunk - across * 0.2 * size, foot + trunk + across * 0.2 * size, foot + across * 0.2 * size]]
         for i in range(tiers):
             t = i / (tiers - 1)
             r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, BARE_TRUNK + (0.85 - BARE_TRUNK) * t, 0.26 - 0.07 * t))
             hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
             # Its hem has teeth.
             around = [(math.radians(66 + 19 * k), r * (0.68 if k % 2 else 1.04)) for k in range(13)]
-            self.outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
+            outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
+        if any(self.soft(*p) > 0 for outline in outlines for p in outline):
+            self.wood(x, y, GROWN * size)
+        else:
+            self.outlines += outlines
 
     def wood(self, x, y, size):
         """
@@ -138,10 +149,14 @@ class Shade:
         """How much of the sun those trees take away."""
         dark = 0.0
         for cx, cy, size in self.spots:
-            if abs(x - cx) < 7 and abs(y - cy) < 7:
+            if max(abs(x - cx), abs(y - cy)) < 5 * size:
                 p = Vector((x - cx, y - cy)) / size
                 dark = max(dark, 0.8 * step(SPOT + SPOT_EDGE, SPOT, math.hypot((p.dot(ALONG) - 0.9) / 1.5, p.dot(ACROSS))))
         return dark
+
+    def soft(self, x, y):
+        """How much of the sun is taken away by what has soft shadows."""
+        return max(under_clouds(x, y), self.under_trees(x, y))
 
     def cliff(self, tops):
         """Turf hangs over its edge in tufts, or its shadow would end along a ruler."""
@@ -159,7 +174,7 @@ class Shade:
 
     def sun(self, x, y):
         """How much of the sun's light reaches a place."""
-        return 0.0 if self.holds(x, y) else 1 - max(under_clouds(x, y), self.under_trees(x, y))
+        return 0.0 if self.holds(x, y) else 1 - self.soft(x, y)
 
 
 def colour(p, slope):
@@ -250,7 +265,7 @@ def ground(shade):
             p = shape.points[i]
             key = i, slope < 0.62
             if key not in known:
-                known[key] = rgb(colour(p, slope)), 1 - max(under_clouds(p.x, p.y), shade.under_trees(p.x, p.y))
+                known[key] = rgb(colour(p, slope)), 1 - shade.soft(p.x, p.y)
             paint, sun = known[key]
             if kinds.count("shade") % 2:
                 sun = 0.0
