@@ -1,4 +1,4 @@
--- How the camera sees the hero and somebody with whom he speaks: both, from near, and nobody's back.
+-- How the camera sees the hero and somebody with whom he speaks: both faces, from near.
 local beings = require("beings")
 local riding = require("play.riding")
 local room = require("room")
@@ -11,9 +11,8 @@ local FEET = 0.36 -- part of half the picture by which they stand below its midd
 local BESIDE = 0.95 -- metres beside both that a narrow window shows, too
 
 -- It turns by as few degrees as it can.
-local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100, 120, -120, 140, -140 }
-local APART = 24 -- degrees between its view and the hero's: with fewer one of the two would stand behind the other
-local FACING = 75 -- and with more it would see the speaker's back
+local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100, 120, -120 }
+local LEAST, MOST = 68, 90 -- degrees between its view and the hero's: with fewer it would see only his hair, with more the speaker's
 local FREE = { 2, 3.5, 5 } -- metres before the two where no stone or tree may stand
 local SIDE = 1.1 -- metres beside that where none may, either
 
@@ -52,16 +51,17 @@ local function isFree(middle, yaw)
     return true
 end
 
--- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade.
+-- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade. From the
+-- hero's left no weapon is before his face.
 function talk.findTurn(yaw, hero, being)
     local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
     local best, most = nil, -1
     for _, turn in ipairs(TURNS) do
-        local between = math.abs(beings.beside(hero, being, yaw + turn))
-        if between > APART and between < FACING then
-            local worth = (isHidden(hero, being, yaw + turn) and 0 or 2) + (isFree(middle, yaw + turn) and 1 or 0)
+        local between = beings.beside(hero, being, yaw + turn)
+        if math.abs(between) > LEAST and math.abs(between) < MOST then
+            local worth = (isHidden(hero, being, yaw + turn) and 0 or 4) + (isFree(middle, yaw + turn) and 2 or 0) + (between < 0 and 1 or 0)
             if worth > most then best, most = turn, worth end
-            if most == 3 then break end
+            if most == 7 then break end
         end
     end
     return best
