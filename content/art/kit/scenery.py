@@ -111,8 +111,8 @@ def felled(length=7.0):
     return Solid().put(lying, (-length / 2, 0, 0), turn=90)
 
 
-def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12, backed=True):
-    """Cloth that streams along x from the pole at 0. Tail narrows its end, trim colours its lower edge."""
+def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12, backed=True, notch=0.0):
+    """Cloth that streams along x from the pole at 0. Tail narrows its end, trim colours its lower edge. A notch lets it end in two tips."""
     points, faces = [], []
     for i in range(pieces + 1):
         t = i / pieces
@@ -120,6 +120,9 @@ def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=
         sway = depth * (0.25 + t) * math.sin(t * waves * 2 * math.pi + seed)
         sag = -0.12 * length * t * t + 0.5 * depth * t * math.sin(t * waves * 2 * math.pi + seed + 1)
         points += [(t * length, sway, sag + half), (t * length, sway, sag - half * 0.6), (t * length, sway, sag - half)]
+    if notch:
+        points[-2] = tuple((a + b) / 2 for a, b in zip(points[-1], points[-3]))
+        points[-2] = (points[-2][0] - notch, *points[-2][1:])
     for i in range(pieces):
         a = i * 3
         faces += [((a, a + 1, a + 4, a + 3), colour), ((a + 1, a + 2, a + 5, a + 4), trim or colour)]
@@ -143,7 +146,7 @@ def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0, backed=False, ta
         body.add([Vector(p) * size for p in (a, b, nose)], [(0, 2, 1)], paint)
     if backed:
         body.two_sided()
-    band = ribbon(size * tail, size * 0.16, colour, 0.3, waves=1.6, depth=size * 0.34, seed=seed)
+    band = ribbon(size * tail, size * 0.16, colour, 0.3, waves=1.6, depth=size * 0.34, seed=seed, notch=size * 0.14)
     return body.put(band, (0, 0, -1.1 * size), 20)
 
 

@@ -2,38 +2,50 @@
 local assets = require("assets")
 local callings = require("callings")
 local events = require("events")
+local gear = require("gear")
 local kestrel = require("ui.kestrel")
 local looks = require("looks")
 local routines = require("routines")
+local tables = require("tables")
 
 local PLACE, LAYER = "stage", "Entity"
 -- Lies at his feet, also where the sun throws no shadows.
 local SPOT = "Prefab/Role/Common/shadow.prefab"
+local SPINE = "Bip001/Bip001 Pelvis/Bip001 Spine"
 -- Seconds from one move to the next.
 local FADE = 0.3
 -- Degrees for each pixel.
 local TURN = 0.4
 
 local stage = {}
--- By the files that they come from. They go with their scene.
+-- By the files that they come from, with what hangs on their backs. They go with their scene.
 local models = {}
 local shown, greeting
 -- Degrees to which the scene's camera looks by itself.
 local usual
 
-local function load(path)
-    local model = assets.load(path, Engine.Template):Instantiate()
-    model.Transform:SetParent(Engine.SceneObject.Find(PLACE).Transform, false)
-    assets.load(SPOT, Engine.Template):Instantiate().Transform:SetParent(model.Transform, false)
+local function add(template, parent)
+    local part = template:Instantiate()
+    part.Transform:SetParent(parent, false)
+    return part
+end
+
+-- Nobody stands there before all is, or he would stay when the player has chosen another one meanwhile.
+local function load(path, back)
+    local body, spot = assets.load(path, Engine.Template), assets.load(SPOT, Engine.Template)
+    back = back and assets.load(back, Engine.Template)
+    local model = add(body, Engine.SceneObject.Find(PLACE).Transform)
+    add(spot, model.Transform)
+    if back then add(back, model.Transform:Find(SPINE)) end
     -- There it gets its light and throws a shadow.
     Kestrun.KxLuaWrapper.SetGOLayer(model, LAYER)
     return model
 end
 
 -- Greets the player, then stands and waits.
-local function greet(path)
-    if IsNull(models[path]) then models[path] = load(path) end
-    local model = models[path]
+local function greet(look, path, back)
+    if IsNull(models[look]) then models[look] = load(path, back) end
+    local model = models[look]
     model:SetActive(true)
     model.Transform.LocalRotation = Engine.Quaternion.Identity
     local moves = model:GetComponent(Engine.AnimationPlayer)
@@ -42,15 +54,27 @@ local function greet(path)
     moves:CrossFade("stand", FADE)
 end
 
+-- The file of what somebody wears on his back, if he does. In the game it is an effect.
+local function findBack(worn)
+    for _, item in ipairs(worn) do
+        local row = tables.row("magical_list", item)
+        if row.showType == gear.BACK then
+            local model = tables.row("model", tables.row("effect", row.effectId1).modelId)
+            return ("%s/%s"):format(model.path, model.modelPrefabName)
+        end
+    end
+end
+
 -- Somebody of a calling, in what he wears.
 function stage.show(prof, worn)
     kestrel.wake()
-    local path = ("%s%s.prefab"):format(callings[prof].model, looks.of(worn or {}))
-    if shown == path and not IsNull(models[path]) then return end
+    local path, back = ("%s%s.prefab"):format(callings[prof].model, looks.of(worn or {})), findBack(worn or {})
+    local look = path .. (back or "")
+    if shown == look and not IsNull(models[look]) then return end
     if greeting then routines.stop(greeting) end
     if not IsNull(models[shown]) then models[shown]:SetActive(false) end
-    shown = path
-    greeting = routines.start(greet, path)
+    shown = look
+    greeting = routines.start(greet, look, path, back)
 end
 
 -- The stage goes with its scene, perhaps before the hero has come.
