@@ -119,15 +119,15 @@ def edge():
 
 
 def away(spot):
-    """From 0 where the evening lies on the floor, in a lane through its middle, to 1 where the cavern's blue begins."""
-    aside, along = spot.x - CENTRE.x - (spot.y - CENTRE.y) * SUN.x / SUN.y, spot.y - CENTRE.y
-    return step(4, 15, math.hypot(aside, 0.75 * along))
+    """From 0 where the evening lies on the floor, in a lane that begins before the stairs, to 1 where the cavern's blue begins."""
+    aside, along = spot.x - CENTRE.x - (spot.y - CENTRE.y) * SUN.x / SUN.y, spot.y - FOOT
+    return step(6, 21, math.hypot(aside, 0.75 * along))
 
 
 def twilight(colour):
-    """The same stone with hardly any of the evening's red."""
+    """The same stone with less of the evening's red."""
     red, green, blue = rgb(colour)
-    return 0.6 * red, 0.84 * green, min(1, 1.1 * blue)
+    return 0.64 * red, 0.85 * green, min(1, 1.1 * blue)
 
 
 def floor(shades, bars):
@@ -151,7 +151,7 @@ def floor(shades, bars):
             # Whoever is in two of their borders is in a hole.
             light = SHADE if kinds.count("shade") % 2 else BEHIND_BARS if "bars" in kinds else LIGHT
             # The nearer to the evening, the brighter it lies there.
-            gold = 0.3 * step(-6, 24, middle.y)
+            gold = 0.75 * step(2, 20, middle.y)
             colour = JOINT if slab is None else mix(tones[slab % 40], LIT, gold)
             if "inlay" in kinds:
                 colour = mix(colour, PARCHMENT, 0.34 if slab is not None else 0.1)

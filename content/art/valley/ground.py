@@ -34,7 +34,7 @@ SPOT, SPOT_EDGE = 1.0, 1.5  # half as wide is the dark below a tree of the woods
 GROWN = 1.4  # so much wider they are below one of the meadow's larches
 ALONG = SUN.to_2d().normalized()
 ACROSS = Vector((-ALONG.y, ALONG.x))
-TUFT = 0.3  # so high is the turf at the cliff's edge
+HEM = 0.9  # so wide is the edge of the cliff's shadow
 
 
 def crowd(x, y):
@@ -91,7 +91,9 @@ class Shade:
 
     def __init__(self):
         self.outlines = []
-        # Trees beyond the fences: where they stand, and their size.
+        # Those of the cliff, and the line where they end.
+        self.cliffs, self.hem = [], []
+        # Trees whose shadows are soft: where they stand, and their size.
         self.spots = []
 
     def thrown(self, points, ground):
@@ -159,22 +161,32 @@ class Shade:
         return max(under_clouds(x, y), self.under_trees(x, y))
 
     def cliff(self, tops):
-        """Turf hangs over its edge in tufts, or its shadow would end along a ruler."""
+        """Its shadow has a soft edge, too, or this would end along a ruler."""
         along = Vector((SUN.x, SUN.y)) / -SUN.z
         for (a, b), (low, high) in zip(zip(FOOT, FOOT[1:]), zip(tops, tops[1:])):
             a, b = Vector(a), Vector(b)
-            far = []
-            for i, t in enumerate((1, 0.87, 0.78, 0.6, 0.49, 0.33, 0.2, 0)):
-                tuft = TUFT * (i % 2) * min(1, low, high)
-                far.append(b.lerp(a, 1 - t) + along * (low + (high - low) * t + tuft))
-            self.outlines.append([a, b, *far])
+            far = [a + along * low, b + along * high]
+            self.cliffs.append([a, b, *far[::-1]])
+            self.hem += [p + ALONG * HEM for p in far]
+        self.outlines += self.cliffs
+
+    def beside_cliff(self, x, y):
+        """How much of the sun it takes away beside its shadow."""
+        for part in (0.01, 0.25, 0.5, 0.75) if min(p.x for p in self.hem) < x < max(p.x for p in self.hem) else ():
+            if any(is_in(x - ALONG.x * HEM * part, y - ALONG.y * HEM * part, outline) for outline in self.cliffs):
+                return 1 - part
+        return 0.0
 
     def holds(self, x, y):
         return any(is_in(x, y, outline) for outline in self.outlines)
 
     def sun(self, x, y):
         """How much of the sun's light reaches a place."""
-        return 0.0 if self.holds(x, y) else 1 - self.soft(x, y)
+        return 0.0 if self.holds(x, y) else self.beside(x, y)
+
+    def beside(self, x, y):
+        """The same where no outline lies."""
+        return 1 - max(self.soft(x, y), self.beside_cliff(x, y))
 
 
 def colour(p, slope):
@@ -198,14 +210,14 @@ def is_carved(x, y):
     return -3.5 < y - rim(x) < 0.5 or x < -11 and from_stream(x, y) < 1.6 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
 
 
-def cut(outline):
-    """Gives a closed line more corners where the ground isn't flat."""
+def cut(line, closed=True):
+    """Gives a line more corners where the ground isn't flat."""
     corners = []
-    for p, q in zip(outline, [*outline[1:], outline[0]]):
+    for p, q in zip(line, [*line[1:], line[0]] if closed else line[1:]):
         count = math.ceil((q - p).length / 0.7)
         steps = [p.lerp(q, i / count) for i in range(count)] if count else []
         corners += [step for i, step in enumerate(steps) if i == 0 or is_carved(*step)]
-    return corners
+    return corners if closed else [*corners, line[-1]]
 
 
 def ground(shade):
@@ -242,6 +254,7 @@ def ground(shade):
     for line in shade.rims():
         if all(p.y < rim(p.x) - 0.5 for p in line):
             sheet.line(line, True)
+    sheet.line(cut(shade.hem, closed=False))
     # Between two trees no sliver of light stays.
     for outline in union(shade.outlines, 0.05, 3.0):
         sheet.area("shade", cut(outline))
@@ -265,7 +278,7 @@ def ground(shade):
             p = shape.points[i]
             key = i, slope < 0.62
             if key not in known:
-                known[key] = rgb(colour(p, slope)), 1 - shade.soft(p.x, p.y)
+                known[key] = rgb(colour(p, slope)), shade.beside(p.x, p.y)
             paint, sun = known[key]
             if kinds.count("shade") % 2:
                 sun = 0.0

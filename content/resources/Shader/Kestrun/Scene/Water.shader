@@ -55,12 +55,12 @@ void main()
     vec2 place = gl_FragCoord.xy * _Screen.zw + waves * (_Waves * near);
     above = mix(above, texture(_ReflectionEffectTex, place).rgb, _ReflectionEffectFade);
     // Where waves meet they gather light, which lies on the ground as a net of fine lines.
-    float net = clamp(1.0 - 7.0 * abs(waves.x - waves.y), 0.0, 1.0) * (0.5 - 0.3 * vDeep);
+    float net = clamp(1.0 - 7.0 * abs(waves.x - waves.y), 0.0, 1.0) * (0.45 - 0.35 * vDeep);
     vec3 below = mix(_Shore.rgb, _Color.rgb, vDeep) + net * vec3(0.6, 0.7, 0.6);
     vec3 color = mix(above, below, mix(0.85, _Clear, vDeep) * smoothstep(0.12, 0.34, toCamera.y));
     color = mix(color, vec3(1.0), _Clouds * Clouds(vWorld.xz));
     // Far away it takes the light of the horizon, but for the shore, which mirrors its banks, and the near sides of the waves.
-    float far = smoothstep(0.31, 0.13, toCamera.y);
+    float far = smoothstep(0.4, 0.17, toCamera.y);
     float blue = max(smoothstep(0.9, 0.2, vDeep), smoothstep(0.1, 0.5, waves.x));
     color = mix(color, mix(air, _Color.rgb, 0.75 * blue), 0.85 * far);
     oColor = vec4(Fog(color, vWorld), 1.0);
