@@ -59,7 +59,9 @@ function talk.findTurn(yaw, hero, being)
     for _, turn in ipairs(TURNS) do
         local between = beings.beside(hero, being, yaw + turn)
         if math.abs(between) > LEAST and math.abs(between) < MOST then
-            local worth = (isHidden(hero, being, yaw + turn) and 0 or 4) + (isFree(middle, yaw + turn) and 2 or 0) + (between < 0 and 1 or 0)
+            local worth = between < 0 and 1 or 0
+            if isFree(middle, yaw + turn) then worth = worth + 2 end
+            if not isHidden(hero, being, yaw + turn) then worth = worth + 4 end
             if worth > most then best, most = turn, worth end
             if most == 7 then break end
         end
