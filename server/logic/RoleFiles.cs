@@ -133,7 +133,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
                 own.Add(role);
                 isAny = true;
             }
-            else if (known >= 0 && (role.Experience, role.Had.Length).CompareTo((own[known].Experience, own[known].Had.Length)) > 0)
+            else if (known >= 0 && HowFar(role).CompareTo(HowFar(own[known])) > 0)
             {
                 role.Id = own[known].Id;
                 own[known] = role;
@@ -141,6 +141,8 @@ internal sealed class RoleFiles(string folder) : IDisposable
             }
         }
         return isAny;
+
+        static (int, int, int) HowFar(Role role) => (role.Experience, role.Had.Length, role.Deeds.Length);
     }
 
     private static T Read<T>(string file, Predicate<T> isSound) where T : class
@@ -159,7 +161,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
     }
 
     private static bool AreSound(List<Role> roles) => roles?.TrueForAll(role =>
-        role is { Name: not null, Worn: not null, Had: not null, Won: not null, Position: null or { Length: 3 } } &&
+        role is { Name: not null, Worn: not null, Had: not null, Won: not null, Deeds: not null, Position: null or { Length: 3 } } &&
         Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null) == true;
 
     private async Task WriteAll()

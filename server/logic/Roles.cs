@@ -21,17 +21,19 @@ public sealed class Role
     public int[] Had = [];
     /// <summary>What he can wear and has won, but hasn't taken yet. He has it when he next comes to a place.</summary>
     public int[] Won = [];
+    /// <summary>What he has done once, by the names that clients have for it.</summary>
+    public string[] Deeds = [];
     /// <summary>Outlives a lost connection, but not the server.</summary>
     internal readonly Company Company = new();
 
     [JsonIgnore]
     public int Level => Levels.At(Experience);
 
-    /// <summary>What he wears, as messages have it. With other content some of it may be gone.</summary>
+    /// <summary>What he wears, as messages have it.</summary>
     public SpObject DescribeLooks()
     {
         SpObject list = ProtoHelper.GetObj();
-        foreach (int item in Worn.Where(item => Goods.SlotOf(item) is not null))
+        foreach (int item in Worn)
             list.Append(item);
         return list;
     }

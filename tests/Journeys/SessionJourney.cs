@@ -25,6 +25,68 @@ public sealed class SessionJourney : GameJourney
         other.Ask("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
     }
 
+    [Fact]
+    public void Odo_knows_what_a_hero_has_done_on_whatever_machine_she_plays()
+    {
+        const int SPEAR = 2, PONY = 4;
+        Server.Role role = null!;
+        Start();
+        Enter();
+        TouchWorld(world =>
+        {
+            Server.Hero hero = world.Players.Single();
+            hero.Wear(PONY);
+            hero.Wear(SPEAR);
+            role = hero.Role;
+        });
+        Until(() => Holds("quest.isNews()"), "something to tell");
+        Hands.Run("require('play.quest').finish()");
+        Assert.False(Holds("quest.isNews()"));
+        Until(() => role.Deeds.SequenceEqual(["told"]), "the server's memory");
+
+        // Once the machine kept that. It hands over what the server doesn't know.
+        Prefs.Set("deed_rode_journey_Wren", 1);
+        ComeAgain();
+        Until(() => role.Deeds.SequenceEqual(["told", "rode"]) && !Prefs.Has("deed_rode_journey_Wren"), "what the machine knew");
+
+        // Another one knows nothing, and asks her at no moment for what she has done.
+        Prefs.RemoveAll();
+        ComeAgain();
+        Until(() => Holds("quest.isOver() and riding.knowsHorse()"), "what she has done");
+        Assert.False(Holds("wasAsked"));
+
+        void Enter()
+        {
+            Hands.Run("""
+                local beings, quest, routines = require("beings"), require("play.quest"), require("routines")
+                wasAsked = false
+                routines.start(function()
+                    while true do
+                        wasAsked = wasAsked or beings.hero() ~= nil and quest.isNews()
+                        routines.wait()
+                    end
+                end)
+                """);
+            EnterFromLogin();
+            Until(() => IsShown("valley") && Hands.Hero is { isActive: true }, "the hero");
+        }
+
+        void ComeAgain()
+        {
+            KxLuaHelper.Relogin();
+            UntilScene(GlobalConstant.SCENE_LOADING);
+            UntilScene(GlobalConstant.SCENE_LOGIN);
+            Enter();
+        }
+
+        static bool Holds(string fact)
+        {
+            Hands.Run($"local quest, riding = require('play.quest'), require('play.riding') holds = {fact}");
+            using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+            return (bool)globals["holds"]!;
+        }
+    }
+
     /// <summary>A name that is somebody else's is only taken.</summary>
     [Fact]
     public void Who_makes_a_hero_in_two_windows_at_once_finds_him_in_both()

@@ -34,7 +34,6 @@ public static partial class ProtoHelper
 
     public static int[]? ToIntArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsInt());
     public static long[]? ToLongArrays(SpObject? value) => ToArray(value?.AsTable(), element => element.AsLong());
-    [Given]
     public static string?[]? ToStringArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsString());
 
     /// <summary>The records of an array, but for those that came damaged.</summary>

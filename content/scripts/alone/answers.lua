@@ -9,3 +9,6 @@ end)
 
 -- Nobody else is there to see it.
 server.answer("gesture", function() return {} end)
+
+-- It stays where it stands.
+server.answer("remember", function(request) return { deeds = request.deeds } end)

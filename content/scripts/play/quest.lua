@@ -40,14 +40,14 @@ local leading
 function quest.isOver() return deeds.has(deeds.TOLD) end
 
 -- He has beaten it, and Odo doesn't know yet.
-function quest.isNews() return looks.hasTrophy() and not quest.isOver() end
+function quest.isNews() return looks.hasTrophy() and deeds.lacks(deeds.TOLD) end
 
 local function look()
     local own = beings.hero()
     if not own or beings.isFallen(own) then return nil end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
-    if looks.hasTrophy() then return own.level < levels.LAST and MASTER or nil end
+    if looks.hasTrophy() then return quest.isOver() and own.level < levels.LAST and MASTER or nil end
     if place.id == place.HOLLOW then return hasFallen and TAKE or FIGHT end
     if own.level >= MATCH then return ENTER end
     return gear.at(gear.BACK) and GROW or RAMS

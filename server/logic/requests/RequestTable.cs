@@ -21,6 +21,7 @@ internal sealed class RequestTable
         GestureRequests.AddTo(this);
         new TalkRequests(world).AddTo(this);
         ThingRequests.AddTo(this);
+        DeedRequests.AddTo(this);
     }
 
     public void Add(string request, Answer<IPlayer> answer) => mAnswers.Add(request, answer);

@@ -105,6 +105,7 @@ public sealed class SampleWindowTests : ScriptHostTest
             beings.heroId, beings.all[1] = 1, own
             rides = 0
             server.answer("ride", function() rides = rides + 1 return { retcode = 0 } end)
+            server.answer("remember", function() return { retcode = 0 } end)
             require("play.riding").toggle()
             own.isSoul = 0
             require("play.riding").toggle()

@@ -114,6 +114,28 @@ public sealed class HeroTests : ValleyTest
         Assert.Single(told.ToString().Split('\n'), line => line.Contains(folder));
     }
 
+    [Fact]
+    public void What_a_hero_has_done_is_kept_once_and_only_if_it_can_be_true()
+    {
+        const int SPEAR = 2, PONY = 4;
+        Listener wren = Enter("Wren");
+        Assert.Equal([], Remember("rode", "told"));
+        wren.Hero!.Wear(PONY);
+        Assert.Equal(["rode"], Remember("told", "rode", "flew", "rode"));
+        wren.Hero.Wear(SPEAR);
+        Assert.Equal(["rode"], Remember());
+        Assert.Equal(["rode", "told"], Remember("told"));
+        Assert.Equal(["rode", "told"], World.Roles.Of("Wren")[0].Deeds);
+
+        string[] Remember(params string[] deeds)
+        {
+            SpObject list = ProtoHelper.GetObj();
+            foreach (string deed in deeds)
+                list.Append(deed);
+            return [.. ProtoHelper.ToRecords(Ask(wren, "remember", ("deeds", list))["deeds"]).Select(deed => deed.AsString()!)];
+        }
+    }
+
     /// <summary>Also who comes later; until he walks on, is struck, or strikes.</summary>
     [Fact]
     public void Others_see_what_he_does_with_himself()

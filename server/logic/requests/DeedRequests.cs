@@ -1,0 +1,28 @@
+using Kestrun.Config;
+
+namespace Kestrun.Server;
+
+/// <summary>What heroes have done once, as far as people speak of it later. Their clients notice it, and the role keeps it.</summary>
+internal static class DeedRequests
+{
+    /// <summary>Each with what its hero wears since then: a horse to ride, and a weapon of the Old Cairn's to show.</summary>
+    private static readonly Dictionary<string, int> mDeeds = new() { ["rode"] = MagicType.RIDE, ["told"] = MagicType.WEAPON };
+
+    public static void AddTo(RequestTable table) => table.Add("remember", Remember);
+
+    /// <summary>What can't be true is left out.</summary>
+    private static int Remember(Hero hero, SpObject args, SpObject reply)
+    {
+        Role role = hero.Role;
+        IEnumerable<string> told = ProtoHelper.ToStringArray(args["deeds"])?.OfType<string>() ?? [];
+        role.Deeds = [.. role.Deeds.Union(told.Where(deed => CanBeTrue(deed, role)))];
+        SpObject list = ProtoHelper.GetObj();
+        foreach (string deed in role.Deeds)
+            list.Append(deed);
+        reply.Insert("deeds", list);
+        return 0;
+    }
+
+    private static bool CanBeTrue(string deed, Role role) =>
+        mDeeds.TryGetValue(deed, out int slot) && role.Worn.Any(item => Goods.SlotOf(item) == slot);
+}
