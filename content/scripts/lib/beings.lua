@@ -22,12 +22,17 @@ function beings.isFallen(being) return being.isDead == true or being.isSoul == 1
 -- He sits behind another rider.
 function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.driverId ~= being.id end
 
+-- Who sits behind somebody; nil for nobody.
+function beings.guestOf(being)
+    for _, other in pairs(being.driverId == being.id and beings.all or {}) do
+        if other ~= being and other.driverId == being.id then return other end
+    end
+end
+
 -- What somebody is called, and who sits behind him.
 function beings.nameOf(being)
-    for _, other in pairs(being.driverId == being.id and beings.all or {}) do
-        if other ~= being and other.driverId == being.id then return texts.both:format(being.name, other.name) end
-    end
-    return being.name
+    local guest = beings.guestOf(being)
+    return guest and texts.both:format(being.name, guest.name) or being.name
 end
 
 -- The client tells nothing of the ways of those who are out of view. Where they are by now, it says when it is asked.

@@ -1,12 +1,15 @@
 -- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
 local beings = require("beings")
 local data = require("data")
+local hint = require("ui.hint")
+local messages = require("messages")
 local press = require("play.press")
 local riding = require("play.riding")
 local room = require("room")
 local routines = require("routines")
 local sounds = require("sounds")
 local tables = require("tables")
+local texts = require("texts")
 local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -44,9 +47,11 @@ local function blow(thing) wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, t
 -- False when it isn't one. The client tells the server.
 function kites.take(thing)
     if not kites.isKite(thing) then return false end
+    local guest
     press.make({
         from = press.STANDING,
         try = function(own)
+            guest = guest or beings.guestOf(own)
             riding.getOff(own)
             wrapper.RoleJump(own.id, findWay(own))
         end,
@@ -54,6 +59,7 @@ function kites.take(thing)
         begun = function()
             blow(thing)
             sounds.play("blessing")
+            if guest then messages.add(texts.staysBelow:format(guest.name)) end
         end,
     })
     return true
@@ -80,6 +86,7 @@ data.listen(data.ENTITY, function(record)
     local friend = findFlier(record)
     if not friend then return end
     hold(friend)
+    if riding.wasBehind(friend) then hint.tell(texts.flies:format(friend.name)) end
     for _, thing in pairs(beings.all) do
         if kites.isKite(thing) and beings.distance(friend, thing) < AROUND then blow(thing) end
     end

@@ -15,13 +15,15 @@ local RIDES = 1
 local MIST = 19
 -- Seconds after a blow in which it is what has thrown him off.
 local THROWN = 0.8
+-- Seconds after a ride behind somebody in which his going elsewhere is why it has ended.
+local PARTING = 3
 -- Seconds in which the client still hears how somebody comes into the picture, with or without his horse.
 local COMING = 0.5
 
 -- Metres from a rider's middle to others, so that the horse doesn't stand in them.
 local riding = { WIDTH = 2.2 }
--- Whether he is held on a seat behind somebody, and when he was struck last.
-local isHeld, struck = false, 0
+-- Whether he is held on a seat behind somebody, whose that is or was last, and until when; and when he was struck last.
+local isHeld, rider, sat, struck = false, nil, 0, 0
 -- By id, when somebody has come, and whether he rides.
 local came, rides = {}, {}
 
@@ -86,6 +88,9 @@ events.listen(events.DAMAGE, function(_, id)
     if id == beings.heroId then struck = Engine.Time.RealNow end
 end)
 
+-- Whether he sits behind somebody, or did until a moment ago.
+function riding.wasBehind(being) return being == rider and Engine.Time.RealNow < sat + PARTING end
+
 -- Each frame: a guest is where the horse is.
 function riding.step()
     local own = beings.hero()
@@ -95,7 +100,8 @@ function riding.step()
         isHeld = isBehind
         wrapper.SetHeroLocked(isBehind)
     end
-    local rider = isBehind and beings.all[own.driverId]
+    if not isBehind then return end
+    rider, sat = beings.all[own.driverId], Engine.Time.RealNow
     if rider and beings.distance(own, rider) > 0 then wrapper.RolePosition(own.id, rider.x, rider.y, rider.z) end
 end
 
