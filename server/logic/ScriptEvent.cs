@@ -19,6 +19,7 @@ public enum ScriptEvent
     WonBack,
     Robbed,
     Saving,
+    HelpedUp,
 }
 
 public static class ScriptEvents

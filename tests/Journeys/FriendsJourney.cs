@@ -167,6 +167,35 @@ public sealed class FriendsJourney : IDisposable
     }
 
     [Fact]
+    public void Who_was_beaten_stands_again_where_she_fell_after_a_friends_press()
+    {
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(wren, mMeadow);
+        mFriends.Put(anna, mMeadow + new Vector3(-3, 0, 3));
+        Hero fallen = mFriends.HeroOf(wren);
+        Vector3 body = fallen.Position;
+        // At once, and after she has gone away as a shade.
+        foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
+        {
+            mFriends.Touch(_ => fallen.Suffer(fallen, fallen.MostLife));
+            mFriends.Step(wait);
+            wren.Press(Key.W, down: true);
+            mFriends.Step(SECOND);
+            wren.Press(Key.W, down: false);
+            anna.Press(Key.E, down: true);
+            mFriends.Step(2);
+            anna.Press(Key.E, down: false);
+            mFriends.Step(4 * SECOND);
+            mFriends.Settle();
+            Assert.True(fallen.IsTarget);
+            Assert.InRange(Vector3.Distance(body, fallen.Position), 0, 0.1f);
+            Compare(wren, anna, "was helped up");
+        }
+        Assert.Empty(mWrong);
+    }
+
+    [Fact]
     public void Friends_who_part_at_the_gate_know_why_and_go_on_talking()
     {
         // A place is seen after so many frames at most, and until then nobody writes.

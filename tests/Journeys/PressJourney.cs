@@ -413,6 +413,7 @@ public sealed partial class PressJourney : GameJourney
         new("gate 4", "nobody", IsAway: true), new("gate 9", "nobody", IsAway: true),
         new("stone 3", "stone", IsOver: true), new("stone 5", "nobody", IsOver: true), new("seat 5", "nobody", IsOver: true),
         new("thing 7, person 5", "thing", IsOver: true), new("gate 4", "gate", IsOver: true), new("gate 9", "nobody", IsOver: true),
+        new("fallen 7, thing 3, person 2", "fallen"), new("fallen 5, person 3", "fallen", IsBehind: true, IsOver: true),
     ];
 
     [Fact]
@@ -468,6 +469,8 @@ public sealed partial class PressJourney : GameJourney
             Vector3 spot = place + side * (meeting.IsBehind ? away : -away);
             there[kind] = KxLuaWrapper.CreateEntity(type, row, spot.X, spot.Y, spot.Z);
             hands.Frames(SOON);
+            if (kind == "fallen")
+                Hands.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({there[kind]}, 'hp', 0)");
             if (kind == "seat")
                 Hands.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({there[kind]}, 'rideId', 1)");
         }

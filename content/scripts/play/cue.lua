@@ -8,9 +8,11 @@ local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
 local gear = require("gear")
+local helping = require("play.helping")
 local keys = require("keys")
 local meant = require("play.meant")
 local press = require("play.press")
+local sight = require("sight")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
@@ -27,6 +29,8 @@ local ROAMING = { [beings.MONSTER] = true, [beings.PET] = true, [beings.DEPUTY] 
 local BUSY = { [beings.BENDS] = true, [beings.SOARS] = true }
 -- Of the skills: the one with which he strikes in a fight.
 local FIRST = 1
+-- What is done in the midst of a fight too, by its name in "texts.deeds".
+local HELP = "help"
 -- Seconds until it looks again, and metres above the middle of a gate.
 local PAUSE, HIGH = 0.15, 1.2
 
@@ -41,7 +45,11 @@ local function takeDown()
     whom, deed, sign = nil, nil, nil
 end
 
+-- Who lies beside the picture has a sign at its edge that says it.
+local function isHung(being) return not being.kind or not helping.isNeeded(being) or sight.hasAny(being) end
+
 local function hang()
+    if not isHung(whom) then return end
     local isGate = not whom.kind
     sign = caption.hang("mark", isGate and 0 or whom.id)
     if isGate then
@@ -63,19 +71,21 @@ function cue.renew()
     seen = nil
 end
 
--- In the midst of a fight E strikes, and nobody needs it for what he is about already.
+-- Nobody needs it for what he is about already. Who fights may leave that for a friend who has fallen.
 local function isIdle(own)
-    return window.isFree() and not errand.whom() and not target.isFighting() and not BUSY[own.state] and not beings.isFallen(own)
-        and not beings.isGuest(own)
+    return window.isFree() and (not errand.whom() or errand.foe() and target.isFighting()) and not BUSY[own.state]
+        and not beings.isFallen(own) and not beings.isGuest(own)
 end
 
 -- Another number when somebody has moved, come or gone, or the player looks elsewhere: while nothing happens there is nothing to do.
 local function measure(own)
     local east, north = camera.direction(0, 1)
     local sum = own.x + 3 * own.z + 5 * east + 7 * north + (own.hp or 0) + (target.hasWon() and 11 or 0) + (cairn.foe() and 13 or 0)
+        + (target.isFighting() and 17 or 0)
     for id, being in pairs(beings.all) do
         if not ROAMING[being.kind] then
-            sum = sum + id % 1009 * (1 + being.x + 3 * being.z + (being.rideId or 0) + (being.driverId or 0) % 1009)
+            local state = (being.rideId or 0) + (being.driverId or 0) % 1009 + (being.isDead and 7 or 0)
+            sum = sum + id % 1009 * (1 + being.x + 3 * being.z + state)
         end
     end
     return sum
@@ -84,12 +94,15 @@ end
 -- What E does now, by its name in "texts.deeds"; nil for nothing.
 function cue.deed() return deed end
 
+-- Whether it means somebody.
+function cue.isFor(id) return whom ~= nil and whom.id == id end
+
 -- Gives what he has no need of, where there is nothing else.
 local function look()
     beings.locateAll()
     local being, what = meant.byMeeting(gates.all())
     local isAny = what ~= nil
-    if isAny and (being ~= whom or what ~= deed) or not isAny and whom then
+    if isAny and (being ~= whom or what ~= deed or isHung(being) ~= (sign ~= nil)) or not isAny and whom then
         takeDown()
         if isAny then
             whom, deed = being, what
@@ -99,12 +112,16 @@ local function look()
     return not isAny and being or nil
 end
 
--- By E. In the midst of a fight he strikes; what he has begun goes on.
+-- By E. In the midst of a fight he strikes, unless a friend needs him; what he has begun goes on.
 function cue.meet()
     local own = beings.hero()
     if beings.isFallen(own) then return press.refuse() end
-    if target.isFighting() then return errand.strike(FIRST) end
-    if errand.whom() or own.state == beings.BENDS then return end
+    if own.state == beings.BENDS then return end
+    if target.isFighting() then
+        if not isIdle(own) or deed ~= HELP then return errand.strike(FIRST) end
+    elseif errand.whom() then
+        return
+    end
     if not isIdle(own) then
         local rider = beings.isGuest(own) and beings.all[own.driverId]
         return press.refuse(rider and texts.guest:format(rider.name) or nil)

@@ -1,9 +1,11 @@
 -- The hero's way to a place or to somebody, and what he does there: he strikes foes, and talks with people. Each press is worth a blow
 -- and what follows it by itself. Who wants more presses again, or keeps button or key down.
 local Talk = require("ui.talk")
+local bending = require("play.bending")
 local beings = require("beings")
 local blessings = require("play.blessings")
 local events = require("events")
+local helping = require("play.helping")
 local hero = require("play.hero")
 local keys = require("keys")
 local kites = require("play.kites")
@@ -35,7 +37,7 @@ local FIRST = 1
 
 local errand = {}
 -- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, whether the player has
--- pressed again since, and how often he has stepped aside there; or only the place.
+-- pressed again since, whether that one lay there, and how often he has stepped aside there; or only the place.
 local goal
 -- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
 local sought
@@ -77,6 +79,7 @@ local function act()
         return
     end
     goal = nil
+    if helping.isNeeded(being) then helping.begin(being) end
     if riding.hasSeat(being) then riding.join(being) end
     if TAKING[being.kind] then things.take(being) end
     if being.kind == beings.DOODAD and not kites.take(being) then blessings.touch(being) end
@@ -90,12 +93,16 @@ local function isShade()
     return isFallen
 end
 
+-- Who falls while he is on his way there, or gets up, is another matter.
+local function isDown(being) return being.isDead == true end
+
 -- Comes before whatever he was about. Keys by which he is still led wait until he is done.
 local function begin(errands)
     endTalk()
     hero.steer(0, 0)
     press.forget()
     goal, sought = errands, nil
+    goal.isDown = goal.being ~= nil and isDown(goal.being)
     errand.step()
 end
 
@@ -114,8 +121,8 @@ function errand.to(being)
     end
     if being.kind == beings.DROP then target.linger() end
     -- It is his in a moment.
-    if things.isTaking(being) or isShade() or strikeAgain(being) then return end
-    if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
+    if bending.whom() == being or isShade() or strikeAgain(being) then return end
+    if not TAKING[being.kind] and being.kind ~= beings.DOODAD and not helping.isNeeded(being) then target.choose(being) end
     local near = being.kind == beings.NPC and riding.isOn(beings.hero()) and riding.WIDTH / CLOSE or NEAR
     begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
 end
@@ -124,7 +131,7 @@ end
 -- offer him a seat, means what lies behind them.
 function errand.isFor(being)
     local isAny = meant.isAnything(being) or target.isFoe(being) or being.kind == beings.DROP
-    return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
+    return isAny and (not being.isDead or helping.isNeeded(being)) and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
 end
 
 -- To whom he goes; nil for nobody.
@@ -243,7 +250,7 @@ function errand.step()
     if not goal then return end
     local own, being = beings.hero(), goal.being
     if being then beings.locate(being) end
-    if being and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
+    if being and (beings.isFallen(own) or isDown(being) ~= goal.isDown or beings.all[being.id] ~= being) then goal = nil end
     -- His blows may meet others on the way.
     if errand.foe() then target.choose(being) end
     if not goal or press.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end

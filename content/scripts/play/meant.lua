@@ -1,5 +1,6 @@
 -- Whom the player means by E, and by the first skill right after a fight: of all who are near enough the one who counts as nearest.
 local beings = require("beings")
+local helping = require("play.helping")
 local kites = require("play.kites")
 local place = require("place")
 local quest = require("play.quest")
@@ -19,6 +20,8 @@ local function rule(deed, usual, after, strike, weight, more)
 end
 
 local RULES = {
+    -- Nothing is more urgent, not even the fight that goes on around her. A sign points at her while she isn't seen.
+    fallen = rule("help", 8, 8, 0, 1, -100),
     -- It is his reward, and doesn't lie there for long.
     loot = rule("take", 8, 8, 4, 0.25),
     person = rule("talk", 8, 4, 0, 0.5),
@@ -32,6 +35,8 @@ local RULES = {
     -- Last what he has no need of.
     needless = rule(nil, 8, 4, 0, 1, 1000),
 }
+-- In the midst of a fight nobody else is meant.
+RULES.fallen.fight = 8
 -- Before that, and after all else, what he sees farther away.
 RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
 RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
@@ -59,6 +64,7 @@ local heard = {}
 function meant.hear(being) heard[being.id] = true end
 
 local function ruleOf(being)
+    if helping.isNeeded(being) then return RULES.fallen end
     -- A rider has a horse of his own.
     if riding.hasSeat(being) then return not riding.isOn(beings.hero()) and RULES.seat or nil end
     if being.kind ~= beings.DOODAD then return KINDS[being.kind] end
@@ -76,6 +82,7 @@ function meant.beside(being)
 end
 
 local function isSeen(being)
+    if helping.isNeeded(being) then return true end
     if not being.kind then return wrapper.IsInSight(being.x, being.y + being.high, being.z) end
     local east, north = meant.beside(being)
     return wrapper.IsInSight(being.x + east, being.y + (HIGH[being.kind] or CHEST), being.z + north)
@@ -86,7 +93,7 @@ local function find(press, gates)
     local function weigh(being, rule)
         local distance = beings.distance(own, being)
         local counts = distance * rule.weight + rule.more
-        if distance >= rule[press] or counts >= least or press ~= "strike" and not isSeen(being) then return end
+        if distance >= (rule[press] or 0) or counts >= least or press ~= "strike" and not isSeen(being) then return end
         if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, rule.deed end
     end
     for _, being in pairs(beings.all) do
@@ -112,7 +119,9 @@ end
 
 -- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and no deed
 -- for what he has no need of.
-function meant.byMeeting(gates) return find(target.hasWon() and "after" or "usual", gates) end
+function meant.byMeeting(gates)
+    return find(target.isFighting() and "fight" or target.hasWon() and "after" or "usual", gates)
+end
 
 -- By the first skill right after a fight: what the foe has left.
 function meant.byStriking() return (find("strike", {})) end

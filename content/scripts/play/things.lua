@@ -1,5 +1,6 @@
 -- What lies and grows can be taken: the hero bends down for it at once, and the server says when he has it. What he can
 -- wear he puts on, all else refreshes him.
+local bending = require("play.bending")
 local beings = require("beings")
 local clicks = require("clicks")
 local curtain = require("ui.curtain")
@@ -11,9 +12,7 @@ local looks = require("looks")
 local messages = require("messages")
 local numbers = require("play.numbers")
 local place = require("place")
-local press = require("play.press")
 local recovery = require("play.recovery")
-local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -21,9 +20,7 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
-local BEND, REFRESHES = tables.parameter("bendTime"), tables.parameter("goodsRefresh")
--- Degrees a second by which he turns to it.
-local TURN = 500
+local REFRESHES = tables.parameter("goodsRefresh")
 -- Of what lies on the ground: metres to its middle, and how far from there one may click.
 local HIGH, WIDE = 0.2, 0.5
 -- Effects: something picked up, healing, a flower picked, something that lies there.
@@ -37,18 +34,12 @@ local WITHIN = 3
 local things = {}
 -- Where they lie and grow, by id.
 local places = {}
--- For what he bends down; nil while he stands.
-local taken
 
 -- The small picture of a row of "goods_type".
 function things.picture(item) return PICTURES[item] end
 
-local function stand() wrapper.OnUpdateCollectState(beings.heroId, false) end
-
 -- The row of "goods_type" that one has of it.
 local function itemOf(being) return being.kind == beings.PLANT and tables.row("plant", being.row).crop or being.row end
-
-function things.isTaking(being) return taken == being end
 
 -- What grows, and what nobody wears, heals. Who isn't hurt leaves it for later.
 function things.isNeedless(being)
@@ -61,31 +52,7 @@ end
 function things.leave(being) messages.add(texts.fresh:format(messages.picture(PICTURES[itemOf(being)]), being.name)) end
 
 function things.take(being)
-    local own = beings.hero()
-    if things.isNeedless(being) then
-        things.leave(being)
-        return
-    end
-    press.make({
-        from = press.STANDING,
-        try = function()
-            riding.getOff(own)
-            wrapper.FaceToPoint(own.id, being.x, own.y, being.z, true, TURN)
-            wrapper.OnUpdateCollectState(own.id, true)
-        end,
-        shows = function() return own.state == beings.BENDS end,
-        undo = stand,
-        begun = function()
-            taken = being
-            server.ask("take", { eid = being.id }, function(reply)
-                if reply.retcode ~= 0 and taken == being then stand() end
-            end)
-            routines.start(function()
-                routines.wait(BEND)
-                if taken == being then stand() end
-            end)
-        end,
-    })
+    if things.isNeedless(being) then things.leave(being) else bending.to(being, "take") end
 end
 
 -- What lies where a click went that is heard from a place on the ground, the hero's own before that of others; nil for nothing.
@@ -125,6 +92,7 @@ server.listen("Got", function(got)
         messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), life))
     end
     if life > 0 then numbers.heal(beings.heroId, life) end
+    local taken = bending.whom()
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
     sounds.play("picked")
@@ -151,13 +119,7 @@ events.listen(events.BEING_WENT, function(id)
         end
     end
 end)
--- He isn't there any more to stand up.
-events.listen(events.PARTED, function() taken = nil end)
 events.listen(events.SCENE_CHANGE, function() places = {} end)
-
-data.listen(data.HERO, function(record)
-    if record.state and record.state ~= beings.BENDS then taken = nil end
-end)
 
 -- Others turn to what they bend down for; the server doesn't say where they look.
 data.listen(data.ENTITY, function(record)
@@ -168,7 +130,7 @@ data.listen(data.ENTITY, function(record)
         local distance = beings.distance(being, thing)
         if distance < near then nearest, near = thing, distance end
     end
-    if nearest then wrapper.FaceToPoint(being.id, nearest.x, being.y, nearest.z, true, TURN) end
+    if nearest then wrapper.FaceToPoint(being.id, nearest.x, being.y, nearest.z, true, bending.TURN) end
 end)
 
 return things

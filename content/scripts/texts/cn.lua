@@ -53,6 +53,9 @@ return {
     getUp = "起身",
     getUpAt = { [1001] = "在奥多附近起身", [5001] = "在入口处起身" },
     shade = "幽影能行走，却碰不到任何东西。",
+    friendNear = "朋友能在你倒下的地方扶你起来。",
+    helped = "%s把你扶了起来。",
+    helps = "你把%s扶了起来。",
     tooFar = "%s：太远了，%s够不着",
     noWay = "%s：没有近路过去",
     noFoe = "前方附近没有敌人",
@@ -82,7 +85,9 @@ return {
     -- What E does, above whom it means.
     deed = "E：%s",
     gain = "%s（%s）",
-    deeds = { take = "拾取", talk = "交谈", touch = "触摸", fly = "乘风", enter = "独自进入", leave = "离开", ride = "同乘" },
+    deeds = {
+        take = "拾取", talk = "交谈", touch = "触摸", fly = "乘风", enter = "独自进入", leave = "离开", ride = "同乘", help = "扶起",
+    },
     -- Why a press comes to nothing.
     nobody = "这里没有可拾取、触碰或交谈的",
     beast = "公羊只能走和冲撞",

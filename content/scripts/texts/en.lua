@@ -56,6 +56,10 @@ return {
     getUp = "Get up",
     getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },
     shade = "A shade can walk, but can't touch anything.",
+    friendNear = "Friends can help you up where you fell.",
+    -- Who has helped the player up, and whom he has.
+    helped = "%s has helped you up.",
+    helps = "You have helped %s up.",
     tooFar = "%s: too far away for %s",
     noWay = "%s: there is no short way there",
     noFoe = "No foe near enough",
@@ -100,7 +104,10 @@ return {
     deed = "E: %s",
     -- And what he gains by something that he can wear.
     gain = "%s (%s)",
-    deeds = { take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter alone", leave = "leave", ride = "ride along" },
+    deeds = {
+        take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter alone", leave = "leave", ride = "ride along",
+        help = "help up",
+    },
     sayHint = "Say something",
     lettersLeft = "%d left",
     lettersOver = "%d too many",

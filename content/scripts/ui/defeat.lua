@@ -1,5 +1,5 @@
 -- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
--- a shade, and reads what that means.
+-- a shade, and reads what that means, or that a friend who is near can help.
 local beings = require("beings")
 local keys = require("keys")
 local picture = require("picture")
@@ -40,6 +40,13 @@ function defeat:hearKeys()
     return self:isAsking()
 end
 
+local function hasFriend()
+    for _, being in pairs(beings.all) do
+        if being.kind == beings.PLAYER and not beings.isFallen(being) then return true end
+    end
+    return false
+end
+
 -- Each frame.
 function defeat:step()
     local now, own = Engine.Time.RealNow, beings.hero()
@@ -50,11 +57,10 @@ function defeat:step()
         self.window:write("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
         self.window:show("defeat/getUp/key", not keys.areMissing)
     end
-    if isShade ~= self.isShade then
-        self.isShade = isShade
-        self.window:write("defeat/shade", isShade and texts.shade or "")
+    if isFallen then
+        self.window:write("defeat/shade", hasFriend() and texts.friendNear or isShade and texts.shade or "")
+        self.window:show("defeat/getUp", now - self.since > WAIT)
     end
-    if isFallen then self.window:show("defeat/getUp", now - self.since > WAIT) end
     self:fade(isFallen and 1 or 0)
 end
 

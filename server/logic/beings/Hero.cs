@@ -18,6 +18,9 @@ internal class Hero : Fighter
     /// <summary>Seconds after a defeat until he rises as a shade, and until he can get up at the shrine.</summary>
     private static readonly float mShadeWait = Tables.Parameters.GetFloat("shadeWait");
     private static readonly float mShrineWait = Tables.Parameters.GetFloat("shrineWait");
+    /// <summary>Part of his life with which a friend gets him up, and seconds for which nobody strikes him after that.</summary>
+    private static readonly float mHelpedLife = Tables.Parameters.GetFloat("helpedLife");
+    private static readonly float mHelpedPeace = Tables.Parameters.GetFloat("helpedPeace");
 
     /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
     private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
@@ -33,6 +36,7 @@ internal class Hero : Fighter
     /// <summary>He walks as a shade, which only he himself sees. For others he lies where he fell until he gets up.</summary>
     private bool mIsShade;
     private Vector3 mBody;
+    private double mSpared = double.NegativeInfinity;
     /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
     private bool? mIsUnsaved;
 
@@ -91,6 +95,12 @@ internal class Hero : Fighter
     public override bool IsTarget => base.IsTarget && !mIsShade;
     public override Vector3 Seen => mIsShade ? mBody : base.Seen;
     public override bool IsWatched => !mIsShade;
+
+    /// <summary>Defeated: he lies there, also while he walks as a shade.</summary>
+    public bool IsFallen => Place is not null && (IsDead || mIsShade);
+
+    /// <summary>He has just been helped up, and can't be struck yet.</summary>
+    public bool IsSpared => World.Schedule.Now < mSpared;
 
     /// <summary>A horse carries him.</summary>
     public bool CanSit => CanAct && Buffs.Shape is null;
@@ -217,20 +227,58 @@ internal class Hero : Fighter
     {
         if (World.Schedule.Now - mFell < mShrineWait || !TryRise())
             return false;
+        TellOfRising();
+        return true;
+    }
+
+    /// <summary>A friend bends down to him where he lies, and gets him up with part of his life.</summary>
+    public void HelpUp(Hero fallen)
+    {
+        Place place = Place!;
+        Face(fallen.Seen);
+        Pastime.End();
+        Saddle.GetOff();
+        Bending.Begin(this, can =>
+        {
+            // Another one may have been quicker, or he himself.
+            if (can && fallen.Place == place && fallen.IsFallen)
+                fallen.RiseBy(this);
+        });
+    }
+
+    private void RiseBy(Hero friend)
+    {
+        Vector3 body = Seen;
+        TryRise();
+        Position = body;
+        mSpared = World.Schedule.Now + mHelpedPeace;
+        TellOfRising();
+        // Clients take who has got up for well.
+        Life = (int)(mHelpedLife * MostLife);
+        TellLife();
+        Company.Meet(this, friend);
+        Place!.Tell(this, ScriptEvent.HelpedUp, record =>
+        {
+            record.Insert("eid", Id);
+            record.Insert("friend", friend.Id);
+        });
+    }
+
+    private void TellOfRising()
+    {
         Place!.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
         Place.Tell(this, AOIType.EntityRevive, _ => { });
-        return true;
     }
 
     /// <summary>Whoever leaves a place defeated, or loses his connection there, gets up by that: none of it goes with him.</summary>
     /// <returns>False while he lives.</returns>
     public bool TryRise()
     {
-        if (!IsDead && !mIsShade || Place is null)
+        if (!IsFallen)
             return false;
         mIsShade = false;
         Heal();
-        Position = Place.Shrine;
+        Position = Place!.Shrine;
         return true;
     }
 

@@ -1,15 +1,8 @@
-using Kestrun.Config;
-using static Kestrun.Data.AoiMgr;
-
 namespace Kestrun.Server;
 
 /// <summary>Something that a hero can take with him: he bends down, and then has it.</summary>
 internal abstract class Thing(World world) : Being(world.NextId())
 {
-    /// <summary>Seconds from the first movement until it is in his hand, and until he stands again.</summary>
-    private static readonly float mGrasp = Tables.Parameters.GetFloat("graspTime");
-    private static readonly float mBend = Tables.Parameters.GetFloat("bendTime");
-
     /// <summary>The row of "goods_type" that one has of it.</summary>
     public abstract int Item { get; }
 
@@ -26,12 +19,10 @@ internal abstract class Thing(World world) : Being(world.NextId())
     {
         Place place = Place!;
         IsFree = false;
-        Bend(hero, isDown: true);
-        world.Schedule.After(mBend, () => Bend(hero, isDown: false));
-        world.Schedule.After(mGrasp, () =>
+        Bending.Begin(hero, can =>
         {
             IsFree = true;
-            if (Place != place || hero.Place != place || !hero.IsTarget)
+            if (Place != place || !can)
                 return;
             place.Leave(this);
             OnTaken(place);
@@ -42,12 +33,4 @@ internal abstract class Thing(World world) : Being(world.NextId())
     protected virtual void OnTaken(Place place)
     {
     }
-
-    /// <summary>His own client knows already.</summary>
-    private static void Bend(Hero hero, bool isDown) => hero.Place?.TellOthers(hero, AOIType.EntityInfoChanged, record =>
-    {
-        SpObject attributes = ProtoHelper.GetObj();
-        attributes.Insert(Data.PropDefine.collectState, isDown);
-        record.Insert("extraAttr", attributes);
-    });
 }

@@ -5,10 +5,14 @@ namespace Kestrun.Server;
 /// <summary>What a hero does to others, and they to him.</summary>
 internal static class FightRequests
 {
+    /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
+    private const float REACH = 4;
+
     public static void AddTo(RequestTable table)
     {
         table.Add("skill", UseSkill);
         table.Add("getUp", GetUp);
+        table.Add("helpUp", HelpUp);
         table.Add("strikeGuardian", StrikeGuardian);
         table.Add("defeatGuardian", DefeatGuardian);
         table.Add("seeGuardianFall", SeeGuardianFall);
@@ -49,6 +53,16 @@ internal static class FightRequests
     }
 
     private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.GetUp() ? 0 : Refusal.NOT_NOW;
+
+    private static int HelpUp(Hero hero, SpObject args, SpObject reply)
+    {
+        if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not Hero { IsFallen: true } friend)
+            return Refusal.NOT_NOW;
+        if (hero.DistanceTo(friend.Seen) > REACH)
+            return Refusal.TOO_FAR;
+        hero.HelpUp(friend);
+        return 0;
+    }
 
     private static int StrikeGuardian(Hero hero, SpObject args, SpObject reply)
     {

@@ -7,6 +7,8 @@ namespace Kestrun.Tests.Servers;
 public sealed class CompanyTests : ValleyTest
 {
     private const int PONY = 4;
+    private const int NOT_NOW = 306;
+    private const int TOO_FAR = 311;
     private const int NOT_PLAYING = 313;
     private static readonly Vector3 mGate = new(-20.2f, 0.5f, -2.7f);
 
@@ -129,6 +131,55 @@ public sealed class CompanyTests : ValleyTest
     }
 
     private static (string?, int, string?) Last(Listener listener)
+    [Fact]
+    public void A_friend_helps_up_who_lies_near_her_and_beasts_spare_whom_she_has_helped_for_a_moment()
+    {
+        Listener anna = Enter("Anna"), wren = Enter("Wren"), dov = Enter("Dov");
+        Hero fallen = anna.Hero!, friend = wren.Hero!;
+        Beast ram = World.Home.Beings.OfType<Beast>().First();
+        Vector3 body = fallen.Position = friend.Position;
+        Assert.Equal(NOT_NOW, Help(wren));
+        fallen.Suffer(ram, fallen.MostLife);
+        Pass(2.5);
+        // Her shade has gone, but where she fell she lies.
+        fallen.Position = World.Home.Ground.FindNearest(body + new Vector3(8, 0, 0));
+        Assert.Equal(NOT_NOW, Help(anna));
+        friend.Position = World.Home.Ground.FindNearest(body + new Vector3(6, 0, 0));
+        Assert.Equal(TOO_FAR, Help(wren));
+        friend.Position = body;
+        friend.Suffer(ram, friend.MostLife);
+        Assert.Equal(NOT_NOW, Help(wren));
+        dov.Hero!.Position = body;
+        // Who falls before he has her on her feet leaves her there.
+        Assert.Equal(0, Help(dov));
+        dov.Hero.Suffer(ram, dov.Hero.MostLife);
+        Pass(1);
+        Assert.True(fallen.IsFallen);
+        Pass(3);
+        Assert.True(friend.GetUp());
+        friend.Position = body;
+        anna.Heard.Clear();
+        Assert.Equal(0, Help(wren));
+        Pass(1);
+        Assert.True(fallen.IsTarget);
+        Assert.Equal(body, fallen.Position);
+        Assert.InRange(fallen.Life, fallen.MostLife / 4, fallen.MostLife / 2);
+        foreach (Listener listener in (Listener[])[anna, wren, dov])
+            Assert.Equal((fallen.Id, friend.Id), Helped(listener));
+        Assert.Equal(fallen.Life, anna.All("EntityHp").Last()["hp"]!.AsInt());
+        Assert.False(ram.IsFoe(fallen));
+        Pass(3);
+        Assert.True(ram.IsFoe(fallen));
+
+        int Help(Listener helper) => Try(helper, "helpUp", ("eid", fallen.Id))["retcode"]!.AsInt();
+
+        (long, long) Helped(Listener listener)
+        {
+            SpObject told = listener.All("HelpedUp").Single();
+            return (told["eid"]!.AsLong(), told["friend"]!.AsLong());
+        }
+    }
+
     {
         SpObject told = listener.All("Went").Last();
         return (told["name"]!.AsString(), told["place"]!.AsInt(), told["guest"]!.AsString());

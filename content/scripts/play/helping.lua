@@ -1,0 +1,30 @@
+-- Who was beaten lies where he fell until he goes on elsewhere, or a friend helps him up.
+local bending = require("play.bending")
+local beings = require("beings")
+local messages = require("messages")
+local server = require("server")
+local sounds = require("sounds")
+local texts = require("texts")
+
+-- The effect "healing", where he stands.
+local REFRESHED, ORIGIN = 42, 0
+
+local helping = {}
+
+function helping.isNeeded(being) return being.kind == beings.PLAYER and being.isDead == true end
+
+function helping.begin(being) bending.to(being, "helpUp") end
+
+-- Everybody sees it, and both read of it.
+server.listen("HelpedUp", function(told)
+    Kestrun.KxLuaWrapper.AddEffectToEntity(told.eid, REFRESHED, ORIGIN)
+    local fallen, friend = beings.all[told.eid], beings.all[told.friend]
+    if not fallen or not friend then return end
+    messages.forget("fell " .. fallen.name)
+    if fallen ~= beings.hero() and friend ~= beings.hero() then return end
+    sounds.play("blessing")
+    local isOwn = friend == beings.hero()
+    messages.add((isOwn and texts.helps or texts.helped):format(isOwn and fallen.name or friend.name))
+end)
+
+return helping
