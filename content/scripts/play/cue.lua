@@ -45,8 +45,10 @@ local function takeDown()
     whom, deed, sign = nil, nil, nil
 end
 
--- Who lies beside the picture has a sign at its edge that says it.
-local function isHung(being) return not being.kind or not helping.isNeeded(being) or sight.hasAny(being) end
+-- Who lies beside the picture has a sign at its edge that says it, unless her name is read.
+local function isHung(being)
+    return not being.kind or not helping.isNeeded(being) or sight.hasAny(being) or wrapper.IsNameRead(being.id)
+end
 
 local function hang()
     if not isHung(whom) then return end

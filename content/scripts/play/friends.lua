@@ -1,23 +1,28 @@
 -- Where the player's friends are. The client knows of those who are near; of all others the server tells each second.
 local beings = require("beings")
+local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
 local place = require("place")
 local server = require("server")
 local texts = require("texts")
+local ways = require("ways")
 
--- Places come in hundredths.
-local ONE = 100
+-- Places come in hundredths, and life too.
+local ONE, WHOLE = 100, 100
 -- Seconds without a word after which somebody isn't there any more.
 local SILENT = 5
 
--- By their ids: "name", the "place" where each is, and where there (x, y, z).
+-- Metres from a friend, and before the gate that leads to her, at which who goes there stops.
+local NEAR, BEFORE = 2, 4
+
+-- By their ids: "name", the "place" where each is, where there (x, y, z), and the part of her "life" that she has left.
 local friends = { all = {} }
 
 server.listen("Roams", function(told)
     local friend = friends.all[told.eid] or { id = told.eid, name = texts.short(told.name) }
     friends.all[told.eid] = friend
-    friend.place, friend.heard = told.place, Engine.Time.RealNow
+    friend.place, friend.heard, friend.life = told.place, Engine.Time.RealNow, (told.life or WHOLE) / WHOLE
     friend.x, friend.y, friend.z = told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE
 end)
 
@@ -43,6 +48,15 @@ function friends.find(friend)
     for _, gate in ipairs(gates.all()) do
         if gate.way.sceneId == friend.place then return gate end
     end
+end
+
+-- The hero sets out for her, as far as he can walk.
+function friends.goTo(friend)
+    local own, to = beings.hero(), friends.find(friend)
+    if not own or not to then return end
+    if to.kind and ways.isLevel(own, to, NEAR) then return errand.to(to) end
+    local stop = beings.before(own, to, to.way and BEFORE or NEAR)
+    errand.walkTo(stop.x, stop.y, stop.z)
 end
 
 events.listen(events.ROLE_WINDOW, function() friends.all = {} end)

@@ -1,10 +1,13 @@
 -- A friend whom the player doesn't see is pointed at: from the picture's edge, or above the place where he is behind something or far
--- away. His name says who it is, and how far he is or where. Nobody's name is read twice: while it hangs above him, he has no sign.
+-- away. His name says who it is, and how far he is or where. Nobody's name is read twice: while it hangs above him, he has no sign. Below
+-- it stands what is left of his life while he isn't well. A click leads there.
 local beings = require("beings")
+local cue = require("play.cue")
 local design = require("design")
 local edge = require("ui.edge")
 local events = require("events")
 local friends = require("play.friends")
+local keys = require("keys")
 local sight = require("sight")
 local texts = require("texts")
 local view = require("view")
@@ -20,6 +23,14 @@ local TEN = 10
 local LETTERS, LINE, MARGIN, ARROW, GAP = 14, 11, 7, 10, 1
 local DOWN = -math.pi / 2
 local WRITTEN = { "ground", "name" }
+-- Part of his life below which a friend is in trouble, and the colours of arrow, name and life: when he is, and otherwise.
+local LITTLE = 0.4
+local TROUBLE = {
+    arrow = Engine.Color(1, 0.42, 0.36, 1), name = Engine.Color(1, 0.72, 0.66, 1), life = Engine.Color(1, 0.42, 0.36, 1),
+}
+local PEACE = {
+    arrow = Engine.Color(0.55, 0.78, 1, 1), name = Engine.Color(0.76, 0.89, 1, 1), life = Engine.Color(0.48, 0.72, 0.36, 1),
+}
 
 local signs = {}
 signs.__index = signs
@@ -81,9 +92,21 @@ end
 -- Of who is near enough his name says it all.
 local function describe(own, friend, place)
     local tens = (beings.distance(own, place) + TEN / 2) // TEN
+    -- Who lies behind the player can be helped up without a look round.
+    if cue.isFor(friend.id) and not keys.areMissing then
+        return texts.from:format(friend.name, texts.deed:format(texts.deeds[cue.deed()]))
+    end
     local where = place.way and texts.places[friend.place] or not place.way and tens > 1 and texts.metres:format(tens * TEN)
     local name = place.kind and beings.nameOf(place) or friend.name
     return where and texts.from:format(name, where) or name
+end
+
+local function showLife(sign, life)
+    local colours = life < LITTLE and TROUBLE or PEACE
+    sign:show("ground/life", life < 1)
+    sign:part("ground/life/left").AnchorMax = Engine.Vector2(life, 1)
+    sign:part("ground/life/left", Engine.Image).Color = colours.life
+    sign:part("arrow", Engine.Image).Color, sign:part("name", Engine.Text).Color = colours.arrow, colours.name
 end
 
 function signs:point(own, row, friend, place)
@@ -91,6 +114,11 @@ function signs:point(own, row, friend, place)
     if isNew then
         row.sign = view.at(self.window:row(self.path))
         row.sign:part("name", Engine.Text).FontSize = design.letters(LETTERS)
+        Kestrun.UIEventTrigger.Get(row.sign:part("ground").SceneObject).onDown:AddListener(function() friends.goTo(friend) end)
+    end
+    if friend.life ~= row.life then
+        row.life = friend.life
+        showLife(row.sign, row.life)
     end
     local text = describe(own, friend, place)
     if text ~= row.text then

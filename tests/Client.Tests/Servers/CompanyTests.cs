@@ -125,12 +125,12 @@ public sealed class CompanyTests : ValleyTest
         Assert.Equal(body, fallen.Seen);
         Assert.Equal(0, fallen.DescribeStrength()["hp"]!.AsInt());
         Pass(1);
+        Assert.Equal(0, wren.All("Roams").Last()["life"]!.AsLong());
         Ask(anna, "getUp");
         Assert.Equal(World.Home.Shrine, fallen.Seen);
         Assert.Single(wren.All("EntityRevive"));
     }
 
-    private static (string?, int, string?) Last(Listener listener)
     [Fact]
     public void A_friend_helps_up_who_lies_near_her_and_beasts_spare_whom_she_has_helped_for_a_moment()
     {
@@ -180,6 +180,7 @@ public sealed class CompanyTests : ValleyTest
         }
     }
 
+    private static (string?, int, string?) Last(Listener listener)
     {
         SpObject told = listener.All("Went").Last();
         return (told["name"]!.AsString(), told["place"]!.AsInt(), told["guest"]!.AsString());
