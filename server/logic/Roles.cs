@@ -29,11 +29,11 @@ public sealed class Role
     [JsonIgnore]
     public int Level => Levels.At(Experience);
 
-    /// <summary>What he wears, as messages have it.</summary>
+    /// <summary>What he wears, as messages have it. With other content some of it may be gone.</summary>
     public SpObject DescribeLooks()
     {
         SpObject list = ProtoHelper.GetObj();
-        foreach (int item in Worn)
+        foreach (int item in Worn.Where(item => Goods.SlotOf(item) is not null))
             list.Append(item);
         return list;
     }

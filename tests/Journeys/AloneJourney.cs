@@ -210,6 +210,17 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
+    public void Who_had_things_that_an_update_has_taken_out_of_the_game_comes_with_the_others()
+    {
+        const int GONE = 999;
+        foreach (string list in (string[])["worn", "had", "won"])
+            Prefs.Set($"{list}_alone_Wren", $"[{GONE},{(list == "won" ? SPEAR : HAT)}]");
+        Enter();
+        Until(() => Own.coreData.magicalList?.SequenceEqual([HAT, SPEAR]) == true, "what is left");
+        Assert.Equal(1050, Own.coreProp.GetLongProp(PropDefine.hp));
+    }
+
+    [Fact]
     public void Arrows_reach_whom_an_archer_aims_at_and_bring_back_what_he_had_stolen()
     {
         HeroEntity hero = Enter(ARCHER);

@@ -65,10 +65,15 @@ function wardrobe.putOn(item)
     show()
 end
 
+-- Without what an update has taken out of the game.
+local function read(what)
+    return without(saved.get(key(what)), function(item) return tables.row("magical_list", item) == nil end)
+end
+
 -- The client dresses him by chance. What he has left lying elsewhere he has with him now.
 events.listen(events.BEING_CAME, function(id)
     if id ~= beings.heroId then return end
-    worn, had, won = saved.get(key(WORN)), saved.get(key(HAD)), saved.get(key(WON))
+    worn, had, won = read(WORN), read(HAD), read(WON)
     show()
     for _, item in ipairs(won) do
         wardrobe.putOn(item)

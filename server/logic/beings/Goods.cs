@@ -27,6 +27,8 @@ internal static class Goods
     /// <summary>He sets out for a place, and will come there with what he has left lying elsewhere.</summary>
     public static void PutOnWon(Hero hero)
     {
+        // With other content some of it may be gone.
+        hero.Role.Won = [.. hero.Role.Won.Where(item => Find(item) is not null)];
         foreach (int item in hero.Role.Won)
             hero.Wear(item);
     }

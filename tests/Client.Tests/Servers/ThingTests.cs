@@ -83,6 +83,18 @@ public sealed class ThingTests : ValleyTest
     }
 
     [Fact]
+    public void What_an_update_has_taken_out_of_the_game_nobody_wears_any_more()
+    {
+        const int GONE = 999;
+        Listener wren = Enter("Wren");
+        (wren.Hero!.Role.Worn, wren.Hero.Role.Won) = ([GONE, HAT], [GONE, SPEAR]);
+        SetOut(wren, VALLEY);
+        Assert.Equal([HAT, SPEAR], ProtoHelper.ToIntArray(Ask(wren, "getPlayerInfo")["magicalList"])!);
+        Ask(wren, "enterComplete");
+        Assert.Equal(SPEAR, Assert.Single(wren.All("Got"))["itemId"]!.AsInt());
+    }
+
+    [Fact]
     public void Beasts_leave_nothing_twice_that_one_only_has_to_fetch_or_has_had()
     {
         Beast ram = Find<Beast>();
