@@ -12,7 +12,8 @@ local BESIDE = 0.95 -- metres beside both that a narrow window shows, too
 
 -- It turns by as few degrees as it can.
 local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100, 120, -120 }
-local LEAST, MOST = 68, 90 -- degrees between its view and the hero's: with fewer it would see only his hair, with more the speaker's
+-- Degrees between the hero's view and its own, from either side: people stand turned a little to their left, so both faces are seen.
+local LEAST, MOST = 86, 108
 local FREE = { 2, 3.5, 5 } -- metres before the two where no stone or tree may stand
 local SIDE = 1.1 -- metres beside that where none may, either
 
@@ -51,19 +52,16 @@ local function isFree(middle, yaw)
     return true
 end
 
--- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade. From the
--- hero's left no weapon is before his face.
+-- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade.
 function talk.findTurn(yaw, hero, being)
     local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
     local best, most = nil, -1
     for _, turn in ipairs(TURNS) do
-        local between = beings.beside(hero, being, yaw + turn)
-        if math.abs(between) > LEAST and math.abs(between) < MOST then
-            local worth = between < 0 and 1 or 0
-            if isFree(middle, yaw + turn) then worth = worth + 2 end
-            if not isHidden(hero, being, yaw + turn) then worth = worth + 4 end
+        local between = beings.beside(hero, being, yaw + turn) % 180
+        if between > LEAST and between < MOST then
+            local worth = (isHidden(hero, being, yaw + turn) and 0 or 2) + (isFree(middle, yaw + turn) and 1 or 0)
             if worth > most then best, most = turn, worth end
-            if most == 7 then break end
+            if most == 3 then break end
         end
     end
     return best
