@@ -284,6 +284,13 @@ internal sealed class Hands(Host host)
             throw new InvalidOperationException($"{problem}in the script: {script}");
     }
 
+    /// <param name="condition">In the scripts' language.</param>
+    public static bool IsSo(string condition)
+    {
+        Run($"seen.answer = ({condition}) and 1 or 0");
+        return Ask("answer") == 1;
+    }
+
     private static int Ask(string name)
     {
         using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();

@@ -594,6 +594,40 @@ public sealed partial class PressJourney : GameJourney
         hands.Until(() => Messages.EndsWith(WORDS), "his words");
     }
 
+    /// <summary>Neither there, nor once it is seen; but for keys that still lead her.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void What_the_player_presses_before_he_sees_a_place_does_nothing_there(bool isLed)
+    {
+        Key[] keys = [Key.E, Key.R, Key.Space, Key.D1, Key.D2, Key.D3, Key.D4, Key.D7, Key.Tab, Key.Enter, Key.Escape];
+        Hands hands = EnterAlone(ARCHER);
+        int blows = Hands.Blows, refusals = Hands.Refusals;
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        UntilThere(HOLLOW);
+        Until(() => IsShown("valley"), "the hollow");
+        Hands.Run("require('routines').start(function() require('ui.curtain').wait() isOpen = true end)");
+        Vector3 place = Hands.Hero.position;
+        if (isLed)
+            Hands.Hold(Key.W);
+        int pressed = 0;
+        while (!Hands.IsSo("isOpen"))
+        {
+            // Keys, the buttons that fingers have for them, and the ground.
+            Key key = keys[pressed++ % keys.Length];
+            Hands.Run($"require('play.controls').press({(int)key})");
+            Hands.Touch(place + new Vector3(3, 0, 0));
+            hands.Tap(key);
+            Assert.True(Hands.State == State.STAND, $"She {State.GetStateName(Hands.State)}s after {key}.");
+        }
+        Assert.True(pressed > keys.Length);
+        hands.Frames(SOON);
+        Assert.Equal((isLed ? State.RUN : State.STAND, blows, refusals, 0), (Hands.State, Hands.Blows, Hands.Refusals, hands.Rolls));
+        hands.Frames(THERE);
+        Assert.Equal(isLed, Vector3.Distance(Hands.Hero.position, place) > 1);
+        Assert.False(IsShown("menu") || IsShown("valley/say"));
+    }
+
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>
     [Fact]
     public void Whatever_came_before_she_walks_rolls_and_strikes()

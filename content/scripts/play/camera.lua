@@ -1,6 +1,7 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
+local curtain = require("ui.curtain")
 local data = require("data")
 local events = require("events")
 local deeds = require("play.hero")
@@ -355,6 +356,7 @@ end)
 events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, view(0, 0, USUAL), false end)
 
 events.listen(events.DRAG, function(way)
+    if curtain.isClosed() then return end
     local isTurning = Engine.Input.GetMouseButton(RIGHT)
     if isTurning and way:Length() > 0 then Engine.Input.IsTurning = true end
     if isTurning or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end

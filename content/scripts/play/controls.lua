@@ -1,8 +1,10 @@
--- Keys and mouse over the open game. Each press is answered in its frame.
+-- Keys and mouse over the open game. Each press is answered in its frame, but for what the player presses before he sees the place:
+-- that does nothing, then or later. Only keys that still lead the hero count from then on.
 local beings = require("beings")
 local camera = require("play.camera")
 local clicks = require("clicks")
 local cue = require("play.cue")
+local curtain = require("ui.curtain")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -27,6 +29,8 @@ local controls = {}
 local leanX, leanY, isLeaning = 0, 0, false
 -- Degrees: where the hero runs while keys lead him, and where they point.
 local heading, aim
+
+local function isReady() return beings.hero() ~= nil and not curtain.isClosed() end
 
 local function lead(degrees)
     heading = degrees
@@ -125,8 +129,8 @@ local function goTo(being)
 end
 
 events.listen(events.BEING_TOUCHED, function(id)
-    local being = choose(named(), beings.all[id])
-    if not beings.hero() or not being then return end
+    local being = isReady() and choose(named(), beings.all[id])
+    if not being then return end
     if not target.isFoe(being) then being = insist.foe() or being end
     if errand.isFor(being) then
         goTo(being)
@@ -149,7 +153,7 @@ local function meets(x, y, z)
 end
 
 events.listen(events.GROUND_TOUCHED, function(x, y, z)
-    if not beings.hero() or meets(x, y, z) then return end
+    if not isReady() or meets(x, y, z) then return end
     errand.walkTo(x, y, z)
     hold.begin()
 end)
@@ -170,7 +174,7 @@ end
 
 -- What a key does, for whoever has none.
 function controls.press(code)
-    if beings.hero() then act(function(key) return key == code end) end
+    if isReady() then act(function(key) return key == code end) end
 end
 
 -- Keys and fingers are needed elsewhere.
@@ -185,7 +189,7 @@ events.listen(events.SCENE_CHANGE, controls.release)
 
 -- Each frame in which no window lies over the game.
 function controls.step()
-    if not beings.hero() then return end
+    if not isReady() then return end
     walk()
     horizon.step(meets)
     hold.step()

@@ -28,8 +28,9 @@ local look = USUAL
 local loading, watcher
 -- What lies before the view, and the work that takes it away.
 local canvas, work
--- From the moment in which the hero sets out for a place until the player sees it.
-local isClosed = true
+-- From the moment in which the hero sets out for a place until the player sees it, and the last frame that hears what he has pressed
+-- before that.
+local isClosed, last = true, 0
 
 -- By the place's row, what is seen of the hero's arrival. Others may have come here before him.
 local function arrive()
@@ -61,8 +62,8 @@ function curtain.prepare()
     end)
 end
 
--- Whether the place isn't seen yet.
-function curtain.isClosed() return isClosed end
+-- Whether the place isn't seen yet, or wasn't when the player pressed what counts now.
+function curtain.isClosed() return isClosed or Engine.Time.Frame <= last end
 
 -- Within a routine: goes on when the player can see the place.
 function curtain.wait()
@@ -139,9 +140,11 @@ function curtain.open()
             passed, frames = Engine.Time.RealNow - start, frames + 1
         end
         rehearse(Engine.Camera.Main)
+        -- It takes a while. What the player presses meanwhile comes now.
+        routines.wait()
         if dawning and shown then fade(shown:part("", Engine.CanvasGroup), dawning) end
         if beings.hero() then arrive() end
-        isClosed = false
+        isClosed, last = false, Engine.Time.Frame + 1
         if place.id == place.HOLLOW then
             Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
             routines.wait()

@@ -123,8 +123,8 @@ function Valley:hearKeys()
         controls.release()
     elseif self.messages:isWriting() then
         self.messages:hearKeys()
-    elseif curtain.isClosed() and (input.GetKeyDown(key.Escape) or input.GetKeyDown(key.Enter)) then
-        -- Nothing opens over the picture that covers the way.
+    elseif curtain.isClosed() then
+        -- Nothing opens over the picture that covers the way, or begins behind it.
         return
     elseif input.GetKeyDown(key.Escape) then
         self:escape()
