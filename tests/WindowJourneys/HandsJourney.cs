@@ -306,7 +306,15 @@ public sealed class HandsJourney : WindowJourney
         DoodadData kite = Around<DoodadData>().Single(thing => thing.coreData.configID == KITE);
         Transform? body = null;
         Until(() => (body = GlobalContext.sceneManager.GetObjectById<DoodadEntity>(kite.id)?.transform) != null, "the kite");
-        Vector3 top = Camera.Main!.WorldToScreen(body!.TransformPoint(new Vector3(0, 5.2f, -1.1f)));
+        // Its line leans. What is seen behind the air on its other side can be clicked.
+        Hands.Run("errand = require('play.errand') local to = errand.to function errand.to(being) whom = being to(being) end");
+        Vector3 air = Camera.Main!.WorldToScreen(body!.TransformPoint(new Vector3(0, 4.5f, 0.1f)));
+        Click(new Vector2(air.X, air.Y));
+        Step(2);
+        Hands.Run("assert(not whom, whom and whom.name) errand.stop() require('play.hero').stop()");
+        mHero.UpdateToPoint(new Vector3(8, 0.1f, 8));
+        Step(40);
+        Vector3 top = Camera.Main.WorldToScreen(body.TransformPoint(new Vector3(0, 5.2f, -1.1f)));
         Picture("kite");
         Click(new Vector2(top.X, top.Y));
         Until(() => mHero.position.Y > 3, "his flight");
