@@ -61,6 +61,11 @@ public sealed class SameRulesJourney : GameJourney
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("kestrel has brought") == true,
             "the news");
         Assert.Contains((int)hat!.coreData.configID, Own.coreData.magicalList!);
+        // All the life that it gives him he has, wherever he comes.
+        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        UntilThere(VALLEY);
+        PropData strength = Own.propertyData;
+        Assert.Equal((1050, 1050), (strength.GetLongProp(PropDefine.hp), strength.GetLongProp(PropDefine.hpMax)));
     }
 
     protected override void OnStep(float seconds)

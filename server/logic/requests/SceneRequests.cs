@@ -38,6 +38,8 @@ internal sealed class SceneRequests(World world)
         hero.Keep();
         Goods.PutOnWon(hero);
         hero.Heal();
+        // His client has last heard of some of this long ago.
+        reply.Insert("extraAttr", hero.DescribeStrength());
         hero.Role.SceneId = scene;
 
         reply.Insert("eid", hero.Id);

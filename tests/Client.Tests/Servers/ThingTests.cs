@@ -74,6 +74,14 @@ public sealed class ThingTests : ValleyTest
         float part = Tables.Parameters.GetFloat("heroRecovers") * (1 + Row(KITE).moreRecovery / 100f);
         Assert.Equal((int)(hero.MostLife * part), hero.Life - left);
 
+        // Elsewhere he begins with all of it, and his client knows that.
+        foreach (int place in (int[])[HOLLOW, VALLEY])
+        {
+            SpObject told = SetOut(wren, place)["extraAttr"]!;
+            Ask(wren, "enterComplete");
+            Assert.Equal((hero.MostLife, hero.MostLife, hero.MostLife), (hero.Life, told["hp"]!.AsInt(), told["hpMax"]!.AsInt()));
+        }
+
         World.Leave(wren);
         World.Join(wren, hero.Role);
         SetOut(wren, VALLEY);

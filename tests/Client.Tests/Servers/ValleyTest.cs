@@ -39,7 +39,7 @@ public abstract class ValleyTest
     }
 
     /// <summary>The hero leaves for a place, where he isn't yet.</summary>
-    private protected void SetOut(Listener player, int place) => Ask(player, "tryScene",
+    private protected SpObject SetOut(Listener player, int place) => Ask(player, "tryScene",
         ("sceneId", place), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
 
     /// <summary>The reply to a request, which must succeed.</summary>
