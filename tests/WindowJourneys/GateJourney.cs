@@ -51,6 +51,9 @@ public sealed class GateJourney : WindowJourney
         UntilOpen("valley");
         Step(60);
         Picture("hollow");
+        // Whom its squire sends away reads how to get out, and sees where.
+        Until(() => IsShown("valley/lesson") && TextOf("valley/lesson/text").EndsWith("come back at level 3"), "the way out");
+        Picture("the way out");
         // The camera looks past the one behind him, which nobody sees.
         KxLuaWrapper.RolePosition(Hero.id, -10, 0, 9);
         Hands.Look(180, 200);

@@ -2,6 +2,7 @@
 -- the hero, so he may do all of it in another order, and finds it again when he comes back.
 local arrows = require("play.arrows")
 local beings = require("beings")
+local cairn = require("hollow.cairn")
 local deeds = require("deeds")
 local events = require("events")
 local gear = require("gear")
@@ -18,8 +19,8 @@ local thieves = require("play.thieves")
 local MATCH = tables.parameter("guardianMatch")
 -- Seconds until it looks again.
 local PAUSE = 0.5
--- His key in the file of the place, and metres from which one sees him.
-local ODO, NEAR = "41", 9
+-- The keys of Odo and of the gate out of the hollow in the files of their places, and metres from which one sees them.
+local ODO, EXIT, NEAR, BEFORE = "41", "51", 9, 3
 
 -- Each with the player's "words", which may speak of a level, and what E does there, by its name in "texts.deeds".
 local function step(name, deed, level)
@@ -28,12 +29,13 @@ local function step(name, deed, level)
 end
 
 local RAMS, THIEF, GROW, MASTER = step("rams"), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
-local ENTER, FIGHT, TAKE, SHOW = step("enter", "enter"), step("fight"), step("take", "take"), step("show", "talk")
+local ENTER, LEAVE, FIGHT = step("enter", "enter"), step("leave", nil, MATCH), step("fight")
+local TAKE, SHOW = step("take", "take"), step("show", "talk")
 
 local quest = {}
 -- The next one, when it looks again, and whether the Old Cairn has fallen since the hero came there.
 local now, due, hasFallen = nil, 0, false
--- The work that leads him to Odo.
+-- The work that shows him the way.
 local leading
 
 -- Odo knows that he has beaten the Old Cairn.
@@ -42,13 +44,19 @@ function quest.isOver() return deeds.has(deeds.TOLD) end
 -- He has beaten it, and Odo doesn't know yet.
 function quest.isNews() return looks.hasTrophy() and deeds.lacks(deeds.TOLD) end
 
+-- What the hollow is for. Its squire sends away whom the Old Cairn would beat, unless he fights already.
+local function findInside(own)
+    if hasFallen then return TAKE end
+    return own.level < MATCH and not cairn.isUp() and LEAVE or FIGHT
+end
+
 local function look()
     local own = beings.hero()
     if not own or beings.isFallen(own) then return nil end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
     if looks.hasTrophy() then return quest.isOver() and own.level < levels.LAST and MASTER or nil end
-    if place.id == place.HOLLOW then return hasFallen and TAKE or FIGHT end
+    if place.id == place.HOLLOW then return findInside(own) end
     if own.level >= MATCH then return ENTER end
     return gear.at(gear.BACK) and GROW or RAMS
 end
@@ -66,14 +74,21 @@ function quest.finish()
     hint.tell(texts.storyEnds)
 end
 
--- Arrows lead to him, as the way out of the hollow ends far from there.
+-- To whom or what arrows lead in this place, at which step, and from how far. The gate out of the hollow is behind who comes in, and its
+-- stairs end far from Odo.
+local function findGoal()
+    local lists = place.inhabitants()
+    if place.id == place.HOLLOW then return lists.doodad[EXIT], LEAVE, BEFORE end
+    return lists.npc[ODO], SHOW, NEAR
+end
+
 events.listen(events.SCENE_OPENED, function()
-    local person = place.inhabitants().npc[ODO]
-    if not person then return end
-    local odo = { x = person.spawnPos[1], y = person.spawnPos[2], z = person.spawnPos[3] }
     if leading then routines.stop(leading) end
+    local home, step, near = findGoal()
+    if not home then return end
+    local goal = { x = home.spawnPos[1], y = home.spawnPos[2], z = home.spawnPos[3] }
     leading = routines.start(arrows.lead, function() return not quest.isOver() end, function(own)
-        return quest.isNews() and not thieves.haveAny() and beings.distance(own, odo) > NEAR and odo
+        return quest.next() == step and beings.distance(own, goal) > near and goal
     end)
 end)
 events.listen(events.VICTORY, function() hasFallen = true end)

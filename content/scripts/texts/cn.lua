@@ -158,6 +158,7 @@ return {
         thief = { text = "风灵偷了你的东西：跟着箭头走" },
         grow = { text = "打败野兽，升到%d级，再去会古石冢" },
         enter = { "E", text = "走进圆门：古石冢就在那里" },
+        leave = { text = "跟着箭头出去，升到%d级再来" },
         fight = { text = "唤醒古石冢，打败它" },
         take = { "E", text = "拾起古石冢留给你的东西" },
         show = { "E", text = "把赢来的东西给奥多看看" },

@@ -168,6 +168,7 @@ return {
         thief = { text = "A windling has robbed you: follow the arrows" },
         grow = { text = "Reach level %d to face the Old Cairn" },
         enter = { "E", text = "Enter the round gate: the Old Cairn waits" },
+        leave = { text = "Follow the arrows out: come back at level %d" },
         fight = { text = "Walk up to the Old Cairn and beat it" },
         take = { "E", text = "Take what the Old Cairn has left you" },
         show = { "E", text = "Show Odo what you have won" },
