@@ -10,7 +10,7 @@ public sealed class MenuJourney : WindowJourney
 {
     private const int MOSSRAM = 21;
     private const string FIRST = "What he had begun to read", SECOND = "What came meanwhile";
-    /// <summary>Frames until a blow begins another fight.</summary>
+    /// <summary>Frames in which it might have closed.</summary>
     private const int CALM = 200;
 
     private HeroEntity mHero = null!;
@@ -21,30 +21,30 @@ public sealed class MenuJourney : WindowJourney
     private static string? Hint => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value;
 
     [WindowFact]
-    public void It_gives_way_to_a_fight_but_not_to_who_opens_it_in_the_midst_of_one()
+    public void It_stays_while_he_is_struck_or_falls_and_tells_of_that()
     {
         mHero = EnterValley(isOnline: false);
         mRam = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, mHero.position - mHero.forward * 15, null, false, "");
         Until(() => Scene.GetObjectById<MonsterEntity>(mRam) is { isActive: true }, "a ram");
         Open();
+        Assert.Equal("", TextOf("menu/danger"));
         Click("menu/panel/keys");
         UntilOpen("keylist");
         Strike();
+        Until(() => TextOf("menu/danger").Contains("under attack"), "a word of it");
+        Picture("keys in a fight");
+        Press(Key.Escape);
         UntilGone("keylist");
-        UntilGone("menu");
-        Assert.True(IsShown("valley/skills") && Part("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
+        Picture("menu in a fight");
+        Until(() => TextOf("menu/danger") == "", "peace");
 
-        Open();
-        Strike();
-        Step(30);
-        Assert.True(IsShown("menu/panel"));
-        Step(CALM);
-        Strike();
-        UntilGone("menu");
-
-        Open();
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 0L);
+        Until(() => TextOf("menu/danger") == "Out of breath", "a word of his fall");
+        Step(CALM);
+        Assert.True(IsShown("menu/panel"));
+        Press(Key.Escape);
         UntilGone("menu");
+        Assert.True(Part("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
     }
 

@@ -167,6 +167,7 @@ return {
     storyEnds = "故事到此结束，你就是隼谷的英雄！能做的事还有很多：古石冢还会起来，每根石柱有五种祝福。",
 
     -- The menu
+    struck = "你正受到攻击：生命还剩%d",
     menu = "菜单",
     sight = "视野",
     players = "其他玩家",

@@ -178,6 +178,8 @@ return {
 
     -- The menu
     menu = "Menu",
+    -- Behind it the game goes on.
+    struck = "You are under attack: %d life left",
     sight = "On screen",
     players = "Other players",
     showEffects = "Their effects",

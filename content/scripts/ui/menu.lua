@@ -1,5 +1,5 @@
--- The menu of the game: settings, and the ways back to the heroes and out of the game. The game goes on behind it, so it gives way
--- when a foe begins a fight, and when the hero falls.
+-- The menu of the game: settings, and the ways back to the heroes and out of the game. The game goes on behind it, so it tells when a
+-- foe strikes the hero there, and when he has fallen.
 local Gear = require("ui.gear")
 local Keylist = require("ui.keylist")
 local beings = require("beings")
@@ -10,22 +10,22 @@ local farewell = require("ui.farewell")
 local figure = require("ui.figure")
 local hint = require("ui.hint")
 local plates = require("play.plates")
+local routines = require("routines")
 local session = require("session")
 local target = require("play.target")
+local texts = require("texts")
 local window = require("window")
 
--- Seconds without a blow after which the next one begins another fight. Who opens the menu within them knows what goes on.
+-- Seconds after a blow for which it tells of that.
 local CALM = 6
 
 local Menu = window.kind("UI/Windows/menu.prefab")
--- The one that is open, and when a foe struck the hero last.
-local shown, struck = nil, -CALM
+-- When a foe struck the hero last.
+local struck = -CALM
 
 -- "changed" hears whether it lies over the game.
 function Menu:opened(changed)
-    shown = self
     self:atEnd(function()
-        shown = nil
         hint.rest(false)
         changed(false)
     end)
@@ -49,10 +49,11 @@ function Menu:opened(changed)
     beside.figure(self, "figure")
     figure.show(self, "figure")
     self:blur()
+    self:run(self.follow)
     self:click("panel/close", self.escape)
     self:click("panel/playOn", self.escape)
-    self:click("panel/keys", function() self.page = Keylist:open() end)
-    self:click("panel/gear", function() self.page = Gear:open() end)
+    self:click("panel/keys", function() Keylist:open() end)
+    self:click("panel/gear", function() Gear:open() end)
     self:click("panel/heroes", session.toHeroes)
     self:click("panel/quit", farewell.start)
 end
@@ -71,20 +72,27 @@ end
 function Menu:covered() self:show("panel", false) end
 function Menu:uncovered() self:show("panel", true) end
 
-local function giveWay()
-    if not shown then return end
-    if shown.page then shown.page:close() end
-    shown:close()
+-- How the hero fares behind it; an empty text while he is in peace.
+local function describe()
+    local own = beings.hero()
+    if not own then return "" end
+    if beings.isFallen(own) then return texts.defeat end
+    return Engine.Time.RealNow < struck + CALM and texts.struck:format(own.hp or own.hpMax) or ""
+end
+
+function Menu:follow()
+    local last
+    while true do
+        local now = describe()
+        if now ~= last then self:write("danger", now) end
+        last = now
+        routines.wait()
+    end
 end
 
 events.listen(events.DAMAGE, function(hitter, id)
-    if id ~= beings.heroId or not beings.all[hitter] or not target.isFoe(beings.all[hitter]) then return end
-    local now = Engine.Time.RealNow
-    if now - struck > CALM then giveWay() end
-    struck = now
-end)
-events.listen(events.FALL, function(id)
-    if id == beings.heroId then giveWay() end
+    local foe = beings.all[hitter]
+    if id == beings.heroId and foe and target.isFoe(foe) then struck = Engine.Time.RealNow end
 end)
 
 Menu.enter = Menu.close
