@@ -1,6 +1,7 @@
 using Engine;
 using Kestrun.Desktop;
 using Kestrun.Entity;
+using Kestrun.Journeys;
 using Kestrun.Tests;
 
 namespace Kestrun.Benchmarks;
@@ -56,7 +57,7 @@ internal sealed class SoloRun : IDisposable
         KxLuaHelper.DoSchemeLoginGame();
         Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE, "her heroes");
         KxLuaHelper.DoSchemeEnterGame();
-        Until(() => SceneObject.Find("Windows/valley") != null && GlobalContext.sceneManager.GetHeroData() is { } hero &&
+        Until(() => Hands.IsOpen && GlobalContext.sceneManager.GetHeroData() is { } hero &&
             GlobalContext.sceneManager.GetObjectById<HeroEntity>(hero.id) is { isActive: true }, "the valley");
     }
 

@@ -244,6 +244,7 @@ public sealed class AloneJourney : GameJourney
             Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
             Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "mark"));
         });
+        Until(() => Hands.IsOpen, "his view of them");
         Input.Simulate.Press(Key.D1, down: true);
         // He may have chosen another one than the nearest.
         Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");

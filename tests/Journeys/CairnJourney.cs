@@ -31,7 +31,7 @@ public sealed class CairnJourney : GameJourney
         GlobalConstant.IS_NETWORK = isOnline;
         Start();
         EnterFromLogin();
-        Until(() => IsOpen && Hero is { isActive: true }, "the valley");
+        Until(() => Hands.IsOpen && Hero is { isActive: true }, "the valley");
         GoTo(-20.6f, -3.1f, HOLLOW);
         HearSquire("Too strong for a beginner");
         // Nothing that comes next waits until he has read that.
@@ -112,7 +112,7 @@ public sealed class CairnJourney : GameJourney
             Assert.NotEqual(0, Data.propertyData.GetLongProp("exp"));
             Assert.Contains(SPEAR, Data.coreData.magicalList!);
         }
-        Until(() => IsOpen && Hero is { isActive: true }, "the hero");
+        Until(() => Hands.IsOpen && Hero is { isActive: true }, "the hero");
         Step(SOON);
         Assert.False(IsShown("story") || Data.IsHideState());
         Assert.Equal(1, Time.Scale);
@@ -371,7 +371,7 @@ public sealed class CairnJourney : GameJourney
         KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
         Until(() => GlobalContext.flowManager.isRunning, "the gate");
         UntilThere(place);
-        Until(() => IsOpen && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
+        Until(() => Hands.IsOpen && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
     }
 
     /// <summary>She warns a beginner, and tells who was beaten what would help.</summary>

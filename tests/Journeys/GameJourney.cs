@@ -123,7 +123,7 @@ public abstract class GameJourney : Tests.WorldTest
         Start();
         EnterFromLogin(calling: calling);
         HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id);
-        Until(() => IsOpen && Own() is { isActive: true }, "the hero");
+        Until(() => Hands.IsOpen && Own() is { isActive: true }, "the hero");
         var hands = new Hands(Host);
         hands.Prepare();
         return hands;
@@ -196,9 +196,6 @@ public abstract class GameJourney : Tests.WorldTest
 
     /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
     protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
-
-    /// <summary>The player sees where his hero is. What he presses before that does nothing.</summary>
-    protected static bool IsOpen => IsShown("valley") && SceneObject.Find("Curtain") == null;
 
     /// <summary>What stands at the edge of the game.</summary>
     protected static string Messages => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;

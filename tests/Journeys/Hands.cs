@@ -37,6 +37,9 @@ internal sealed class Hands(Host host)
     public static Vector3 Home { get; } = new(10, 0, 1);
     public static Vector3 Meadow { get; } = new(4, 0, 5);
 
+    /// <summary>The player sees where she is. What he presses before that does nothing.</summary>
+    public static bool IsOpen => SceneObject.Find("Windows/valley") != null && SceneObject.Find("Curtain") == null;
+
     public static HeroData Data => Scene.GetHeroData()!;
     public static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
     public static int State => Hero.GetCurState();

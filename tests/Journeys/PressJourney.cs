@@ -530,9 +530,9 @@ public sealed partial class PressJourney : GameJourney
 
     /// <summary>A click on a ram that is seen before Odo's name means the ram; where it stands behind him, it means Odo.</summary>
     [Theory]
-    [InlineData(3, State.SKILL)]
-    [InlineData(-4, State.STAND)]
-    public void Of_a_name_and_a_body_below_the_pointer_the_nearer_one_is_meant(float nearer, int deed)
+    [InlineData(3, false)]
+    [InlineData(-4, true)]
+    public void Of_a_name_and_a_body_below_the_pointer_the_nearer_one_is_meant(float nearer, bool isName)
     {
         Hands hands = EnterAlone(DANCER);
         SceneManager scene = GlobalContext.sceneManager;
@@ -548,7 +548,7 @@ public sealed partial class PressJourney : GameJourney
         (body.Height, body.Radius, body.Center) = (20, 1, Vector3.Zero);
         Click(name);
         hands.Until(() => IsShown("talk") || Hands.State == State.SKILL, "what he meant");
-        Assert.Equal(deed, Hands.State);
+        Assert.Equal(isName, IsShown("talk"));
     }
 
     /// <summary>Whether the talk would begin while he writes, or has just begun.</summary>

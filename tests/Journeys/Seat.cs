@@ -50,8 +50,8 @@ public sealed class Seat : IDisposable
     public int Place => Scene.OrNull()?.GetSceneData().levelId ?? 0;
 
     /// <summary>She is there, and her player sees it.</summary>
-    public bool IsThere => SceneObject.Find("Windows/valley") != null && SceneObject.Find("Curtain") == null &&
-        Scene.OrNull()?.GetHeroData() is { } hero && Scene.GetObjectById<HeroEntity>(hero.id) is { isActive: true } &&
+    public bool IsThere => Hands.IsOpen && Scene.OrNull()?.GetHeroData() is { } hero &&
+        Scene.GetObjectById<HeroEntity>(hero.id) is { isActive: true } &&
         !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
 
     /// <summary>How many of its questions the server has answered.</summary>

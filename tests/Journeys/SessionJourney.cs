@@ -199,11 +199,11 @@ public sealed class SessionJourney : GameJourney
     {
         Start();
         EnterFromLogin();
-        Until(() => IsOpen && Hands.State == State.STAND, "the hero");
+        Until(() => Hands.IsOpen && Hands.State == State.STAND, "the hero");
         Hands.Touch(new Vector3(-20.6f, 0.5f, -3.1f));
         Until(() => Hands.State == State.RUN, "his first step");
         LoseConnection();
-        Until(() => IsOpen && GlobalContext.sceneManager.GetHeroData() is not null && Hands.Hero.isActive, "the hero again");
+        Until(() => Hands.IsOpen && GlobalContext.sceneManager.GetHeroData() is not null && Hands.Hero.isActive, "the hero again");
         for (int frame = 0; frame < 60; frame++)
         {
             Step();

@@ -79,7 +79,7 @@ public sealed class ViewJourney : GameJourney
         Hands hands = EnterAlone(DANCER);
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);
-        Until(() => IsOpen, "the hollow");
+        Until(() => Hands.IsOpen, "the hollow");
         Hands.Hold(Key.W);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
         Hands.Release();

@@ -35,7 +35,7 @@ public sealed class WallsJourney : GameJourney
             Until(() => GlobalContext.flowManager.isRunning, "the way");
             UntilThere(place);
         }
-        Until(() => IsOpen && Hero is { isActive: true }, "the hero");
+        Until(() => Hands.IsOpen && Hero is { isActive: true }, "the hero");
         Hands.ShutGates();
         // The Old Cairn hears nobody.
         Hands.Run("""
@@ -71,7 +71,7 @@ public sealed class WallsJourney : GameJourney
         GlobalConstant.IS_NETWORK = false;
         Start();
         EnterFromLogin();
-        Until(() => IsOpen && Hero is { isActive: true }, "the hero");
+        Until(() => Hands.IsOpen && Hero is { isActive: true }, "the hero");
         Hands.Look(0);
         Vector3 home = Hero.position, wall = NavMesh.Slide(home, home + FAR * Vector3.UnitZ, NavMesh.ALL_AREAS);
         KxLuaWrapper.RolePosition(Hero.id, wall.X, wall.Y, wall.Z - 1);

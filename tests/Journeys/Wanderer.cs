@@ -57,7 +57,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     }
 
     /// <summary>He stands in a place, and nothing holds him.</summary>
-    public static bool IsFree => Top == "valley" && Hero is { isActive: true } && !IsShown("defeat") &&
+    public static bool IsFree => Hands.IsOpen && Top == "valley" && Hero is { isActive: true } && !IsShown("defeat") &&
         !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
 
     /// <summary>Plays for so many seconds, and then waits in the valley.</summary>
