@@ -14,8 +14,12 @@ namespace Kestrun.Benchmarks;
 internal sealed class Duels
 {
     private const int HOLLOW = 5001, VALLEY = 1001;
+    private const int WINDLING = 22;
     /// <summary>Frames after which nobody wins any more.</summary>
     private const int LONGEST = 12000;
+
+    /// <summary>Where windlings live.</summary>
+    private static readonly Vector3 mRidge = new(20, 3.6f, -2);
 
     /// <summary>
     /// How heroes come to a fight: new, as the story leads them to the Old Cairn, again with what that left them, and when they have
@@ -59,7 +63,10 @@ internal sealed class Duels
             foreach (var (name, make) in mPlayers)
             {
                 if (level == 1)
-                    duels.Tell(level, "a ram", name, count, make, duels.MeetRam);
+                {
+                    duels.Tell(level, "a ram", name, count, make, () => duels.Meet(Hands.MOSSRAM, Hands.Meadow));
+                    duels.Tell(level, "a windling", name, count, make, () => duels.Meet(WINDLING, mRidge));
+                }
                 if (name != "clicks once")
                     duels.Tell(level, "the Cairn", name, count, make, duels.MeetCairn);
             }
@@ -98,20 +105,21 @@ internal sealed class Duels
         return (foe.isDead && !data.isDead, life, frame / 30f);
     }
 
-    private MonsterData MeetRam()
+    private MonsterData Meet(int row, Vector3 where)
     {
         GoTo(VALLEY);
         Hands.GetUp();
-        Hands.Hero.UpdateToPoint(Hands.Meadow);
-        MonsterData? ram = null;
-        mRun.Until(() => (ram = Hands.Around<MonsterData>().FirstOrDefault(IsCalmRam)) is not null, "a ram");
-        Hands.Hero.UpdateToPoint(GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram!.id)!.position - 4 * Vector3.UnitZ);
+        Hands.Hero.UpdateToPoint(where);
+        MonsterData? beast = null;
+        mRun.Until(() => (beast = Hands.Around<MonsterData>().FirstOrDefault(IsCalm)) is not null, "a beast");
+        Vector3 place = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(beast!.id)!.position;
+        Hands.Hero.UpdateToPoint(NavMesh.Slide(place, place - 4 * Vector3.UnitZ, NavMesh.ALL_AREAS));
         Heal();
-        return ram;
+        return beast;
 
-        static bool IsCalmRam(MonsterData beast) => beast.coreData.configID == Hands.MOSSRAM && !beast.isDead &&
-            beast.propertyData.GetLongProp(PropDefine.hp) == beast.propertyData.GetLongProp(PropDefine.hpMax) &&
-            GlobalContext.sceneManager.GetObjectById<MonsterEntity>(beast.id) is { isActive: true };
+        bool IsCalm(MonsterData other) => other.coreData.configID == row && !other.isDead &&
+            other.propertyData.GetLongProp(PropDefine.hp) == other.propertyData.GetLongProp(PropDefine.hpMax) &&
+            GlobalContext.sceneManager.GetObjectById<MonsterEntity>(other.id) is { isActive: true };
     }
 
     private MonsterData MeetCairn()
@@ -139,7 +147,7 @@ internal sealed class Duels
             return;
         KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
         mRun.Until(() => Place() == place && !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
-            GlobalContext.sceneManager.GetHeroData() is { } data &&
+            Hands.IsOpen && GlobalContext.sceneManager.GetHeroData() is { } data &&
             GlobalContext.sceneManager.GetObjectById<HeroEntity>(data.id) is { isActive: true }, "the place");
     }
 }
