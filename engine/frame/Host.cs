@@ -122,7 +122,7 @@ public sealed class Host : IDisposable
 
     /// <summary>
     /// Sleeps most of the time and spins the rest; where the picture stands still nobody sees a frame that comes late.
-    /// Looks at the window now and then: on systems without X a click that begins and ends between two looks is lost.
+    /// Looks at the window now and then: on macOS a click that begins and ends between two looks is lost.
     /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {

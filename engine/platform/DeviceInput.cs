@@ -33,7 +33,7 @@ internal static class DeviceInput
         }
 
         PumpMouse();
-        Vector2 wheel = XButtons.Wheel != Vector2.Zero ? XButtons.Wheel : Raylib.GetMouseWheelMoveV();
+        Vector2 wheel = MouseSteps.Wheel != Vector2.Zero ? MouseSteps.Wheel : Raylib.GetMouseWheelMoveV();
         if (wheel != Vector2.Zero)
             Input.Add(new(InputEventKind.Wheel, Value: wheel));
 
@@ -43,7 +43,7 @@ internal static class DeviceInput
 
     private static void PumpMouse()
     {
-        foreach ((int button, bool down, Vector2 position) in XButtons.Waiting)
+        foreach ((int button, bool down, Vector2 position) in MouseSteps.Buttons)
         {
             MoveMouse(Follow(position));
             SetButton(button, down);

@@ -124,6 +124,7 @@ internal static unsafe class Window
             Raylib.SetWindowState(ConfigFlags.ResizableWindow);
             Raylib.SetWindowMinSize(SMALLEST, SMALLEST);
         }
+        WindowsButtons.Start();
         DeviceInput.Start();
     }
 
@@ -156,6 +157,7 @@ internal static unsafe class Window
         mWantsFullScreen = null;
         XManager.Forget();
         TaskBar.Forget();
+        WindowsButtons.Stop();
         Raylib.CloseWindow();
     }
 
@@ -191,6 +193,7 @@ internal static unsafe class Window
     {
         if (!IsOpen)
             return;
+        MouseSteps.Clear();
         XButtons.Look();
         ChangeFullScreen();
         Raylib.PollInputEvents();

@@ -3,11 +3,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>
-/// Reads what the mouse's buttons and wheel did while it still waits for the window library. That only tells how the
-/// buttons stand after all of it, and the wheel's last step: a tap on a touchpad comes and goes between two questions.
-/// Systems without X are asked often instead.
-/// </summary>
+/// <summary>Notes the mouse's steps on X, while they still wait for the window library.</summary>
 internal static unsafe partial class XButtons
 {
     private const int PRESS = 4, RELEASE = 5;
@@ -15,17 +11,9 @@ internal static unsafe partial class XButtons
     private const int FIRST_OF_WINDOW = 2, LAST_OF_WINDOW = 10, EXPOSED = 12;
     private const int EVENT_SIZE = 192;
 
-    /// <summary>Button by button, in their order; positions from the upper left.</summary>
-    public static List<(int Button, bool Down, Vector2 Position)> Waiting { get; } = [];
-
-    /// <summary>All its steps together.</summary>
-    public static Vector2 Wheel { get; private set; }
-
     /// <summary>Lists what waits now and takes nothing away.</summary>
     public static void Look()
     {
-        Waiting.Clear();
-        Wheel = Vector2.Zero;
         if (!OperatingSystem.IsLinux())
             return;
         nint display = glXGetCurrentDisplay();
@@ -63,9 +51,9 @@ internal static unsafe partial class XButtons
         bool down = e->Type == PRESS;
         int button = ToNumber((int)e->Button);
         if (button >= 0)
-            Waiting.Add((button, down, new(e->X, e->Y)));
+            MouseSteps.Buttons.Add((button, down, new(e->X, e->Y)));
         else if (down)
-            Wheel += WheelStep(e->Button);
+            MouseSteps.Wheel += WheelStep(e->Button);
         return 0;
     }
 
