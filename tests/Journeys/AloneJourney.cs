@@ -328,7 +328,7 @@ public sealed class AloneJourney : GameJourney
         const int RAM = 103;
         HeroEntity hero = Enter();
         KxLuaWrapper.RoleBuff(hero.id, RAM, true);
-        Until(() => hero.IsStateOn(State.STAND) && Own.buffData.IsHaveBuff(RAM, 0), "another shape");
+        Until(() => hero.IsStateOn(State.STAND) && Hands.IsSo("require('play.blessings').skill"), "another shape");
         FightData foe = Nearest(MOSSRAM);
         for (int charge = 1; charge <= 2; charge++)
         {

@@ -290,7 +290,7 @@ internal sealed class Hands(Host host)
     /// <param name="condition">In the scripts' language.</param>
     public static bool IsSo(string condition)
     {
-        Run($"seen.answer = ({condition}) and 1 or 0");
+        Run($"seen = seen or {{}} seen.answer = ({condition}) and 1 or 0");
         return Ask("answer") == 1;
     }
 
