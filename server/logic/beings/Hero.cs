@@ -9,6 +9,8 @@ namespace Kestrun.Server;
 /// <summary>A role that is being played, mostly by a player.</summary>
 internal class Hero : Fighter
 {
+    /// <summary>Metres from which he can touch, take or help up. Clients go nearer than that, but may be a step ahead.</summary>
+    public const float REACH = 4;
     private const long FIRST_ID = 1_000_000;
     /// <summary>All players are friends: who hides from beasts is still seen by them.</summary>
     private const int TEAM = 1;
@@ -266,6 +268,7 @@ internal class Hero : Fighter
 
     private void TellOfRising()
     {
+        Steps.BeginAnew();
         Place!.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
         Place.Tell(this, AOIType.EntityRevive, _ => { });
     }

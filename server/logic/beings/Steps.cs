@@ -39,6 +39,9 @@ internal sealed class Steps(Hero hero)
         return true;
     }
 
+    /// <summary>He has been put elsewhere. What his client said before it heard of that isn't to lead him back.</summary>
+    public void BeginAnew() => mWay.Take(mWay.At(hero.World.Schedule.Now, hero.Speed * HASTE));
+
     /// <summary>One roll after the other, faster than anybody walks, and no faster still.</summary>
     public bool TryRoll()
     {

@@ -3,9 +3,6 @@ namespace Kestrun.Server;
 /// <summary>What heroes touch, and what it does to them.</summary>
 internal static class BlessingRequests
 {
-    /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
-    private const float REACH = 4;
-
     public static void AddTo(RequestTable table)
     {
         table.Add("touch", Touch);
@@ -16,7 +13,7 @@ internal static class BlessingRequests
     {
         if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not BannerStone stone)
             return Refusal.NOT_NOW;
-        if (hero.DistanceTo(stone.Position) > REACH)
+        if (hero.DistanceTo(stone.Position) > Hero.REACH)
             return Refusal.TOO_FAR;
         stone.Bless(hero);
         return 0;
@@ -29,7 +26,7 @@ internal static class BlessingRequests
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
         Kite? near = hero.Place!.Beings.OfType<Kite>()
-            .FirstOrDefault(kite => Kite.Leads(way) && hero.DistanceTo(kite.Position) <= REACH);
+            .FirstOrDefault(kite => Kite.Leads(way) && hero.DistanceTo(kite.Position) <= Hero.REACH);
         if (near is null)
             return Refusal.TOO_FAR;
         near.Lift(hero, way);

@@ -5,9 +5,6 @@ namespace Kestrun.Server;
 /// <summary>What a hero does to others, and they to him.</summary>
 internal static class FightRequests
 {
-    /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
-    private const float REACH = 4;
-
     public static void AddTo(RequestTable table)
     {
         table.Add("skill", UseSkill);
@@ -58,7 +55,7 @@ internal static class FightRequests
     {
         if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not Hero { IsFallen: true } friend)
             return Refusal.NOT_NOW;
-        if (hero.DistanceTo(friend.Seen) > REACH)
+        if (hero.DistanceTo(friend.Seen) > Hero.REACH)
             return Refusal.TOO_FAR;
         hero.HelpUp(friend);
         return 0;

@@ -3,9 +3,6 @@ namespace Kestrun.Server;
 /// <summary>What heroes take with them.</summary>
 internal static class ThingRequests
 {
-    /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
-    private const float REACH = 4;
-
     public static void AddTo(RequestTable table) => table.Add("take", Take);
 
     private static int Take(Hero hero, SpObject args, SpObject reply)
@@ -16,7 +13,7 @@ internal static class ThingRequests
         if (hero.Place!.Find(id) is not Thing { IsFree: true } thing)
             return Refusal.GONE;
         // Where he is alone only his client knows where he stands.
-        if (!hero.Place.IsOwn && hero.DistanceTo(thing.Position) > REACH)
+        if (!hero.Place.IsOwn && hero.DistanceTo(thing.Position) > Hero.REACH)
             return Refusal.TOO_FAR;
         if (!thing.IsFor(hero))
             return Refusal.NOT_HIS;

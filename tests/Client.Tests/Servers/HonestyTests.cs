@@ -47,6 +47,26 @@ public sealed class HonestyTests : ValleyTest
         Assert.Empty(wren.All("PositionRevise"));
     }
 
+    /// <summary>Her client goes on leading the shade until it hears that she is up again.</summary>
+    [Fact]
+    public void Who_was_helped_up_stands_where_she_fell_though_her_shade_still_walks()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Hero fallen = wren.Hero!;
+        Vector3 body = anna.Hero!.Position = fallen.Position;
+        fallen.Suffer(Find<Beast>(), fallen.MostLife);
+        Pass(2.5);
+        Walk(wren, body + new Vector3(0, 0, -3));
+        Assert.Equal(3, fallen.DistanceTo(body), 0.01f);
+        anna.Hero.HelpUp(fallen);
+        Until(() => !fallen.IsFallen);
+        Walk(wren, body + new Vector3(0, 0, -3.1f));
+        Assert.Equal(body, fallen.Position);
+        Pass(0.2);
+        Walk(wren, body + new Vector3(0, 0, -0.9f));
+        Assert.Equal(0.9f, fallen.DistanceTo(body), 0.01f);
+    }
+
     [Fact]
     public void The_fallen_walk_nowhere()
     {
