@@ -219,7 +219,7 @@ public sealed class CairnJourney : GameJourney
     [InlineData(false)]
     public void The_squire_gets_up_again_whoever_fell_first(bool isOnline)
     {
-        const int LIES = 150;
+        const int LIES = 150, MOMENT = 20;
         GlobalConstant.IS_NETWORK = isOnline;
         Start();
         EnterFromLogin();
@@ -239,10 +239,15 @@ public sealed class CairnJourney : GameJourney
                 Squire.flyHandler.DirtyData();
                 Step(3);
             }
+            squire.UpdateToPoint(Hero.position + 2 * Vector3.UnitX);
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
             if (later != 0)
                 UntilUnhurt(() => Messages.Contains("out of breath"), "her promise");
             int frames = 0;
+            // She needs nobody for that, and he goes on with his fight.
+            if (later is null)
+                UntilUnhurt(() => frames++ >= MOMENT || Hands.IsSo("require('play.cue').deed() == 'help'"), "her rest");
+            Assert.False(Hands.IsSo("require('play.cue').deed() == 'help'"));
             if (later is not null)
             {
                 UntilUnhurt(() => frames++ >= later, "his fall");
@@ -285,6 +290,7 @@ public sealed class CairnJourney : GameJourney
         {
             Data.coreProp.SetProp(PropDefine.hp, 0L);
             Until(() => IsShown("valley/defeat/getUp"), "the way back");
+            Assert.DoesNotContain("Friends", SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
             Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
             Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
         }

@@ -2,6 +2,7 @@
 local bending = require("play.bending")
 local beings = require("beings")
 local messages = require("messages")
+local place = require("place")
 local server = require("server")
 local sounds = require("sounds")
 local texts = require("texts")
@@ -11,7 +12,18 @@ local REFRESHED, ORIGIN = 42, 0
 
 local helping = {}
 
-function helping.isNeeded(being) return being.kind == beings.PLAYER and being.isDead == true end
+-- Where scripts decide, the only other one is the squire, who gets up by herself and helps nobody.
+local function isFriend(being) return being.kind == beings.PLAYER and not place.isOurs() end
+
+function helping.isNeeded(being) return isFriend(being) and being.isDead == true end
+
+-- Whether somebody is near who could help the hero up.
+function helping.isNear()
+    for _, being in pairs(beings.all) do
+        if isFriend(being) and not beings.isFallen(being) then return true end
+    end
+    return false
+end
 
 function helping.begin(being) bending.to(being, "helpUp") end
 

@@ -1,6 +1,7 @@
 -- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
 -- a shade, and reads what that means, or that a friend who is near can help.
 local beings = require("beings")
+local helping = require("play.helping")
 local keys = require("keys")
 local picture = require("picture")
 local place = require("place")
@@ -40,13 +41,6 @@ function defeat:hearKeys()
     return self:isAsking()
 end
 
-local function hasFriend()
-    for _, being in pairs(beings.all) do
-        if being.kind == beings.PLAYER and not beings.isFallen(being) then return true end
-    end
-    return false
-end
-
 -- Each frame.
 function defeat:step()
     local now, own = Engine.Time.RealNow, beings.hero()
@@ -58,7 +52,7 @@ function defeat:step()
         self.window:show("defeat/getUp/key", not keys.areMissing)
     end
     if isFallen then
-        self.window:write("defeat/shade", hasFriend() and texts.friendNear or isShade and texts.shade or "")
+        self.window:write("defeat/shade", helping.isNear() and texts.friendNear or isShade and texts.shade or "")
         self.window:show("defeat/getUp", now - self.since > WAIT)
     end
     self:fade(isFallen and 1 or 0)
