@@ -356,6 +356,38 @@ public sealed partial class PressJourney : GameJourney
         hands.Until(() => !IsShown("talk"), "its end");
     }
 
+    /// <summary>Who chooses nobody is led to foes, and to the one whom a friend fights.</summary>
+    [Fact]
+    public void Foes_are_found_with_friends_and_far_away_and_let_go_again()
+    {
+        Hands hands = EnterAlone(DANCER);
+        long friend = hands.Bring(EntityType.Player, 1, new(-2.5f, 0, 2));
+        const string AIM = "require('play.target').get()", LEADS = "require('play.target').farAway()";
+        Assert.True(Hands.IsSo($"{LEADS} == nil"));
+        hands.Tap(Key.Tab);
+        Assert.True(Hands.IsSo($"{AIM} ~= nil"));
+        hands.Frames(LONG_AGO);
+        Assert.True(Hands.IsSo($"{AIM} ~= nil"));
+        hands.Frames(LONG_AGO);
+        Assert.True(Hands.IsSo($"{AIM} == nil"));
+
+        // Up the cliff there is nobody else.
+        Hands.Hero.UpdateToPoint(new(20, 3.6f, -2));
+        hands.Frames(SOON);
+        Assert.True(Hands.IsSo($"{LEADS} ~= nil"));
+
+        foreach (bool isShared in (ReadOnlySpan<bool>)[false, true])
+        {
+            hands.Calm();
+            GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!.UpdateToPoint(Hands.Home + new Vector3(0.3f, 0, 4));
+            hands.Frames(SOON);
+            if (isShared)
+                Hands.Run($"local events = require('events') events.raise(events.DAMAGE, {friend}, {hands.Far}, 5, 2)");
+            hands.Tap(Key.D1);
+            Assert.True(Hands.IsSo($"{AIM}.id == {(isShared ? hands.Far : hands.Near)}"));
+        }
+    }
+
     /// <summary>The player may not have seen yet that it is over. Once he has, he means the next one.</summary>
     [Fact]
     public void Who_strikes_on_after_a_fight_takes_what_lies_at_his_feet_and_runs_to_nobody()

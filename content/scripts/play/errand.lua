@@ -247,6 +247,7 @@ local function isInsisting() return goal.isAgain or pointer.isPressing() or Engi
 
 -- Each frame, also while the player writes or looks something up: what he began goes on.
 function errand.step()
+    target.keep(errand.isTalking() and talk.being or errand.whom())
     if not goal then return end
     local own, being = beings.hero(), goal.being
     if being then beings.locate(being) end

@@ -12,6 +12,7 @@ local looks = require("looks")
 local place = require("place")
 local routines = require("routines")
 local tables = require("tables")
+local target = require("play.target")
 local texts = require("texts")
 local thieves = require("play.thieves")
 
@@ -82,12 +83,19 @@ local function findGoal()
     return lists.npc[ODO], SHOW, NEAR
 end
 
+-- What makes him stronger may be out of his sight, or below the cliff.
+local function isHunting()
+    local step = quest.next()
+    return step == RAMS or step == GROW
+end
+
 events.listen(events.SCENE_OPENED, function()
     if leading then routines.stop(leading) end
     local home, step, near = findGoal()
     if not home then return end
     local goal = { x = home.spawnPos[1], y = home.spawnPos[2], z = home.spawnPos[3] }
     leading = routines.start(arrows.lead, function() return not quest.isOver() end, function(own)
+        if isHunting() then return target.farAway() end
         return quest.next() == step and beings.distance(own, goal) > near and goal
     end)
 end)

@@ -21,12 +21,16 @@ local MIDDLE, WIDE = 0.7, 0.9
 -- Seconds after a blow in which the fight goes on and whoever struck the hero comes before those who are nearer, and after a choice in
 -- which the chosen one comes before whoever stands right there.
 local ANGRY, MEANT = 5, 5
+-- Seconds after which he is forgotten with whom the hero does nothing.
+local IDLE = 10
+-- Metres by which a foe may be farther away whom a friend fights, and still come first.
+local SHARED = 4
 -- Seconds after a fight in which the player may still press its keys.
 local AFTER = 2.5
 
 local target = {}
--- And how near the hero has come to him, and when the player meant him last.
-local chosen, nearest, meant = nil, nil, 0
+-- And how near the hero has come to him, when the player meant him last, and when the hero was last about something with him.
+local chosen, nearest, meant, busy = nil, nil, 0, 0
 -- When the last one fell whom he had fought; long ago once the player has chosen another.
 local won = -AFTER
 
@@ -36,6 +40,7 @@ local function isNear(being) return beings.distance(beings.hero(), being) < FART
 local function isMeant() return Engine.Time.ExactNow - meant < MEANT end
 
 local function isLeft(being)
+    if Engine.Time.ExactNow - math.max(busy, being.fought or 0) > IDLE then return true end
     if not isNear(being) or being.kind ~= beings.NPC then return not isNear(being) and not isMeant() end
     local distance = beings.distance(beings.hero(), being)
     nearest = math.min(nearest, distance)
@@ -52,10 +57,18 @@ function target.get()
     return chosen
 end
 
-function target.choose(being) chosen, nearest, meant, won = being, math.huge, Engine.Time.ExactNow, -AFTER end
-
 -- Shows him somebody whom he may mean next.
-function target.show(being) chosen, nearest = being, math.huge end
+function target.show(being) chosen, nearest, busy = being, math.huge, Engine.Time.ExactNow end
+
+function target.choose(being)
+    target.show(being)
+    meant, won = Engine.Time.ExactNow, -AFTER
+end
+
+-- The hero is about something with somebody, who stays in view if he is.
+function target.keep(being)
+    if being == chosen then busy = Engine.Time.ExactNow end
+end
 
 -- Another player is seen in the window too, while no foe is.
 function target.look(being)
@@ -70,11 +83,12 @@ function target.canMeet(being)
     return ways.isLevel(own, being, NEAR)
 end
 
--- The foes whom the hero can get at: those who strike him, then the others, the nearest first.
+-- The foes whom the hero can get at: those who strike him, then the others, the nearest first. Friends stay together.
 local function findFoes()
     local own, found, now = beings.hero(), {}, Engine.Time.ExactNow
     local function rank(being)
-        return beings.distance(own, being) + (being.struck and now - being.struck < ANGRY and 0 or FARTHEST)
+        if being.struck and now - being.struck < ANGRY then return beings.distance(own, being) - FARTHEST end
+        return beings.distance(own, being) - (being.shared and now - being.shared < ANGRY and SHARED or 0)
     end
     for _, being in pairs(beings.all) do
         if target.isFoe(being) and not being.isDead and isNear(being) and target.canMeet(being) then found[#found + 1] = being end
@@ -132,8 +146,22 @@ function target.foe(reach, runs)
     local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
         runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other) end)
     if not found then return foe or find(foes, function(other) return sight.has(other) end), false end
-    chosen = found
+    chosen, busy = found, Engine.Time.ExactNow
     return found, true
+end
+
+-- The foe to whom the shortest way leads, where there is nobody to whom the hero would run by himself; else nil.
+function target.farAway()
+    if find(findFoes(), function(foe) return isWithin(foe, FINDS) or sight.has(foe) end) then return nil end
+    local own, found, least = beings.hero(), nil, math.huge
+    beings.locateAll()
+    for _, being in pairs(beings.all) do
+        if target.isFoe(being) and not being.isDead then
+            local last, long = ways.measure(own, being)
+            if long < least and ways.areNear(last, being, NEAR) then found, least = being, long end
+        end
+    end
+    return found
 end
 
 -- Whether the hero and somebody who is near have just exchanged blows.
@@ -175,6 +203,8 @@ end
 
 -- Whom he fights is seen, whoever has begun. A blow that the chosen one is too far away for is meant for whom it meets.
 events.listen(events.DAMAGE, function(hitter, id)
+    local by, struck = beings.all[hitter], beings.all[id]
+    if by and struck and by.kind == beings.PLAYER then struck.shared = Engine.Time.ExactNow end
     local isOwn, last = hitter == beings.heroId, target.get()
     local foe = beings.all[isOwn and id or id == beings.heroId and hitter or nil]
     if not foe or not target.isFoe(foe) then return end

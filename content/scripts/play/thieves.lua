@@ -111,6 +111,7 @@ local function lead()
     isLeading = true
     arrows.lead(thieves.haveAny, function(own)
         local thief = nearest(own)
+        target.keep(thief)
         return thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) and thief
     end)
     isLeading = false

@@ -166,7 +166,7 @@ return {
     quest = {
         rams = { text = "Beat mossrams: what they leave is yours" },
         thief = { text = "A windling has robbed you: follow the arrows" },
-        grow = { text = "Reach level %d to face the Old Cairn" },
+        grow = { text = "Beat beasts: the Old Cairn waits for level %d" },
         enter = { "E", text = "Enter the round gate: the Old Cairn waits" },
         leave = { text = "Follow the arrows out: come back at level %d" },
         fight = { text = "Walk up to the Old Cairn and beat it" },
