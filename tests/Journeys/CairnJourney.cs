@@ -231,6 +231,8 @@ public sealed class CairnJourney : GameJourney
         ])
         {
             WakeIt();
+            Assert.False(Squire.IsEnemy(Data) || Data.IsEnemy(Squire), "They fight one another.");
+            Assert.True(Squire.IsEnemy(Around<MonsterData>().Single()));
             BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
             if (isThrown)
             {

@@ -14,6 +14,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
 -- Her own head and clothes, and her shield: rows of "magical_list".
 local LOOKS = { 7, 8 }
+-- The players' side. Whom the server sends along has one of her own, and her blows would hurt the hero.
+local PLAYERS = 1
 -- Metres from the hero at which she walks after him, and from his way to the side on which she does: where his lantern doesn't
 -- float, unless a wall stands there.
 local FOLLOWS, BESIDE = 4, 1.8
@@ -45,6 +47,7 @@ local function own() return beings.all[id] end
 local function enter(came)
     id = came
     Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
+    wrapper.OnSetEntityCampId(id, PLAYERS)
 end
 
 events.listen(events.BEING_CAME, function(came)
