@@ -59,6 +59,8 @@ return {
     tooFar = "%s：太远了，%s够不着",
     noWay = "%s：没有近路过去",
     noFoe = "前方附近没有敌人",
+    barred = "古石冢战斗时，圆门是封住的",
+    wayOut = "出口在你身后",
     said = "%s：%s",
     saidTo = "对%s说：%s",
     saidToYou = "%s对你说：%s",

@@ -63,6 +63,8 @@ return {
     tooFar = "%s: too far away for %s",
     noWay = "%s: there is no short way there",
     noFoe = "No foe near enough",
+    barred = "Barred while the Old Cairn fights",
+    wayOut = "The way out is behind you",
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",
