@@ -119,6 +119,10 @@ function errand.to(being)
         reasons.tell(owner and texts.theirs:format(owner.name) or texts.notYours)
         return
     end
+    if kites.isBelow(being) then
+        reasons.tell(texts.liftsUp)
+        return
+    end
     if being.kind == beings.DROP then target.linger() end
     -- It is his in a moment.
     if bending.whom() == being or isShade() or strikeAgain(being) then return end
@@ -131,7 +135,7 @@ end
 -- offer him a seat, means what lies behind them.
 function errand.isFor(being)
     local isAny = meant.isAnything(being) or target.isFoe(being) or being.kind == beings.DROP
-    return isAny and (not being.isDead or helping.isNeeded(being)) and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
+    return isAny and (not being.isDead or helping.isNeeded(being))
 end
 
 -- To whom he goes; nil for nobody.

@@ -25,8 +25,8 @@ local kites = {}
 -- Whether somebody is one.
 function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("doodad", being.row).doodadType == JUMP end
 
--- Whether it flies before the eyes of a hero to whom only a long way leads down to its line.
-function kites.isInTheWay(thing) return kites.isKite(thing) and not ways.isShort(beings.hero(), thing, NEAR) end
+-- Whether the hero sees one from up there, to where it would lift him.
+function kites.isBelow(thing) return kites.isKite(thing) and ways.isAbove(beings.hero(), thing) end
 
 -- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
 -- in one another.
