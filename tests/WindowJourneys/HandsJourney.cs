@@ -342,6 +342,16 @@ public sealed class HandsJourney : WindowJourney
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("from below") == true,
             "the reason");
         Hands.Run("assert(not require('play.errand').isOn())");
+        // Arrows lead up there by the kite, where he would have to go round on foot, and nowhere else.
+        Hands.Run($$"""
+            local beings, kites = require("beings"), require("play.kites")
+            local kite, own = beings.all[{{kite.id}}], beings.hero()
+            local up = { x = own.x, y = own.y, z = own.z }
+            local below = { x = 8, y = 0.1, z = 8 }
+            assert(kites.towards(below, up) == kite, "up")
+            assert(kites.towards(own, up) == up, "there")
+            assert(kites.towards(own, below) == below, "down")
+            """);
     }
 
     private static int FindBlessing() => Enumerable.Range(101, 5).FirstOrDefault(buff => Own.buffData.IsHaveBuff(buff, 0));
