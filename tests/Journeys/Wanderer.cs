@@ -101,8 +101,10 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
             Input.Simulate.Type("Wren");
         else if (window is "talk" or "menu" or "story")
             Input.Simulate.Press(Key.Escape, down: true);
-        else if (window is "notice" or "login" or "create" or "roles" or "question" || window == "valley" && IsShown("defeat/getUp"))
+        else if (window is "notice" or "login" or "create" or "roles" or "question")
             Input.Simulate.Press(Key.Enter, down: true);
+        else if (window == "valley" && IsShown("defeat/getUp"))
+            Input.Simulate.Press(Key.E, down: true);
     }
 
     private static bool IsShown(string part) => SceneObject.Find("Windows/valley/" + part).OrNull()?.ActiveInHierarchy == true;
@@ -219,7 +221,8 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     {
         int from = Place, next = from == VALLEY ? HOLLOW : VALLEY;
         Begin(from == VALLEY ? "goes to the hollow" : "goes to the valley");
-        Hands.Run("local gate = require('play.gates').all()[1] require('play.errand').walkTo(gate.x, gate.y, gate.z)");
+        // There is none while bars close it.
+        Hands.Run("local gate = require('play.gates').all()[1] if gate then require('play.errand').walkTo(gate.x, gate.y, gate.z) end");
         if (!Wait(40, () => GlobalContext.flowManager.isRunning) && IsFree)
             KxLuaHelper.DoSchemeChangeScene(next, 0, 0, 0, 0);
         until(() => !GlobalContext.flowManager.isRunning, "the end of the way");
