@@ -40,6 +40,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => Hint.Length == 0, "the end of her words");
         Press(Key.E);
         HearSquire("Too strong for a beginner");
+        Until(() => Messages.Contains("The way out is behind you"), "where the way out is");
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);
@@ -338,6 +339,12 @@ public sealed class CairnJourney : GameJourney
         KxLuaWrapper.RoleMove(Hero.id, ring.X, ring.Y, ring.Z, 0, false);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, ring.X, ring.Y, ring.Z));
+        // Before the bars he reads why, and E doesn't lead him there.
+        Hero.UpdateToPoint(ring + 2 * Vector3.UnitZ);
+        Hands.Look(180);
+        Until(() => Messages.Contains("Barred"), "why he can't leave");
+        Step(SEEING);
+        Hands.Run("assert(require('play.cue').deed() ~= 'leave')");
     }
 
     /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>

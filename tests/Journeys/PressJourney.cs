@@ -445,6 +445,7 @@ public sealed partial class PressJourney : GameJourney
         new("gate 4", "nobody", IsAway: true), new("gate 9", "nobody", IsAway: true),
         new("stone 3", "stone", IsOver: true), new("stone 5", "nobody", IsOver: true), new("seat 5", "nobody", IsOver: true),
         new("thing 7, person 5", "thing", IsOver: true), new("gate 4", "gate", IsOver: true), new("gate 9", "nobody", IsOver: true),
+        new("thing 3, person 2", "thing", IsOver: true, Key: Key.D1), new("thing 3, person 2", "thing", IsOver: true, Key: Key.D2),
         new("fallen 7, thing 3, person 2", "fallen"), new("fallen 5, person 3", "fallen", IsBehind: true, IsOver: true),
     ];
 
@@ -510,7 +511,7 @@ public sealed partial class PressJourney : GameJourney
         Hands.Run($"meant, isOver = nil, {(meeting.IsOver ? "true" : "false")}");
         // Until the label tells of it.
         hands.Frames(2 * SOON);
-        hands.Tap(Key.E);
+        hands.Tap(meeting.Key);
         using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         var meant = (string?)globals["meant"];
         string? found = there.Where(one => $"{one.Value}" == meant).Select(one => one.Key).FirstOrDefault(meant!);
@@ -521,7 +522,7 @@ public sealed partial class PressJourney : GameJourney
 
     private sealed record Meeting(
         string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false, bool IsBehind = false,
-        bool IsRiding = false);
+        bool IsRiding = false, Key Key = Key.E);
 
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()

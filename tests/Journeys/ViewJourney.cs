@@ -101,6 +101,27 @@ public sealed class ViewJourney : GameJourney
         }
     }
 
+    /// <summary>Behind her stand larches, in which the camera has no room.</summary>
+    [Fact]
+    public void Among_trees_the_view_stays_behind_her_and_does_not_look_straight_down()
+    {
+        const float STEEPEST = 40, ASIDE = 35;
+        Hands hands = EnterAlone(DANCER);
+        var wrong = new List<string>();
+        foreach ((Vector3 place, int look) in (ReadOnlySpan<(Vector3, int)>)
+            [(new(26.5f, 3.8f, -2.5f), 225), (new(26.5f, 3.9f, 0.5f), 195), (new(25, 3.8f, -0.5f), 240), (new(-26, 0.9f, 4), 180)])
+        {
+            Hands.Hero.UpdateToPoint(place);
+            Hands.Look(look);
+            hands.Frames(2 * REST);
+            Vector3 view = Camera.Main!.Transform.Forward;
+            float down = MathF.Asin(-view.Y) * 180 / MathF.PI, aside = MathF.Abs((Turn(view) - look + 900) % 360 - 180);
+            if (down > STEEPEST || aside > ASIDE)
+                wrong.Add($"at {place} it looks {down:F0} degrees down and {aside:F0} aside");
+        }
+        Assert.True(wrong.Count == 0, string.Join('\n', wrong));
+    }
+
     /// <returns>By how many degrees the view was turned at most.</returns>
     private static float Watch(Hands hands, Action begin, int frames)
     {

@@ -20,6 +20,18 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     /// <summary>Frames from one answer to a window to the next.</summary>
     private const int PAUSE = 15;
 
+    /// <summary>To the nearest, as the Old Cairn lies before the other one of the hollow. There is none while bars close it.</summary>
+    private const string TO_GATE = """
+        local own, nearest = require('beings').hero()
+        for _, gate in ipairs(require('play.gates').all()) do
+            local far = require('beings').distance(own, gate)
+            if not nearest or far < nearest.far then nearest = { x = gate.x, y = gate.y, z = gate.z, far = far } end
+        end
+        if nearest then require('play.errand').walkTo(nearest.x, nearest.y, nearest.z) end
+        """;
+    /// <summary>Tries after which no way leads back to the valley.</summary>
+    private const int MOST = 10;
+
     private static readonly Key[] mWays = [Key.W, Key.A, Key.S, Key.D];
     private static readonly Key[] mSkills = [Key.D1, Key.D1, Key.D2, Key.D3, Key.D4];
     private static readonly Key[] mGestures = [Key.D5, Key.D6, Key.D7, Key.Space];
@@ -73,8 +85,13 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
             Release();
         }
         GoOn();
-        while (Place != VALLEY)
+        for (int tries = 0; Place != VALLEY; tries++)
+        {
+            if (tries == MOST)
+                throw new InvalidOperationException($"He doesn't get back to the valley from {Place}.");
             ChangePlace();
+        }
+
         Doing = "waits";
     }
 
@@ -221,8 +238,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     {
         int from = Place, next = from == VALLEY ? HOLLOW : VALLEY;
         Begin(from == VALLEY ? "goes to the hollow" : "goes to the valley");
-        // There is none while bars close it.
-        Hands.Run("local gate = require('play.gates').all()[1] if gate then require('play.errand').walkTo(gate.x, gate.y, gate.z) end");
+        Hands.Run(TO_GATE);
         if (!Wait(40, () => GlobalContext.flowManager.isRunning) && IsFree)
             KxLuaHelper.DoSchemeChangeScene(next, 0, 0, 0, 0);
         until(() => !GlobalContext.flowManager.isRunning, "the end of the way");
@@ -250,7 +266,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
 
     private static void Release()
     {
-        foreach (Key key in (Key[])[.. mWays, Key.Enter, Key.Escape])
+        foreach (Key key in (Key[])[.. mWays, Key.Enter, Key.Escape, Key.E])
             Input.Simulate.Press(key, down: false);
     }
 

@@ -333,19 +333,25 @@ public sealed class HandsJourney : WindowJourney
             errand.to = to
             assert(not chosen or chosen.id ~= {kite.id})
             """);
-        // A click on it means who or what lies behind.
+        // Nor does a click on it lead anywhere, down to what lies behind least of all.
         Hands.Look(270);
         Step(60);
         top = Camera.Main.WorldToScreen(body.TransformPoint(new Vector3(0, 4.6f, -1.1f)));
         Picture("kite from above");
-        Hands.Run("""
-            local errand = require("play.errand")
-            errand.to = function(being) meant = being.id end
-            errand.walkTo = function() meant = "ground" end
-            """);
         Click(new Vector2(top.X, top.Y));
-        Step(2);
-        Hands.Run($"assert(meant and meant ~= {kite.id}, meant)");
+        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("from below") == true,
+            "the reason");
+        Hands.Run("assert(not require('play.errand').isOn())");
+        // Arrows lead up there by the kite, where he would have to go round on foot, and nowhere else.
+        Hands.Run($$"""
+            local beings, kites = require("beings"), require("play.kites")
+            local kite, own = beings.all[{{kite.id}}], beings.hero()
+            local up = { x = own.x, y = own.y, z = own.z }
+            local below = { x = 8, y = 0.1, z = 8 }
+            assert(kites.towards(below, up) == kite, "up")
+            assert(kites.towards(own, up) == up, "there")
+            assert(kites.towards(own, below) == below, "down")
+            """);
     }
 
     private static int FindBlessing() => Enumerable.Range(101, 5).FirstOrDefault(buff => Own.buffData.IsHaveBuff(buff, 0));

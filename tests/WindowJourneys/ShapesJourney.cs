@@ -76,7 +76,7 @@ public sealed class ShapesJourney : WindowJourney
                     add(texts.putOn:gsub("%%s", "Wanderer's Kite", 1):gsub("%%s", (gain:format(50):gsub("%%", "%%%%"))))
                 end
                 for _, name in ipairs({ "roadblock", "fallenTree", "stolen", "wonBack", "brought", "tooFar", "noWay", "noFoe",
-                    "nobody", "noHorse", "guest", "theirs", "flies", "notSaved", "notRead" }) do
+                    "barred", "wayOut", "nobody", "noHorse", "guest", "theirs", "flies", "notSaved", "notRead" }) do
                     add(texts[name])
                 end
                 for _, text in pairs(texts.leaves) do add(text) end

@@ -4,11 +4,13 @@ local thicket = require("camera.thicket")
 
 local CLEARANCE = 0.5 -- metres that it keeps above the ground
 
--- Where it would stand in a tree or a rock it comes nearer. But from too near only his face is seen: then it rather looks down more
--- steeply.
+-- Where it would stand in a tree or a rock it comes nearer. But from too near only his face is seen: then it rather looks down a
+-- little more steeply, or else a little from the side. Only where that doesn't help either it sees him from above.
 local STEP = 0.6 -- metres from one try to the next
 local CLOSE = 4.5 -- metres that are too near
 local RISE = 8 -- degrees from one try to the next
+local LITTLE = 20 -- degrees more that it looks down at most before it tries the sides
+local SIDES = { 0, 15, -15, 30, -30 } -- degrees, first to the side on which it is already
 local STEEPEST = 62 -- degrees that it looks down at most
 
 -- A cliff behind him may hide him. Then it looks down past the edge.
@@ -21,7 +23,7 @@ local land = {}
 function land.findLowest(x, y, z) return (ground.height(x, y, z) or y - CLEARANCE) + CLEARANCE end
 
 -- How many degrees it has to look down to see him past the ground between them.
-function land.findEdge(view, distance, turn, tilt)
+local function findEdge(view, distance, turn, tilt)
     local back, steepest = distance * math.cos(tilt), 0
     local x, z = math.sin(turn), math.cos(turn)
     if (ground.height(view.x - x * back, view.y, view.z - z * back) or view.y) < view.y + CLIFF then return 0 end
@@ -40,15 +42,29 @@ local function findRoom(stand, nearest, distance, turn, tilt)
     return nearest / distance
 end
 
--- How steeply it looks down to stay far enough from him, and which part of the way it can be away then. The camera says by "stand"
--- where it would be.
-function land.findPlace(stand, nearest, distance, turn, tilt)
+-- How many degrees it has to look down at least to stay far enough from him, which part of the way it can be away then, and from how
+-- many degrees beside that direction it looks. The camera says by "stand" where it would be.
+function land.findPlace(view, stand, nearest, distance, turn, tilt)
     local enough = math.min(CLOSE, distance) / distance
-    for steep = tilt, math.rad(STEEPEST), math.rad(RISE) do
-        local room = findRoom(stand, nearest, distance, turn, steep)
-        if room >= enough then return steep, room end
+    local function rise(beside, more)
+        local way = turn + math.rad(beside)
+        local edge = math.rad(findEdge(view, distance, way, tilt))
+        local least = math.max(tilt, edge)
+        local most = math.min(least + math.rad(more), math.rad(STEEPEST))
+        for steep = least, math.max(least, most), math.rad(RISE) do
+            local room = findRoom(stand, nearest, distance, way, steep)
+            if room >= enough then return math.deg(steep > least and steep or edge), room, beside end
+        end
+        return nil
     end
-    return tilt, findRoom(stand, nearest, distance, turn, tilt)
+    for _, side in ipairs(SIDES) do
+        local over, room, beside = rise(view.beside < 0 and -side or side, LITTLE)
+        if over then return over, room, beside end
+    end
+    local over, room = rise(0, STEEPEST)
+    if over then return over, room, 0 end
+    local edge = findEdge(view, distance, turn, tilt)
+    return edge, findRoom(stand, nearest, distance, turn, math.max(tilt, math.rad(edge))), 0
 end
 
 return land

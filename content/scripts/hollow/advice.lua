@@ -1,10 +1,13 @@
 -- What the squire says of the Old Cairn to whom it would beat: that it is too strong for a beginner, and after a defeat what helps.
 -- Who has beaten it for the first time hears where he can go from there. All of that she also says when she is asked.
+local bars = require("hollow.bars")
 local beings = require("beings")
 local curtain = require("ui.curtain")
 local hint = require("ui.hint")
 local looks = require("looks")
+local place = require("place")
 local quest = require("play.quest")
+local reasons = require("play.reasons")
 local routines = require("routines")
 local squire = require("hollow.squire")
 local tables = require("tables")
@@ -42,14 +45,17 @@ end
 
 function advice.comfort() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end
 
--- False when she isn't there to be asked.
+local function answer()
+    if hasFallen then return quest.isOver() and texts.cairnRests or texts.cairnBeaten end
+    return isBeginner() and texts.cairnWarning or texts.cairnDodge
+end
+
+-- By E, which would mean the way out if it were open and in the picture: he hears her, if she is there, and reads where it is. False
+-- in other places.
 function advice.ask()
-    if not squire.heed() then return false end
-    if hasFallen then
-        say(quest.isOver() and texts.cairnRests or texts.cairnBeaten)
-    else
-        say(isBeginner() and texts.cairnWarning or texts.cairnDodge)
-    end
+    if place.id ~= place.HOLLOW then return false end
+    if squire.heed() then say(answer()) end
+    reasons.tell(bars.areClosed() and texts.barred or texts.wayOut)
     return true
 end
 

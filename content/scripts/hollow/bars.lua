@@ -31,6 +31,8 @@ function bars.close()
     shade(0, 1)
 end
 
+function bars.areClosed() return #standing > 0 end
+
 -- Whoever left in the middle of a fight finds none when he comes back, but their shade is still there.
 function bars.open()
     local gone = standing

@@ -52,6 +52,9 @@ function ways.ahead(from, to)
     return { x = last.X, y = last.Y, z = last.Z }
 end
 
+-- Whether one stands up a cliff from another.
+function ways.isAbove(one, other) return one.y - other.y > LEDGE end
+
 -- Whether a way leads so near to a foe, and not a long one up or down a cliff. One round water or trees may be long: he comes to meet
 -- the hero.
 function ways.isLevel(from, to, near)

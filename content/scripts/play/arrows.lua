@@ -1,7 +1,8 @@
--- Arrows before the hero's feet lead him to a place, by the way that he can walk.
+-- Arrows before the hero's feet lead him to a place, by the way that he can walk, or by a kite.
 local beings = require("beings")
 local camera = require("play.camera")
 local ground = require("ground")
+local kites = require("play.kites")
 local routines = require("routines")
 local ways = require("ways")
 
@@ -24,7 +25,7 @@ local function choose(own, place)
 end
 
 local function show(own, goal)
-    local place = ways.along(own, goal, AHEAD)
+    local place = ways.along(own, kites.towards(own, goal), AHEAD)
     local height = ground.height(place.x, own.y, place.z) or own.y
     Kestrun.KxLuaWrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
 end

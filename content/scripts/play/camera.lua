@@ -39,6 +39,7 @@ local SPEEDS = {
     nudge = 12,
     meeting = 4,
     aside = 4,
+    beside = 3,
     riding = 3,
     lying = 3,
     fighting = 2,
@@ -138,7 +139,7 @@ local function aim()
     local wider = now.fighting * (guardian.WIDER + now.lying * guardian.BEATEN + now.farther)
     local distance = now.distance *
         (1 - now.meeting * talk.CLOSER + now.riding * RIDE.farther + wider + now.away * AWAY.farther)
-    local turn = math.rad(now.yaw + now.aside)
+    local turn = math.rad(now.yaw + now.aside + now.beside)
     local least = now.riding * (1 - now.meeting) * RIDE.least
     return math.min(math.max(distance, least, now.meeting * talk.findDistance(now, partner, turn)), farthest),
         turn, math.rad(math.min(now.pitch + now.fighting * guardian.STEEPER, STEEPEST))
@@ -270,10 +271,8 @@ function camera.step(struck)
     end
     if now.x then
         local distance, turn, tilt = aim()
-        local edge = land.findEdge(now, distance, turn, tilt)
-        local least = math.max(tilt, math.rad(edge))
-        local steep, room = land.findPlace(stand, NEAREST, distance, turn, least)
-        wanted.over, wanted.room = steep > least and math.deg(steep) or edge, room
+        turn = turn - math.rad(now.beside)
+        wanted.over, wanted.room, wanted.beside = land.findPlace(now, stand, NEAREST, distance, turn, tilt)
     end
     wanted.fighting, guard = foe and 1 or 0, foe or guard
     wanted.farther = foe and now.x and guardian.findFarther(now, guard, aim, stand) or 0

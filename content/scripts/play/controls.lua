@@ -147,6 +147,7 @@ local function meets(x, y, z)
     if thing then
         goTo(thing)
     elseif gate then
+        gates.explain()
         errand.walkTo(gate.x, gate.y, gate.z)
     end
     return thing ~= nil or gate ~= nil

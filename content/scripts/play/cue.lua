@@ -133,7 +133,7 @@ function cue.meet()
     if needless then
         things.leave(needless)
     elseif not whom then
-        -- His squire has a word for who has nothing else to do.
+        -- In the hollow there is more to say to who has nothing else to do.
         if not advice.ask() then press.refuse(texts.nobody) end
     elseif whom.kind then
         errand.to(whom)

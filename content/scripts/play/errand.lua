@@ -119,6 +119,10 @@ function errand.to(being)
         reasons.tell(owner and texts.theirs:format(owner.name) or texts.notYours)
         return
     end
+    if kites.isBelow(being) then
+        reasons.tell(texts.liftsUp)
+        return
+    end
     if being.kind == beings.DROP then target.linger() end
     -- It is his in a moment.
     if bending.whom() == being or isShade() or strikeAgain(being) then return end
@@ -131,7 +135,7 @@ end
 -- offer him a seat, means what lies behind them.
 function errand.isFor(being)
     local isAny = meant.isAnything(being) or target.isFoe(being) or being.kind == beings.DROP
-    return isAny and (not being.isDead or helping.isNeeded(being)) and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
+    return isAny and (not being.isDead or helping.isNeeded(being))
 end
 
 -- To whom he goes; nil for nobody.
@@ -152,11 +156,11 @@ function errand.leaveFight()
 end
 
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away. Whom the player leads doesn't go there
--- by himself, and strikes at once. Only the first is used into the air, and nobody gets off his horse for that. Right after a fight the
--- first one takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often.
+-- by himself, and strikes at once. Only the first is used into the air, and nobody gets off his horse for that. Right after a fight each
+-- takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often.
 function errand.strike(key)
     if isShade() then return end
-    local isLed, isOver = hero.isSteered(), key == FIRST and target.hasWon()
+    local isLed, isOver = hero.isSteered(), target.hasWon()
     local loot = isOver and not isLed and meant.byStriking()
     if loot then
         if not goal or goal.being ~= loot then errand.to(loot) end
@@ -182,11 +186,11 @@ function errand.strike(key)
     if isMet or isIntoAir then hero.use(key, isMet and foe or nil) end
     if isMet then return end
     -- Who strikes the air may not even see anybody.
-    if foe and (not isIntoAir or not isLed and not isOver and foe == target.get()) then
+    if foe and not isOver and (not isIntoAir or not isLed and foe == target.get()) then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
     elseif not isIntoAir then
-        reasons.tell(texts.noFoe)
+        press.refuse(not isOver and texts.noFoe or nil)
     end
 end
 

@@ -1,12 +1,15 @@
 -- The round gates between the places: whoever walks into one comes out elsewhere.
+local bars = require("hollow.bars")
 local beings = require("beings")
 local clicks = require("clicks")
 local errand = require("play.errand")
 local events = require("events")
 local hero = require("play.hero")
 local place = require("place")
+local reasons = require("play.reasons")
 local routines = require("routines")
 local sounds = require("sounds")
+local texts = require("texts")
 
 local TELEPORTER = "Teleporter"
 -- Where one sees a gate: metres from its foot to its middle, from there to the edge of its stones, and how far these stand out.
@@ -14,6 +17,8 @@ local HIGH, WIDE, STONES = 1.45, 2.1, 0.4
 -- Who is in a gate: metres from its middle, and straight before it. Seconds for which the picture ripples until one is away.
 local INSIDE, SILL, RIPPLING = 1.3, 0.7, 0.5
 local RIPPLE = 4
+-- Metres from its foot within which one has come to a gate that is barred.
+local BARRED = 3
 -- On the way into the hollow the picture closes in a circle meanwhile. Had no answer come after so many seconds, it would open
 -- again, in so many.
 local CLOSED, OPENING = 3, 0.5
@@ -26,6 +31,8 @@ local gates = {}
 local around = {}
 -- Who arrives in a gate, or is sent back from it, has to leave it first.
 local isOutside = false
+-- He stands before bars.
+local isHeld = false
 
 -- How many metres a place lies before a gate.
 local function before(gate, x, z) return (x - gate.x) * gate.aheadX + (z - gate.z) * gate.aheadZ end
@@ -62,8 +69,21 @@ function gates.at(x, y, z)
     end
 end
 
--- Those of this place.
-function gates.all() return around end
+-- Those of this place that are open.
+function gates.all() return bars.areClosed() and {} or around end
+
+-- Whoever wants to go through one reads why he can't while it is barred.
+function gates.explain()
+    if bars.areClosed() then reasons.tell(texts.barred) end
+end
+
+local function isBarred(own)
+    if not bars.areClosed() then return false end
+    for _, gate in ipairs(around) do
+        if beings.distance(gate, own) < BARRED then return true end
+    end
+    return false
+end
 
 -- Each frame.
 function gates.step()
@@ -73,6 +93,9 @@ function gates.step()
     -- Who sits behind a rider gets off there.
     if gate and isOutside and not beings.isGuest(own) then enter(gate) end
     isOutside = not gate
+    local wasHeld = isHeld
+    isHeld = isBarred(own)
+    if isHeld and not wasHeld then gates.explain() end
 end
 
 events.listen(events.SCENE_OPENED, function()

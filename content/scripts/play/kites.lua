@@ -25,8 +25,22 @@ local kites = {}
 -- Whether somebody is one.
 function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("doodad", being.row).doodadType == JUMP end
 
--- Whether it flies before the eyes of a hero to whom only a long way leads down to its line.
-function kites.isInTheWay(thing) return kites.isKite(thing) and not ways.isShort(beings.hero(), thing, NEAR) end
+-- Whether the hero sees one from up there, to where it would lift him.
+function kites.isBelow(thing) return kites.isKite(thing) and ways.isAbove(beings.hero(), thing) end
+
+-- Where somebody goes first who wants to get to a place: to a kite, if that lifts him there sooner than he would walk.
+function kites.towards(own, place)
+    local found, least = place, nil
+    for _, being in pairs(beings.all) do
+        if kites.isKite(being) and ways.isAbove(place, being) then
+            local last, long = ways.measure(own, being)
+            long = long + beings.distance(being, place)
+            least = least or select(2, ways.measure(own, place))
+            if long < least and ways.areNear(last, being, NEAR) then found, least = being, long end
+        end
+    end
+    return found
+end
 
 -- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
 -- in one another.

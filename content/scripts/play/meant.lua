@@ -1,4 +1,4 @@
--- Whom the player means by E, and by the first skill right after a fight: of all who are near enough the one who counts as nearest.
+-- Whom the player means by E, and by a skill right after a fight: of all who are near enough the one who counts as nearest.
 local beings = require("beings")
 local helping = require("play.helping")
 local kites = require("play.kites")
@@ -13,7 +13,7 @@ local ways = require("ways")
 local wrapper = Kestrun.KxLuaWrapper
 
 -- For each kind: what E does there, by its name in "texts.deeds"; within how many metres E means it, and right after a fight, when its
--- keys are often pressed once too often, E and the first skill; by how much its distance counts, and by how many metres more. E means
+-- keys are often pressed once too often, E and the skills; by how much its distance counts, and by how many metres more. E means
 -- only what is seen.
 local function rule(deed, usual, after, strike, weight, more)
     return { deed = deed, usual = usual, after = after, strike = strike, weight = weight, more = more or 0 }
@@ -123,7 +123,7 @@ function meant.byMeeting(gates)
     return find(target.isFighting() and "fight" or target.hasWon() and "after" or "usual", gates)
 end
 
--- By the first skill right after a fight: what the foe has left.
+-- By a skill right after a fight: what the foe has left.
 function meant.byStriking() return (find("strike", {})) end
 
 return meant

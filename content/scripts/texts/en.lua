@@ -47,6 +47,7 @@ return {
     stays = "%s has got off at the gate. You can still talk.",
     -- The same where she has flown off by a kite.
     flies = "%s has flown up to the ridge. The kite lifts you up, too.",
+    liftsUp = "The kite only lifts you up from below.",
     staysBelow = "A kite lifts only one: %s has got off.",
     roadblock = "The road to the town has broken off. Masons are at work. The round gate is open.",
     fallenTree = "A tree lies across the road. The other way is open, to Odo and the round gate.",
@@ -63,6 +64,8 @@ return {
     tooFar = "%s: too far away for %s",
     noWay = "%s: there is no short way there",
     noFoe = "No foe near enough",
+    barred = "Barred while the Old Cairn fights",
+    wayOut = "The way out is behind you",
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",

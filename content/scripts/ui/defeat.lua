@@ -1,5 +1,5 @@
 -- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
--- a shade, and reads what that means, or that a friend who is near can help.
+-- a shade, and reads what that means, and that a friend who is near can help.
 local beings = require("beings")
 local helping = require("play.helping")
 local keys = require("keys")
@@ -15,6 +15,8 @@ local FADING = 0.8
 local WAIT = tables.parameter("shrineWait")
 -- Seconds in which another press still means the first, though he may be up by then.
 local AGAIN = 1
+-- How high the part is, and by how much more for the line about friends.
+local HIGH, LINE = 126, 26
 
 local defeat = {}
 defeat.__index = defeat
@@ -41,6 +43,15 @@ function defeat:hearKeys()
     return self:isAsking()
 end
 
+function defeat:explain(isShade)
+    local lines = {}
+    if helping.isNear() then lines[1] = texts.friendNear end
+    local part = self.window:part("defeat")
+    part.SizeDelta = Engine.Vector2(part.SizeDelta.X, HIGH + #lines * LINE)
+    if isShade then table.insert(lines, texts.shade) end
+    self.window:write("defeat/shade", table.concat(lines, "\n"))
+end
+
 -- Each frame.
 function defeat:step()
     local now, own = Engine.Time.RealNow, beings.hero()
@@ -52,7 +63,7 @@ function defeat:step()
         self.window:show("defeat/getUp/key", not keys.areMissing)
     end
     if isFallen then
-        self.window:write("defeat/shade", helping.isNear() and texts.friendNear or isShade and texts.shade or "")
+        self:explain(isShade)
         self.window:show("defeat/getUp", now - self.since > WAIT)
     end
     self:fade(isFallen and 1 or 0)
