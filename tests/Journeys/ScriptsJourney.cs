@@ -179,6 +179,10 @@ public sealed class ScriptsJourney : GameJourney
         KxLuaWrapper.RolePosition(id, behind.X, behind.Y, behind.Z);
         Until(() => Signs.SequenceEqual(["Dov"]), "his sign");
         Assert.False(KxLuaWrapper.IsNameRead(id));
+        // A shade can go to him, too.
+        Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1);
+        Hands.Run($"local friends = require('play.friends') friends.goTo(friends.all[{id}])");
+        Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, behind) < 2.5f, "the shade beside him");
     }
 
     /// <summary>The client uses texts again, which are still as far aside as they were.</summary>

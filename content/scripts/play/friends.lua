@@ -50,11 +50,11 @@ function friends.find(friend)
     end
 end
 
--- The hero sets out for her, as far as he can walk.
+-- The hero sets out for her, as far as he can walk. A shade has nothing to do there, but can wait beside her.
 function friends.goTo(friend)
     local own, to = beings.hero(), friends.find(friend)
     if not own or not to then return end
-    if to.kind and ways.isLevel(own, to, NEAR) then return errand.to(to) end
+    if to.kind and not beings.isFallen(own) and ways.isLevel(own, to, NEAR) then return errand.to(to) end
     local stop = beings.before(own, to, to.way and BEFORE or NEAR)
     errand.walkTo(stop.x, stop.y, stop.z)
 end
