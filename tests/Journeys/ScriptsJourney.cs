@@ -141,7 +141,10 @@ public sealed class ScriptsJourney : GameJourney
             end)
             """);
         Until(() => Signs.SequenceEqual(["Anna (The Hollow)", "Dov (60 m)"]), "both signs");
-        Hands.Run("areGone = true");
+        // Who leaves the game is gone at once.
+        Hands.Run("areGone = true require('server').tell('Went', { name = 'Anna', place = 0 })");
+        Step(2);
+        Assert.Equal(["Dov (60 m)"], Signs);
         Until(() => !Signs.Any(), "nobody");
     }
 

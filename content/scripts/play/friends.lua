@@ -8,6 +8,8 @@ local server = require("server")
 local texts = require("texts")
 local ways = require("ways")
 
+-- Where somebody is who has left the game.
+local NOWHERE = 0
 -- Places come in hundredths, and life too.
 local ONE, WHOLE = 100, 100
 -- Seconds without a word after which somebody isn't there any more.
@@ -24,6 +26,14 @@ server.listen("Roams", function(told)
     friends.all[told.eid] = friend
     friend.place, friend.heard, friend.life = told.place, Engine.Time.RealNow, (told.life or WHOLE) / WHOLE
     friend.x, friend.y, friend.z = told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE
+end)
+
+server.listen("Went", function(told)
+    if told.place ~= NOWHERE then return end
+    local name = texts.short(told.name)
+    for id, friend in pairs(friends.all) do
+        if friend.name == name then friends.all[id] = nil end
+    end
 end)
 
 -- Each frame.
