@@ -14,15 +14,21 @@ from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, mix
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/portraits")
 SIZE, TIMES = 112, 3
+# Part of the picture between its upper edge and a spear.
+ABOVE = 0.06
 
 # Model, moment of its clip "stand", how it is turned, the height of its face, how far aside that is, how much is seen, and
 # perhaps other parts.
 SITTERS = {
-    "dancer": ("Dancer/dancer", 0, 24, 1.42, 0.02, 0.66),
+    "dancer": ("Dancer/dancer", 0, 24, 1.42, -0.03, 0.66),
     "archer": ("Archer/archer", 0, -24, 1.44, 0, 0.68),
-    "dancer_hat": ("Dancer/dancer", 0, 24, 1.46, 0.02, 0.74, "Dancer/head_hat"),
-    "dancer_squire": ("Dancer/dancer", 0, 24, 1.48, 0.02, 0.76, "Dancer/head_squire", "Dancer/body_squire"),
+    "dancer_spear": ("Dancer/dancer", 0, 24, 1.42, -0.03, 0.66, "Dancer/weapon_crescent"),
+    "archer_bow": ("Archer/archer", 0, -24, 1.44, 0, 0.68, "Archer/weapon_moon_bow"),
+    "dancer_hat": ("Dancer/dancer", 0, 24, 1.46, -0.03, 0.74, "Dancer/head_hat"),
     "archer_hat": ("Archer/archer", 0, -24, 1.48, 0, 0.76, "Archer/head_hat"),
+    "dancer_hat_spear": ("Dancer/dancer", 0, 24, 1.46, -0.03, 0.74, "Dancer/head_hat", "Dancer/weapon_crescent"),
+    "archer_hat_bow": ("Archer/archer", 0, -24, 1.48, 0, 0.76, "Archer/head_hat", "Archer/weapon_moon_bow"),
+    "dancer_squire": ("Dancer/dancer", 0, 24, 1.48, -0.03, 0.76, "Dancer/head_squire", "Dancer/body_squire"),
     "mossram": ("monster/Mossram/mossram", 0, 48, 0.86, 0.62, 0.95),
     "windling": ("monster/Windling/windling", 0, 20, 1.62, 0, 1.40),
     "cairn": ("boss/Cairn/cairn", 0, 24, 2.34, 0, 1.10),
@@ -31,11 +37,19 @@ SITTERS = {
 }
 
 
+def lower_spear(parts, top):
+    """What one can tell a spear by is at its upper end, which would be above the picture."""
+    for part in parts:
+        if "weaponRight" in part.name:
+            part.matrix_world.translation.z -= max(0, max(vertex.co.z for vertex in part.data.vertices) - top)
+
+
 def paint(model, moment, turn, height, aside, span, *wear):
     """A square, as colours and their cover."""
     bpy.ops.wm.read_factory_settings(use_empty=True)
     glb.start()
-    cast.pose(f"Prefab/Role/{model}.glb", "stand", moment, turn=turn, wear=[f"Prefab/Role/{part}.glb" for part in wear])
+    parts = cast.pose(f"Prefab/Role/{model}.glb", "stand", moment, turn=turn, wear=[f"Prefab/Role/{part}.glb" for part in wear])
+    lower_spear(parts, height + (0.5 - ABOVE) * span)
     painting.sunlight((0.5, 0.6, -0.5))
     camera = painting.look((aside, -12, height + 0.5), (aside, 0, height), 36 / span * 12)
     camera.data.sensor_width = 36

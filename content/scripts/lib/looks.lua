@@ -27,15 +27,12 @@ local function find(list, kinds)
     return ""
 end
 
--- What to add to a portrait's name, by the rows of what he wears, and for somebody in the scene.
-function looks.hatOf(worn) return find(worn, HATS) end
-function looks.hat(id)
-    local data = Kestrun.SceneHelper.GetEntityData(id)
-    return data and looks.hatOf(looks.list(data.coreData.magicalList)) or ""
-end
-
--- What to add to the name of a hero's model, by the rows of what he wears.
+-- What to add to the name of a hero's model or portrait, by the rows of what he wears, and for somebody in the scene.
 function looks.of(worn) return find(worn, HATS) .. find(worn, WEAPONS) end
+function looks.ofBeing(id)
+    local data = Kestrun.SceneHelper.GetEntityData(id)
+    return data and looks.of(looks.list(data.coreData.magicalList)) or ""
+end
 
 -- Whether the player's own hero can wear something: it is made for his calling, or for all.
 function looks.fits(item)

@@ -5,8 +5,8 @@ local events = require("events")
 local looks = require("looks")
 local tables = require("tables")
 
--- Of these there are others with hats.
-local HATTED = { dancer = true, archer = true }
+-- Of these there are others with what a hero can find.
+local HEROES = { dancer = true, archer = true }
 -- Of beasts, and of all others.
 local FOE, FRIEND = Engine.Color(0.84, 0.35, 0.31, 1), Engine.Color(0.5, 0.68, 0.35, 1)
 -- What a blow has taken stays in sight for so many seconds, then goes by so much of the bar in a second.
@@ -59,7 +59,7 @@ function life:show(being)
         self.version = looks.version
         local model = tables.row("model", being.model)
         local portrait = model and model.portrait or "plain"
-        if HATTED[portrait] then portrait = portrait .. looks.hat(being.id) end
+        if HEROES[portrait] then portrait = portrait .. looks.ofBeing(being.id) end
         self.window:draw(self.path .. "portrait", portrait, "portraits")
     end
     if not being then return end

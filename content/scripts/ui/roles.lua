@@ -40,7 +40,7 @@ function Roles:fill(row, role)
         row:write("name", texts.newRole)
         row:write("about", self:isFull() and texts.noPlaces:format(MOST) or texts.freePlaces:format(MOST - #self.all))
     else
-        row:draw("portrait", callings[role.prof].name .. looks.hatOf(role.worn), "portraits")
+        row:draw("portrait", callings[role.prof].name .. looks.of(role.worn), "portraits")
         row:write("name", role.name)
         row:write("about", ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
     end
