@@ -7,7 +7,7 @@ import numpy as np
 from PIL import Image
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/Prefab/Effect/Shapes")
-SHADE = 0.8
+SHADE, RIM = 0.8, 0.4
 
 
 class Sheet:
@@ -29,8 +29,12 @@ class Sheet:
     def ring(self, radius, half):
         return self.cover(np.abs(self.far - radius) - half)
 
-    def save(self, name, cover, shaded=0.0):
-        tone = (1 - (1 - SHADE) * shaded) * np.ones_like(self.x)
+    def arrow(self, half, wide):
+        """The distance to the edge of one that points up."""
+        return np.maximum(np.abs(np.abs(self.x) * 0.8 + self.y - 0.3) - half, np.abs(self.x) - wide)
+
+    def save(self, name, cover, shaded=0.0, shade=SHADE):
+        tone = (1 - (1 - shade) * shaded) * np.ones_like(self.x)
         picture = np.dstack([tone, tone, tone, np.clip(cover, 0, 1)])
         Image.fromarray((picture * 255 + 0.5).astype(np.uint8)).save(os.path.join(OUT, name + ".png"), optimize=True)
 
@@ -49,8 +53,7 @@ def small():
     # What shines: it adds light, so it may be soft.
     s.save("glow", np.clip(1 - s.far, 0, 1) ** 2)
     # An arrow on the ground, for what comes along there.
-    bent = np.abs(s.x) * 0.8 + s.y
-    s.save("arrow", s.cover(np.maximum(np.abs(bent - 0.3) - 0.26, np.abs(s.x) - 0.86)))
+    s.save("arrow", s.cover(s.arrow(0.26, 0.86)))
     # A flake of snow: six arms, with a pair of twigs each.
     arm = np.abs((s.angle + 30) % 60 - 30) * math.pi / 180
     along, aside = s.far * np.cos(arm), s.far * np.sin(arm)
@@ -60,8 +63,10 @@ def small():
 
 
 def large():
-    """What is several metres wide in the game."""
+    """What is several metres wide in the game, or has fine lines."""
     s = Sheet(128)
+    # An arrow that leads the hero: its dark rim parts it from ground of its own colour.
+    s.save("way", s.cover(s.arrow(0.3, 0.9)), s.cover(-s.arrow(0.215, 0.815)), RIM)
     # The air behind a blade that goes round against the clock: faint at its end, pointed where the blade is.
     way = np.clip(s.angle / 260, 0, 1) * (s.angle < 260)
     half = 0.075 * way * np.sqrt(np.clip((1 - way) / 0.16, 0, 1))
