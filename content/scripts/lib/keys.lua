@@ -18,8 +18,8 @@ local MARGIN = 5
 -- A slider's way from end to end, in presses.
 local STEPS = 10
 
--- They lead the hero.
-local WAYS = { key.W, key.A, key.S, key.D }
+-- They lead the hero: to the right, left, up and down.
+local WAYS = { { key.D, key.Right }, { key.A, key.Left }, { key.W, key.Up }, { key.S, key.Down } }
 
 -- Whoever plays with his fingers has none.
 local keys = { areMissing = false }
@@ -131,13 +131,25 @@ function keys.areWriting()
     return Engine.Gui.IsWriting or not IsNull(selected) and selected.ActiveInHierarchy and selected:GetComponent(InputField) ~= nil
 end
 
--- Whether the player begins to lead him in this frame.
-function keys.areLeading()
-    for _, code in ipairs(WAYS) do
-        if input.GetKeyDown(code) then return true end
+local function isAny(codes, isMeant)
+    for _, code in ipairs(codes) do
+        if isMeant(code) then return true end
     end
     return false
 end
+
+-- Whether the player begins to lead him in this frame.
+function keys.areLeading()
+    for _, codes in ipairs(WAYS) do
+        if isAny(codes, input.GetKeyDown) then return true end
+    end
+    return false
+end
+
+local function isHeld(way) return isAny(WAYS[way], input.GetKey) and 1 or 0 end
+
+-- How far they lead him to the right and up.
+function keys.lead() return isHeld(1) - isHeld(2), isHeld(3) - isHeld(4) end
 
 -- Each frame.
 function keys.step(window)

@@ -57,8 +57,6 @@ local ACTIONS = {
     { key.Tab, errand.turn },
 }
 
-local function isHeld(code) return input.GetKey(code) and 1 or 0 end
-
 -- Who runs turns round a bend, however suddenly the keys change.
 local function turnTo()
     if not heading then return aim end
@@ -83,7 +81,8 @@ local function isBusy() return errand.isOn() or press.isWaiting() or beings.hero
 
 local function walk()
     local isNew = takesLead()
-    local right, up = isHeld(key.D) - isHeld(key.A) + leanX, isHeld(key.W) - isHeld(key.S) + leanY
+    local right, up = keys.lead()
+    right, up = right + leanX, up + leanY
     if right == 0 and up == 0 then
         stand()
         return

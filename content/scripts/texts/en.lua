@@ -205,7 +205,7 @@ return {
     },
     keysTitle = "Keys",
     keys = {
-        { "W", "A", "S", "D", does = "Walk" },
+        { "W", "A", "S", "D", does = "Walk (or arrows)" },
         { "1", "2", "3", "4", does = "Skills" },
         { "Click", does = "Go, fight, take, talk" },
         { "Tab", does = "Next target" },
