@@ -214,6 +214,32 @@ public sealed partial class PressJourney : GameJourney
         Assert.Equal(refusals, Hands.Refusals);
     }
 
+    /// <summary>The arrow keys turn her as letters do.</summary>
+    [Fact]
+    public void Who_aims_himself_strikes_where_the_hero_looks_and_runs_to_nobody()
+    {
+        Hands hands = EnterAlone(DANCER);
+        Hands.Run("require('settings').set('lock', 0)");
+        hands.Calm();
+        Hands.Look(0);
+        hands.Frames(BLOW);
+        // The near ram stands the other way.
+        Hands.Hold(Key.Down);
+        hands.Frames(SOON);
+        Input.Simulate.Press(Key.Down, down: false);
+        hands.Until(() => Hands.State == State.STAND, "her stop");
+        Vector3 place = Hands.Hero.position;
+        foreach (Key key in (Key[])[Key.D1, Key.D2])
+        {
+            int blows = Hands.Blows;
+            hands.Tap(key);
+            hands.Until(() => Hands.Blows > blows, $"her blow by {key}");
+            hands.Until(() => Hands.State == State.STAND, "its end");
+            Assert.True(Hands.Hero.forward.Z < -0.95f, $"She turns to {Hands.Hero.forward} by {key}.");
+            Assert.True(Vector3.Distance(place, Hands.Hero.position) < 1.5f, $"She runs off by {key}.");
+        }
+    }
+
     /// <summary>She runs round a bend, but there is no time for that when she is about to be struck.</summary>
     [Fact]
     public void Who_turns_about_and_rolls_at_once_rolls_where_the_keys_point()

@@ -15,6 +15,7 @@ local press = require("play.press")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
 local room = require("room")
+local settings = require("settings")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
@@ -37,7 +38,8 @@ local FIRST = 1
 
 local errand = {}
 -- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, whether the player has
--- pressed again since, whether that one lay there, and how often he has stepped aside there; or only the place.
+-- pressed again since, whether that one lay there, and how often he has stepped aside there; or only the place; or that he strikes
+-- where he looks.
 local goal
 -- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
 local sought
@@ -155,13 +157,19 @@ function errand.leaveFight()
     if errand.foe() then goal = nil end
 end
 
+-- Whether the player himself turns the hero to whom he wants to strike.
+local function isAimer() return settings.get("lock") == 0 end
+
+local function strikeAhead(key) goal = hero.use(key, nil, true) and { isAhead = true } or nil end
+
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away. Whom the player leads doesn't go there
 -- by himself, and strikes at once. Only the first is used into the air, and nobody gets off his horse for that. Right after a fight each
--- takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often.
+-- takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often. For who aims himself all
+-- go where the hero looks, at once, and lead to nobody.
 function errand.strike(key)
     if isShade() then return end
-    local isLed, isOver = hero.isSteered(), target.hasWon()
-    local loot = isOver and not isLed and meant.byStriking()
+    local isLed, isOver, isAimed = hero.isSteered(), target.hasWon(), isAimer()
+    local loot = isOver and not isLed and not isAimed and meant.byStriking()
     if loot then
         if not goal or goal.being ~= loot then errand.to(loot) end
         return
@@ -172,6 +180,7 @@ function errand.strike(key)
         return
     end
     if key == FIRST and errand.foe() and not press.isWaiting() and strikeAgain(goal.being) then return end
+    if isAimed then return strikeAhead(key) end
     local skill = hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(near, not isLed and not isOver)
@@ -263,13 +272,14 @@ function errand.step()
         walkOn(own)
         return
     end
-    if goal.last then
+    if goal.last or goal.isAhead then
         if own.state == beings.STRIKES then return end
         if not isInsisting() then
             goal = nil
             return
         end
     end
+    if goal.isAhead then return hero.canUse(FIRST) and strikeAhead(FIRST) end
     if mustStep(own, being) then
         go(own, being)
         if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end

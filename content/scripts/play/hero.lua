@@ -82,8 +82,8 @@ function hero.canUse(number)
 end
 
 -- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
--- nobody leads him.
-function hero.use(number, being)
+-- nobody leads him; after one into the air only if it was aimed there.
+function hero.use(number, being, isAimed)
     local skill
     return press.make({
         try = function(own)
@@ -96,7 +96,8 @@ function hero.use(number, being)
             end
             local x, z = 0, 0
             if being then x, z = being.x - own.x, being.z - own.z end
-            wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, being ~= nil and not hero.isSteered())
+            local isWhole = (being ~= nil or isAimed == true) and not hero.isSteered()
+            wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, isWhole)
         end,
         shows = function(own) return (own.skill or 0) ~= 0 and skills.get(own.skill).first == skill.id end,
         begun = function(own)
