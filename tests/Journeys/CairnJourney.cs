@@ -324,6 +324,37 @@ public sealed class CairnJourney : GameJourney
         BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(Around<EntityData>().First(isMeant).id)!;
     }
 
+    /// <summary>She tells the hero to do so.</summary>
+    [Fact]
+    public void The_squire_mostly_leaves_the_red_light_in_time()
+    {
+        const int BLOWS = 16;
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        WakeIt();
+        BaseEntity giant = Scene.GetObjectById<BaseEntity>(Around<MonsterData>().Single().id)!;
+        int told = 0, met = 0;
+        bool isTelling = false, isMet = false;
+        Until(() =>
+        {
+            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
+            long most = Squire.propertyData.GetLongProp(PropDefine.hpMax);
+            isMet |= Squire.propertyData.GetLongProp(PropDefine.hp) < most;
+            Squire.coreProp.SetProp(PropDefine.hp, most);
+            if (isTelling && !giant.IsStateOn(State.SKILL))
+            {
+                told++;
+                met += isMet ? 1 : 0;
+                isMet = false;
+            }
+            isTelling = giant.IsStateOn(State.SKILL);
+            return told == BLOWS;
+        }, "its blows");
+        Assert.True(met <= BLOWS / 4, $"{met} of {told} have met her.");
+    }
+
     [Fact]
     public void Nobody_gets_past_it_unheard_along_the_rim()
     {

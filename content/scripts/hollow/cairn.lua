@@ -1,5 +1,6 @@
 -- The Old Cairn itself: a heap of stones that gets up, and strikes with three blows that it tells ahead.
 local beings = require("beings")
+local blows = require("hollow.blows")
 local events = require("events")
 local lead = require("lead")
 local routines = require("routines")
@@ -87,6 +88,7 @@ function cairn.step(foe)
         return
     end
     ready[blow] = lead.strike(own, blow, foe)
+    blows.tell(own, blow, foe)
     rested = now() + BLOW + (own.hp * 2 > own.hpMax and PAUSE or SHORT_PAUSE)
 end
 

@@ -1,5 +1,6 @@
 -- The squire, a second fighter at the hero's side. Online the server sends her along; who plays alone has another dancer.
 local beings = require("beings")
+local blows = require("hollow.blows")
 local events = require("events")
 local lead = require("lead")
 local messages = require("messages")
@@ -28,6 +29,9 @@ local VIEW, HUGE = 0.9, 2.6
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
 local NEAR, CLOSE, PAUSE = 0.8, 0.9, 2.4
+-- Seconds until she has seen where a blow will land. Metres from there to where she is safe, between the places that she thinks of,
+-- and to the farthest one, and in how many directions she looks.
+local NOTICE, SAFE, STRIDE, FAR, WAYS = 0.35, 0.6, 0.6, 9, 12
 -- Degrees a second by which she turns to whom she tells something.
 local TURN = 300
 -- Seconds until she gets up again.
@@ -37,6 +41,8 @@ local squire = {}
 local id
 -- When she strikes again, looks where the hero is, and gets up.
 local rested, looks, rises = 0, 0, nil
+-- When she has seen the blow that would meet her; nil for none.
+local warned
 -- How she lies there.
 local FALLEN = { [beings.DIES] = true, [beings.LIES] = true }
 
@@ -108,6 +114,11 @@ local function follow(being, hero)
     if not isNear then lead.walk(being, beings.before(being, hero, BESIDE)) end
 end
 
+-- In a fight, but not to where a blow is about to land.
+local function go(being, place)
+    if not blows.reach(place, 0) then lead.walk(being, place) end
+end
+
 -- Whether she goes round her foe, out of the player's view of the hero.
 local function clear(being, hero, foe)
     if isClear(being, hero) then return false end
@@ -116,8 +127,37 @@ local function clear(being, hero, foe)
     looks = now() + LOOK
     local place = room.before(being, foe, beings.distance(being, foe), function(place) return isClear(place, hero) end)
     if not isClear(place, hero) then return false end
-    lead.walk(being, place)
+    go(being, place)
     return true
+end
+
+-- The nearest place that the blow doesn't reach, and to which a way leads.
+local function findRefuge(being)
+    for away = STRIDE, FAR, STRIDE do
+        for way = 0, WAYS - 1 do
+            local angle = way * 2 * math.pi / WAYS
+            local place = { x = being.x + math.sin(angle) * away, y = being.y, z = being.z + math.cos(angle) * away }
+            if not blows.reach(place, SAFE) and room.isFree(being, place) and ways.areNear(ways.find(being, place), place, NEXT) then
+                return place
+            end
+        end
+    end
+end
+
+-- Whether she is busy with leaving a place where she would be struck, or has stopped on her way there. She has to see that first.
+local function heed(being)
+    local isOnWay = being.state == beings.RUNS and being.way ~= nil
+    local isBadWay = isOnWay and blows.reach(being.way, 0)
+    if not blows.reach(being, 0) and not isBadWay then
+        warned = nil
+        return false
+    end
+    warned = warned or now() + NOTICE
+    if now() < warned then return false end
+    if isOnWay and not isBadWay then return true end
+    local refuge = findRefuge(being)
+    if refuge then lead.walk(being, refuge) end
+    return refuge ~= nil
 end
 
 -- Each frame; without a foe she goes with the hero.
@@ -125,18 +165,18 @@ function squire.step(foe)
     local being, hero = own(), beings.hero()
     if not being or not hero then return end
     if being.isDead then return lie(being) end
-    if lead.isStriking(being) then return end
+    if lead.isStriking(being) or foe and heed(being) then return end
     -- It has walked over her on its way to the hero.
     local aside = foe and room.isHidden(being, foe) and room.near(being, room.WIDTH)
     if aside then
-        lead.walk(being, aside)
+        go(being, aside)
     elseif foe and clear(being, hero, foe) then
         return
     elseif foe and now() > rested then
         local skill = choose()
         local reach = skill.reach * NEAR + beings.girth(foe)
         if beings.distance(being, foe) > reach then
-            lead.walk(being, room.before(being, foe, reach * CLOSE, function(place) return isClear(place, hero) end))
+            go(being, room.before(being, foe, reach * CLOSE, function(place) return isClear(place, hero) end))
         else
             lead.strike(being, skill, foe)
             rested = now() + PAUSE
