@@ -3,6 +3,8 @@ local Story = require("ui.story")
 local beings = require("beings")
 local camera = require("play.camera")
 local events = require("events")
+local gear = require("gear")
+local looks = require("looks")
 local plates = require("play.plates")
 local routines = require("routines")
 local squire = require("hollow.squire")
@@ -55,6 +57,14 @@ local function enter(id, turn)
     -- It does only what the story says, and has stood there for long.
     wrapper.PauseSM(id, true)
     wrapper.PlayMotion(id, "stand", "")
+end
+
+-- A copy of the hero has only his clothes and weapon. He keeps what he bears on his back.
+local function dress(id)
+    local copy = Kestrun.SceneHelper.GetEntityData(id)
+    local worn = looks.list(copy.coreData.magicalList)
+    worn[#worn + 1] = gear.at(gear.BACK)
+    copy.magicalList = worn
 end
 
 local function story() return tables.row(STORY, "1") end
@@ -166,6 +176,7 @@ function fall.play(fallen, open)
     local place = story().typeTarget.initPos
     local stones = wrapper.CopyTargetEntity(fallen, place[0], place[1], place[2])
     local hero = wrapper.CreatePlayerEntityByHero(HERO.x, HERO.y, HERO.z)
+    dress(hero)
     enter(stones, TO_HERO)
     enter(hero, TO_CAIRN)
     hideAll(true)
