@@ -15,7 +15,8 @@ local function tell(attributes) Kestrun.SceneHelper.GetHeroData().scene:UpdateHe
 function experience.gain(beast)
     local own = beings.hero()
     if not own then return end
-    local before, now = heroes.experience(), heroes.experience() + tables.row("monster", beast.row).monsterLevel
+    local before = heroes.experience()
+    local now = before + (beast.guards and levels.length(levels.at(before)) or tables.row("monster", beast.row).monsterLevel)
     heroes.learn(now)
     local level = levels.at(now)
     if level == levels.at(before) then return tell({ exp = now }) end

@@ -1,4 +1,5 @@
--- How far defeated beasts bring a hero on: each by its own level. Every one of his takes more of that than the last.
+-- How far defeated beasts bring a hero on: each by its own level, and who guards a place by a whole one of his. Every one of his takes
+-- more than the last.
 local tables = require("tables")
 
 -- With how much the second level begins, the third one, and so on.
@@ -12,12 +13,17 @@ function levels.at(experience)
     return level
 end
 
+-- How much a level takes altogether; nothing for the last one.
+function levels.length(level)
+    if level > #BOUNDS then return 0 end
+    return BOUNDS[level - 1] - (level > 1 and BOUNDS[level - 2] or 0)
+end
+
 -- Which part of the way to the next level he has behind him.
 function levels.part(experience)
     local level = levels.at(experience)
     if level > #BOUNDS then return 1 end
-    local from = level > 1 and BOUNDS[level - 2] or 0
-    return (experience - from) / (BOUNDS[level - 1] - from)
+    return 1 - (BOUNDS[level - 1] - experience) / levels.length(level)
 end
 
 return levels

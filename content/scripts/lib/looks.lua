@@ -5,8 +5,8 @@ local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
 
--- How the files of models and portraits call what can be found, by the rows of "magical_list", in the order of their names.
-local HATS, WEAPONS = { [1] = "_hat", [6] = "_hat", [7] = "_squire" }, { [2] = "_spear", [5] = "_bow" }
+-- How the files of models and portraits call what can be found, by its models, in the order of their names.
+local HATS, WEAPONS = { [14] = "_hat", [15] = "_hat", [16] = "_squire" }, { [11] = "_spear", [13] = "_bow" }
 
 -- The version changes with what the player's own hero wears.
 local looks = { version = 0 }
@@ -22,7 +22,9 @@ end
 
 local function find(list, kinds)
     for _, item in ipairs(list) do
-        if kinds[item] then return kinds[item] end
+        local row = tables.row("magical_list", item)
+        local kind = row and (kinds[row.model1] or kinds[row.model2])
+        if kind then return kind end
     end
     return ""
 end

@@ -51,9 +51,18 @@ local function findInside(own)
     return own.level < MATCH and not cairn.isUp() and LEAVE or FIGHT
 end
 
+-- Whether it has left him something to wear that he hasn't taken yet.
+local function isWaiting()
+    for _, being in pairs(hasFallen and beings.all or {}) do
+        if being.kind == beings.DROP and looks.fits(being.row) then return true end
+    end
+    return false
+end
+
 local function look()
     local own = beings.hero()
     if not own or beings.isFallen(own) then return nil end
+    if isWaiting() then return TAKE end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
     if looks.hasTrophy() then return quest.isOver() and own.level < levels.LAST and MASTER or nil end

@@ -1,5 +1,8 @@
 -- Somebody has reached a new level, and everybody sees it.
 local beings = require("beings")
+local events = require("events")
+local feast = require("play.feast")
+local levels = require("levels")
 local messages = require("messages")
 local routines = require("routines")
 local server = require("server")
@@ -11,6 +14,13 @@ local window = require("window")
 -- The effect "a new level", where he stands.
 local RISEN, ORIGIN = 41, 0
 
+-- A victory has become a story, and the player watches it.
+local isTold = false
+events.listen(events.VICTORY, function() isTold = true end)
+for _, ending in ipairs({ events.PEACE, events.SCENE_CHANGE }) do
+    events.listen(ending, function() isTold = false end)
+end
+
 local function celebrate(risen)
     Kestrun.KxLuaWrapper.AddEffectToEntity(risen.eid, RISEN, ORIGIN)
     if risen.eid ~= beings.heroId then return end
@@ -18,10 +28,11 @@ local function celebrate(risen)
     messages.add(texts.risen:format(risen.level, strength.attack(), beings.hero().hpMax))
 end
 
--- Who looks at something else sees it afterwards. The victory that has lifted him may be about to become a story.
+-- Who looks at something else sees it afterwards.
 server.listen("Risen", function(risen)
     routines.start(function()
-        repeat routines.wait() until window.isFree()
+        repeat routines.wait() until window.isFree() and not isTold
         celebrate(risen)
+        if risen.level == levels.LAST then feast.hold(risen.eid) end
     end)
 end)

@@ -25,8 +25,8 @@ local REFRESHES = tables.parameter("goodsRefresh")
 local HIGH, WIDE = 0.2, 0.5
 -- Effects: something picked up, healing, a flower picked, something that lies there.
 local PICKED, REFRESHED, PETALS, GLINTS, ORIGIN = 43, 42, 44, 50, 0
--- Small pictures, by the rows of "goods_type".
-local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell", [14] = "kite" }
+-- Small pictures, by the models of what lies there.
+local PICTURES = { [71] = "spear", [72] = "hat", [73] = "feather", [74] = "horn", [75] = "bow", [76] = "kite", [81] = "skybell" }
 
 -- Who bends down does so for what lies within so many metres.
 local WITHIN = 3
@@ -36,7 +36,7 @@ local things = {}
 local places = {}
 
 -- The small picture of a row of "goods_type".
-function things.picture(item) return PICTURES[item] end
+function things.picture(item) return PICTURES[tables.row("goods_type", item).modelId] end
 
 -- The row of "goods_type" that one has of it.
 local function itemOf(being) return being.kind == beings.PLANT and tables.row("plant", being.row).crop or being.row end
@@ -49,7 +49,7 @@ function things.isNeedless(being)
 end
 
 -- Says why.
-function things.leave(being) messages.add(texts.fresh:format(messages.picture(PICTURES[itemOf(being)]), being.name)) end
+function things.leave(being) messages.add(texts.fresh:format(messages.picture(things.picture(itemOf(being))), being.name)) end
 
 function things.take(being)
     if things.isNeedless(being) then things.leave(being) else bending.to(being, "take") end
@@ -89,7 +89,7 @@ server.listen("Got", function(got)
     if isWorn then
         hint.tell(texts.putOn:format(texts.called(row.name), gear.describe(got.itemId)))
     else
-        messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), life))
+        messages.add(text:format(messages.picture(things.picture(got.itemId)), texts.called(row.name), life))
     end
     if life > 0 then numbers.heal(beings.heroId, life) end
     local taken = bending.whom()

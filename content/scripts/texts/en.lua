@@ -53,6 +53,9 @@ return {
     fallenTree = "A tree lies across the road. The other way is open, to Odo and the round gate.",
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
+    -- On the last level.
+    master = "Level %d: master of the valley",
+    mastered = "Nobody in the valley is stronger than you, and there is nothing left to prove. Thank you for playing. Fair winds!",
     risen = "You have reached level %d: attack %d, life %d.",
     getUp = "Get up",
     getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },

@@ -11,6 +11,7 @@ local events = require("events")
 local friends = require("ui.friends")
 local hint = require("ui.hint")
 local lessons = require("ui.lessons")
+local levels = require("levels")
 local life = require("ui.life")
 local messages = require("ui.messages")
 local place = require("place")
@@ -62,6 +63,9 @@ function Valley:opened()
         sounds.play("blessing")
         self:run(function() self:announce(texts.victory) end)
     end)
+    self:on(events.MASTERY, function()
+        self:run(function() self:announce(texts.master:format(levels.LAST)) end)
+    end)
 end
 
 -- In a narrow window there is room for one more bar at the right only.
@@ -100,8 +104,10 @@ function Valley:follow()
     end
 end
 
--- Large letters come and go: the place's name, or what has happened there. Within a routine.
+-- Large letters come and go, one line after another: the place's name, or what has happened there. Within a routine.
 function Valley:announce(text)
+    while self.isAnnouncing do routines.wait() end
+    self.isAnnouncing = true
     self:write("place/name", text)
     local group, gone = self:part("place", Engine.CanvasGroup), 2 * FADING + STAYING
     -- A click beside the letters is meant for the world.
@@ -116,6 +122,7 @@ function Valley:announce(text)
         group.BlocksPointer = group.Alpha > 0
         routines.wait()
     end
+    self.isAnnouncing = false
 end
 
 function Valley:hearKeys()

@@ -167,13 +167,13 @@ internal class Hero : Fighter
     }
 
     /// <summary>
-    /// He has defeated somebody of a level, which concerns him alone. It may lift him to a new one of his own, which everybody
-    /// sees, and on which he begins with all his life.
+    /// He has defeated somebody, which concerns him alone. It may lift him to a new level, which everybody sees, and on which he
+    /// begins with all his life.
     /// </summary>
-    public void Gain(int level)
+    public void Gain(int experience)
     {
         int before = Level;
-        Role.Experience += level;
+        Role.Experience += experience;
         if (Level == before)
         {
             SpObject gained = ProtoHelper.GetObj();

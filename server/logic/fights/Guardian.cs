@@ -64,7 +64,7 @@ internal sealed class Guardian
         if (mThing is { } thing)
             Goods.Keep(hero, thing);
         hero.Position = StepAway(hero.Place!, mBefore + VICTOR);
-        hero.Gain(mRow.monsterLevel);
+        hero.Gain(Levels.LengthOf(hero.Level));
         hero.TellFriends(ScriptEvent.Won);
         return true;
     }

@@ -25,7 +25,7 @@ public sealed class ThingTests : ValleyTest
         Beast ram = Find<Beast>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
-        foreach ((int beast, int expected) in new[] { (RAM, HAT), (RAM, HORN), (CAIRN, SPEAR), (CAIRN, HORN) })
+        foreach ((int beast, int expected) in new[] { (RAM, HAT), (RAM, HORN), (CAIRN, SPEAR) })
         {
             Drop drop = Leave(wren, ram, beast);
             Assert.Equal(expected, drop.Item);
@@ -50,6 +50,26 @@ public sealed class ThingTests : ValleyTest
         Ask(wren, "enterComplete");
         SpObject again = anna.All("EntityAdd").Last(told => told["name"]!.AsString() == "Wren");
         Assert.Equal([HAT, SPEAR], ProtoHelper.ToIntArray(Listener.Open("PlayerExtraInfo", again["extra"]!)["magicalList"])!);
+    }
+
+    /// <summary>From when he is its match.</summary>
+    [Fact]
+    public void Each_victory_over_a_guardian_brings_a_level_and_something_better_to_wear_until_the_last_one()
+    {
+        const int MATCH = 3, LAST = 10;
+        Hero hero = Enter("Wren").Hero!;
+        MonsterConfig cairn = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, CAIRN)!;
+        hero.Wear(HAT);
+        hero.Gain(Levels.BoundOf(MATCH) + 1);
+        for (int level = MATCH; level < LAST; level++)
+        {
+            int thing = Drop.Choose(cairn, hero.Place!, hero)!.Value, before = hero.Gear.Attack + hero.Gear.Life;
+            hero.Wear(thing);
+            Assert.True(hero.Gear.Attack + hero.Gear.Life > before, $"{thing} is worth nothing on level {level}.");
+            hero.Gain(Levels.LengthOf(level));
+            Assert.Equal(level + 1, hero.Level);
+        }
+        Assert.Equal(0, Levels.LengthOf(LAST));
     }
 
     [Fact]
