@@ -65,8 +65,11 @@ public sealed class CairnJourney : GameJourney
             Press(Key.Escape);
             Until(() => Level == "2", "what he has won, whatever comes next");
             Step(SEEING);
+            // Who still strikes sees it all the same.
+            Click(SceneObject.Find("Windows/story/all")!);
+            Step(SOON);
             Assert.True(IsShown("story"));
-            Press(Key.Escape);
+            Click(SceneObject.Find("Windows/story/skip")!);
             Step(SOON);
             Assert.False(IsShown("story"));
         }

@@ -92,6 +92,15 @@ public sealed class HandsJourney : WindowJourney
         Click(SceneObject.Find(path)!);
         Step(5);
         Assert.True(mHero.IsStateOn(State.STAND), path);
+        // Who looks about can begin there all the same.
+        Vector3 ahead = Camera.Main!.Transform.Forward;
+        Input.Simulate.Button(1, down: true);
+        Step();
+        Input.Simulate.Mouse(Input.MousePosition + 40 * Vector2.UnitX);
+        Step(5);
+        Input.Simulate.Button(1, down: false);
+        Step();
+        Assert.True(Vector3.Dot(ahead, Camera.Main.Transform.Forward) < 0.999f, path);
     }
 
     /// <summary>

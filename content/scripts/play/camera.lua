@@ -1,7 +1,6 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
-local curtain = require("ui.curtain")
 local data = require("data")
 local events = require("events")
 local deeds = require("play.hero")
@@ -83,7 +82,6 @@ local GUEST = {
     pace = 75, -- degrees a second at most
     patience = 4, -- seconds after the player has turned it in which it doesn't, nor does it until they ride on
 }
-local RIGHT = 1
 
 -- A view in which nothing else is going on.
 local function view(yaw, pitch, distance)
@@ -353,13 +351,6 @@ end)
 
 -- On the way to another place it follows nobody.
 events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, view(0, 0, USUAL), false end)
-
-events.listen(events.DRAG, function(way)
-    if curtain.isClosed() then return end
-    local isTurning = Engine.Input.GetMouseButton(RIGHT)
-    if isTurning and way:Length() > 0 then Engine.Input.IsTurning = true end
-    if isTurning or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end
-end)
 
 events.listen(events.SHAKE, function(kind) now.nudge = math.max(now.nudge, NUDGES[kind] or 0) end)
 

@@ -5,6 +5,7 @@ local camera = require("play.camera")
 local clicks = require("clicks")
 local cue = require("play.cue")
 local curtain = require("ui.curtain")
+local drag = require("play.drag")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -194,6 +195,7 @@ function controls.step()
     horizon.step(meets)
     hold.step()
     act(input.GetKeyDown)
+    drag.step()
     if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end
 end
 

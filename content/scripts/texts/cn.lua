@@ -24,6 +24,7 @@ return {
     noPlaces = "%d个位置都已占用。",
     entering = "正在上路…",
     back = "返回",
+    skip = "跳过",
 
     -- The valley
     places = { [1001] = "隼谷", [5001] = "空洞" },

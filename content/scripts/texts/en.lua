@@ -24,6 +24,7 @@ return {
     noPlaces = "All %d slots are taken.",
     entering = "On the way…",
     back = "Back",
+    skip = "Skip",
 
     -- The valley
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },

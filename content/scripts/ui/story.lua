@@ -1,5 +1,5 @@
--- While a story is told: dark strips above and below the picture. Escape or a click goes on to its end, but not one that was still
--- meant for what was there before.
+-- While a story is told: dark strips above and below the picture. Escape goes on to its end, but not when it was still meant for what
+-- was there before. A click brings a button that does so, too: whoever still strikes at a foe who has just fallen wants to see that.
 local window = require("window")
 
 local Story = window.kind("UI/Windows/story.prefab")
@@ -14,7 +14,8 @@ function Story:opened(skip)
     end
     self.escape = goOn
     self.enter = goOn
-    self:click("all", goOn)
+    self:listen(self:part("all", Engine.Button).Clicked, function() self:show("skip", true) end)
+    self:click("skip", goOn)
 end
 
 return Story
