@@ -33,7 +33,7 @@ return {
     cairnWarning = "Too strong for a beginner, that heap! Beat rams until you reach level %d, or dodge well.",
     cairnGrow = "Get out of the red light before it strikes. Rams make you stronger: come back at level %d.",
     cairnDodge = "Get out of the red light before it strikes: rolling is quickest. Then hit it while it rests.",
-    cairnBeaten = "Take what it left behind and show Odo: he knows what else there is to do. The stairs lead up to the ridge.",
+    cairnBeaten = "Show Odo what it left behind: he knows what else there is to do. The stairs lead up to the ridge.",
     cairnRests = "Well fought! The stairs lead up to the ridge.",
     parting = "Everyone faces the Old Cairn alone, with a squire at their side.",
     -- Where somebody has gone, by the places' numbers; 0 is out of the game.
