@@ -4,8 +4,8 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <content>
-/// Which of the other players in view are shown. Whoever comes is while there is room. Every so many frames the places are given
-/// anew, to the nearest.
+/// Which of the other players in view are shown. Whoever comes is while there is room, and who shares the hero's horse always.
+/// Every so many frames the places are given anew, to the nearest.
 /// </content>
 public sealed partial class DataMgr
 {
@@ -41,19 +41,27 @@ public sealed partial class DataMgr
         }
         for (int i = 0; i < mInHidePlayerList.Count; i++)
         {
-            mInHidePlayerList[i].isInHide = i >= free;
-            if (i < free)
-                mInViewPlayerList.Add(mInHidePlayerList[i].id);
+            EntityData player = mInHidePlayerList[i];
+            player.isInHide = i >= free && !SharesHerosHorse(player);
+            if (!player.isInHide)
+                mInViewPlayerList.Add(player.id);
         }
     }
+
+    /// <summary>The player sees his own hero there, whatever the limit.</summary>
+    private bool SharesHerosHorse(EntityData player) => heroData is { } hero && FindBearer(player) == FindBearer(hero);
+
+    /// <summary>Who rides along is where the rider is, and keeps his place for when he gets off.</summary>
+    private EntityData FindBearer(EntityData player) =>
+        player.isCarried && GetEntityData(player.coreProp.GetLongProp(PropDefine.driverId)) is { } rider ? rider : player;
 
     /// <summary>The nearer one comes first.</summary>
     public static int CompareDis(EntityData a, EntityData b) =>
         a.GetPosData().toHeroDis.CompareTo(b.GetPosData().toHeroDis);
 
-    private static float Rank(EntityData player, HeroData hero)
+    private float Rank(EntityData player, HeroData hero)
     {
-        float distance = player.GetPosData().GetDistance(hero.GetPosData());
+        float distance = FindBearer(player).GetPosData().GetDistance(FindBearer(hero).GetPosData());
         if (!player.isInHide)
             distance = Math.Max(distance - SHOWN, distance / 2);
         bool isClose = hero.IsTeamMember(player) || Time.ExactNow - player.foughtHero < FIGHT;
@@ -67,7 +75,7 @@ public sealed partial class DataMgr
         {
             if (GetEntityData(id) is not { } player)
                 continue;
-            if (player.isInView)
+            if (FindBearer(player).isInView)
                 mInHidePlayerList.Add(player);
             else
                 player.isInHide = true;

@@ -68,7 +68,7 @@ public sealed partial class DataMgr
         {
             case EntityType.Player:
                 isTeam = hero.IsTeamMember(data);
-                if (data.isInView && data.isInHide && !data.isLeaving)
+                if (data.isInHide && !data.isLeaving && FindBearer(data).isInView)
                     mInHidePlayerList.Add(data);
                 break;
             case EntityType.Bullet or EntityType.Pet or EntityType.Follow:

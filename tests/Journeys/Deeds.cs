@@ -196,6 +196,8 @@ internal sealed class Deeds
     public IEnumerable<int> SitBehind(Friend guest, Friend rider) =>
         Run(guest, $"require('play.riding').join({{ id = {rider.Hero} }})", 30);
 
+    public IEnumerable<int> GetOff(Friend friend) => Press(friend, Key.R, 30);
+
     /// <summary>To all; the server may not have answered yet.</summary>
     public IEnumerable<int> Write(Friend friend, string text) => One(
         Press(friend, Key.Enter, 1),

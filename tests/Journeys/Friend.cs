@@ -48,6 +48,9 @@ internal sealed class Friend : IDisposable
     public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] fighters) =>
         Tell<List<(long, Vector3, int, bool)>>(nameof(Seat.Look), fighters);
 
+    /// <inheritdoc cref="Seat.IsSeen"/>
+    public bool IsSeen(long id, long rider) => Tell<bool>(nameof(Seat.IsSeen), id, rider);
+
     /// <inheritdoc cref="Seat.See"/>
     public (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) See(long id) =>
         Tell<(Vector3, Vector3, Dictionary<string, string>)>(nameof(Seat.See), id);

@@ -85,6 +85,31 @@ public sealed class FriendsJourney : IDisposable
                 mWrong.Add($"She {what}. {difference}.");
     }
 
+    /// <summary>The first time her figure for the horse has to be loaded.</summary>
+    [Fact]
+    public void Who_gets_on_behind_a_friend_and_off_again_is_seen_in_every_frame()
+    {
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2), mira = mFriends.Invite("Mira");
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(mira, mMeadow + new Vector3(-3, 0, 6));
+        mFriends.Put(wren, mMeadow);
+        mFriends.Put(anna, mMeadow + 2 * Vector3.UnitX);
+        var deeds = new Deeds(mFriends);
+        deeds.Do(deeds.Mount(wren));
+        string deed = "";
+        mFriends.EachFrame = () => mWrong.AddRange(mFriends.All
+            .Where(friend => !friend.IsSeen(anna.Hero, wren.Hero))
+            .Select(friend => $"{friend.Name} doesn't see who {deed}."));
+        for (int i = 0; i < 2; i++)
+        {
+            deed = "gets on";
+            deeds.Do(deeds.SitBehind(anna, wren));
+            deed = "gets off";
+            deeds.Do(deeds.GetOff(anna));
+        }
+        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+    }
+
     /// <summary>All that has happened meanwhile comes at once, and is over by now.</summary>
     [Fact]
     public void Who_got_no_frames_for_a_while_finds_the_others_where_they_are()

@@ -13,6 +13,9 @@ namespace Kestrun.Journeys;
 /// </summary>
 public sealed class Seat : IDisposable
 {
+    /// <summary>Metres from one's middle within which one is hidden in him.</summary>
+    private const float BODY = 0.5f;
+
     private readonly Host mHost;
     private readonly List<string> mErrors = [];
     private int mAnswered;
@@ -107,6 +110,14 @@ public sealed class Seat : IDisposable
                 Scene.GetObjectById<FightEntity>(id) is { } being && WindowHelper.IsInScreen(being.position))
                 seen.Add((id, being.position, being.GetCurState(), being.isActive));
         return seen;
+    }
+
+    /// <summary>Somebody is seen on foot beside another one, or behind him on his horse, but not as both.</summary>
+    public bool IsSeen(long id, long rider)
+    {
+        PlayerEntity being = Scene.GetObjectById<PlayerEntity>(id)!, other = Scene.GetObjectById<PlayerEntity>(rider)!;
+        bool sits = CommonHelper.FindChild(other.transform, "passenger_archer").OrNull() is not null;
+        return being.isActive ? !sits && Vector3.Distance(being.position, other.position) > BODY : sits;
     }
 
     /// <summary>Somebody as this client has him.</summary>

@@ -14,4 +14,6 @@ public interface IPlayerModel : IModel, IWearer
     void DeleteMoreMountModel();
     /// <summary>Who sits there, to be dressed; null for nobody.</summary>
     IWearer? GetPassenger(int index);
+    /// <summary>Somebody is to sit there who can't be seen yet.</summary>
+    bool IsAwaited(int index);
 }

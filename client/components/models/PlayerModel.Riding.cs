@@ -41,6 +41,7 @@ public sealed partial class PlayerModel
     }
 
     public IWearer? GetPassenger(int index) => mPassengers.GetValueOrDefault(index)?.Costume;
+    public bool IsAwaited(int index) => mPassengers.GetValueOrDefault(index) is { } passenger && passenger.Thing == null;
 
     public void DeleteMoreMountModel()
     {

@@ -14,6 +14,8 @@ public partial class PlayerEntity
     private ModelConfig? mRideModelConfig;
     /// <summary>He is to mount as soon as he stands or walks again.</summary>
     private bool mMountsLater;
+    /// <summary>He is about to ride along, and still seen on his feet.</summary>
+    private bool mIsGettingOn;
     /// <summary>What those wear who ride along, by their seats.</summary>
     private readonly Dictionary<int, Wardrobe> mGuests = [];
 
@@ -151,6 +153,7 @@ public partial class PlayerEntity
                     if (mPlayerModel.GetPassenger(i - 1) is { } guest)
                         mGuests[i - 1] = new(guest);
                 }
+            TakeOn();
         }
         OnEquipEffectChange();
     }
@@ -163,8 +166,37 @@ public partial class PlayerEntity
                 clothes.Update(guest.outlook);
     }
 
-    /// <summary>Somebody else shows him then. All else that hides him goes on.</summary>
-    protected void HidePassenger() => mPlayerData.SetCarried(IsPassenger);
+    /// <summary>Somebody else shows him then, who may need a while for it. All else that hides him goes on.</summary>
+    protected void HidePassenger()
+    {
+        mIsGettingOn = IsPassenger && isActive;
+        mPlayerData.SetCarried(IsPassenger && !isActive);
+    }
+
+    /// <summary>Whoever is seen on his horse by now isn't beside it any more.</summary>
+    private void TakeOn()
+    {
+        foreach (int seat in mGuests.Keys)
+            if (scene.FindGuest(id, seat + FIRST_PASSENGER) is { } guest)
+                scene.GetObjectById<PlayerEntity>(guest.id)?.GetOn();
+    }
+
+    /// <summary>He is seen where he stood until he is on horseback.</summary>
+    private void GetOn()
+    {
+        if (!mIsGettingOn || IsAwaitedOnHorseback())
+            return;
+        mIsGettingOn = false;
+        mPlayerData.SetCarried(true);
+    }
+
+    private bool IsAwaitedOnHorseback()
+    {
+        PropData props = mPlayerData.coreProp;
+        int seat = props.GetIntProp(PropDefine.passengerId, false) - FIRST_PASSENGER;
+        return scene.GetObjectById<PlayerEntity>(props.GetLongProp(PropDefine.driverId)) is { isActive: true } rider &&
+            rider.mPlayerModel.IsAwaited(seat);
+    }
 
     /// <returns>What the server says of each rider, nobody if that can't be read.</returns>
     protected List<string> GetRiders()

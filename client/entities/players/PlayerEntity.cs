@@ -87,6 +87,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     {
         FeelWhatComes();
         DressGuests();
+        GetOn();
         base.Loop();
         KeepTime();
         TweenLoop(mJumpCurveTween);
@@ -104,7 +105,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         mJumpCfg = null;
         mJumpPart = 0;
         mRideModelConfig = null;
-        mMountsLater = false;
+        mMountsLater = mIsGettingOn = false;
         mGuests.Clear();
     }
 
@@ -135,6 +136,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     {
         mPlayerData.modelData.modelId = mPlayerData.outlook.curModel;
         mPlayerData.modelData.DirtyData();
+        TakeOn();
         if (IsFaded)
             Trigger(SpecialEffect.Fade, id, true);
     }

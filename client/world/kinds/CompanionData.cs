@@ -22,7 +22,7 @@ public static class Companion
         if (companion.scene.GetEntityData(companion.belongID) is not FightData master)
             return null;
         companion.isInHide =
-            master.coreData.etype != EntityType.Hero && (!companion.isCanShow || master.isInHide);
+            master.coreData.etype != EntityType.Hero && (!companion.isCanShow || master.isInHide || master.isCarried);
         return companion.isInHide ? null : master;
     }
 }

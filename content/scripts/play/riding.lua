@@ -91,7 +91,7 @@ end)
 -- Whether he sits behind somebody, or did until a moment ago.
 function riding.wasBehind(being) return being == rider and Engine.Time.RealNow < sat + PARTING end
 
--- Each frame: a guest is where the horse is.
+-- Each frame: a guest is where the horse is, once he is seen on it and no longer beside it.
 function riding.step()
     local own = beings.hero()
     if not own then return end
@@ -102,7 +102,9 @@ function riding.step()
     end
     if not isBehind then return end
     rider, sat = beings.all[own.driverId], Engine.Time.RealNow
-    if rider and beings.distance(own, rider) > 0 then wrapper.RolePosition(own.id, rider.x, rider.y, rider.z) end
+    if rider and own.hideState and beings.distance(own, rider) > 0 then
+        wrapper.RolePosition(own.id, rider.x, rider.y, rider.z)
+    end
 end
 
 return riding

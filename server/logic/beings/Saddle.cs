@@ -120,13 +120,16 @@ internal sealed class Saddle(Hero hero)
 
     private void Tell() => hero.TellAttributes(Describe);
 
-    /// <summary>To the left, as far as there is ground.</summary>
+    /// <summary>To the left, or else to the right: before the horse he couldn't be seen from behind it.</summary>
     private void GetDown(Hero rider)
     {
         if (hero.Place is not { } place)
             return;
         var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
-        StandAt(place, place.Ground.Walk(rider.Position, rider.Position + left * BESIDE));
+        Vector3 spot = place.Ground.Walk(rider.Position, rider.Position + left * BESIDE);
+        if (!Room.IsFree(hero, place, spot))
+            spot = place.Ground.Walk(rider.Position, rider.Position - left * BESIDE);
+        StandAt(place, spot);
     }
 
     /// <summary>Or beside who stands there.</summary>

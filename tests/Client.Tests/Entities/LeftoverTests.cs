@@ -200,6 +200,7 @@ public sealed class LeftoverTests : FightTest
         Props.SetProp(PropDefine.teamId, 5L);
         DataOf(other).coreProp.SetProp(PropDefine.passengerId, 2);
         DataOf(other).coreProp.SetProp(PropDefine.driverId, HERO);
+        Step();
         Assert.False(other.isActive);
         // They look away for a moment.
         DataOf(other).isInHide = true;

@@ -47,6 +47,24 @@ public sealed class RideTests : ValleyTest
         Assert.Equal(1, Last(dov, wren)["rideId"]!.AsInt());
     }
 
+    /// <summary>Before the horse it would hide him from his own player.</summary>
+    [Fact]
+    public void Who_gets_off_stands_on_the_side_that_has_room()
+    {
+        (Listener wren, Listener anna, Listener dov) = (Rider("Wren"), Enter("Anna"), Enter("Dov"));
+        (Hero rider, Hero guest) = (wren.Hero!, anna.Hero!);
+        dov.Hero!.Position += new Vector3(0, 0, 8);
+        var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
+        foreach (int side in (int[])[1, -1])
+        {
+            SitBehind(anna, wren);
+            Ask(anna, "ride", ("isRiding", false));
+            Assert.InRange(Vector3.Dot(guest.Position - rider.Position, side * left), 1, 1.5f);
+            // Somebody is in the way the next time.
+            dov.Hero.Position = rider.Position + left * 1.2f;
+        }
+    }
+
     [Theory]
     [InlineData("too far away")]
     [InlineData("on foot")]

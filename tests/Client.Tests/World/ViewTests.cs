@@ -73,6 +73,23 @@ public sealed class ViewTests : CastTest
         Assert.Equal([.. Enumerable.Range(11, 7), FRIEND], Shown());
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_shares_the_heros_horse_is_shown_whatever_the_limit(bool isHeroGuest)
+    {
+        PlayerData friend = EnterPlayer(10);
+        EnterPlayer(11);
+        Limit(0);
+        Check();
+        Assert.Empty(Shown());
+        PlayerData guest = isHeroGuest ? mHero : friend, rider = isHeroGuest ? friend : mHero;
+        guest.coreProp.SetProp(PropDefine.driverId, rider.id);
+        guest.SetCarried(true);
+        Check();
+        Assert.Equal([10], Shown());
+    }
+
     [Fact]
     public void Nobody_flickers_in_a_crowd_that_walks_about()
     {
