@@ -7,8 +7,7 @@ using Kestrun.Game;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// A player in a fight, by keys. He strikes, and as well as he can he leaves the places where the ground glows red and the way of a
-/// ram that draws breath.
+/// A player in a fight, by keys. He strikes, and as well as he can he leaves the places where the ground glows red.
 /// </summary>
 /// <param name="skills">The keys that he presses, one after another.</param>
 /// <param name="heeds">Which part of what is told ahead he takes heed of.</param>
@@ -17,8 +16,6 @@ internal sealed class Duelist(Key[] skills, float heeds = 0, bool rolls = false,
 {
     /// <summary>Frames until he has seen a warning, and between two presses of a key.</summary>
     private const int NOTICE = 14, PRESS = 8;
-    /// <summary>Metres from a ram within which it can reach him.</summary>
-    private const float NEAR = 3;
 
     /// <summary>What glows on the ground, and whether it reaches somewhere: metres to its side and ahead.</summary>
     private static readonly (string Name, Func<Vector2, bool> Reaches)[] mWarnings =
@@ -26,6 +23,9 @@ internal sealed class Duelist(Key[] skills, float heeds = 0, bool rolls = false,
         ("warning_place", place => place.Length() < 2.8f),
         ("warning_lane", place => Math.Abs(place.X) < 2 && place.Y is > 0 and < 12),
         ("warning_around", place => place.Length() < 5.2f),
+        ("warning_ram", place => Math.Abs(place.X) < 1.2f && place.Y is > -0.5f and < 2.6f),
+        ("warning_gust", place => Math.Abs(place.X) < 1.2f && place.Y is > 0 and < 11),
+        ("warning_gust_on", place => Math.Abs(place.X) < 1.2f && place.Y is > 0 and < 11),
     ];
 
     private readonly Random mDice = new(seed);
@@ -81,12 +81,7 @@ internal sealed class Duelist(Key[] skills, float heeds = 0, bool rolls = false,
             if (SceneObject.Find("EffectContainer/" + name).OrNull() is { ActiveInHierarchy: true } light)
                 return (Flat(light.Transform.Position), Direction(light.Transform.Forward), reaches);
         }
-        // A ram's way is as wide as itself.
-        return Hands.Around<MonsterData>().Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
-            .Where(beast => beast is not null && beast.IsStateOn(State.SKILL) && Vector3.Distance(beast.position, Hero.position) < NEAR)
-            .Select(beast => ((Vector2, Vector2, Func<Vector2, bool>)?)
-                (Flat(beast!.position), Direction(beast.forward), place => Math.Abs(place.X) < 1 && place.Y is > -1 and < 2.4f))
-            .FirstOrDefault();
+        return null;
     }
 
     /// <summary>The shortest one, within the chamber where the Old Cairn lives.</summary>

@@ -79,6 +79,15 @@ def large():
     for part, strength in ((s.ring(0.95, 0.025), 1), (s.ring(0.645, 0.008), 0.8), (s.cover(teeth), 0.6)):
         cover = np.maximum(cover, part * strength)
     s.save("warning", cover * s.cover(s.far - 0.975))
+    # The same for a way as broad as a beast, which goes along it: in place of teeth two arrows.
+    s = Sheet(128)
+    across, along = np.abs(s.x) - 0.42, np.abs(s.y) - 0.65
+    edge = np.hypot(np.maximum(across, 0), np.maximum(along, 0)) + np.minimum(np.maximum(across, along), 0) - 0.3
+    cover = 0.2 + 0.2 * np.clip(1 + edge / 0.72, 0, 1) ** 3
+    for tip in (0.08, 0.72):
+        arrow = np.maximum(np.abs(np.abs(s.x) * 0.8 + s.y - tip + 0.11) - 0.11, np.abs(s.x) - 0.5)
+        cover = np.maximum(cover, 0.6 * s.cover(arrow))
+    s.save("warning_way", np.maximum(cover, s.cover(np.abs(edge + 0.045) - 0.035)) * s.cover(edge))
 
 
 if __name__ == "__main__":

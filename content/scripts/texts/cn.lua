@@ -156,7 +156,7 @@ return {
         strike = { mouse = "left", text = "点击苔羊攻击，按住连续攻击", touch = "点按苔羊攻击，按住连续攻击" },
         talk = { "E", text = "去找奥多聊聊，他会借马给你" },
         stone = { "E", text = "摸摸系着红带的石柱，它会借你一种力量" },
-        roll = { "空格", text = "翻滚，躲开红圈" },
+        roll = { "空格", text = "翻滚，躲开红光" },
     },
 
     quest = {

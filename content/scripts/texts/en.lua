@@ -166,7 +166,7 @@ return {
         strike = { mouse = "left", text = "Click a mossram, hold to strike on", touch = "Tap a mossram, hold to strike on" },
         talk = { "E", text = "Odo lends horses: go and talk to him" },
         stone = { "E", text = "Touch the stone to borrow its power" },
-        roll = { "Space", text = "Roll out of red circles" },
+        roll = { "Space", text = "Roll out of red light" },
     },
 
     -- What is worth doing next, in the place of the first steps; where it says a level, that is the Old Cairn's match.

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
 using static Kestrun.Data.PushMgr;
@@ -18,15 +19,15 @@ internal static class Blows
         hitter.Features.UseSkill(skill);
         Show(hitter, skill, [target.Id]);
         CheckBoxStruct[] boxes = skill.BoxesOf(0);
+        HashSet<Fighter> met = [];
         for (int i = 0; i < boxes.Length; i++)
         {
             (CheckBoxStruct box, int step) = (boxes[i], i + 1);
             if (box.hurtRate > 0)
-                Later(box.time, () => Strike(hitter, skill, step, 0,
-                    hitter.Place!.Beings.OfType<Fighter>().Where(other => Skill.IsIn(box, hitter, other.Position))));
+                Later(box.time, () => Meet(hitter, skill, step, 0, met, place => Skill.IsIn(box, hitter, place)));
         }
         foreach (BulletStruct bullet in skill.Bullets)
-            Later(bullet.time, () => Shoot(hitter, skill, bullet.bulletId, target));
+            Later(bullet.time, () => Shoot(hitter, skill, bullet.bulletId));
 
         // Who dies or can't move any more strikes nobody.
         void Later(float seconds, Action happens) => hitter.World.Schedule.After(seconds, () =>
@@ -58,7 +59,7 @@ internal static class Blows
     public static void Strike(Fighter hitter, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
     {
         (Fighter Target, int Damage)[] hurts = [.. found
-            .Where(other => other.IsTarget && hitter.IsFoe(other))
+            .Where(other => CanStrike(hitter, other))
             .OrderBy(other => hitter.DistanceTo(other.Position))
             .Take(skill.MostTargets)
             .Select(other => (other, (int)(other.DrawDamage() * hitter.Strength)))];
@@ -107,14 +108,34 @@ internal static class Blows
         target.Suffer(hitter, damage);
     }
 
-    /// <summary>An arrow finds its target wherever that goes.</summary>
-    private static void Shoot(Fighter hitter, Skill skill, int bullet, Fighter target)
+    /// <summary>An arrow or a gust flies straight ahead, and meets whoever stands in its way when it comes there.</summary>
+    private static void Shoot(Fighter hitter, Skill skill, int bullet)
     {
+        (Vector3 start, Vector3 ahead) = (hitter.Position, hitter.Forward);
         CheckBoxStruct[] boxes = skill.BoxesOf(bullet);
-        float part = Math.Min(1, hitter.DistanceTo(target.Position) / skill.Reach);
-        int step = 1 + (int)(part * (boxes.Length - 1));
-        hitter.World.Schedule.After(boxes[step - 1].time, () => Strike(hitter, skill, step, bullet, [target]));
+        HashSet<Fighter> met = [];
+        for (int i = 0; i < boxes.Length; i++)
+        {
+            int step = i + 1;
+            hitter.World.Schedule.After(boxes[i].time, () =>
+            {
+                if (met.Count == 0 || !Skill.EndsWithBlow(bullet))
+                    Meet(hitter, skill, step, bullet, met, place => skill.IsInWay(bullet, step, start, ahead, place));
+            });
+        }
     }
+
+    /// <summary>One of a skill's boxes looks for those whom it strikes.</summary>
+    /// <param name="met">Whom the others have found.</param>
+    private static void Meet(Fighter hitter, Skill skill, int step, int bullet, HashSet<Fighter> met, Func<Vector3, bool> isThere)
+    {
+        Fighter[] found = [.. (hitter.Place?.Beings ?? []).OfType<Fighter>().Where(other => CanStrike(hitter, other) &&
+            isThere(other.Position) && !(skill.MeetsOnce(bullet) && met.Contains(other)))];
+        met.UnionWith(found);
+        Strike(hitter, skill, step, bullet, found);
+    }
+
+    private static bool CanStrike(Fighter hitter, Fighter other) => other.IsTarget && hitter.IsFoe(other);
 
     private static SpObject Describe(Fighter target, int damage)
     {

@@ -63,10 +63,35 @@ internal sealed class Skill
     /// <summary>Whether somebody stands in a box before who strikes.</summary>
     public static bool IsIn(CheckBoxStruct box, Being hitter, Vector3 place)
     {
-        Vector3 way = place - hitter.Position, ahead = hitter.Forward;
-        float forward = way.X * ahead.X + way.Z * ahead.Z, aside = way.X * ahead.Z - way.Z * ahead.X;
+        (float aside, float forward) = Measure(hitter.Position, hitter.Forward, place);
         return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY &&
             Math.Abs(forward - box.hitBoxCenter[2]) <= box.hitBoxSize[2] / 2 + BODY;
+    }
+
+    /// <summary>Whether somebody stands where a bullet flies along while it looks by one of its boxes.</summary>
+    /// <param name="step">The number of the box, from 1. Together they look all along the skill's reach.</param>
+    /// <param name="start">Where it was shot, and the direction.</param>
+    public bool IsInWay(int bullet, int step, Vector3 start, Vector3 ahead, Vector3 place)
+    {
+        CheckBoxStruct[] boxes = BoxesOf(bullet);
+        float stride = Reach / Math.Max(1, boxes.Length - 1);
+        (float aside, float forward) = Measure(start, ahead, place);
+        return Math.Abs(aside) <= boxes[step - 1].hitBoxSize![0] / 2 + BODY &&
+            Math.Abs(forward - (step - 0.5f) * stride) <= stride / 2 + BODY;
+    }
+
+    /// <summary>Whether it strikes nobody twice, however many of its boxes find him.</summary>
+    /// <param name="bullet">0 for the motion.</param>
+    public bool MeetsOnce(int bullet) => bullet == 0 ? mMotion.isCheckOneTime : FindBullet(bullet)?.isCheckOneTime == true;
+
+    /// <summary>Whether a bullet is gone once it has met somebody.</summary>
+    public static bool EndsWithBlow(int bullet) => FindBullet(bullet)?.isRemoveOnHitTarget == true;
+
+    /// <summary>Metres to the side and ahead.</summary>
+    private static (float Aside, float Forward) Measure(Vector3 start, Vector3 ahead, Vector3 place)
+    {
+        Vector3 way = place - start;
+        return (way.X * ahead.Z - way.Z * ahead.X, way.X * ahead.X + way.Z * ahead.Z);
     }
 
     private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);

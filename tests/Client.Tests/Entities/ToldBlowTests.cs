@@ -1,14 +1,16 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>The Old Cairn's blows, whose places glow red before.</summary>
+/// <summary>Blows whose places glow red before.</summary>
 public sealed class ToldBlowTests : FightTest
 {
     private const int OLD_CAIRN = 23;
-    private const int ROCKFALL = 303, WINTER_RING = 305;
+    private const int WINDLING = 22;
+    private const int BUTT = 301, GUST = 302, ROCKFALL = 303, WINTER_RING = 305;
     /// <summary>No blow meets more at once.</summary>
     private const int COMPANY = 5;
     /// <summary>So much that nobody dodges by chance.</summary>
@@ -44,6 +46,55 @@ public sealed class ToldBlowTests : FightTest
                 Pass(12);
             }
         }
+    }
+
+    /// <param name="aside">Metres from the middle of the red way to its side.</param>
+    /// <param name="ahead">Metres from the beast to the end of it.</param>
+    [Theory]
+    [InlineData(MOSSRAM, BUTT, 0.86f, 2.2f)]
+    [InlineData(WINDLING, GUST, 0.95f, 10.3f)]
+    public void Wherever_a_beast_looks_it_meets_who_stands_in_the_red_way_before_it_and_nobody_else(
+        int kind, int skill, float aside, float ahead)
+    {
+        const float INSIDE = 0.85f, OUTSIDE = 0.7f;
+        var beast = Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = kind }, default);
+        Until(() => beast.IsStateOn(State.STAND), "its peace");
+        PlayerEntity player = EnterPlayer(DANCER, new(0, 0, 4));
+        (float Aside, float Ahead, bool IsHit)[] places =
+        [
+            (0, ahead * INSIDE, true), (aside * INSIDE, ahead / 2, true), (-aside * INSIDE, ahead / 2, true),
+            (0, ahead + OUTSIDE, false), (aside + OUTSIDE, ahead / 2, false), (-aside - OUTSIDE, ahead / 2, false), (0, -1, false),
+        ];
+        foreach (int turn in (int[])[0, 20, 45])
+        {
+            foreach (var place in places)
+            {
+                beast.FaceToDirection(Along(turn));
+                Begin(beast, skill);
+                GiveLife(FighterOf(player), LONG_LIFE);
+                player.position = beast.position + beast.forward * place.Ahead + Along(turn + 90) * place.Aside;
+                Pass(SkillRow(skill).skillCD + 0.1f);
+                Assert.Equal((turn, place), (turn, place with { IsHit = LifeOf(player) < LONG_LIFE }));
+            }
+        }
+    }
+
+    [Fact]
+    public void The_red_way_is_gone_when_somebody_throws_the_ram_out_of_its_blow()
+    {
+        const int UPDRAFT = 104;
+        bool IsTold() => SceneObject.Find("EffectContainer/warning_ram").OrNull()?.ActiveInHierarchy == true;
+        MonsterEntity ram = EnterRam(new(0, 0, 3));
+        PlayerEntity player = EnterPlayer(DANCER, new(0, 0, 5));
+        Begin(player, UPDRAFT);
+        Begin(ram, BUTT);
+        Until(IsTold, "the warning");
+        Until(() => !ram.IsStateOn(State.SKILL), "its flight");
+        Step(2);
+        Assert.False(IsTold());
+        Assert.True(ram.IsStateOn(State.FLOAT));
+        Pass(1);
+        Assert.Equal(LIFE, LifeOf(player));
     }
 
     private static Vector3 Along(float degrees)

@@ -34,6 +34,8 @@ public sealed class BeastTests : ValleyTest
 
         Until(() => wren.Hero!.Life < wren.Hero.MostLife);
         Assert.Contains(wren.All("EntitySkillNew"), told => told["eid"]!.AsLong() == ram.Id);
+        Pass(0.2);
+        Assert.Single(wren.All("EntityDamage"), told => told["eid"]!.AsLong() == ram.Id && told["exprId"] is not null);
         while (!ram.IsDead)
         {
             Strike(wren, ram);

@@ -130,6 +130,20 @@ public sealed class WindlingTests : ValleyTest
         Assert.False(windling.IsAtPeace);
     }
 
+    [Fact]
+    public void A_gust_meets_who_stands_in_its_way_and_not_who_has_left_that()
+    {
+        Beast windling = Find<Beast>(beast => beast.Number == WINDLING);
+        Listener wren = Enter("Wren", place: windling.Position + new Vector3(-3, 0, 0)), anna = Enter("Anna");
+        windling.Suffer(wren.Hero!, 1);
+        Until(() => wren.All("EntitySkillNew").Any(told => told["eid"]!.AsLong() == windling.Id));
+        Vector3 ahead = windling.Forward;
+        wren.Hero!.Position += 1.6f * new Vector3(ahead.Z, 0, -ahead.X);
+        anna.Hero!.Position = windling.Position + 5 * ahead;
+        Until(() => anna.All("EntityFly").Any(), 2);
+        Assert.Equal(wren.Hero.MostLife, wren.Hero.Life);
+    }
+
     /// <summary>As it happens to whoever has little life: a blow costs him nothing.</summary>
     [Fact]
     public void Who_dodges_what_a_windling_sends_is_not_thrown()
