@@ -134,6 +134,7 @@ return {
     odoAsk = "前面是什么地方？",
     odoTells = "一道山脊，风筝能带你飞上去。石冢下面还有个会低声哼唱的空洞：新手可打不过那里的守护者，但谁能打败它，就不会空手而归。",
     odoAdvises = "你已经亲眼见过了！石头还会重新聚拢，每胜一次，你就更强一分。变过苔羊吗？多摸几次系着红带的石柱吧。",
+    odoBows = "对你来说？没有什么是你赢不了的。多关照刚来的人，也别忘了常去摸摸系着红带的石柱。",
     odoBye = "一路顺风！",
 
     -- The skills of heroes, by their rows: what each is called, what it does and when it helps.

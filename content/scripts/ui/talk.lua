@@ -3,6 +3,7 @@ local beings = require("beings")
 local camera = require("play.camera")
 local events = require("events")
 local keys = require("keys")
+local levels = require("levels")
 local looks = require("looks")
 local press = require("play.press")
 local quest = require("play.quest")
@@ -25,6 +26,8 @@ local READING = 1
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
 
+local function isMaster() return beings.hero().level >= levels.LAST end
+
 -- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
 -- server for something, and is left out once the hero has it, or has asked. Of what has happened since, "news" has the texts that take
 -- the usual one's place: the first one that is true, which may be somebody's name for the text, and what follows the talk.
@@ -40,7 +43,7 @@ local LINES = {
         { riding.hasHorse, "odoReminds" },
     }, questions = {
         { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
-        { text = "odoAsk", answer = { text = "odoTells", news = { { looks.hasTrophy, "odoAdvises" } } } },
+        { text = "odoAsk", answer = { text = "odoTells", news = { { isMaster, "odoBows" }, { looks.hasTrophy, "odoAdvises" } } } },
     } },
 }
 
