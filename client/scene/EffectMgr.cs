@@ -90,14 +90,14 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
     }
 
     /// <param name="tagId">By which it can be removed together with others.</param>
-    /// <param name="useCache">One of the same kind that still plays comes here instead of a new one.</param>
+    /// <param name="useCache">One of the same kind and tag that still plays comes here instead of a new one.</param>
     /// <param name="isLoadLater">Wait for a template that is late instead of giving up.</param>
     public BaseEffect? PlaySceneEffect(
         int effectId, float x, float y, float z, int tagId, bool useCache, bool isLoadLater)
     {
         if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId) is not { } row ||
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId) is not { modelPath: { } path } ||
-            mEffectCom.AddEffect(path, row, useCache, isLoadLater, false) is not { } effect)
+            mEffectCom.AddEffect(path, row, useCache, isLoadLater, false, tagId) is not { } effect)
             return null;
         effect.SetSceneEffectTagID(tagId);
         effect.SetBindRole(row.bindRoleType != EffectBindRoleType.None);

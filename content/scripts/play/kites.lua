@@ -1,6 +1,7 @@
 -- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
 local beings = require("beings")
 local data = require("data")
+local effects = require("effects")
 local hint = require("ui.hint")
 local messages = require("messages")
 local press = require("play.press")
@@ -56,7 +57,7 @@ local function findWay(own)
     return all[0]
 end
 
-local function blow(thing) wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, thing.z, UPDRAFT, true) end
+local function blow(thing) effects.play(UPDRAFT, thing.x, thing.y, thing.z) end
 
 -- False when it isn't one. The client tells the server.
 function kites.take(thing)

@@ -5,6 +5,7 @@ local beings = require("beings")
 local clicks = require("clicks")
 local curtain = require("ui.curtain")
 local data = require("data")
+local effects = require("effects")
 local events = require("events")
 local gear = require("gear")
 local hint = require("ui.hint")
@@ -94,7 +95,7 @@ server.listen("Got", function(got)
     if life > 0 then numbers.heal(beings.heroId, life) end
     local taken = bending.whom()
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
-    if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
+    if taken and taken.kind == beings.PLANT then effects.play(PETALS, taken.x, taken.y, taken.z) end
     sounds.play("picked")
 end)
 
@@ -105,7 +106,7 @@ events.listen(events.BEING_CAME, function(id)
         places[id] = { x = thing.x, y = thing.y, z = thing.z, isPlant = thing.kind == beings.PLANT }
     end
     if thing.kind == beings.DROP and things.isFree(thing) then
-        places[id].glints = wrapper.AddEffectToScene(GLINTS, thing.x, thing.y, thing.z, GLINTS, true)
+        places[id].glints = effects.play(GLINTS, thing.x, thing.y, thing.z)
     end
 end)
 events.listen(events.BEING_WENT, function(id)
@@ -115,7 +116,7 @@ events.listen(events.BEING_WENT, function(id)
     for _, being in pairs(thing and beings.all or {}) do
         if being.kind == beings.PLAYER and being.state == beings.BENDS and beings.distance(being, thing) < WITHIN then
             wrapper.AddEffectToEntity(being.id, thing.isPlant and REFRESHED or PICKED, ORIGIN)
-            if thing.isPlant then wrapper.AddEffectToScene(PETALS, thing.x, thing.y, thing.z, PETALS, true) end
+            if thing.isPlant then effects.play(PETALS, thing.x, thing.y, thing.z) end
         end
     end
 end)

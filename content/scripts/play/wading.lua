@@ -1,16 +1,16 @@
 -- The stream on the valley's ridge is shallow: whoever runs through it splashes, and nobody sits down in it.
 local beings = require("beings")
+local effects = require("effects")
 local place = require("place")
 local routines = require("routines")
 
-local wrapper = Kestrun.KxLuaWrapper
 -- Its middle, from where it wells up to where it falls, as the valley's art has it, and how far from there it is wet, in metres.
 local STREAM = { { 22, -9.7 }, { 20.4, -10.5 }, { 18.2, -10.3 }, { 16.2, -11.2 }, { 14.8, -11.9 }, { 13.8, -12.2 }, { 12.4, -12.2 } }
 local WIDE = 0.75
 -- Metres: what lies lower is below the ridge.
 local LOWEST = 2
--- The effect, by which number it can be ended, and seconds from one step to the next.
-local SPLASH, TAG, STEP = 52, 0, 0.3
+-- The effect, and seconds from one step to the next.
+local SPLASH, STEP = 52, 0.3
 local PEOPLE = { [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true }
 
 local wading = {}
@@ -34,7 +34,7 @@ routines.start(function()
         for _, being in pairs(beings.all) do
             if PEOPLE[being.kind] and being.state == beings.RUNS then
                 beings.locate(being)
-                if wading.isWet(being) then wrapper.AddEffectToScene(SPLASH, being.x, being.y, being.z, TAG, true) end
+                if wading.isWet(being) then effects.play(SPLASH, being.x, being.y, being.z) end
             end
         end
     end

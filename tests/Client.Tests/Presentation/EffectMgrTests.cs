@@ -43,6 +43,15 @@ public sealed class EffectMgrTests : StageTest
     }
 
     [Fact]
+    public void An_effect_that_plays_goes_to_another_place_only_with_its_own_tag()
+    {
+        long one = Scene.PlaySceneEffect(BLOW, new(1, 2, 3), 7, true, false);
+        long other = Scene.PlaySceneEffect(BLOW, new(4, 5, 6), 8, true, false);
+        Assert.NotEqual(one, other);
+        Assert.Equal(other, Scene.PlaySceneEffect(BLOW, new(7, 8, 9), 8, true, false));
+    }
+
+    [Fact]
     public void One_marker_shows_where_the_ground_was_tapped()
     {
         Tap(1);
