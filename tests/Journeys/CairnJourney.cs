@@ -165,7 +165,8 @@ public sealed class CairnJourney : GameJourney
     [Fact]
     public void The_squire_does_not_stand_before_the_hero()
     {
-        const int LONG = 100, GOING = 25;
+        // She may have to leave a red light at the same time.
+        const int LONG = 100, GOING = 45;
         GlobalConstant.IS_NETWORK = false;
         Start();
         EnterFromLogin();

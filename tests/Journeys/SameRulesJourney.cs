@@ -115,7 +115,7 @@ public sealed class SameRulesJourney : GameJourney
             (nearest, sum) = (Math.Min(near, nearest), sum + near);
         }
         Assert.True(nearest > 0.6f, $"A ram comes as near as {nearest} m.");
-        Note("metres from him by which rams pass", sum / TIMES, 0.3f);
+        Note("metres from him by which rams pass", sum / TIMES, 0.5f);
         Stand(hero, home);
 
         static bool IsStrolling(MonsterEntity beast) => beast.IsStateOn(State.RUN) &&

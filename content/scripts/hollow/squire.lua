@@ -30,8 +30,8 @@ local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
 local NEAR, CLOSE, PAUSE = 0.8, 0.9, 2.4
 -- Seconds until she has seen where a blow will land. Metres from there to where she is safe, between the places that she thinks of,
--- and to the farthest one, and in how many directions she looks.
-local NOTICE, SAFE, STRIDE, FAR, WAYS = 0.35, 0.6, 0.6, 9, 12
+-- to the farthest one, and by which another is hardly farther, and in how many directions she looks.
+local NOTICE, SAFE, STRIDE, FAR, HARDLY, WAYS = 0.35, 0.6, 0.6, 9, 1.2, 12
 -- Degrees a second by which she turns to whom she tells something.
 local TURN = 300
 -- Seconds until she gets up again.
@@ -125,27 +125,32 @@ local function clear(being, hero, foe)
     if being.state == beings.RUNS and being.way and isClear(being.way, hero) then return true end
     if now() < looks then return false end
     looks = now() + LOOK
-    local place = room.before(being, foe, beings.distance(being, foe), function(place) return isClear(place, hero) end)
-    if not isClear(place, hero) then return false end
-    go(being, place)
+    local function isOpen(place) return isClear(place, hero) and not blows.reach(place, 0) end
+    local place = room.before(being, foe, beings.distance(being, foe), isOpen)
+    if not isOpen(place) then return false end
+    lead.walk(being, place)
     return true
 end
 
--- The nearest place that the blow doesn't reach, and to which a way leads.
-local function findRefuge(being)
+-- The nearest place that the blow doesn't reach, and to which a way leads; one where she is in nobody's way if that is hardly farther.
+local function findRefuge(being, hero)
+    local nearest, far
     for away = STRIDE, FAR, STRIDE do
+        if nearest and away > far + HARDLY then break end
         for way = 0, WAYS - 1 do
             local angle = way * 2 * math.pi / WAYS
             local place = { x = being.x + math.sin(angle) * away, y = being.y, z = being.z + math.cos(angle) * away }
             if not blows.reach(place, SAFE) and room.isFree(being, place) and ways.areNear(ways.find(being, place), place, NEXT) then
-                return place
+                if isClear(place, hero) then return place end
+                nearest, far = nearest or place, far or away
             end
         end
     end
+    return nearest
 end
 
 -- Whether she is busy with leaving a place where she would be struck, or has stopped on her way there. She has to see that first.
-local function heed(being)
+local function heed(being, hero)
     local isOnWay = being.state == beings.RUNS and being.way ~= nil
     local isBadWay = isOnWay and blows.reach(being.way, 0)
     if not blows.reach(being, 0) and not isBadWay then
@@ -155,7 +160,7 @@ local function heed(being)
     warned = warned or now() + NOTICE
     if now() < warned then return false end
     if isOnWay and not isBadWay then return true end
-    local refuge = findRefuge(being)
+    local refuge = findRefuge(being, hero)
     if refuge then lead.walk(being, refuge) end
     return refuge ~= nil
 end
@@ -165,14 +170,14 @@ function squire.step(foe)
     local being, hero = own(), beings.hero()
     if not being or not hero then return end
     if being.isDead then return lie(being) end
-    if lead.isStriking(being) or foe and heed(being) then return end
+    if lead.isStriking(being) or foe and heed(being, hero) then return end
     -- It has walked over her on its way to the hero.
     local aside = foe and room.isHidden(being, foe) and room.near(being, room.WIDTH)
     if aside then
         go(being, aside)
     elseif foe and clear(being, hero, foe) then
         return
-    elseif foe and now() > rested then
+    elseif foe and not warned and now() > rested then
         local skill = choose()
         local reach = skill.reach * NEAR + beings.girth(foe)
         if beings.distance(being, foe) > reach then
