@@ -261,6 +261,10 @@ public abstract partial class FightEntity
         }
         if (anchor == null)
             return;
+        Quaternion rotation = anchor.Rotation;
+        if (anchor == transform &&
+            ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet.bulletId) is { isBornFaceToTarget: true })
+            rotation *= Incline();
 
         var record = new AoiSkillData();
         fighter.aoiSkillData.Copy(record);
@@ -273,11 +277,21 @@ public abstract partial class FightEntity
             skillLvl = fighter.aoiSkillData.skillLvl,
             skillData = record,
             position = anchor.TransformPoint(offset),
-            rotation = anchor.Rotation * Angles.ToRotation(MathHelper.ToVector3(bullet.relativeRot)),
+            rotation = rotation * Angles.ToRotation(MathHelper.ToVector3(bullet.relativeRot)),
         };
         fighter.createHandler.AddCreateData(core);
         // Whoever is new counts as the client's at first.
         core.mode = mode;
+    }
+
+    /// <summary>From looking straight ahead up or down to the target, who may stand on a hill or below it.</summary>
+    private Quaternion Incline()
+    {
+        Transform? target = GetTargetTransform();
+        if (target == null)
+            return Quaternion.Identity;
+        Vector3 way = target.Position - position;
+        return Quaternion.CreateFromAxisAngle(Vector3.UnitX, -MathF.Atan2(way.Y, (way with { Y = 0 }).Length()));
     }
 
     /// <summary>Asks for the chain's first skill again, as a player does, if there is still somebody to strike.</summary>

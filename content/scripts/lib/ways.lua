@@ -55,10 +55,23 @@ end
 -- Whether one stands up a cliff from another.
 function ways.isAbove(one, other) return one.y - other.y > LEDGE end
 
+-- Whether a cliff may lie between two.
+function ways.isApart(one, other) return ways.isAbove(one, other) or ways.isAbove(other, one) end
+
+-- Where one who reaches so far strikes another up or down a cliff: where he is, or else straight ahead before it. What flies down flies
+-- as many metres farther as it falls. Nil where he has to go round, and where there is no cliff.
+function ways.overCliff(from, to, reach)
+    if reach <= ARM or not ways.isApart(from, to) then return nil end
+    local function isOver(place) return ways.areNear(place, to, reach + math.max(0, place.y - to.y)) end
+    if isOver(from) then return from end
+    local edge = ways.ahead(from, to)
+    return isOver(edge) and edge or nil
+end
+
 -- Whether a way leads so near to a foe, and not a long one up or down a cliff. One round water or trees may be long: he comes to meet
 -- the hero.
 function ways.isLevel(from, to, near)
-    return math.abs(to.y - from.y) < LEDGE and ways.areNear(ways.find(from, to), to, near)
+    return not ways.isApart(from, to) and ways.areNear(ways.find(from, to), to, near)
 end
 
 -- Whether a way leads so near to what stays where it is, and not a long one round anything: the player may not even know that it is

@@ -48,6 +48,12 @@ local talk
 
 local function reach(key, foe) return hero.skill(key).reach * REACH + beings.girth(foe) end
 
+-- Where he stands to strike a foe up or down a cliff; nil where he needn't, or can't.
+local function overCliff(being) return target.isFoe(being) and target.overCliff(being, hero.skill(goal.key)) end
+
+-- Whether he acts from where he is.
+local function isThere(own, being) return ways.areNear(own, being, goal.near) or overCliff(being) == own end
+
 local function endTalk()
     if talk then talk:close() end
     talk = nil
@@ -183,7 +189,7 @@ function errand.strike(key)
     if isAimed then return strikeAhead(key) end
     local skill = hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
-    local foe, isMet = target.foe(near, not isLed and not isOver)
+    local foe, isMet = target.foe(near, not isLed and not isOver, skill)
     if isMet and not isLed then
         begin({ being = foe, key = key, near = near + beings.girth(foe) })
         return
@@ -222,6 +228,12 @@ function errand.walkTo(x, y, z) begin({ place = { x = x, y = y, z = z } }) end
 -- Sets out for whom he wants to meet, or says that no way leads there.
 local function go(own, being)
     sought = { x = being.x, z = being.z }
+    local edge = overCliff(being)
+    if edge then
+        edge = edge == own and room.near(own) or edge
+        if not hero.walkTo(edge.x, edge.y, edge.z) then goal = nil end
+        return
+    end
     local last = ways.find(own, being)
     if not ways.areNear(last, being, goal.near) then
         goal = nil
@@ -252,7 +264,7 @@ end
 -- Whether nobody would see him there, or friends would stand in one another. In a fight nobody steps aside who needn't walk.
 local function mustStep(own, being)
     if not sought and (being.kind ~= beings.NPC or room.isHidden(own, being)) then return room.isHidden(own, being) end
-    return ways.areNear(own, being, goal.near) and (goal.steps or 0) < TRIES and room.isTaken(own)
+    return isThere(own, being) and (goal.steps or 0) < TRIES and room.isTaken(own)
 end
 
 -- Whether the player wants more blows than he has pressed for.
@@ -283,7 +295,7 @@ function errand.step()
     if mustStep(own, being) then
         go(own, being)
         if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end
-    elseif ways.areNear(own, being, goal.near) then
+    elseif isThere(own, being) then
         if sought then hero.stop() end
         sought = nil
         if being.kind ~= beings.NPC or canTalk() then act() end

@@ -76,28 +76,42 @@ function target.look(being)
     if being.kind == beings.PLAYER and not (last and target.isFoe(last)) then target.choose(being) end
 end
 
--- Whether the hero's first skill reaches somebody, or a way leads there, and not a long one round a cliff.
-function target.canMeet(being)
-    local own, skill = beings.hero(), hero.skill(1)
-    if skill and ways.areNear(own, being, skill.reach) then return true end
-    return ways.isLevel(own, being, NEAR)
+-- Where the hero stands to strike somebody up or down a cliff with a skill: where he is, or a few steps on. Nil where he goes round.
+function target.overCliff(being, skill)
+    return skill and ways.overCliff(beings.hero(), being, skill.reach)
 end
 
--- The foes whom the hero can get at: those who strike him, then the others, the nearest first. Friends stay together.
-local function findFoes()
+-- Whether a skill, or else the hero's first one, reaches somebody, or a way leads there, and not a long one round a cliff.
+function target.canMeet(being, skill)
+    local own = beings.hero()
+    skill = skill or hero.skill(1)
+    if skill and ways.areNear(own, being, skill.reach) then return true end
+    return ways.isLevel(own, being, NEAR) or target.overCliff(being, skill) ~= nil
+end
+
+-- The foes whom the hero can get at with a skill, or else with the first one: those who strike him, then the others, the nearest
+-- first. Friends stay together.
+local function findFoes(skill)
     local own, found, now = beings.hero(), {}, Engine.Time.ExactNow
     local function rank(being)
         if being.struck and now - being.struck < ANGRY then return beings.distance(own, being) - FARTHEST end
         return beings.distance(own, being) - (being.shared and now - being.shared < ANGRY and SHARED or 0)
     end
     for _, being in pairs(beings.all) do
-        if target.isFoe(being) and not being.isDead and isNear(being) and target.canMeet(being) then found[#found + 1] = being end
+        if target.isFoe(being) and not being.isDead and isNear(being) and target.canMeet(being, skill) then
+            found[#found + 1] = being
+        end
     end
     table.sort(found, function(a, b) return rank(a) < rank(b) end)
     return found
 end
 
 local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
+
+-- Whether he could strike somebody with a skill from where he stands, so many metres away or up or down a cliff.
+local function isInReach(foe, skill, reach)
+    return isWithin(foe, reach) or target.overCliff(foe, skill) == beings.hero()
+end
 
 -- The foe whom a click hardly missed that ends at a place: of several the one before the others.
 function target.at(x, y, z)
@@ -134,16 +148,19 @@ local function find(foes, isFound)
     end
 end
 
--- For a blow that reaches so far: whom the player has just chosen; whoever stands within reach; and if the hero runs there by
--- himself, the chosen one, or else the first who is near, or in the picture if none was chosen. That one is the chosen one from now on.
--- To whom the player has just chosen he runs wherever a click would lead him. Where there is nobody, the one whom the player may have
--- meant, chosen or in the picture, and false.
-function target.foe(reach, runs)
-    local foe, foes = target.get(), findFoes()
+-- For a blow of a skill that is used from so near: whom the player has just chosen; whoever stands within reach; and if the hero runs
+-- there by himself, the chosen one, or else the first who is near, or in the picture if none was chosen. That one is the chosen one from
+-- now on. To whom the player has just chosen he runs wherever a click would lead him. Where there is nobody, the one whom the player may
+-- have meant, chosen or in the picture, and false.
+function target.foe(reach, runs, skill)
+    local foe, foes = target.get(), findFoes(skill)
     if foe and not target.isFoe(foe) then foe = nil end
-    local isMet = foe and (runs and (isMeant() or target.canMeet(foe)) or isWithin(foe, reach) and target.canMeet(foe))
-    if isMet and (isWithin(foe, reach) or isMeant()) then return foe, true end
-    local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
+    local function isReached(other) return isInReach(other, skill, reach) end
+    -- Nobody leaves a hill for a blow who strikes from there with a click.
+    local isLed = foe and runs and isMeant() and not target.overCliff(foe, hero.skill(1))
+    local isMet = foe and (isLed or (runs or isReached(foe)) and target.canMeet(foe, skill))
+    if isMet and (isReached(foe) or isMeant()) then return foe, true end
+    local found = find(foes, isReached) or isMet and foe or
         runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other) end)
     if not found then return foe or find(foes, function(other) return sight.has(other) end), false end
     chosen, busy = found, Engine.Time.ExactNow
@@ -195,12 +212,6 @@ function target.linger()
     if target.hasWon() then won = Engine.Time.ExactNow end
 end
 
--- Whether he could strike somebody from where he stands.
-local function isInReach(foe)
-    local skill = hero.skill(1)
-    return skill ~= nil and isWithin(foe, skill.reach)
-end
-
 -- Whom he fights is seen, whoever has begun. A blow that the chosen one is too far away for is meant for whom it meets.
 events.listen(events.DAMAGE, function(hitter, id)
     local by, struck = beings.all[hitter], beings.all[id]
@@ -211,7 +222,8 @@ events.listen(events.DAMAGE, function(hitter, id)
     foe.fought = Engine.Time.ExactNow
     if foe.isDead then return end
     if not isOwn then foe.struck = foe.fought end
-    if not last or not target.isFoe(last) or isOwn and not isInReach(last) then chosen = foe end
+    local skill = hero.skill(1)
+    if not last or not target.isFoe(last) or isOwn and not (skill and isInReach(last, skill, skill.reach)) then chosen = foe end
 end)
 
 events.listen(events.FALL, function(id)

@@ -58,8 +58,12 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         return (skill, [.. found.Take(MOST_FOUND)
             .Select(target => hero.Place?.Find(target))
             .OfType<Fighter>()
-            .Where(target => hero.DistanceTo(target.Position) <= skill.Reach + SLACK && mStruck.Add((bullet, step, target)))]);
+            .Where(target => IsInReach(hero, skill, target.Position) && mStruck.Add((bullet, step, target)))]);
     }
+
+    /// <summary>What flies down a cliff flies as many metres farther as it falls, as "ways.overCliff" has it.</summary>
+    private static bool IsInReach(Hero hero, Skill skill, Vector3 place) =>
+        hero.DistanceTo(place) <= skill.Reach + SLACK + Math.Max(0, hero.Position.Y - place.Y);
 
     /// <summary>A skill, and those that come in its place when it is asked for again.</summary>
     private static List<int> FindChain(int id)
