@@ -39,9 +39,9 @@ public sealed class HandsJourney : WindowJourney
             require("ui.hint").tell("A line that the player has to read, and that stays for some seconds.")
             """);
         Step(30);
+        ClickInVain("Hints/hint/panel");
         foreach (string part in (string[])["own/portrait", "own/name", "own/life", "own/progress", "target/portrait", "target/life"])
             ClickInVain($"Windows/valley/{part}");
-        ClickInVain("Hints/hint/panel");
         Picture("clicked in vain");
 
         KxLuaHelper.RunCase("TestGraphicCase", "");
