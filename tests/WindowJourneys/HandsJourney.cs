@@ -33,6 +33,7 @@ public sealed class HandsJourney : WindowJourney
         mHero = EnterValley(isOnline: false);
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
         ClickInVain("Windows/valley/place/name");
+        LookAbout();
         Hands.Run($"""
             local beings = require("beings")
             require("play.target").choose(beings.all[{FindNearest().id}])
@@ -40,6 +41,7 @@ public sealed class HandsJourney : WindowJourney
             """);
         Step(30);
         ClickInVain("Hints/hint/panel");
+        LookAbout();
         foreach (string part in (string[])["own/portrait", "own/name", "own/life", "own/progress", "target/portrait", "target/life"])
             ClickInVain($"Windows/valley/{part}");
         Picture("clicked in vain");
@@ -92,7 +94,11 @@ public sealed class HandsJourney : WindowJourney
         Click(SceneObject.Find(path)!);
         Step(5);
         Assert.True(mHero.IsStateOn(State.STAND), path);
-        // Who looks about can begin there all the same.
+    }
+
+    /// <summary>From wherever the mouse is.</summary>
+    private void LookAbout()
+    {
         Vector3 ahead = Camera.Main!.Transform.Forward;
         Input.Simulate.Button(1, down: true);
         Step();
@@ -100,7 +106,7 @@ public sealed class HandsJourney : WindowJourney
         Step(5);
         Input.Simulate.Button(1, down: false);
         Step();
-        Assert.True(Vector3.Dot(ahead, Camera.Main.Transform.Forward) < 0.999f, path);
+        Assert.True(Vector3.Dot(ahead, Camera.Main.Transform.Forward) < 0.999f);
     }
 
     /// <summary>
