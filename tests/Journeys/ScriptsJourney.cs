@@ -188,6 +188,28 @@ public sealed class ScriptsJourney : GameJourney
         Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, behind) < 2.5f, "the shade beside him");
     }
 
+    /// <summary>The client shows no more of what others do than the picture can bear.</summary>
+    [Fact]
+    public void Beasts_tell_their_blows_whatever_else_is_left_out()
+    {
+        EnterAlone();
+        for (int i = 0; i < 100; i++)
+            GlobalContext.performManager.EffectChange(isActive: true);
+        Assert.False(SceneHelper.CanShowEffect());
+        foreach ((string beast, int skill, string[] lights) in
+            ((string, int, string[])[])[("ram", 301, ["warning_ram"]), ("windling", 302, ["warning_gust", "warning_gust_on"])])
+        {
+            Hands.Run($$"""
+                local W = Kestrun.KxLuaWrapper
+                windling = windling or W.CreateEntity(2, 22, x - 4, y, z)
+                """);
+            Step(5);
+            Hands.Run($"Kestrun.KxLuaWrapper.RoleSkill({beast}, {skill}, 0, 0, 1, 1, -1, false)");
+            foreach (string light in lights)
+                Until(() => SceneObject.Find("EffectContainer/" + light).OrNull()?.ActiveInHierarchy == true, light);
+        }
+    }
+
     /// <summary>The client uses texts again, which are still as far aside as they were.</summary>
     [Fact]
     public void Whom_a_thief_has_robbed_stands_above_it_wherever_such_words_have_hung_before()

@@ -20,8 +20,9 @@ local thieves = require("play.thieves")
 local MATCH = tables.parameter("guardianMatch")
 -- Seconds until it looks again.
 local PAUSE = 0.5
--- The keys of Odo and of the gate out of the hollow in the files of their places, and metres from which one sees them.
-local ODO, EXIT, NEAR, BEFORE = "41", "51", 9, 3
+-- The keys of Odo and of the gate between valley and hollow in the files of their places, and metres from which one sees them. Who comes
+-- into the hollow has its gate behind him.
+local ODO, GATE, NEAR, BEFORE = "41", "51", 9, 3
 
 -- Each with the player's "words", which may speak of a level, and what E does there, by its name in "texts.deeds".
 local function step(name, deed, level)
@@ -84,12 +85,16 @@ function quest.finish()
     hint.tell(texts.storyEnds)
 end
 
--- To whom or what arrows lead in this place, at which step, and from how far. The gate out of the hollow is behind who comes in, and its
--- stairs end far from Odo.
-local function findGoal()
+-- Nil where he isn't there.
+local function goal(home, near)
+    return home and { x = home.spawnPos[1], y = home.spawnPos[2], z = home.spawnPos[3], near = near }
+end
+
+-- To whom or what arrows lead in this place, by the steps. After his victory the stairs of the hollow bring him up far from Odo.
+local function findGoals()
     local lists = place.inhabitants()
-    if place.id == place.HOLLOW then return lists.doodad[EXIT], LEAVE, BEFORE end
-    return lists.npc[ODO], SHOW, NEAR
+    if place.id == place.HOLLOW then return { [LEAVE] = goal(lists.doodad[GATE], BEFORE) } end
+    return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR) }
 end
 
 -- What makes him stronger may be out of his sight, or below the cliff.
@@ -100,12 +105,11 @@ end
 
 events.listen(events.SCENE_OPENED, function()
     if leading then routines.stop(leading) end
-    local home, step, near = findGoal()
-    if not home then return end
-    local goal = { x = home.spawnPos[1], y = home.spawnPos[2], z = home.spawnPos[3] }
+    local goals = findGoals()
     leading = routines.start(arrows.lead, function() return not quest.isOver() end, function(own)
         if isHunting() then return target.farAway() end
-        return quest.next() == step and beings.distance(own, goal) > near and goal
+        local to = goals[quest.next()]
+        return to and not target.isFighting() and beings.distance(own, to) > to.near and to
     end)
 end)
 events.listen(events.VICTORY, function() hasFallen = true end)
