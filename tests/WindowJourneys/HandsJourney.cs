@@ -52,7 +52,7 @@ public sealed class HandsJourney : WindowJourney
         Assert.True(Gui.Covers(toolbar));
         Click(toolbar);
         Step(5);
-        Assert.True(mHero.IsStateOn(State.STAND), "the panel of a test case");
+        Assert.True(mHero.IsStateOn(State.STAND), $"the panel of a test case: {mHero.GetCurState()} at {mHero.position}");
     }
 
     /// <summary>Where somebody has just clicked an answer, the buttons come back below his mouse, and friends may stand there.</summary>
