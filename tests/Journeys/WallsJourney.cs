@@ -103,7 +103,8 @@ public sealed class WallsJourney : GameJourney
             Step();
             bool isStill = Vector3.Distance(last, Hero.position) < SPOT;
             runs = isStill && Hero.IsStateOn(State.RUN) ? runs + 1 : 0;
-            Vector3 ahead = Camera.Main!.Transform.Forward with { Y = 0 };
+            // The camera may look past him at a foe. He looks where the keys lead.
+            Vector3 ahead = Hero.transform!.Forward with { Y = 0 };
             Vector3 next = NavMesh.Slide(last, last + 0.3f * Vector3.Normalize(ahead), NavMesh.ALL_AREAS);
             // A ram that he was sent into may throw him, too.
             bool isFree = Hero.IsStateOn(State.STAND) || Hero.IsStateOn(State.SHOW);
