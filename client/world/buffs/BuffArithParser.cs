@@ -42,10 +42,11 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
         mPropData = props;
     }
 
+    /// <summary>Nobody dies of it.</summary>
     public void Restore()
     {
         if (isRevert && mSum != 0)
-            mPropData.AddVar(key, -mSum);
+            mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(-mSum, 1 - mPropData.GetLongProp(key)) : -mSum);
         mPerValue = mSum = 0;
     }
 }

@@ -64,7 +64,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             mEffectList.Add(effect);
         }
         SetPassTime(0);
-        isActive = removeState = false;
+        removeState = false;
         mIsCreate = true;
         Tell(BuffEvent.ADD, config.beginEffectId);
         if (config.waitTime == 0)
@@ -76,7 +76,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     {
         if (!mIsCreate)
             return;
-        mIsCreate = false;
+        mIsCreate = isActive = false;
         for (int i = 0; i < mEffectList.Count; i++)
             mEffectList[i].Uninit();
         mEffectList.Clear();

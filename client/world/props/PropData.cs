@@ -116,7 +116,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
 
     /// <summary>
     /// Adds to what is there of life or shield; to all other properties as a variation. A higher maximum fills up what
-    /// it limits. Who is alive doesn't die of it when that is over, and who is dead doesn't rise.
+    /// it limits. Who is alive doesn't die of it when that is over. Nothing that is added raises the dead.
     /// </summary>
     /// <returns>The change that was really made.</returns>
     public float AddVar(string name, float value)
@@ -128,6 +128,8 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         if (prop.maxRelativeKey.Length > 0)
         {
             long before = prop.GetLongValue();
+            if (before == 0 && name == PropDefine.hp)
+                return 0;
             long after = Math.Max(0, Math.Min(before + step, GetLongTotal(prop.maxRelativeKey)));
             prop.value = after;
             return after - before;

@@ -6,7 +6,7 @@ namespace Kestrun.Tests;
 public sealed class BuffEffectTests : FighterTest
 {
     private const int RAMP = 101, ANOTHER_HIDE = 102, NOBODY = 103, POISON = 104, CURE = 105,
-        ANOTHER_SKILL = 106, FASTER = 107, STRONG = 108, MORTAL = 109;
+        ANOTHER_SKILL = 106, FASTER = 107, STRONG = 108, MORTAL = 109, FEVER = 110, VIGOUR = 111;
 
     /// <summary>Buffs of ten seconds, with one effect each. Most have its kind for their id and type.</summary>
     private static readonly Dictionary<int, string> mEffects = new()
@@ -33,6 +33,8 @@ public sealed class BuffEffectTests : FighterTest
         [FASTER] = """ "effectType": 14, "effectValue1": "0.25", "heartbeat": 1 """,
         [STRONG] = """ "effectType": 2, "effectValue1": "hpMax = 200" """,
         [MORTAL] = """ "effectType": 11, "effectValue1": "22" """,
+        [FEVER] = """ "effectType": 2, "effectValue1": "hp = -50" """,
+        [VIGOUR] = """ "effectType": 2, "effectValue1": "hp = 50" """,
     };
 
     private readonly MonsterData mRam;
@@ -284,6 +286,64 @@ public sealed class BuffEffectTests : FighterTest
         mRam.coreProp.SetProp("hp", 150L);
         mRam.buffData.RemoveBuff(STRONG);
         Assert.Equal(1, mRam.coreProp.GetLongProp("hp"));
+    }
+
+    /// <summary>Whoever decides on him.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(8)]
+    public void No_buff_raises_the_dead_or_kills_by_its_end(long id)
+    {
+        MonsterData ram = id == 0 ? mRam : NewRam(id);
+        PropData props = ram.coreProp;
+        // By its end, and by what it does.
+        Give(FEVER);
+        props.SetProp("hp", 0L);
+        ram.buffData.RemoveBuff(FEVER);
+        Assert.Equal(0, props.GetLongProp("hp"));
+        Give(VIGOUR);
+        Assert.Equal(0, props.GetLongProp("hp"));
+        ram.buffData.RemoveBuff(VIGOUR);
+
+        props.SetProp("hp", 100L);
+        Give(VIGOUR);
+        Assert.Equal(150, props.GetLongProp("hp"));
+        props.SetProp("hp", 20L);
+        ram.buffData.RemoveBuff(VIGOUR);
+        Assert.Equal(1, props.GetLongProp("hp"));
+
+        void Give(int buff)
+        {
+            if (id == 0)
+                ram.buffData.AddBuff(buff);
+            else
+                ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
+        }
+    }
+
+    /// <summary>With the new one its entity hears once more of all that is at work.</summary>
+    /// <param name="wait">Seconds until the shape changes, which is his own again after another five.</param>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(5)]
+    public void A_buff_whose_time_is_out_shows_on_no_new_body(int wait)
+    {
+        Replace("buff", $$"""
+            {
+              "3": { "id": 3, "type": 3, "maxLayer": 1, "duration": 5, "buffEffectId": 5 },
+              "4": { "id": 4, "type": 4, "waitTime": {{wait}}, "maxLayer": 1, "duration": 5, "buffEffectId": 10 }
+            }
+            """);
+        List<BuffEvent> told = [];
+        BuffNotifyData notify = mRam.buffData.notify;
+        notify.Bind(_ => told.AddRange(notify.buffID == 3 ? [notify.buffEvent] : []));
+        mRam.outlook.Bind(_ => mRam.buffData.UpdateAllBuffEffect());
+        mRam.buffData.AddBuff(3);
+        mRam.buffData.AddBuff(4);
+        int shape = mRam.outlook.curModel;
+        Pass(5.1f);
+        Assert.NotEqual(shape, mRam.outlook.curModel);
+        Assert.Equal(BuffEvent.DEL, told[^1]);
     }
 
     /// <summary>Nobody tells the figures of somebody who is far away, and his buff goes on.</summary>
