@@ -665,7 +665,7 @@ public sealed partial class PressJourney : GameJourney
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);
         Until(() => IsShown("valley"), "the hollow");
-        Hands.Run("require('routines').start(function() require('ui.curtain').wait() isOpen = true end)");
+        Hands.Run("require('routines').start(function() require('curtain').wait() isOpen = true end)");
         Vector3 place = Hands.Hero.position;
         if (isLed)
             Hands.Hold(Key.W);

@@ -269,7 +269,7 @@ public sealed class ScriptsJourney : GameJourney
         EnterAlone();
         const string TALE = "A windling has stolen something of yours!", NEXT = "And this is what came of it.";
         Assert.True(mMachine.Run($$"""
-            local hint = require("ui.hint")
+            local hint = require("hint")
             hint.show("Too far away")
             hint.tell("{{TALE}}")
             hint.tell("{{NEXT}}")

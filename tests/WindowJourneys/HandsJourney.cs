@@ -37,7 +37,7 @@ public sealed class HandsJourney : WindowJourney
         Hands.Run($"""
             local beings = require("beings")
             require("play.target").choose(beings.all[{FindNearest().id}])
-            require("ui.hint").tell("A line that the player has to read, and that stays for some seconds.")
+            require("hint").tell("A line that the player has to read, and that stays for some seconds.")
             """);
         Step(30);
         ClickInVain("Hints/hint/panel");

@@ -52,10 +52,10 @@ public sealed class MenuJourney : WindowJourney
     public void Lines_above_the_game_are_read_when_it_has_closed()
     {
         EnterValley(isOnline: false);
-        Hands.Run($"""require("ui.hint").tell("{FIRST}")""");
+        Hands.Run($"""require("hint").tell("{FIRST}")""");
         Until(() => Hint == FIRST, "the first line");
         Open();
-        Hands.Run($"""require("ui.hint").tell("{SECOND}")""");
+        Hands.Run($"""require("hint").tell("{SECOND}")""");
         Until(() => Hint is null, "room for the menu");
         Picture("menu without a line");
         Press(Key.Escape);

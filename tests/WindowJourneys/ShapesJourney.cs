@@ -54,7 +54,7 @@ public sealed class ShapesJourney : WindowJourney
         Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
         // The longest of what else may stand there.
         Hands.Run("""
-            local hint, lessons, view = require("ui.hint"), require("ui.lessons"), require("view")
+            local hint, lessons, view = require("hint"), require("ui.lessons"), require("view")
             local valley = view.at(Engine.SceneObject.Find("Windows/valley").Transform)
             for i = 1, 6 do require("messages").say(("A line that goes on and on from side to side "):rep(3) .. i) end
             for i = 1, 3 do valley:write(("blessings/%d/name"):format(i), "Stone's Weight") end

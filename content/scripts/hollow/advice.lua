@@ -2,8 +2,8 @@
 -- Who has beaten it for the first time hears where he can go from there. All of that she also says when she is asked.
 local bars = require("hollow.bars")
 local beings = require("beings")
-local curtain = require("ui.curtain")
-local hint = require("ui.hint")
+local curtain = require("curtain")
+local hint = require("hint")
 local looks = require("looks")
 local place = require("place")
 local quest = require("play.quest")

@@ -3,6 +3,7 @@ local beings = require("beings")
 local blows = require("hollow.blows")
 local events = require("events")
 local lead = require("lead")
+local place = require("place")
 local routines = require("routines")
 local skills = require("skills")
 local tables = require("tables")
@@ -18,44 +19,33 @@ local NEAR = 0.85
 -- The ground trembles when it gets up.
 local TREMBLING, ROCKS = 3, 24
 
-local cairn = {}
-local id
-local isUp, isAwake = false, false
+local cairn, guard = {}, place.guard
 -- When it does something again, and when each blow has rested, by its skill.
 local rested, ready = 0, {}
 
 local function now() return Engine.Time.ExactNow end
 
--- Nil while it isn't there.
-function cairn.get() return beings.all[id] end
-
--- Whom the player fights, or nil.
-function cairn.foe() return isAwake and cairn.get() or nil end
-
--- Whether it has got up, or is about to.
-function cairn.isUp() return isUp end
-
 -- It lies at its place, with all its life. Within a routine.
 function cairn.lie()
     cairn.leave()
-    if id then wrapper.RemoveEntity(id) end
-    id = wrapper.CreateEntity(beings.MONSTER, KEY)
-    wrapper.RoleMotion(id, beings.APPEARS, LIES, "")
-    while not cairn.get() do routines.wait() end
+    if guard.id then wrapper.RemoveEntity(guard.id) end
+    guard.id = wrapper.CreateEntity(beings.MONSTER, KEY)
+    wrapper.RoleMotion(guard.id, beings.APPEARS, LIES, "")
+    while not place.guardian() do routines.wait() end
     -- It would stand up by itself.
-    wrapper.PauseSM(id, true)
+    wrapper.PauseSM(guard.id, true)
 end
 
 -- Somebody has struck it where it lies.
 function cairn.isStruck()
-    local own = cairn.get()
+    local own = place.guardian()
     return own ~= nil and own.hp ~= nil and own.hp < own.hpMax
 end
 
 -- Within a routine.
 function cairn.rise(foe)
-    local own = cairn.get()
-    isUp = true
+    local id = guard.id
+    guard.isUp = true
     wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
     wrapper.PlayMotion(id, RISES, "")
     wrapper.AddEffectToEntity(id, ROCKS, 0)
@@ -63,13 +53,13 @@ function cairn.rise(foe)
     routines.wait(RISING)
     wrapper.PauseSM(id, false)
     wrapper.RoleFightState(id, true)
-    isAwake, ready, rested = true, {}, now() + SHORT_PAUSE
+    guard.fights, ready, rested = true, {}, now() + SHORT_PAUSE
 end
 
 -- The one that rests longest is the mightiest.
 local function choose(distance)
     local best
-    local known = tables.row("monster", cairn.get().row).skillIds
+    local known = tables.row("monster", place.guardian().row).skillIds
     for at = 0, #known - 1 do
         local blow = skills.get(known[at])
         local isFit = distance < blow.reach * NEAR and now() >= (ready[blow] or 0)
@@ -80,7 +70,7 @@ end
 
 -- Each frame of the fight.
 function cairn.step(foe)
-    local own = cairn.get()
+    local own = place.guardian()
     if not own or own.isDead or now() < rested then return end
     local blow = choose(beings.distance(own, foe))
     if not blow then
@@ -93,6 +83,6 @@ function cairn.step(foe)
 end
 
 -- It rests, and the fight is over.
-function cairn.leave() isUp, isAwake = false, false end
+function cairn.leave() guard.isUp, guard.fights = false, false end
 
 return cairn

@@ -1,5 +1,5 @@
 -- Whoever comes out of the hollow is dazzled by the light.
-local curtain = require("ui.curtain")
+local curtain = require("curtain")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")

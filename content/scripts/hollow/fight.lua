@@ -44,7 +44,7 @@ local function fight()
     bars.close()
     cairn.rise(beings.hero())
     while true do
-        local foe = cairn.get()
+        local foe = place.guardian()
         if foe and foe.isDead then return true end
         if not foe or not isThere() then return false end
         cairn.step(beings.hero())
@@ -72,8 +72,8 @@ local function play()
     cairn.leave()
     squire.rest()
     -- Whatever becomes of the story, he has won.
-    events.raise(events.VICTORY, cairn.get())
-    events.raise(events.PEACE, fall.play(cairn.get().id, bars.open))
+    events.raise(events.VICTORY, place.guardian())
+    events.raise(events.PEACE, fall.play(place.guardian().id, bars.open))
     routines.start(advice.send)
     while true do
         squire.step()

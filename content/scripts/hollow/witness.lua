@@ -1,15 +1,15 @@
 -- Online the scripts lead the fight in the hollow, and the server says what it is worth. For that it hears which skills have met the
 -- Old Cairn, that it has fallen, and when the player has seen that, or that it has beaten the hero. His friends read of both.
 local beings = require("beings")
-local cairn = require("hollow.cairn")
 local events = require("events")
+local place = require("place")
 local server = require("server")
 
 -- By those who use them, the number of the last use that it has heard of: some strike more than once.
 local told = {}
 
 local function hear(hitter, target)
-    local own = cairn.get()
+    local own = place.guardian()
     local data = own and target == own.id and beings.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
     if not data or told[hitter] == data.aoiSkillData.seed then return end
     told[hitter] = data.aoiSkillData.seed
@@ -22,6 +22,6 @@ if Kestrun.GlobalConstant.IS_NETWORK then
     events.listen(events.VICTORY, function() server.ask("defeatGuardian") end)
     events.listen(events.PEACE, function() server.ask("seeGuardianFall") end)
     events.listen(events.FALL, function(id)
-        if id == beings.heroId and cairn.get() then server.ask("loseToGuardian") end
+        if id == beings.heroId and place.guardian() then server.ask("loseToGuardian") end
     end)
 end

@@ -33,6 +33,8 @@ local events = {
     RISE = "rise",
     -- And this: the player's hero isn't there any more. He goes elsewhere, or his connection is lost, and what he was about is over.
     PARTED = "parted",
+    -- The module "curtain" tells this: the player is about to see the place where his hero stands.
+    ARRIVAL = "arrival",
     -- The fight in the hollow tells this when the hero has won it, with his foe.
     VICTORY = "victory",
     -- And this when the player has seen how that one fell, with what is left of him.

@@ -1,6 +1,7 @@
 -- Where the hero arrives, lands, gets up, mounts or gets off he may stand in somebody. Then he steps aside.
 local beings = require("beings")
 local data = require("data")
+local events = require("events")
 local hero = require("play.hero")
 local press = require("play.press")
 local riding = require("play.riding")
@@ -12,7 +13,6 @@ local SETTLES, SEEN = 0.4, 0.7
 -- How he is there. On his way are those whom no key leads.
 local ON_FOOT, RIDES, LIES, ON_HIS_WAY, FLIES = 1, 2, 3, 4, 5
 
-local aside = {}
 local last = ON_FOOT
 
 local function posture(own)
@@ -21,7 +21,7 @@ local function posture(own)
     return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or ON_FOOT
 end
 
-function aside.step()
+local function step()
     local own = beings.hero()
     local width = riding.isOn(own) and riding.WIDTH or room.WIDTH
     if own.state ~= beings.STANDS or press.isWaiting() or beings.isFallen(own) or hero.isSteered() or beings.isGuest(own) then return end
@@ -41,8 +41,9 @@ data.listen(data.HERO, function()
         routines.wait(lands and 0 or SETTLES)
         -- Of several who have come there at once one after the other does so, or all would go the same way.
         if beings.hero() == own then routines.wait(SEEN * room.countLater(own)) end
-        if beings.hero() == own then aside.step() end
+        if beings.hero() == own then step() end
     end)
 end)
 
-return aside
+-- Others may have come there before him.
+events.listen(events.ARRIVAL, step)

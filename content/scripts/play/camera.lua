@@ -1,13 +1,12 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
 local beings = require("beings")
-local cairn = require("hollow.cairn")
 local data = require("data")
 local events = require("events")
 local deeds = require("play.hero")
-local findFarthest = require("place").farthest
 local guardian = require("camera.guardian")
 local land = require("camera.land")
 local peek = require("camera.peek")
+local place = require("place")
 local riding = require("play.riding")
 local sight = require("sight")
 local tables = require("tables")
@@ -154,7 +153,7 @@ local function stand(distance, turn, tilt)
     return x, height + distance * math.sin(tilt), z, height, back
 end
 
-local function place()
+local function put()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
     local x, y, z, height, back = stand(distance * now.room, turn, tilt)
@@ -183,7 +182,7 @@ local function update()
         local behind = (now.x - hero.x) * x + (now.z - hero.z) * z - NEARER
         if behind > 0 then now.x, now.z = now.x - x * behind, now.z - z * behind end
     end
-    place()
+    put()
 end
 
 local function remember()
@@ -259,7 +258,7 @@ function camera.step(struck)
     if wasFallen and not isFallen then lookAhead(hero) end
     wasFallen = isFallen
     -- It still stands there, and would soon hide whom it has struck down.
-    local foe = cairn.foe() or isFallen and cairn.get() or nil
+    local foe = place.foe() or isFallen and place.guardian() or nil
     lookFor(struck)
     if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
     if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
@@ -340,13 +339,13 @@ end)
 events.listen(events.SCENE_OPENED, function(x, y, z)
     local angles = Engine.Camera.Main.Transform.LocalEulerAngles
     ahead.yaw, ahead.pitch = angles.Y, angles.X
-    farthest = findFarthest()
+    farthest = place.farthest()
     wanted, now = view(angles.Y, angles.X, USUAL), view(angles.Y, angles.X + 12, farthest)
     now.x, now.y, now.z = x, y, z
     last = { x = x, y = y, z = z }
     partner = last
     remember()
-    place()
+    put()
 end)
 
 -- On the way to another place it follows nobody.

@@ -1,5 +1,5 @@
 -- Friends who come, go elsewhere, leave the game or are beaten. The server tells of those who matter to the player; while few play, of all.
-local hint = require("ui.hint")
+local hint = require("hint")
 local messages = require("messages")
 local server = require("server")
 local texts = require("texts")

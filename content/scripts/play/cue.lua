@@ -1,7 +1,6 @@
 -- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
 local advice = require("hollow.advice")
 local beings = require("beings")
-local cairn = require("hollow.cairn")
 local camera = require("play.camera")
 local caption = require("caption")
 local errand = require("play.errand")
@@ -11,6 +10,7 @@ local gear = require("gear")
 local helping = require("play.helping")
 local keys = require("keys")
 local meant = require("play.meant")
+local place = require("place")
 local press = require("play.press")
 local sight = require("sight")
 local target = require("play.target")
@@ -82,7 +82,7 @@ end
 -- Another number when somebody has moved, come or gone, or the player looks elsewhere: while nothing happens there is nothing to do.
 local function measure(own)
     local east, north = camera.direction(0, 1)
-    local sum = own.x + 3 * own.z + 5 * east + 7 * north + (own.hp or 0) + (target.hasWon() and 11 or 0) + (cairn.foe() and 13 or 0)
+    local sum = own.x + 3 * own.z + 5 * east + 7 * north + (own.hp or 0) + (target.hasWon() and 11 or 0) + (place.foe() and 13 or 0)
         + (target.isFighting() and 17 or 0)
     for id, being in pairs(beings.all) do
         if not ROAMING[being.kind] then

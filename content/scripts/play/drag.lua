@@ -1,7 +1,7 @@
 -- The player looks about by dragging, with the right button or a finger. The scene tells of drags that begin where nothing lies above
 -- it. Names and messages do lie there, and stop clicks; who looks about may begin on them, too.
 local camera = require("play.camera")
-local curtain = require("ui.curtain")
+local curtain = require("curtain")
 local events = require("events")
 local pointer = require("pointer")
 

@@ -1,7 +1,7 @@
 -- Who fights near the hero is seen, friend or foe: what stands before him fades.
 local beings = require("beings")
-local cairn = require("hollow.cairn")
 local events = require("events")
+local place = require("place")
 local target = require("play.target")
 
 -- Metres within which that matters, how many at most, seconds after a blow in which somebody fights, and until it is looked up again.
@@ -14,14 +14,14 @@ local blows, due, known = {}, 0, {}
 local function rank(own, being, foe) return being == foe and 0 or beings.distance(own, being) end
 
 local function find(own)
-    local foe, now, found = cairn.foe() or target.get(), Engine.Time.RealNow, {}
+    local foe, now, found = place.foe() or target.get(), Engine.Time.RealNow, {}
     for _, being in pairs(beings.all) do
         local isFighting = now < (blows[being.id] or 0) + FIGHTS and beings.distance(own, being) < NEAR
         if being ~= own and (isFighting or being == foe and target.isFoe(being)) then found[#found + 1] = being end
     end
     table.sort(found, function(a, b) return rank(own, a, foe) < rank(own, b, foe) end)
     local ids = {}
-    for place = 1, math.min(MOST, #found) do ids[place] = found[place].id end
+    for at = 1, math.min(MOST, #found) do ids[at] = found[at].id end
     return ids
 end
 

@@ -2,11 +2,10 @@
 -- the hero, so he may do all of it in another order, and finds it again when he comes back.
 local arrows = require("play.arrows")
 local beings = require("beings")
-local cairn = require("hollow.cairn")
 local deeds = require("deeds")
 local events = require("events")
 local gear = require("gear")
-local hint = require("ui.hint")
+local hint = require("hint")
 local levels = require("levels")
 local looks = require("looks")
 local place = require("place")
@@ -49,7 +48,7 @@ function quest.isNews() return looks.hasTrophy() and deeds.lacks(deeds.TOLD) end
 -- What the hollow is for. Its squire sends away whom the Old Cairn would beat, unless he fights already.
 local function findInside(own)
     if hasFallen then return TAKE end
-    return own.level < MATCH and not cairn.isUp() and LEAVE or FIGHT
+    return own.level < MATCH and not place.guard.isUp and LEAVE or FIGHT
 end
 
 -- Whether it has left him something to wear that he hasn't taken yet.

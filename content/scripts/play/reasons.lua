@@ -1,5 +1,5 @@
 -- Tells the player why what he wants comes to nothing: by a sound each time, and in words, but not again and again.
-local hint = require("ui.hint")
+local hint = require("hint")
 local sounds = require("sounds")
 
 -- Seconds until the same words are worth saying again.

@@ -1,6 +1,6 @@
 -- Both ends of the road are barred. Whoever comes to look at that is told why, and where it is open.
 local beings = require("beings")
-local hint = require("ui.hint")
+local hint = require("hint")
 local place = require("place")
 local texts = require("texts")
 

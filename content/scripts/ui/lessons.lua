@@ -3,10 +3,9 @@
 -- While none of them is due, what is worth doing next stands there.
 local beings = require("beings")
 local blessings = require("play.blessings")
-local cairn = require("hollow.cairn")
 local cue = require("play.cue")
 local errand = require("play.errand")
-local hint = require("ui.hint")
+local hint = require("hint")
 local keys = require("keys")
 local place = require("place")
 local quest = require("play.quest")
@@ -81,7 +80,7 @@ local LESSONS = {
     { name = "talk", deed = "talk", isDue = isOutside, lasts = READ, watch = function()
         return function() return errand.isTalking() or beings.hero() ~= nil and riding.hasHorse() end
     end },
-    { name = "roll", isDue = cairn.isUp, watch = function() return isIn(beings.ROLLS) end },
+    { name = "roll", isDue = function() return place.guard.isUp end, watch = function() return isIn(beings.ROLLS) end },
 }
 
 for _, lesson in ipairs(LESSONS) do lesson.words = texts.lessons[lesson.name] end

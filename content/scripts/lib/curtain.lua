@@ -1,6 +1,6 @@
 -- Opens the view of a new place softly, when all stands there that the player sees.
-local aside = require("play.aside")
 local beings = require("beings")
+local events = require("events")
 local place = require("place")
 local routines = require("routines")
 local view = require("view")
@@ -32,9 +32,9 @@ local canvas, work
 -- before that.
 local isClosed, last = true, 0
 
--- By the place's row, what is seen of the hero's arrival. Others may have come here before him.
+-- By the place's row, what is seen of the hero's arrival.
 local function arrive()
-    aside.step()
+    events.raise(events.ARRIVAL)
     local effects = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
     for at = 0, #effects - 1 do Kestrun.KxLuaWrapper.AddEffectToEntity(beings.heroId, effects[at], 0) end
 end

@@ -2,10 +2,10 @@
 -- one gives way: to any other, and to the edge of the game while something more important stands here. That is also the head of whoever
 -- guards the place, once he has got up.
 local beings = require("beings")
-local cairn = require("hollow.cairn")
 local design = require("design")
 local events = require("events")
 local messages = require("messages")
+local place = require("place")
 local routines = require("routines")
 local window = require("window")
 
@@ -43,7 +43,7 @@ end
 
 -- A click on it isn't meant for the world behind it, but may be for a window.
 function Hint:cover()
-    while not cairn.isUp() do
+    while not place.guard.isUp do
         self.group.BlocksPointer = beings.hero() ~= nil and window.isFree()
         routines.wait()
     end
@@ -101,7 +101,7 @@ end
 
 -- What the player has to read.
 function hint.tell(text)
-    if cairn.isUp() then
+    if place.guard.isUp then
         note(text)
     elseif not isTelling() then
         open(text, true)
@@ -112,7 +112,7 @@ end
 
 -- What answers a press, and is worth little a moment later.
 function hint.show(text)
-    if isTelling() or cairn.isUp() then note(text, reading(text)) else open(text, false) end
+    if isTelling() or place.guard.isUp then note(text, reading(text)) else open(text, false) end
 end
 
 -- Who has fallen wants nothing of what he pressed before.
