@@ -98,8 +98,24 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         if (hp <= 0 && !fighter.IsDying())
             return;
         SetParamValue(ParamConst.N_HP, hp);
-        if (hp <= 0 && fighter.IsSingleMode())
-            fighter.isDead = true;
+        if (fighter.IsSingleMode())
+            fighter.isDead |= hp <= 0;
+        else if (hp > 0 && !fighter.IsSoulState())
+            Live(fighter);
+    }
+
+    /// <summary>Whoever is told to have life lives, by whatever word. Who has faded away by then is seen again.</summary>
+    private void Live(FightData fighter)
+    {
+        if (fighter.isDead)
+        {
+            fighter.isDead = false;
+            fighter.dieHandler.ClearKiller();
+        }
+        if (!IsStateOn(State.DISAPPEAR))
+            return;
+        SetCurState(State.STAND);
+        fighter.UpdateHideState();
     }
 
     public override void Uninit()

@@ -39,6 +39,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// <summary>Whether he rode at his last rest. Blows and orders that the server refuses throw him off, too.</summary>
     private bool mToldRide;
     private bool isClick;
+    private bool mIsStickFree = true;
     /// <summary>He walks to a place, and still turns to the first corner of his way.</summary>
     private bool isTurnAround;
 
@@ -51,6 +52,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         sceneEvents.Listen(MgrEvent.OnSkillLock, OnSkillLock);
         ProtoHelper.RegProto("skill", OnUseSkillResponse);
         ProtoHelper.RegProto("sprint", OnSprintResponse);
+        ProtoHelper.RegProto("transmit", OnTransmitResponse);
         ProtoHelper.RegProto("setVeteranMode", OnSetVeteranMode);
     }
 
@@ -99,6 +101,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         }
         mHero = null;
         mHeroData = null;
+        mIsStickFree = true;
         mUseSkill.Clear();
     }
 
@@ -131,6 +134,11 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (data is not StickData stick)
             return;
+        // One that tells again and again that nobody touches it ends no way to a place.
+        bool isFree = Vectors.AreSame(stick.value, Vector3.Zero);
+        if (isFree && mIsStickFree)
+            return;
+        mIsStickFree = isFree;
         isClick = false;
         mScene.SendEvent(MgrEvent.OnTouchStop, []);
         mCurFace = Vectors.Unit(stick.value);
@@ -261,6 +269,13 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (!reply.IsSuccess() && mHero is { } hero && reply.originObj?["pos"] is { } place)
             hero.position = ProtoHelper.ToVector3(place);
+    }
+
+    /// <summary>He waits to be put there. Whoever is refused stays, and can go.</summary>
+    private void OnTransmitResponse(KxProto reply)
+    {
+        if (!reply.IsSuccess())
+            mHeroData?.Unlock();
     }
 
     private void OnSetVeteranMode(KxProto reply)

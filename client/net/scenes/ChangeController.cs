@@ -111,7 +111,11 @@ public sealed class ChangeController : FlowController
     {
         bool isEntered = Accept("tryScene", proto) && TryRead(EnterScene, proto);
         if (isEntered)
+        {
+            // What the server says from now on is meant for the new scene.
+            GlobalContext.protoManager.specialPaused = true;
             GoToNext();
+        }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, isEntered);
         GlobalContext.platformManager.PostLogin();
         // The server has moved the hero, and nobody here knows where to.

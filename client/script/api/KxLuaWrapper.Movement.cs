@@ -15,11 +15,13 @@ public static partial class KxLuaWrapper
     {
         if (SceneHelper.GetHeroData() is not { } hero)
             return;
-        if (isLocked)
-            RoleStop(hero.id);
-        hero.isLocked = isLocked;
         if (!isLocked)
-            hero.WalkOn();
+        {
+            hero.Unlock();
+            return;
+        }
+        RoleStop(hero.id);
+        hero.isLocked = true;
     }
 
     /// <summary>As if the player had tapped at a place of the screen, in pixels.</summary>

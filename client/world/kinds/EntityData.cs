@@ -156,7 +156,7 @@ public partial class EntityData : KxData
     public virtual void ParseProp(Dictionary<string, object?>? props) => coreProp.Parse(props);
 
     /// <summary>For what the server tells of somebody's life, whatever shape he has taken on.</summary>
-    public void SetVital(string name, object value)
+    public virtual void SetVital(string name, object value)
     {
         coreProp.SetProp(name, value);
         if (mCurProp != coreProp)

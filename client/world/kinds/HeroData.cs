@@ -38,6 +38,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
             stickData.DirtyData();
     }
 
+    /// <summary>Whoever held him lets him go.</summary>
+    public void Unlock()
+    {
+        isLocked = false;
+        WalkOn();
+    }
+
     /// <summary>The player's record remembers them for the next scene.</summary>
     public override int[]? magicalList
     {
@@ -46,6 +53,12 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
             base.magicalList = value;
             Player.magicalList = value;
         }
+    }
+
+    public override void SetVital(string name, object value)
+    {
+        Player.UpdateProp(name, value);
+        base.SetVital(name, value);
     }
 
     public override void OnCreate()

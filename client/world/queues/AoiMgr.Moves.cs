@@ -38,20 +38,21 @@ public sealed partial class AoiMgr
         PropData props = data.propertyData;
         if (MathHelper.Vector3EqualNoY(entity.position, target))
         {
-            props.SetProp(PropDefine.speed, 0);
+            if (!mScene.IsHero(data.id))
+                props.SetProp(PropDefine.speed, 0);
             // It may have begun to go on.
             entity.StandAt(target, forward ?? data.coreData.forward);
             return;
         }
         if (entity.TryPass(current, target, speed, forward))
         {
-            SetSpeed(props, speed);
+            SetSpeed(data, speed);
             return;
         }
         entity.Hurry(IsBehind(entity.position, current, target) ? HASTE : 1);
         if (forward is { } direction)
         {
-            SetSpeed(props, speed);
+            SetSpeed(data, speed);
             if (IsTooFar(entity.position, current, speed))
                 entity.position = current;
             entity.StandAt(target, direction);
@@ -66,7 +67,7 @@ public sealed partial class AoiMgr
         }
         if (!isStop)
             target += Vector3.Normalize(target - current) * speed * AHEAD;
-        SetSpeed(props, speed);
+        SetSpeed(data, speed);
         if (isSkilling)
         {
             entity.position = current;
@@ -90,8 +91,12 @@ public sealed partial class AoiMgr
             core.Face(direction);
     }
 
-    private void SetSpeed(PropData props, float speed)
+    /// <summary>The hero goes by himself: where he was to stand still he can walk on.</summary>
+    private void SetSpeed(EntityData data, float speed)
     {
+        if (speed <= 0 && mScene.IsHero(data.id))
+            return;
+        PropData props = data.propertyData;
         props.ClearVar(PropDefine.speed);
         if ((float)mSpeed != speed)
             mSpeed = speed;
@@ -120,8 +125,7 @@ public sealed partial class AoiMgr
         entity.position = place;
         if (!mScene.IsHero(data.id))
             return;
-        if (mScene.GetHeroData() is { } hero)
-            hero.isLocked = false;
+        mScene.GetHeroData()?.Unlock();
         place = entity.position;
         mScene.SendEvent(MgrEvent.OnHeroTransmited, place.X, place.Y, place.Z);
     }

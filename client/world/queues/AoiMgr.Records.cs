@@ -42,6 +42,7 @@ public sealed partial class AoiMgr
             LogHelper.Warning($"There is no room for more than {MOST_ENTITIES} entities.");
             return;
         }
+        bool isAgain = IsComing(id);
         Expect(id);
         int etype = record.Need("etype").AsInt();
         if (BaseCoreData.ForType(etype) is not { } core)
@@ -51,6 +52,8 @@ public sealed partial class AoiMgr
         }
         core.scene = mScene;
         core.Parse(record, id);
+        if (isAgain)
+            mScene.RemoveEntity(id);
         mScene.CreateEntity(core);
     }
 
@@ -78,7 +81,7 @@ public sealed partial class AoiMgr
             return;
         int isSoul = record.Need(PropDefine.isSoul).AsInt();
         data.SetVital(PropDefine.hp, 0);
-        data.coreProp.SetProp(PropDefine.isSoul, isSoul);
+        data.SetVital(PropDefine.isSoul, isSoul);
         data.isDead = true;
     }
 
@@ -136,7 +139,10 @@ public sealed partial class AoiMgr
         if (record["extraAttr"]?.AsTable() is not { } attributes)
             return;
         ProtoHelper.Convert2PropDic(attributes, ref mExtraAttr);
-        data.ParseProp(mExtraAttr);
+        if (mScene.IsHero(data.id))
+            mScene.UpdateHeroExtraProp(mExtraAttr);
+        else
+            data.ParseProp(mExtraAttr);
     }
 
     private void OnEffectListChange(SpObject record, EntityData data) =>

@@ -84,7 +84,17 @@ public sealed partial class AoiMgr
         return type == AOIType.EntityDel && isComing ? Turn.Now : Turn.Later;
     }
 
-    /// <summary>Who has left before he came has nothing to hear of what was said of him until then.</summary>
+    /// <summary>
+    /// Who has left before he came has nothing to hear of what was said of him until then. Who is announced once more before he
+    /// came hasn't either: the last announcement counts.
+    /// </summary>
+    private bool EndsEarlier(AOIType type, long id) => type switch
+    {
+        AOIType.EntityDel => !mScene.IsEntityExist(id),
+        AOIType.EntityAdd => IsComing(id),
+        _ => false,
+    };
+
     private void ForgetEarlier(long id, int end)
     {
         mWaiting.RemoveWhere(waiting => waiting.Item2 == id);
@@ -98,6 +108,8 @@ public sealed partial class AoiMgr
             mMsgCaches[i] = entry;
         }
     }
+
+    private bool IsComing(long id) => mComing.Contains(id) && mScene.GetEntityData(id) is not null;
 
     private void Expect(long id)
     {

@@ -8,7 +8,7 @@ namespace Kestrun.Data;
 /// </summary>
 public sealed partial class AoiMgr : BaseMgr
 {
-    /// <summary>Events looked at in a frame.</summary>
+    /// <summary>Events that are read or carried out in a frame. Those that only wait cost next to nothing.</summary>
     private const int MAX_FRAME_PACK = 250;
 
     /// <summary>Turns that an event may let pass before nobody waits for it any longer.</summary>
@@ -110,28 +110,31 @@ public sealed partial class AoiMgr : BaseMgr
         }
     }
 
-    /// <summary>Events that have to wait keep their place, and with it their share of the frame.</summary>
+    /// <summary>Events that have to wait keep their place, and hold up nobody else's.</summary>
     public void DispatchMsg()
     {
         mWaiting.Clear();
-        int count = Math.Min(mMsgCaches.Count, MAX_FRAME_PACK);
+        int count = mMsgCaches.Count;
         // What an event brings about may end the session, which empties the queue.
-        for (int i = 0; i < count && i < mMsgCaches.Count; i++)
+        for (int i = 0, work = 0; i < count && i < mMsgCaches.Count && work < MAX_FRAME_PACK; i++)
         {
             AoiMsgStruct entry = mMsgCaches[i];
+            bool isNew = entry.data is null;
             long id = ReadId(ref entry);
             EntityData? data = mScene.GetEntityData(id);
             Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data, entry.data);
-            if (turn == Turn.Now && entry.type == (int)AOIType.EntityDel && !mScene.IsEntityExist(id))
+            if (turn == Turn.Now && EndsEarlier((AOIType)entry.type, id))
                 ForgetEarlier(id, i);
             entry.bClear = turn != Turn.Later || ++entry.waitCount > PACK_TIME_OUT;
             mMsgCaches[i] = entry;
+            if (isNew || turn == Turn.Now)
+                work++;
             if (turn == Turn.Now)
                 ParseMsg(entry.type, entry.data!, id, data);
             if (entry.bClear)
                 entry.data?.DestroyObj();
         }
-        mMsgCaches.RemoveAll(entry => entry.bClear);
+        mMsgCaches.RemoveAll(static entry => entry.bClear);
     }
 
     /// <returns>Whom the event is about; 0 when it can't be read.</returns>

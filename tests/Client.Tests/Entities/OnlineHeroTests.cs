@@ -141,6 +141,33 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Equal((place, false, false), (Hero.position, Hero.CanMove(false), Hero.CanAttack()));
     }
 
+    /// <summary>The player has held the stick all the while.</summary>
+    [Fact]
+    public void Who_is_not_put_elsewhere_can_go_on()
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(5);
+        Hero.Transmit(3, new(7, 0, 8));
+        Hear("transmit");
+        Answer("transmit", 5);
+        Vector3 place = Hero.position;
+        Until(() => Hero.position.X > place.X + 1, "his way on");
+        Assert.True(Hero.CanAttack());
+    }
+
+    /// <summary>The scripts may tell in each frame that nobody touches the stick.</summary>
+    [Fact]
+    public void It_hears_of_a_way_to_a_place_while_the_stick_rests()
+    {
+        Hero.MoveToPoint(new(6, 0, 0), false, false);
+        Until(() =>
+        {
+            Scene.JoystickControl(Vector3.Zero);
+            return Hero.position.X > 5.9f;
+        }, "the place");
+        Assert.InRange(HearAll("move").Count(way => !IsStop(way)), 3, 12);
+    }
+
     [Fact]
     public void It_hears_of_a_jump_as_it_begins()
     {

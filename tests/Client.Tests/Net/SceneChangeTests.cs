@@ -43,7 +43,6 @@ public sealed class SceneChangeTests : NetTest
     public void The_first_change_fetches_the_player_and_waits_for_the_scene()
     {
         List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
-        Proto.specialPaused = true;
         Flow.isFirstChangeScene = true;
         Flow.isRunning = true;
         Run(() => mChange.waitingForComplete);
@@ -53,6 +52,8 @@ public sealed class SceneChangeTests : NetTest
         Assert.Equal((VALLEY, "Rowan", 1), (player.mapId, player.name, player.level));
         Assert.True(player.entityId > 0 && player.timestamp > 0);
         Assert.False(mChange.IsCompleted());
+        // What comes right behind the first reply is about the new scene, and the old one doesn't get it.
+        Assert.True(Proto.specialPaused);
 
         mChange.isPaused = false;
         Run(() => GlobalContext.appMgr.isLoadComplete);

@@ -25,6 +25,24 @@ public sealed class AoiTests : EventTest
         Assert.Equal((0, 300), (Scene.GetAOICacheCount(), fighter.coreProp.GetLongProp(PropDefine.hp)));
     }
 
+    /// <summary>Each such word waits for somebody of that id, who may come again.</summary>
+    [Fact]
+    public void What_comes_late_about_those_who_have_left_holds_up_nobody_else()
+    {
+        for (long id = 100; id < 190; id++)
+            Server.Add(id, EntityType.Monster, default);
+        Pass(3);
+        for (long id = 100; id < 190; id++)
+            Server.Around(AOIType.EntityDel, id);
+        Pass(3);
+        for (long id = 100; id < 190; id++)
+            for (int i = 0; i < 3; i++)
+                Server.Around(AOIType.EntityHp, id, ("hpMax", 10), ("hp", i));
+        Server.Around(AOIType.EntityHp, HERO, ("hpMax", 1000), ("hp", 7));
+        Pass(2);
+        Assert.Equal(7, Get<HeroData>(HERO).coreProp.GetLongProp(PropDefine.hp));
+    }
+
     [Fact]
     public void A_server_that_tells_of_more_and_more_entities_fills_no_memory()
     {
@@ -50,6 +68,12 @@ public sealed class AoiTests : EventTest
     [InlineData("A", "DDAG", true)]
     [InlineData("A", "DD", false)]
     [InlineData("", "DAG", true)]
+    [InlineData("", "AA", true)]
+    [InlineData("", "AGAG", true)]
+    [InlineData("", "AGA", true)]
+    [InlineData("", "AAD", false)]
+    [InlineData("", "AADA", true)]
+    [InlineData("A", "ADD", false)]
     public void What_is_said_of_an_entity_counts_in_its_order(string before, string events, bool isThere)
     {
         long last = 0;
