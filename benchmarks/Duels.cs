@@ -53,7 +53,7 @@ internal sealed class Duels
                 -- Only this brings her on.
                 function experience.gain() end
                 if {{level}} > 1 then
-                    heroes.learn(require("tables").list("levels")[{{level}} - 2] - 2)
+                    heroes.learn(require("levels").begins({{level}}) - 2)
                     gain({ row = 21 })
                 end
                 for _, item in ipairs({ {{gear}} }) do

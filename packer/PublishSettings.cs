@@ -1,4 +1,5 @@
 using System.IO.Enumeration;
+using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
 
@@ -11,6 +12,7 @@ namespace Kestrun.Packer;
 public sealed record PublishSettings
 {
     public const string FILE_NAME = "publish.json";
+    private const string EARLINESS = $"tables/{ResourceDefine.ResourceCfg}.json";
 
     public ulong AppVersion { get; init; } = 1;
     public ulong ResVersion { get; init; } = 1;
@@ -41,8 +43,19 @@ public sealed record PublishSettings
         var settings = Read<PublishSettings>(Path.Combine(content, FILE_NAME)) ?? new();
         if (settings.Address != "")
             settings = settings with { Address = CheckAddress(settings.Address) };
-        string table = Path.Combine(content, "tables", ResourceDefine.ResourceCfg + ".json");
-        return settings with { Needed = Read<Dictionary<string, ResourceConfig>>(table) ?? [] };
+        return settings with { Needed = Read<Dictionary<string, ResourceConfig>>(Path.Combine(content, EARLINESS)) ?? [] };
+    }
+
+    /// <summary>What is meant for no bundle is a slip of the pen, and costs dearly where scripts were to be enciphered.</summary>
+    public IEnumerable<PackProblem> FindStrangers(string content, IReadOnlyList<string> bundles)
+    {
+        string[] patterns = [.. Init, .. Login, .. Game, .. KeepGame, .. Confidential, .. NotInPackage];
+        return patterns.Distinct().Where(pattern => !bundles.Any(bundle => IsOneOf(bundle, [pattern])))
+            .Select(pattern => Describe(FILE_NAME, pattern))
+            .Concat(Needed.Keys.Except(bundles).Select(name => Describe(EARLINESS, name)));
+
+        PackProblem Describe(string file, string name) =>
+            new(Path.Combine(content, file), "", $"no bundle is called \"{name}\"{Advice.Meant(name, bundles)}");
     }
 
     public static string[] Choose(IEnumerable<string> bundles, string[] patterns) =>

@@ -77,6 +77,9 @@ public sealed class Publisher
             PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
             if (packed.Problems.Count > 0)
                 return packed;
+            PackProblem[] strangers = [.. settings.FindStrangers(content, packed.Bundles)];
+            if (strangers.Length > 0)
+                return PackResult.Refuse(strangers);
             var publisher = new Publisher(content, output, settings, found, central);
             List<string> warnings = lost is null ? [] : [lost];
             if (isUpdate && installed is null)

@@ -22,9 +22,35 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             Check(key, record, isWhole: true);
     }
 
+    /// <summary>The way there asks for the scene by its name, and opens it by its path.</summary>
+    private void CheckScene(string key, SceneConfig scene)
+    {
+        string name = Path.GetFileNameWithoutExtension(scene.scenePath ?? "");
+        if (scene.sceneName != name)
+            file.Report(PlaceOf(key, nameof(scene.sceneName), scene.sceneName ?? ""),
+                $"sceneName: is \"{scene.sceneName}\", but that of the file in scenePath is \"{name}\"");
+    }
+
+    /// <summary>Nobody could take a step there, or the way there would never end.</summary>
+    private void CheckPlace(string key, MapConfig place)
+    {
+        file.Mention(ContentTree.TableName(ResourceDefine.SceneCfg));
+        string? path = (string?)(all.RowsOf(ResourceDefine.SceneCfg)?[$"{place.sceneId}"] as JObject)?[nameof(SceneConfig.scenePath)];
+        if (path is not null && file.Mention(path) && AssetChecker.ReadRows(all.Find(path)!)?.ContainsKey("navMesh") == false)
+            file.Report(PlaceOf(key, nameof(place.sceneId), $"{place.sceneId}"),
+                $"sceneId: \"{path}\" has no \"navMesh\", so it has no ground");
+        string people = $"Config/distribute/{key}.txt";
+        if (!file.Mention(Bundle.RESOURCES_ROOT + people))
+            file.Report(PlaceOf(key, null, ""), $"there is no \"{people}\", which says who lives there; {{}} for nobody");
+    }
+
     /// <param name="isWhole">Not one of the rows within a record.</param>
     private void Check(string key, object row, bool isWhole)
     {
+        if (row is SceneConfig scene)
+            CheckScene(key, scene);
+        if (row is MapConfig place)
+            CheckPlace(key, place);
         foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
@@ -38,6 +64,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
             if (column.Formula is not null && (column.Needed is null || IsNeeded(column, row)))
                 CheckFormula(key, column, column.Formula, (string)value);
+            if (column.Numbers is not null)
+                CheckNumbers(key, column, column.Numbers, value);
             if (column.IsAsset)
                 CheckAsset(key, column, (string)value);
             if (column.Sheet is not null)
@@ -70,6 +98,13 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         {
             Report(key, column, formula, e.Message);
         }
+    }
+
+    private void CheckNumbers(string key, RecordColumn column, NumbersAttribute rule, object value)
+    {
+        foreach (float[] numbers in value as float[][] ?? [(float[])value])
+            if (numbers.Length < rule.Count || numbers.Length > rule.Count && !rule.OrMore)
+                Report(key, column, "", $"wants {rule.Count} numbers{(rule.OrMore ? " or more" : "")}, not {numbers.Length}");
     }
 
     private void CheckAsset(string key, RecordColumn column, string path)
@@ -121,7 +156,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void CheckMotions(string key, RecordColumn column, object skills, int model)
     {
         file.Mention(ContentTree.TableName(ResourceDefine.ActionCfg));
-        if (all.RowsOf(ResourceDefine.ExpreCfg) is not { } known || all.RowsOf(ResourceDefine.ActionCfg) is not { } models)
+        // A missing model was reported already.
+        if (model == 0 || all.RowsOf(ResourceDefine.ExpreCfg) is not { } known || all.RowsOf(ResourceDefine.ActionCfg) is not { } models)
             return;
         (string path, string[]? clips) = FindClips(model);
         var chain = new List<string>(ItemsOf(skills).Cast<object>().Select(ToText));

@@ -10,8 +10,6 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static class SkillLevels
 {
-    private const int PLAIN = 100;
-
     /// <param name="file">The table of levels. The others that count lie beside it.</param>
     /// <param name="levels">Its rows.</param>
     public static void Complete(string file, JObject levels)
@@ -25,7 +23,7 @@ internal static class SkillLevels
         IEnumerable<string> skills = Read(file, ResourceDefine.ExpreCfg).Properties().Select(row => row.Name);
         foreach (string skill in skills.Except([.. known, .. standIns]))
             if (int.TryParse(skill, out int id))
-                levels.Add($"{skill} plain", JObject.FromObject(new { id, level = 1, exprId = id, damageMultiple = PLAIN }));
+                levels.Add($"{skill} plain", JObject.FromObject(new { id, level = 1, exprId = id }));
     }
 
     /// <summary>No rows where a table is malformed, which is a problem of its own.</summary>

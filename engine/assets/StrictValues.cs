@@ -39,8 +39,10 @@ public sealed class StrictValues : JsonConverter
     {
         try
         {
-            if (json is JValue && !(json.Type == JTokenType.Float && IsWhole(type) && (double)json % 1 != 0))
-                return json.ToObject(type);
+            bool isOther = json.Type == JTokenType.Float && IsWhole(type) && (double)json % 1 != 0 ||
+                json.Type == JTokenType.Boolean && type != typeof(bool) && type != typeof(string);
+            if (json is JValue && !isOther && json.ToObject(type) is var value && IsKnown(value, type))
+                return value;
         }
         catch (Exception error) when (JsonAsset.IsBadValue(error))
         {
@@ -60,6 +62,10 @@ public sealed class StrictValues : JsonConverter
             list.SetValue(json[i].ToObject(type, serializer), i);
         return list;
     }
+
+    /// <summary>A number may stand for none of an enum's names.</summary>
+    private static bool IsKnown(object? value, Type type) =>
+        value is null || !type.IsEnum || Enum.IsDefined(type, value) || type.IsDefined(typeof(FlagsAttribute), inherit: false);
 
     private static bool IsWhole(Type type) => type.IsEnum || type == typeof(int) || type == typeof(long);
 }

@@ -49,7 +49,7 @@ public sealed class LogicServer : IDisposable
     {
         mSessions = sessions;
         mRoles = new Roles(rolesFolder);
-        mWorld = new World(mSchema, mRoles, seed);
+        mWorld = new World(mSchema, mRoles, seed) { Complain = Complain };
         mRequests = new RequestTable(mWorld);
         mService = new TcpService(port, Serve);
         mTime = hasClock ? Task.Run(KeepTime) : Task.CompletedTask;
@@ -115,9 +115,7 @@ public sealed class LogicServer : IDisposable
             }
             catch (Exception e)
             {
-                string problem = $"A step of the world broke off: {e}";
-                Terminal.Tell(problem);
-                mWorld.Report(problem);
+                Complain($"A step of the world broke off: {e}");
             }
         }
 
@@ -132,6 +130,12 @@ public sealed class LogicServer : IDisposable
                 return false;
             }
         }
+    }
+
+    private void Complain(string problem)
+    {
+        Terminal.Tell(problem);
+        mWorld.Report(problem);
     }
 
     private async Task Serve(NetworkStream stream, CancellationToken end)
@@ -235,10 +239,18 @@ public sealed class LogicServer : IDisposable
         if (client.IsLeaving)
             return protocol.Name;
 
-        SpObject args = mSchema.Read(protocol, request.Body);
-        SpObject reply = mRequests.Answer(protocol.Name, client, args);
-        args.DestroyObj();
-        client.Reply(request.Session, mSchema.PackReply(protocol, reply));
+        try
+        {
+            SpObject args = mSchema.Read(protocol, request.Body);
+            SpObject reply = mRequests.Answer(protocol.Name, client, args);
+            args.DestroyObj();
+            client.Reply(request.Session, mSchema.PackReply(protocol, reply));
+        }
+        catch (Exception e)
+        {
+            // Who reads the log needs to know which of them was at fault.
+            throw new InvalidDataException($"\"{protocol.Name}\": {(e is InvalidDataException or FormatException ? e.Message : e)}", e);
+        }
         return protocol.Name;
     }
 }

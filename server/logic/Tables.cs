@@ -19,7 +19,12 @@ internal static class Tables
 
     public static IEnumerable<T> All<T>(string table) where T : KxConfig => All(table).Values.Cast<T>();
 
-    /// <summary>Whom a place has from the start, kind by kind; nobody where it has no file for that.</summary>
+    /// <summary>Whom a place begins with. All others of its rows come later, when something brings them.</summary>
+    /// <inheritdoc cref="Inhabitants"/>
+    public static IEnumerable<T> Settlers<T>(int place, string part) where T : BaseDistributeConfig =>
+        Inhabitants<T>(place, part).Where(home => home.spawnOnStart);
+
+    /// <summary>Whom a place can have, kind by kind; nobody where it has no file for that.</summary>
     /// <param name="part">One of <see cref="ResourceDefine.distributeDefines"/>.</param>
     public static IEnumerable<T> Inhabitants<T>(int place, string part) where T : BaseDistributeConfig =>
         Published.Current.TryRead($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt") is { } text &&

@@ -54,6 +54,9 @@ internal sealed class World
     /// <summary>Hears who comes and goes.</summary>
     public Action<string> Report { get; set; } = _ => { };
 
+    /// <summary>Hears what went wrong with one being, while all others go on. Where nobody does, the step breaks off.</summary>
+    public Action<string>? Complain { get; init; }
+
     /// <summary>The heroes of players, wherever they are.</summary>
     public IEnumerable<Hero> Players => mHeroes.Where(hero => hero.Player is not null);
 

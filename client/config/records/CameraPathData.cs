@@ -5,11 +5,17 @@ public sealed class CameraPathData : BaseBlockData
 {
     public int targetType;
     public int roleTargetIndex;
+    [Numbers(3)]
     public float[]? targetPos;
+    [Numbers(3)]
     public float[]? offsetPos;
+    [Numbers(3)]
     public float[][]? pos;
+    [Numbers(3)]
     public float[][]? rot;
+    [Numbers(3)]
     public float[][]? controlPoint1;
+    [Numbers(3)]
     public float[][]? controlPoint2;
     public int[]? controlPointType;
 

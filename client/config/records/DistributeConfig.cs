@@ -6,7 +6,9 @@ public class BaseDistributeConfig : KxConfig
     public int id;
     public int configId;
     public int groupId;
+    [Needed, Numbers(3)]
     public float[]? spawnPos;
+    [Numbers(3)]
     public float[]? spawnRot;
     public bool spawnOnStart;
     public int patrolPathId;

@@ -4,7 +4,9 @@ namespace Kestrun.Config;
 public sealed class DoodadConfig : EntityConfig
 {
     public DoodadType doodadType;
+    [Numbers(3)]
     public float[]? obstructCenter;
+    [Numbers(3)]
     public float[]? obstructSize;
 }
 

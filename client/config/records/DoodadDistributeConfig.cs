@@ -45,8 +45,10 @@ public sealed class TeleporterData
     public int sceneId;
 
     public bool isToSpawnPos;
+    [Numbers(3)]
     public float[]? toPos;
     public int storyId;
     public bool isToForward;
+    [Numbers(3)]
     public float[]? forward;
 }

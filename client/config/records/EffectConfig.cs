@@ -10,8 +10,11 @@ public sealed class EffectConfig : KxConfig
     public string? effectName;
     public EffectLocType effectType;
     public EffectBindRoleType bindRoleType;
+    [Numbers(3)]
     public float[]? selfPos;
+    [Numbers(3)]
     public float[]? targetPos;
+    [Numbers(3)]
     public float[]? selfRot;
     [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;

@@ -5,7 +5,7 @@ public class EntityConfig : KxConfig
 {
     [OwnKey]
     public int configId;
-    [RowOf(ResourceDefine.ModelCfg)]
+    [Needed, RowOf(ResourceDefine.ModelCfg)]
     public int modelId;
     public string? name;
 }
@@ -63,4 +63,8 @@ public sealed class LootConfig : EntityConfig
 public sealed class DropConfig : EntityConfig
 {
     public int goodsId;
+
+    /// <summary>What flies to whoever steals it.</summary>
+    [Needed, RowOf(ResourceDefine.LootCfg)]
+    public int lootId;
 }

@@ -19,7 +19,7 @@ public sealed class ExpreSkillConfig : KxConfig
     public string? actionName;
 
     /// <summary>It finds somebody so many metres away, the second number, and within so many degrees, the third.</summary>
-    [Needed]
+    [Needed, Numbers(2, OrMore = true)]
     public float[]? triggerDistance;
 
     /// <summary>So many it meets at most, the nearest ones; 0 for all.</summary>
@@ -30,7 +30,7 @@ public sealed class ExpreSkillConfig : KxConfig
     public float skillCD;
     public int skillType;
 
-    /// <summary>A class that does more than the columns can tell, and whether it does so online too: ["ForwardControl", true].</summary>
+    /// <summary>A class that does more than the columns can tell, and a flag that nobody reads: ["ForwardControl", true].</summary>
     public string? specialSkillTypeStr;
 
     /// <summary>What that class reads.</summary>
@@ -67,8 +67,8 @@ public sealed class ExpreSkillConfig : KxConfig
     /// <summary>From here on the fighter may do anything else.</summary>
     public float canRunPoint;
 
-    /// <summary><see cref="nextPartSkill"/> begins.</summary>
-    public float nextPartPoint;
+    /// <summary><see cref="nextPartSkill"/> begins, or the skill ends there. Otherwise both do when its motion does.</summary>
+    public float nextPartPoint = -1;
 
     /// <summary>From <see cref="specialSkillTypeStr"/>, which holds a class name and a flag.</summary>
     public string? specialSkillClass;

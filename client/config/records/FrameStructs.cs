@@ -11,7 +11,9 @@ public sealed class CheckBoxStruct : KxFrame
 {
     public bool targetCheck;
     public float hurtRate = 1;
+    [Needed, Numbers(3)]
     public float[]? hitBoxCenter = [0, 0, 0];
+    [Needed, Numbers(3)]
     public float[]? hitBoxSize = [0, 0, 0];
 }
 
@@ -41,6 +43,7 @@ public sealed class EffectStruct : KxFrame
 
 public sealed class OffsetStruct : KxFrame
 {
+    [Numbers(3)]
     public float[]? offset = [0, 0, 0];
     public float duration;
 }
@@ -56,6 +59,8 @@ public sealed class BulletStruct : KxFrame
     public int bulletId;
     public bool targetCheck;
     public bool findWeekBuddy;
+    [Numbers(3)]
     public float[]? relativePos;
+    [Numbers(3)]
     public float[]? relativeRot;
 }

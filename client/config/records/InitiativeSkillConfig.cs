@@ -15,6 +15,7 @@ public sealed class InitiativeSkillLevelConfig : KxConfig
     public int level;
     [RowOf(ResourceDefine.ExpreCfg)]
     public int exprId;
+    /// <summary>For servers that reckon damage by it; nothing here does.</summary>
     public int damageMultiple;
     [RowOf(ResourceDefine.FeatureCfg)]
     public int[]? addFeature;

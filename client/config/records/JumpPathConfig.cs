@@ -11,6 +11,7 @@ public sealed class JumpPathConfig : KxListConfig<JumpPathInfoConfig>
 public sealed class JumpPathInfoConfig
 {
     public float continueTime;
+    [Numbers(3)]
     public float[]? downPos;
     public int jumpMotion;
     public int jumpType;

@@ -8,8 +8,11 @@ public class MapConfig : KxConfig
     public string? mapName;
     [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
+    /// <summary>For servers that know places by it; nothing here does.</summary>
     public int sceneType;
+    [Needed, Numbers(3)]
     public float[][]? spawnPos;
+    [Needed, Numbers(3)]
     public float[][]? revivePos;
     public int[]? notAllowOper;
     public bool singleScene;

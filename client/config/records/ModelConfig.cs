@@ -17,7 +17,9 @@ public sealed class ModelConfig : KxConfig
     public string? path;
     public string? modelPrefabName;
     public string? motionPrefabName;
+    [Numbers(3)]
     public float[]? beHitEffectPosition;
+    [Numbers(3)]
     public float[]? lifePosition;
     public Vector3 behitPos;
     public Vector3 lifePos;

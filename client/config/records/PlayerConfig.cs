@@ -16,6 +16,10 @@ public sealed class PlayerConfig : EntityConfig
 public sealed class PlayerLvConfig : KxConfig
 {
     public int level;
+
+    /// <summary>With how much of it the level begins. The last one is the last before a gap.</summary>
+    public int experience;
+
     public int base_hpMax;
     public int base_atk;
     public int base_def;

@@ -45,6 +45,14 @@ public sealed class FormulaOfAttribute(params string[] names) : Attribute
     public string[] Names { get; } = names;
 }
 
+/// <summary>The column holds so many numbers, or lists of so many each. The packer refuses others.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class NumbersAttribute(int count) : Attribute
+{
+    public int Count { get; } = count;
+    public bool OrMore { get; init; }
+}
+
 /// <summary>Nobody can do anything with a record that leaves the column out, so the packer refuses it.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class NeededAttribute : Attribute

@@ -45,7 +45,9 @@ public sealed class BindingCameraData : BaseBlockData
 {
     public float transTime;
     public bool isModelSpace;
+    [Numbers(3)]
     public float[]? posOffset;
+    [Numbers(3)]
     public float[]? rotOffset;
 }
 
@@ -56,6 +58,7 @@ public sealed class ShakeCameraData : BaseBlockData
 
 public sealed class MoveToPointData : BaseBlockData
 {
+    [Numbers(3)]
     public float[]? targetPoint;
     public float speed;
     public bool isTelesport;
@@ -67,9 +70,13 @@ public sealed class MoveToPointData : BaseBlockData
 
 public sealed class TransformData : BaseBlockData
 {
+    [Numbers(3)]
     public float[]? beginRotation;
+    [Numbers(3)]
     public float[]? beginPosition;
+    [Numbers(3)]
     public float[]? endRotation;
+    [Numbers(3)]
     public float[]? endPositioin;
 }
 
@@ -166,6 +173,7 @@ public sealed class StopStoryAudioData : BaseBlockData
 public sealed class AddUIEffectData : BaseBlockData
 {
     public int effectId;
+    [Numbers(3)]
     public float[]? offset;
 }
 

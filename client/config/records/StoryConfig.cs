@@ -44,8 +44,10 @@ public class TargetData
 public sealed class RoleTargetData : TargetData
 {
     public int configId = 1;
+    [Numbers(3)]
     public float[]? initPos = [0, 0, 0];
     public bool initHide;
+    [Numbers(3)]
     public float[]? towards = [0, 0, 0];
     public int createType;
 }

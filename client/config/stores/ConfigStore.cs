@@ -1,5 +1,6 @@
 using System.Collections;
 using System.Diagnostics;
+using System.Globalization;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
@@ -17,6 +18,12 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
     /// <summary>How long tables may load in a frame. A small game's are all there within one.</summary>
     private const int FRAME_MILLISECONDS = 10;
+
+    private const int MOST_MISSING = 1000;
+
+    /// <summary>Few things strike, few skills have a type, and a place that the world lacks may be a level.</summary>
+    private static readonly string[] mOptional = [ResourceDefine.ActionCfg, ResourceDefine.WorldCfg, ResourceDefine.InitiativeSkillCfg];
+    private static readonly HashSet<(string, string)> mMissing = [];
 
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mDynamicConfigCaches = [];
@@ -49,9 +56,12 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     public KxConfig? GetConfigData(string file, string key, string? subKey = null)
     {
         string cacheKey = CacheKey(file, subKey);
-        if (mConfigCaches.TryGetValue(cacheKey, out var records))
-            return records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records);
-        return mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
+        KxConfig? record = mConfigCaches.TryGetValue(cacheKey, out var records)
+            ? records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records)
+            : mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
+        if (record is null)
+            NoteMissing(cacheKey, key);
+        return record;
     }
 
     public KeyValueConfig? GetKVConfigData(string file) => mKVConfigCaches.GetValueOrDefault(file);
@@ -141,6 +151,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     {
         mConfigCaches.Clear();
         mDynamicConfigCaches.Clear();
+        mMissing.Clear();
     }
 
     /// <summary>Makes this the parameter table, with what the override file adds to it.</summary>
@@ -178,6 +189,14 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
         LogHelper.Error("ConfigManager.LoadConfig() can't find class " + className);
         return null;
+    }
+
+    /// <summary>Whoever wrote a wrong number in a script reads of it. A server could name any number of them.</summary>
+    private static void NoteMissing(string table, string key)
+    {
+        bool isWanted = long.TryParse(key, CultureInfo.InvariantCulture, out long number) && number > 0 && !mOptional.Contains(table);
+        if (isWanted && mMissing.Count < MOST_MISSING && mMissing.Add((table, key)))
+            LogHelper.Warning($"there is no {key} in the table \"{table}\"");
     }
 
     private static string ReadOverride()

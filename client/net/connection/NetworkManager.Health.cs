@@ -46,8 +46,9 @@ public partial class NetworkManager
         mConnectChecking = false;
     }
 
-    private void OnNetErrorEvent(KxConnection source)
+    private void OnNetErrorEvent(KxConnection source, NetError error)
     {
+        LogHelper.Warning($"the connection ended: {error.Exception.Message}");
         // Under the lock, or the failure could be noted against a connection that is opened at this moment.
         lock (mDataQueueLock)
         {

@@ -96,7 +96,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         // What became of earlier attempts says nothing about this one.
         ResetChecks();
         var connection = new KxConnection(bLogin);
-        connection.onNetErrorEvent += _ => OnNetErrorEvent(connection);
+        connection.onNetErrorEvent += error => OnNetErrorEvent(connection, error);
         connection.onRecvDataEvent += data => OnRecvDataEvent(connection, data);
         lock (mDataQueueLock)
         {

@@ -2,28 +2,32 @@
 -- more than the last.
 local tables = require("tables")
 
--- With how much the second level begins, the third one, and so on.
-local BOUNDS = tables.list("levels")
+-- With how much each level begins.
+local BEGINS = {}
+for _, row in ipairs(tables.rows("level_attribute")) do BEGINS[row.level] = row.experience end
 
-local levels = { LAST = #BOUNDS + 1 }
+local levels = { LAST = 1 }
+while BEGINS[levels.LAST + 1] do levels.LAST = levels.LAST + 1 end
+
+function levels.begins(level) return BEGINS[level] end
 
 function levels.at(experience)
     local level = 1
-    while level <= #BOUNDS and experience >= BOUNDS[level - 1] do level = level + 1 end
+    while level < levels.LAST and experience >= BEGINS[level + 1] do level = level + 1 end
     return level
 end
 
 -- How much a level takes altogether; nothing for the last one.
 function levels.length(level)
-    if level > #BOUNDS then return 0 end
-    return BOUNDS[level - 1] - (level > 1 and BOUNDS[level - 2] or 0)
+    if level >= levels.LAST then return 0 end
+    return BEGINS[level + 1] - BEGINS[level]
 end
 
 -- Which part of the way to the next level he has behind him.
 function levels.part(experience)
     local level = levels.at(experience)
-    if level > #BOUNDS then return 1 end
-    return 1 - (BOUNDS[level - 1] - experience) / levels.length(level)
+    if level == levels.LAST then return 1 end
+    return (experience - BEGINS[level]) / levels.length(level)
 end
 
 return levels

@@ -3,6 +3,13 @@ local helper = Kestrun.ConfigHelper
 
 local tables = { row = helper.GetConfig }
 
+-- All rows of one, in any order.
+function tables.rows(name)
+    local records, rows = helper.GetConfigs(name), {}
+    for i = 0, records.Count - 1 do rows[i + 1] = records[i] end
+    return rows
+end
+
 -- A parameter that is a number.
 function tables.parameter(name) return helper.GetParamConfig():GetFloat(name) end
 

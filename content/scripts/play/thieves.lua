@@ -17,8 +17,7 @@ local texts = require("texts")
 local things = require("play.things")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Rows of "loot_type" for those of "goods_type", and the way of what flies to somebody.
-local FIRST = 100
+-- The way of what flies to somebody.
 local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 -- Places come in hundredths.
 local ONE = 100
@@ -57,7 +56,7 @@ function thieves.forgetNews() caught = -NEWS end
 
 local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
-    wrapper.CreateLootEntity(FIRST + told.itemId, place, WAY, place, told.eid, told.itemId, 1)
+    wrapper.CreateLootEntity(tables.row("goods_type", told.itemId).lootId, place, WAY, place, told.eid, told.itemId, 1)
 end
 
 local function nameOf(told) return texts.called(tables.row("goods_type", told.itemId).name) end

@@ -25,7 +25,7 @@ internal sealed class BannerStone : Being
 
     /// <summary>Those of a place: things of the type that does nothing else.</summary>
     public static IEnumerable<BannerStone> In(World world, int place) =>
-        from home in Tables.Inhabitants<DoodadDistributeConfig>(place, "doodad")
+        from home in Tables.Settlers<DoodadDistributeConfig>(place, "doodad")
         let row = Tables.Find<DoodadConfig>(ResourceDefine.DoodadCfg, home.configId)!
         where row.doodadType == DoodadType.Default
         select new BannerStone(world, row, home);

@@ -32,7 +32,7 @@ internal sealed class Kite : Being
     protected override long Row => mRow.configId;
 
     public static IEnumerable<Kite> In(World world, int place) =>
-        from home in Tables.Inhabitants<DoodadDistributeConfig>(place, "doodad")
+        from home in Tables.Settlers<DoodadDistributeConfig>(place, "doodad")
         where home.type == DoodadType.JumpBlock
         select new Kite(world, home);
 

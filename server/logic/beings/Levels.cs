@@ -1,3 +1,5 @@
+using Kestrun.Config;
+
 namespace Kestrun.Server;
 
 /// <summary>
@@ -6,14 +8,17 @@ namespace Kestrun.Server;
 /// </summary>
 internal static class Levels
 {
-    /// <summary>With how much the second level begins, the third one, and so on.</summary>
-    private static readonly int[] mBounds = Tables.Parameters.GetInts("levels");
+    /// <summary>With how much each level begins.</summary>
+    private static readonly int[] mBounds =
+    [
+        .. Enumerable.InfiniteSequence(1, 1).Select(level => Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level))
+            .TakeWhile(row => row is not null).Select(row => row!.experience),
+    ];
 
-    /// <summary>With how much a level begins.</summary>
-    public static int BoundOf(int level) => level == 1 ? 0 : mBounds[level - 2];
+    public static int BoundOf(int level) => mBounds[level - 1];
 
     /// <summary>How much a level takes altogether; nothing for the last one.</summary>
-    public static int LengthOf(int level) => level > mBounds.Length ? 0 : BoundOf(level + 1) - BoundOf(level);
+    public static int LengthOf(int level) => level == mBounds.Length ? 0 : BoundOf(level + 1) - BoundOf(level);
 
-    public static int At(int experience) => 1 + mBounds.Count(bound => experience >= bound);
+    public static int At(int experience) => 1 + mBounds.Skip(1).Count(bound => experience >= bound);
 }

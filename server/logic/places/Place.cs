@@ -12,6 +12,8 @@ internal sealed class Place
     private readonly MapConfig mRow;
     private readonly Task<NavMesh> mGround;
     private readonly Dictionary<long, Being> mBeings = [];
+    /// <summary>Those with whom something has gone wrong.</summary>
+    private readonly HashSet<long> mFailed = [];
     /// <summary>Those of them whom somebody plays.</summary>
     private readonly List<Hero> mPlayers = [];
 
@@ -26,11 +28,11 @@ internal sealed class Place
             Guardian = Guardian.Of(this);
             return;
         }
-        foreach (MonsterDistributeConfig home in Tables.Inhabitants<MonsterDistributeConfig>(id, "monster"))
+        foreach (MonsterDistributeConfig home in Tables.Settlers<MonsterDistributeConfig>(id, "monster"))
             Enter(new Beast(world, home));
-        foreach (NpcDistributeConfig home in Tables.Inhabitants<NpcDistributeConfig>(id, "npc"))
+        foreach (NpcDistributeConfig home in Tables.Settlers<NpcDistributeConfig>(id, "npc"))
             Enter(new Person(world, home));
-        foreach (PlantDistributeConfig home in Tables.Inhabitants<PlantDistributeConfig>(id, "plant"))
+        foreach (PlantDistributeConfig home in Tables.Settlers<PlantDistributeConfig>(id, "plant"))
             Enter(new Plant(world, home));
         foreach (BannerStone stone in BannerStone.In(world, id))
             Enter(stone);
@@ -51,13 +53,13 @@ internal sealed class Place
     public NavMesh Ground => mGround.Result;
 
     /// <summary>Where those appear who haven't been here before.</summary>
-    public Vector3 Arrival => MathHelper.ToVector3(mRow.spawnPos?[0]);
+    public Vector3 Arrival => Choose(mRow.spawnPos!);
 
     /// <summary>Where those get up who were defeated.</summary>
-    public Vector3 Shrine => MathHelper.ToVector3(mRow.revivePos?[0]);
+    public Vector3 Shrine => Choose(mRow.revivePos!);
 
     /// <summary>One can come here from elsewhere.</summary>
-    public bool IsEntrance(Vector3 place) => (mRow.spawnPos ?? []).Concat(mRow.revivePos ?? [])
+    public bool IsEntrance(Vector3 place) => mRow.spawnPos!.Concat(mRow.revivePos!)
         .Select(MathHelper.ToVector3).Concat(World.ExitsIn(Id))
         .Any(known => Vector3.Distance(known, place) < 1);
 
@@ -109,10 +111,19 @@ internal sealed class Place
         // Some come and go meanwhile.
         foreach (Being being in mBeings.Values.ToArray())
         {
-            being.Step(seconds);
-            // Who sits behind a rider is where that one is.
-            if (being is Fighter fighter and not Hero { Saddle.IsGuest: true })
-                fighter.Standing.Step();
+            try
+            {
+                being.Step(seconds);
+                // Who sits behind a rider is where that one is.
+                if (being is Fighter fighter and not Hero { Saddle.IsGuest: true })
+                    fighter.Standing.Step();
+            }
+            catch (Exception e) when (World.Complain is not null)
+            {
+                // Once is enough of what fails in every step.
+                if (mFailed.Add(being.Id))
+                    World.Complain($"{being.GetType().Name} {being.Id} in place {Id} can't go on: {e}");
+            }
         }
         foreach (Hero player in mPlayers)
             player.Sight.Look(this);
@@ -150,4 +161,7 @@ internal sealed class Place
                 player.Hear(record ??= write());
         }
     }
+
+    private Vector3 Choose(float[][] positions) =>
+        MathHelper.ToVector3(positions is [var only] ? only : positions[World.Random.Next(positions.Length)]);
 }

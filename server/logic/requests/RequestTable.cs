@@ -8,9 +8,12 @@ internal delegate int Answer<in TAsker>(TAsker asker, SpObject args, SpObject re
 internal sealed class RequestTable
 {
     private readonly Dictionary<string, Answer<IPlayer>> mAnswers = [];
+    private readonly World mWorld;
+    private readonly HashSet<string> mMissed = [];
 
     public RequestTable(World world)
     {
+        mWorld = world;
         ClockRequests.AddTo(this);
         new RoleRequests(world).AddTo(this);
         new SceneRequests(world).AddTo(this);
@@ -30,15 +33,19 @@ internal sealed class RequestTable
     public void Add(string request, Answer<Hero> answer) => mAnswers.Add(request, (player, args, reply) =>
         player.Hero is { } hero ? answer(hero, args, reply) : Refusal.NO_SUCH_ROLE);
 
-    /// <summary>Requests that the sample game has no use for succeed, once somebody plays.</summary>
+    /// <summary>A request that nobody answers is refused, as for who plays alone.</summary>
     public SpObject Answer(string request, IPlayer player, SpObject args)
     {
         SpObject reply = ProtoHelper.GetObj();
-        int code = 0;
+        int code;
         if (mAnswers.TryGetValue(request, out Answer<IPlayer>? answer))
             code = answer(player, args, reply);
-        else if (player.Hero is null)
-            code = Refusal.NO_SUCH_ROLE;
+        else
+        {
+            code = Refusal.NOT_NOW;
+            if (mMissed.Add(request))
+                mWorld.Report($"nobody answers the request \"{request}\"");
+        }
         reply.Insert("retcode", code);
         return reply;
     }

@@ -13,6 +13,8 @@ internal sealed class SceneRequests(World world)
         table.Add("tryScene", Leave);
         table.Add("getPlayerInfo", DescribeHero);
         table.Add("enterComplete", Arrive);
+        // Whoever sees somebody is told of all that changes anyway.
+        table.Add("queryEntityAttr", (Hero _, SpObject _, SpObject _) => 0);
     }
 
     private int Leave(Hero hero, SpObject args, SpObject reply)

@@ -78,7 +78,7 @@ public sealed class ContentPackerTests : WorldTest
             { "1": { "type": "ADD_BUFF", "value": "7" }, "2": { "type": "ADD_PROP", "value": "speed = 3" } }
             """);
         Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
-        Put("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 22 } } }""");
+        Put("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 22, "spawnPos": [0, 0, 0] } } }""");
         Put("resources/Config/config.txt", """{ "langId": "en", "defaultModelIDs": "1-0-2" }""");
         Assert.Empty(Pack().Problems);
 
@@ -86,7 +86,7 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/model.json", """{ "3": { "modelId": 1 } }""");
         Put("tables/buff.json", "{}");
         Put("resources/Config/distribute/1001.txt", """
-            { "monster": { "1": { "configId": 23 },
+            { "monster": { "1": { "configId": 23, "spawnPos": [0, 0, 0] },
                            "2": { "spwanPos": [0, 0, 0] } }, "tree": {} }
             """);
         Assert.Equal(
@@ -146,8 +146,44 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("hpMax = 300 - 400", "\"hpMax = 300 - 400\" is worth -100, or malformed")]
     public void A_formula_with_which_no_beast_could_live_is_refused(string formula, string problem)
     {
-        Put("tables/monster.json", $$"""{ "21": { "configId": 21, "isUseFormula": true, "base_hpMax": "{{formula}}" } }""");
+        Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        Put("tables/monster.json", $$"""{ "21": { "configId": 21, "modelId": 1, "isUseFormula": true, "base_hpMax": "{{formula}}" } }""");
         Assert.Equal($"monster.json (line 1, record 21): base_hpMax: {problem}", ProblemOf(Pack()));
+    }
+
+    /// <summary>Each of these once stopped the game, or a part of it, after it had been packed without a word.</summary>
+    [Theory]
+    [InlineData("tables/expression_skill.json", """{ "8": { "id": 8, "actionName": "run", "triggerDistance": [2] } }""",
+        "record 8): triggerDistance: wants 2 numbers or more, not 1")]
+    [InlineData("tables/frame_action.json", """{ "1": [ { "name": "run", "checkBox": [ { "hitBoxSize": [1, 2] } ] } ] }""",
+        "record 1): hitBoxSize: wants 3 numbers, not 2")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1, "spawnPos": [[1, 2, 3], [1, 2]], "revivePos": [[1, 2, 3]] } }""",
+        "record 7): spawnPos: wants 3 numbers, not 2")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1, "spawnPos": [[1, 2, 3]], "revivePos": [] } }""",
+        "record 7): revivePos: is missing")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
+        "record 7): sceneId: \"Assets/Scene/valley.scene\" has no \"navMesh\", so it has no ground")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
+        "record 7): there is no \"Config/distribute/7.txt\", which says who lives there; {} for nobody")]
+    [InlineData("tables/expression_skill.json",
+        """{ "8": { "id": 8, "actionName": "run", "triggerDistance": [0, 2], "selectType": 9 } }""",
+        "record 8): selectType: 9 isn't one of NONE, ALL, ENEMY, TEATM, SELF, SELF_TEAM")]
+    [InlineData("tables/scene.json", """{ "1": { "sceneName": "valey", "scenePath": "Assets/Scene/valley.scene" } }""",
+        "record 1): sceneName: is \"valey\", but that of the file in scenePath is \"valley\"")]
+    [InlineData("resources/Config/config.txt", """{ "lowFps": 20.5 }""", "record parameters): lowFps: 20.5 isn't a whole number")]
+    [InlineData("resources/Config/config.txt", """{ "maxPlayer": "many" }""",
+        "record parameters): maxPlayer: \"many\" isn't a whole number")]
+    [InlineData("resources/Config/config.txt", """{ "rollDis": true }""", "record parameters): rollDis: true isn't a whole number")]
+    [InlineData("resources/Config/config.txt", """{ "own": "many", "blessings": [7, 8] }""",
+        "record parameters): blessings: there is no 8 in the table \"buff\"")]
+    public void A_value_with_which_the_game_could_not_go_on_is_refused(string file, string text, string problem)
+    {
+        Put("scene/valley.scene", "{}");
+        Put("tables/scene.json", """{ "1": { "sceneName": "valley", "scenePath": "Assets/Scene/valley.scene" } }""");
+        Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        Put("tables/buff.json", """{ "7": { "id": 7 } }""");
+        Put(file, text);
+        Assert.Contains($"{Path.GetFileName(file)} (line 1, {problem}", ProblemsOf(Pack()));
     }
 
     /// <summary>As editors on other systems save it.</summary>

@@ -196,6 +196,21 @@ public sealed class PublisherTests : WorldTest
         Assert.Contains("resVersions", problem.Text);
     }
 
+    /// <summary>Scripts that should have been enciphered would go out as they are.</summary>
+    [Fact]
+    public void Names_that_match_no_bundle_are_refused_before_anything_goes_out()
+    {
+        Put("tables/initial_package.json", """{ "resources_c.assets": { "grade": 1 } }""");
+        Put("publish.json", """{ "confidential": ["*_a.*", "resources_a.asset"] }""");
+        Assert.Equal(
+        [
+            ("publish.json", "no bundle is called \"resources_a.asset\"; perhaps \"resources_a.assets\" is meant"),
+            ("initial_package.json", "no bundle is called \"resources_c.assets\"; perhaps \"resources_a.assets\" is meant"),
+        ], Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems
+            .Select(problem => (Path.GetFileName(problem.File), problem.Text)));
+        Assert.False(Directory.Exists(Path.Combine(Output, Publisher.PACKAGE)));
+    }
+
     /// <summary>Each would take the other's unfinished files for its own.</summary>
     [Fact]
     public void Of_two_packers_at_once_the_second_waits_for_the_first()

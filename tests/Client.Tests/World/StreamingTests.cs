@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Tests.Assets;
+using Kestrun.Tests.Packer;
 using Newtonsoft.Json;
 
 namespace Kestrun.Tests;
@@ -191,9 +192,17 @@ public sealed class StreamingTests : PackedTest
         Put("resources/Land/tree.prefab", "{}");
         Put("resources/Config/scene/land.txt", JsonConvert.SerializeObject(mList));
         Put("resources/Config/config.txt", "{}");
-        Put("scene/land.scene", """{ "children": [ { "name": "map", "children": [ { "name": "mid" }, { "name": "high" } ] } ] }""");
+        Put("resources/Land/floor.glb", Floor.Make(5));
+        Put("resources/Land/land.navmesh", """{ "ground": ["floor.glb"] }""");
+        Put("scene/land.scene", """
+            { "navMesh": "Land/land.navmesh",
+              "children": [ { "name": "map", "children": [ { "name": "mid" }, { "name": "high" } ] } ] }
+            """);
         Put("tables/scene.json", """{ "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }""");
-        Put("tables/world.json", $$"""{ "{{LAND}}": { "id": {{LAND}}, "sceneId": 1 } }""");
+        Put("tables/world.json", $$"""
+            { "{{LAND}}": { "id": {{LAND}}, "sceneId": 1, "spawnPos": [[0, 0, 0]], "revivePos": [[0, 0, 0]] } }
+            """);
+        Put($"resources/Config/distribute/{LAND}.txt", "{}");
         Install();
         string[] bundles =
             ["resources_config", "resources_config_scene", "resources_config_stream", "scene_land", "resources_land"];
