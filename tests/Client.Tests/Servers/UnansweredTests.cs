@@ -12,7 +12,7 @@ public sealed class UnansweredTests : ValleyTest
         Listener wren = Enter("Wren");
         log.Clear();
         for (int i = 0; i < 2; i++)
-            Assert.Equal(Refusal.NOT_NOW, Try(wren, "setVeteranMode", ("mode", true))["retcode"]!.AsInt());
-        Assert.Equal(["nobody answers the request \"setVeteranMode\""], log);
+            Assert.Equal(Refusal.NOT_NOW, Try(wren, "cheer")["retcode"]!.AsInt());
+        Assert.Equal(["nobody answers the request \"cheer\""], log);
     }
 }
