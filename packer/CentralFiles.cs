@@ -27,7 +27,7 @@ internal sealed class CentralFiles
         mContent = Path.Combine(content, "central");
         mServers = Read(SERVERS, "[]", text => JsonConvert.DeserializeObject<Server[]>(text));
         mNotice = Read(NOTICE, "{}", JObject.Parse);
-        mInfo = JObject.Parse(Read(INFO, "{}", JObject.Parse));
+        mInfo = JObject.Parse(Read(INFO, "{}", CheckInfo));
     }
 
     /// <summary>The lists, which a version needs to be there before anybody hears of it.</summary>
@@ -69,6 +69,16 @@ internal sealed class CentralFiles
         {
             throw new AssetException(file, "", e.Message);
         }
+    }
+
+    /// <summary>Games take nothing that names another kind of address, and would never begin.</summary>
+    private static JObject CheckInfo(string text)
+    {
+        var info = JObject.Parse(text);
+        foreach (string name in (string[])["cdn", "custom"])
+            if (info[name]?.ToString() is { Length: > 0 } address && !App.IsWebAddress(address))
+                throw new JsonException($"\"{name}\" wants something like https://game.example.org/, not {address}");
+        return info;
     }
 
     private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));

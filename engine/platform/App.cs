@@ -62,21 +62,28 @@ public static class App
     /// <summary>Shows a page in the player's browser: http and https only; false for anything else.</summary>
     public static bool OpenUrl(string url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? page) ||
-            page.Scheme != Uri.UriSchemeHttp && page.Scheme != Uri.UriSchemeHttps)
+        if (!IsWebAddress(url))
             return false;
 
+        string address = new Uri(url).AbsoluteUri;
         try
         {
-            using Process? browser = Process.Start(Browser(page.AbsoluteUri));
+            using Process? browser = Process.Start(Browser(address));
             return true;
         }
         catch (Exception e) when (e is System.ComponentModel.Win32Exception or FileNotFoundException)
         {
-            Log.Warning($"No browser shows {page.AbsoluteUri}: {e.Message}");
+            Log.Warning($"No browser shows {address}: {e.Message}");
             return false;
         }
     }
+
+    /// <summary>
+    /// Whether an address leads to a web server. One that comes from outside could also name a file, or another machine's
+    /// folder, to which Windows would send proof of the player's password.
+    /// </summary>
+    public static bool IsWebAddress(string? url) =>
+        Uri.TryCreate(url, UriKind.Absolute, out Uri? uri) && (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps);
 
     internal static void Reset()
     {

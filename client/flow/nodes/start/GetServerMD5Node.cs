@@ -115,13 +115,22 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     {
         try
         {
-            return JsonConvert.DeserializeObject<MD5Info>(text) is { cdn.Length: > 0 } info ? info : null;
+            return JsonConvert.DeserializeObject<MD5Info>(text) is { cdn.Length: > 0 } info ? Check(info) : null;
         }
         catch (JsonException e)
         {
             LogHelper.Error($"The server information can't be read: {e.Message}");
             return null;
         }
+    }
+
+    /// <summary>The client fetches whatever lies at these addresses.</summary>
+    private static MD5Info Check(MD5Info info)
+    {
+        foreach (string address in (string[])[info.cdn, info.custom ?? ""])
+            if (address != "" && !App.IsWebAddress(address))
+                throw new JsonException($"it names \"{address}\", which is no address of a web server");
+        return info;
     }
 
     /// <summary>The file's keys.</summary>
