@@ -23,8 +23,6 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class WebServer : IDisposable
 {
-    private const int MOST_ASKED = 100_000;
-
     private readonly WebApplication mApp;
     private readonly string mFolder;
     private readonly ConcurrentQueue<string> mAsked = new();
@@ -79,7 +77,10 @@ public sealed class WebServer : IDisposable
     /// <summary>What goes wrong from now on.</summary>
     public ConcurrentBag<WebFault> Faults { get; } = [];
 
-    /// <summary>The last paths that were asked for, in turn.</summary>
+    /// <summary>Whether <see cref="Asked"/> is kept. Whoever asks for long paths without end would fill the memory.</summary>
+    public bool KeepsAsked { get; init; }
+
+    /// <summary>The paths that were asked for, in turn.</summary>
     public IReadOnlyCollection<string> Asked => mAsked;
 
     /// <summary>Offers the sample game's notice, and its servers, which all stand behind the same two doors.</summary>
@@ -110,10 +111,14 @@ public sealed class WebServer : IDisposable
 
     private async Task Serve(HttpContext context, RequestDelegate next)
     {
+        if (!IsFromGame(context.Request))
+        {
+            context.Response.StatusCode = StatusCodes.Status403Forbidden;
+            return;
+        }
         string path = context.Request.Path;
-        mAsked.Enqueue(path);
-        if (mAsked.Count > MOST_ASKED)
-            mAsked.TryDequeue(out _);
+        if (KeepsAsked)
+            mAsked.Enqueue(path);
         if (Faults.FirstOrDefault(fault => fault.Strikes(path)) is not { } fault)
         {
             await next(context);
@@ -132,6 +137,13 @@ public sealed class WebServer : IDisposable
             context.Response.Body, fault, file.Exists ? file.Length : 0, context.Abort);
         await next(context);
     }
+
+    /// <summary>
+    /// Any page in the player's browser can reach this machine's ports, also under a name of its own that leads here. Games ask for
+    /// the machine itself, and name no page.
+    /// </summary>
+    private static bool IsFromGame(HttpRequest request) => !request.Headers.ContainsKey("Origin") &&
+        Uri.TryCreate($"http://{request.Host}", UriKind.Absolute, out Uri? asked) && asked.IsLoopback;
 
     /// <summary>The newest version, and checksums by which clients know whether they have the two lists.</summary>
     private string DescribeVersion()

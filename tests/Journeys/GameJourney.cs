@@ -50,7 +50,7 @@ public abstract class GameJourney : Tests.WorldTest
     {
         get
         {
-            Web = new WebServer(MakeWebFolder(Folder));
+            Web = new WebServer(MakeWebFolder(Folder)) { KeepsAsked = true };
             return new HostOptions
             {
                 PackagePath = Package.CopyFor(Path.Combine(Folder, "package"), Web.Address),

@@ -31,7 +31,7 @@ public sealed class DownloadTests : PackedTest
         Put("scene/meadow.scene", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
         Put("publish.json", """{ "notInPackage": ["resources_far*", "scene_meadow*"] }""");
         Install();
-        mServer = new WebServer(Path.Combine(Output, Publisher.WEB));
+        mServer = new WebServer(Path.Combine(Output, Publisher.WEB)) { KeepsAsked = true };
         GlobalContext.appMgr.cdnUrl = mServer.Address;
         Versions.InitMissResourceFiles();
     }

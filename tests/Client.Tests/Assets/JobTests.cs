@@ -13,7 +13,7 @@ public sealed class JobTests : ClientTest
     public JobTests()
     {
         Folder.Write("a.txt", "answer");
-        mServer = new WebServer(Folder);
+        mServer = new WebServer(Folder) { KeepsAsked = true };
         GlobalContext.Init(ContextType.Start);
     }
 

@@ -24,7 +24,7 @@ internal sealed class SampleGame : IDisposable
         Put("package/platform.txt", """{ "channelKey": "publish", "defaultServerSign": "1" }""");
         Publish(1);
 
-        Server = new WebServer(Path.Combine(Output, Publisher.WEB));
+        Server = new WebServer(Path.Combine(Output, Publisher.WEB)) { KeepsAsked = true };
         Put("package/platform.txt", new JObject
         {
             ["channelKey"] = "publish",

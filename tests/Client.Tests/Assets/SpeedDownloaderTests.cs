@@ -21,7 +21,7 @@ public sealed class SpeedDownloaderTests : PackedTest
             Folder.Write($"Resources/f{size}", bytes);
             mFiles.Add(new() { name = $"f{size}", size = size });
         }
-        mServer = new WebServer(Folder);
+        mServer = new WebServer(Folder) { KeepsAsked = true };
         mDownloader.SetDownloadContext(Path.Combine(Folder, "got"), mServer.Address);
     }
 
