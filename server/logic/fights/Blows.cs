@@ -56,10 +56,10 @@ internal static class Blows
     /// </summary>
     /// <param name="step">The number of the box that found them, from 1.</param>
     /// <param name="bullet">0 for a blow by hand.</param>
+    /// <param name="found">Those whom he can strike.</param>
     public static void Strike(Fighter hitter, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
     {
         (Fighter Target, int Damage)[] hurts = [.. found
-            .Where(other => CanStrike(hitter, other))
             .OrderBy(other => hitter.DistanceTo(other.Position))
             .Take(skill.MostTargets)
             .Select(other => (other, (int)(other.DrawDamage() * hitter.Strength)))];
@@ -135,7 +135,7 @@ internal static class Blows
         Strike(hitter, skill, step, bullet, found);
     }
 
-    private static bool CanStrike(Fighter hitter, Fighter other) => other.IsTarget && hitter.IsFoe(other);
+    public static bool CanStrike(Fighter hitter, Fighter other) => other.IsTarget && hitter.IsFoe(other);
 
     private static SpObject Describe(Fighter target, int damage)
     {

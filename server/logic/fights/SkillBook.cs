@@ -20,10 +20,8 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     private readonly Dictionary<int, Skill> mSkills =
         ids.SelectMany(FindChain).Distinct().ToDictionary(id => id, id => new Skill(id, model));
     private readonly Dictionary<Skill, double> mRested = [];
-    /// <summary>Who was struck by the skill in use, by which box of what.</summary>
-    private readonly HashSet<(int Bullet, int Step, Being Target)> mStruck = [];
-    private Skill? mUsed;
-    private double mBegan = double.NegativeInfinity;
+    /// <summary>What can strike at this moment, the oldest first.</summary>
+    private readonly List<Striker> mStrikers = [];
     /// <summary>When the skill in use has struck for the last time.</summary>
     private double mDone;
 
@@ -39,26 +37,30 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         // Who is early now has to wait for longer the next time.
         mDone = Math.Max(now, mDone) + skill.Length;
         mRested[skill] = Math.Max(now + gained, mRested.GetValueOrDefault(skill)) + skill.Rest;
-        mStruck.Clear();
-        mUsed = skill;
-        mBegan = now;
+        // Whatever he has done before ends with this, but not what flies already.
+        mStrikers.RemoveAll(striker => striker.Bullet == 0 || striker.IsOver(now));
+        foreach (int bullet in (int[])[0, .. skill.Bullets.Select(shot => shot.bulletId)])
+            mStrikers.Add(new(skill, bullet, now));
         return skill;
     }
 
-    /// <summary>Those whom the skill in use can have met.</summary>
+    /// <summary>Those whom a skill that he has used can have met.</summary>
     /// <param name="step">The number of the box that found them, from 1.</param>
     /// <param name="bullet">0 for the motion.</param>
     /// <returns>Null if there is no such blow now.</returns>
     public (Skill Skill, Fighter[] Met)? Judge(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
     {
-        if (mUsed is not { } skill || skill.Id != id || hero.World.Schedule.Now > mBegan + LONGEST ||
-            bullet != 0 && !skill.Bullets.Any(shot => shot.bulletId == bullet) ||
+        if (!mSkills.TryGetValue(id, out Skill? skill) ||
             skill.BoxesOf(bullet).ElementAtOrDefault(step - 1) is not { hurtRate: > 0 })
             return null;
-        return (skill, [.. found.Take(MOST_FOUND)
+        Fighter[] there = [.. found.Take(MOST_FOUND)
             .Select(target => hero.Place?.Find(target))
             .OfType<Fighter>()
-            .Where(target => IsInReach(hero, skill, target.Position) && mStruck.Add((bullet, step, target)))]);
+            .Where(target => Blows.CanStrike(hero, target) && IsInReach(hero, skill, target.Position))];
+        return mStrikers
+            .Where(striker => striker.Skill == skill && striker.Bullet == bullet && !striker.IsOver(hero.World.Schedule.Now))
+            .Select(striker => striker.Meet(step, there))
+            .FirstOrDefault(met => met.Length > 0) is { } met ? (skill, met) : null;
     }
 
     /// <summary>What flies down a cliff flies as many metres farther as it falls, as "ways.overCliff" has it.</summary>
@@ -75,5 +77,19 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
             next = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, next)?.nextInputSkill ?? 0;
         }
         return chain;
+    }
+
+    /// <summary>The motion of a skill, or one of its bullets, since the hero has begun.</summary>
+    /// <param name="Bullet">0 for the motion.</param>
+    private sealed record Striker(Skill Skill, int Bullet, double Began)
+    {
+        /// <summary>By which box.</summary>
+        private readonly HashSet<(int Step, Fighter Target)> mStruck = [];
+
+        public bool IsOver(double now) => now > Began + LONGEST || mStruck.Count > 0 && Skill.EndsWithBlow(Bullet);
+
+        /// <summary>Strikes those whom it hasn't struck yet.</summary>
+        public Fighter[] Meet(int step, IEnumerable<Fighter> found) =>
+            [.. found.Where(target => mStruck.Add((Skill.MeetsOnce(Bullet) ? 0 : step, target)))];
     }
 }

@@ -145,6 +145,39 @@ public sealed class HonestyTests : ValleyTest
         int Strike(int step, params long[] targets) => Use(wren, LUNGE, step, targets);
     }
 
+    /// <summary>It looks for somebody at nine moments, and is gone as soon as it has found one.</summary>
+    [Fact]
+    public void An_arrow_strikes_once_and_also_if_its_archer_does_something_else_by_then()
+    {
+        const int SHOT = 201, THROUGH_ALL = 202, ROUND = 204;
+        Beast[] rams = [.. World.Home.Beings.OfType<Beast>().Take(2)];
+        Listener wren = Enter("Wren", ARCHER, rams[0].Position + new Vector3(0, 0, 5));
+        rams[1].Position = rams[0].Position;
+        Use(wren, SHOT, 1);
+        Pass(0.6);
+        Assert.Equal(0, Use(wren, ROUND, 1));
+        Assert.Equal(1, Count(SHOT, SHOT));
+        Pass(0.6);
+        Use(wren, SHOT, 1);
+        Pass(0.6);
+        Use(wren, SHOT, 1);
+        Assert.Equal(2, Count(SHOT, SHOT));
+        Pass(1);
+        Use(wren, THROUGH_ALL, 1);
+        Assert.Equal(2, Count(THROUGH_ALL, THROUGH_ALL));
+
+        int Count(int skill, int bullet)
+        {
+            int before = Blows();
+            for (int step = 1; step <= 9; step++)
+                foreach (Beast ram in rams)
+                    Shoot(wren, skill, bullet, step, ram.Id);
+            return Blows() - before;
+        }
+
+        int Blows() => wren.All("EntityDamage").Count(told => told["eid"]!.AsLong() == wren.Hero!.Id);
+    }
+
     [Fact]
     public void Messages_reach_those_for_whom_they_are_and_nobody_floods_them()
     {

@@ -62,10 +62,13 @@ public abstract class ValleyTest
 
     /// <summary>A step of a skill, as the client tells of it: first that it begins, then whom it met.</summary>
     /// <returns>The reply's code.</returns>
-    private protected int Use(Listener player, int skill, int step, params long[] targets) => Try(player, "skill",
+    private protected int Use(Listener player, int skill, int step, params long[] targets) => Shoot(player, skill, 0, step, targets);
+
+    /// <summary>The same for one of its bullets.</summary>
+    private protected int Shoot(Listener player, int skill, int bullet, int step, params long[] targets) => Try(player, "skill",
         ("skill", skill), ("pos", ProtoHelper.Vector3ToSpObj(player.Hero!.Position)),
         ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)), ("time", 7), ("tars", ServerEvents.List(targets)),
-        ("step", step), ("bullet", 0), ("eids", ProtoHelper.GetObj()))["retcode"]!.AsInt();
+        ("step", step), ("bullet", bullet), ("eids", ProtoHelper.GetObj()))["retcode"]!.AsInt();
 
     protected void Pass(double seconds)
     {
