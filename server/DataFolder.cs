@@ -46,7 +46,8 @@ internal sealed class DataFolder : IDisposable
     /// <summary>Null while another server has it.</summary>
     public static DataFolder? TryTake(string path)
     {
-        Directory.CreateDirectory(path);
+        // Whoever knows an account's name can play its heroes.
+        Files.CreatePrivate(path);
         FileStream taken;
         try
         {

@@ -19,7 +19,8 @@ internal static class DataFolder
         string folder = Path.GetDirectoryName(App.PersistentPath)!;
         try
         {
-            Directory.CreateDirectory(App.PersistentPath);
+            // The account's name is in there, which may be all that somebody needs to play its heroes.
+            Files.CreatePrivate(App.PersistentPath);
             Try(App.PersistentPath, ROOM);
             // Some may belong to another user, who has started the game once. What else lies in the folder isn't the game's.
             foreach (string inner in Directory.EnumerateDirectories(App.PersistentPath, "*", SearchOption.AllDirectories))

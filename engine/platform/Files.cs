@@ -141,6 +141,25 @@ public static class Files
         }
     }
 
+    /// <summary>
+    /// Makes a folder into which no other user of the machine can look; one that is there is closed to them. On Windows a player's
+    /// own folders are so by themselves.
+    /// </summary>
+    public static void CreatePrivate(string folder)
+    {
+        Directory.CreateDirectory(folder);
+        if (OperatingSystem.IsWindows())
+            return;
+        try
+        {
+            File.SetUnixFileMode(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            // Somebody else shares his with this player, or the disk knows no rights.
+        }
+    }
+
     /// <summary>Deletes what processes left in a folder, or below, that were killed while they wrote.</summary>
     public static void DeleteUnfinished(string folder)
     {

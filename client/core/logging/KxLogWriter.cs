@@ -38,7 +38,7 @@ public sealed class KxLogWriter
         string name = FileName = string.Format(LOG_NAME, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
         Try(() =>
         {
-            Directory.CreateDirectory(Folder);
+            Files.CreatePrivate(Folder);
             DeleteOldest();
             for (int game = 2; !TryOpen(rewrite) && game <= MOST_GAMES; game++)
                 FileName = $"{Path.ChangeExtension(name, null)}_{game}.txt";

@@ -63,6 +63,24 @@ public sealed partial class SharedServersTests : IDisposable
         Assert.Equal((0, 0), (servers.ExitCode, others.ExitCode));
     }
 
+    /// <summary>Whoever knows an account's name can play its heroes.</summary>
+    [Fact]
+    public void No_other_user_of_the_machine_reads_the_heroes()
+    {
+        if (OperatingSystem.IsWindows())
+            return;
+        const UnixFileMode OWNERS = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
+        // One from before, which everybody could open.
+        string old = Path.Combine(mFolder, "old"), made = Path.Combine(mFolder, "made");
+        Directory.CreateDirectory(old);
+        File.SetUnixFileMode(old, OWNERS | UnixFileMode.OtherRead | UnixFileMode.OtherExecute);
+        foreach (string folder in (string[])[old, made])
+        {
+            DataFolder.TryTake(folder)!.Dispose();
+            Assert.Equal(OWNERS, File.GetUnixFileMode(folder));
+        }
+    }
+
     /// <summary>Another folder's may have their address by then.</summary>
     [Fact]
     public void While_servers_begin_nobody_looks_for_them_where_the_last_ones_were()
