@@ -97,7 +97,6 @@ public sealed class LoginController : FlowController
             mPlayerId = role.playerId;
         }
 
-        // A server may have named the new role otherwise; then the id that it sent counts.
         if (mPlayerId <= 0)
         {
             GoToStep(NO_ROLE);
@@ -138,6 +137,8 @@ public sealed class LoginController : FlowController
         PlayerBrief role = ((PlayerProto)proto).player;
         mProtoData = new PlayerProto { player = role };
         Login.playerList.Add(role);
+        // A server may name her otherwise. By this name she is found from now on, also when a lost session is taken up again.
+        ConnectHelper.connectParams.rolename = role.name ?? ConnectHelper.connectParams.rolename;
         // First of all: whatever comes of the report, the role exists.
         GoToStep(TAKE_ID);
         GlobalContext.platformManager.SubmitGameData(U8ExtraGameData.TYPE_CREATE_ROLE, role.playerId, role.prof,

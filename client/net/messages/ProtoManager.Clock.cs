@@ -10,7 +10,7 @@ public partial class ProtoManager
     /// <summary>So many samples, then the average begins anew.</summary>
     private const int PING_WINDOW = 10;
     private const float SAMPLES_A_SECOND = 5000;
-    /// <summary>So many periods without a reply mean that the connection is dead, though it may not know yet.</summary>
+    /// <summary>So many periods in which nothing comes mean that the connection is dead, though it may not know yet.</summary>
     private const int MOST_UNANSWERED = 4;
     private const string TIMESTAMP = "timestamp";
 
@@ -22,8 +22,9 @@ public partial class ProtoManager
     private long mServerTime;
     private long mLastUpdateTime;
     private bool mIsFetching;
-    /// <summary>Periods that have passed since the request that is out.</summary>
+    /// <summary>Periods that have passed with the request out, and without a word of the server.</summary>
     private int mUnanswered;
+    private long mLastHeard;
     private int mDelay;
     private float mPing;
     private double mDelayTime;
@@ -49,7 +50,11 @@ public partial class ProtoManager
     public int downSpeed => GetDownSpeed();
 
     /// <summary>For the server's time, or for a connection that has just been lost.</summary>
-    private bool IsWaiting => mReqDelayTime > 0 && (mIsFetching || !GlobalContext.networkManager.IsConnected());
+    private bool IsWaiting =>
+        mReqDelayTime > 0 && (mIsFetching && !IsIgnored || !GlobalContext.networkManager.IsConnected());
+
+    /// <summary>A server that still says other things a whole period later doesn't answer this question.</summary>
+    private bool IsIgnored => mLastHeard - mReqDelayTime > CLOCK_PERIOD * TimeSpan.TicksPerSecond;
 
     /// <summary>The steady clock in ticks: no change of the local one disturbs what was measured.</summary>
     private static long Now => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
@@ -83,8 +88,8 @@ public partial class ProtoManager
     }
 
     /// <summary>
-    /// Asks for the server's time, once the server listens and the last answer has come. When that doesn't come, nothing
-    /// else will.
+    /// Asks for the server's time, once the server listens and the last answer has come. When neither that nor anything else comes,
+    /// nothing will.
     /// </summary>
     public void FetchServerTime()
     {
@@ -104,6 +109,13 @@ public partial class ProtoManager
         mReqDelayTime = Now;
         mDelayTime = Time.ExactNow;
         SendProto(ADJUST_CLOCK, null);
+    }
+
+    /// <summary>Something has come, whatever it is.</summary>
+    private void HearServer()
+    {
+        mLastHeard = Now;
+        mUnanswered = 0;
     }
 
     public void OnAdjustClock(KxProto proto)

@@ -50,6 +50,7 @@ public partial class ProtoManager
     /// <summary>Takes every frame of the logic server once it has accepted the client.</summary>
     public void RecvProto(byte[] buff)
     {
+        HearServer();
         if (buff.Length < SHORTEST_FRAME)
         {
             LogHelper.Error("recv pack data error: " +

@@ -8,6 +8,8 @@ public static partial class KxLuaHelper
     {
         if (!GlobalContext.platformManager.IsDefaultChannel())
             value.user = GlobalContext.platformManager.GenUserId();
+        if (value.user is null)
+            throw new ArgumentException("the record names no user");
         ConnectHelper.connectParams = value;
         GlobalContext.logManager.InitLog(value.user);
     }

@@ -118,6 +118,25 @@ public sealed class LoginTests : NetTest
         Assert.Single(Login.playerList);
     }
 
+    /// <summary>Who goes on looking for the name that he has chosen finds nobody, and makes another one at each login.</summary>
+    [Fact]
+    public void A_new_role_has_the_name_that_the_server_gives_it()
+    {
+        EnterLogin();
+        EnterLogic();
+        mLogicRoad.Travel = Travel.Never;
+        Login.EnterGame();
+        SpObject reply = ProtoHelper.GetObj(), role = ProtoHelper.GetObj();
+        role.Insert("name", "Rowan Jr");
+        foreach (var (member, value) in ((string, int)[])[("id", 70), ("prof", 2), ("level", 1), ("sceneId", 1001), ("createSrvId", 7)])
+            role.Insert(member, value);
+        reply.Insert("player", role);
+        Proto.DoCallbackByName("createPlayer", reply);
+        Until(() => Login.playerInfo.playerId == 70, "her record");
+        Assert.Equal(("Rowan Jr", 1001), (Login.playerInfo.name, Login.playerInfo.mapId));
+        Assert.True(Login.HasRole());
+    }
+
     /// <summary>The login server sends three lines; the logic server accepts, then names the roles.</summary>
     [Fact]
     public void Wherever_the_connection_breaks_the_next_one_succeeds()
@@ -230,6 +249,28 @@ public sealed class LoginTests : NetTest
         Assert.Single(lost);
     }
 
+    /// <summary>Not every server knows the question for its clock.</summary>
+    [Fact]
+    public void A_connection_over_which_anything_comes_is_kept()
+    {
+        EnterLogin();
+        EnterLogic();
+        ProtoHelper.RegProto("adjustClock", _ => { });
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the role");
+        Proto.StartSpecialProto();
+        int heard = 0;
+        ProtoHelper.RegProto("aoiEvent", _ => heard++);
+        for (int told = 1; told <= 10; told++)
+        {
+            Step(1, 5);
+            mLogicServer.Tell(AOIType.EntityMove, move => move.Insert("curx", 25L));
+            Until(() => heard >= told, "an event");
+        }
+        Assert.True(Network.IsConnected());
+        Assert.InRange(Proto.delay, 0, 1500);
+    }
+
     [Theory]
     [InlineData(LoginCode.LOGIN_FAIL)]
     [InlineData(LoginCode.FORBID_USER)]
@@ -280,6 +321,15 @@ public sealed class LoginTests : NetTest
         Assert.Equal(302L, Assert.Single(refused)[0]);
         Assert.Equal(302L, Assert.Single(codes)[0]);
         Assert.False(Login.isRunning);
+    }
+
+    [Fact]
+    public void Who_is_nobody_cant_be_chosen()
+    {
+        ConnectParams before = KxLuaHelper.GetConnectParam();
+        Assert.Throws<ArgumentException>(() => KxLuaHelper.SetConnectParam(new ConnectParams()));
+        Assert.Equal(before, KxLuaHelper.GetConnectParam());
+        KxLuaHelper.SetConnectParam(before);
     }
 
     /// <summary>The channel wants to hear of new roles, and a desktop has nobody to tell it.</summary>
