@@ -65,6 +65,7 @@ public sealed partial class AppMgr
             isReconnecting = false;
             mHasLeft = true;
             GlobalContext.Relogin(true);
+            GlobalContext.performManager.BeginSession();
             GlobalContext.chainNodeMgr.Relogin();
         }
         finally

@@ -266,13 +266,14 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         }
         LogHelper.Warning($"current scene error. {change.sceneId}");
         ChangeReset();
-        ForgetLastPlace();
+        if (isFirstChangeScene)
+            ForgetLastPlace();
         WindowHelper.ShowError(MessageCode.COMMON_SCENE_NOT_EXISTED);
         // The server has the hero there already, and he can't follow.
         ConnectHelper.ShowNetworkError();
     }
 
-    /// <summary>Who plays alone begins the next time where everybody does, or he would never come in again.</summary>
+    /// <summary>Whoever plays alone and can't come in begins the next time where everybody does, or he never would.</summary>
     private static void ForgetLastPlace()
     {
         if (GlobalConstant.IS_NETWORK)

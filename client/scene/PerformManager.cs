@@ -22,6 +22,8 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     private bool mIsShowEffect = true;
     private bool mIsShowPet = true;
     private bool mIsShowTittle = true;
+    /// <summary>What the player wants the next session to be; null for the same.</summary>
+    private bool? mIsNextOnline;
 
     /// <summary>What the scripts change, by their numbers.</summary>
     public enum SettingType
@@ -108,7 +110,10 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         switch ((SettingType)type)
         {
             case SettingType.IsNetwork:
-                GlobalConstant.IS_NETWORK = isOn;
+                // What has begun with a server can't go on without, nor the other way round.
+                mIsNextOnline = isOn;
+                if (GlobalContext.networkManager == null)
+                    BeginSession();
                 break;
             case SettingType.IsShowFps:
                 SetShowFpsInfo(isOn);
@@ -151,6 +156,13 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
                 mIsShowTittle = isOn;
                 break;
         }
+    }
+
+    /// <summary>Another login begins.</summary>
+    public void BeginSession()
+    {
+        GlobalConstant.IS_NETWORK = mIsNextOnline ?? GlobalConstant.IS_NETWORK;
+        mIsNextOnline = null;
     }
 
     /// <param name="count">1 waits for the screen.</param>

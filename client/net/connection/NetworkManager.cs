@@ -21,10 +21,9 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     /// <summary>To be called now that the current connection stands.</summary>
     private Action? mOnOpened;
 
+    /// <summary>Also for who plays alone: his next login may be another.</summary>
     public override void Init()
     {
-        if (!GlobalConstant.IS_NETWORK)
-            return;
         Every(0, RECEIVE_PERIOD, RecvData);
         StartChecks();
     }

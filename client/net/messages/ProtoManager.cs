@@ -22,8 +22,6 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
 
     public override void Init()
     {
-        if (!GlobalConstant.IS_NETWORK)
-            return;
         ReadSchemas();
         RegProtoByName(ADJUST_CLOCK, OnAdjustClock, null);
         Every(FIRST_CLOCK_REQUEST, CLOCK_PERIOD, FetchServerTime);
@@ -32,10 +30,8 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
     /// <summary>Whatever messages were like before: the server goes by the newest version.</summary>
     public void ReadSchemas()
     {
-        if (!GlobalConstant.IS_NETWORK)
-            return;
-        mRpc = SpRpc.Create(s2c, PACKAGE_TYPE);
-        mRpc!.Attach(LoadSchemas());
+        mRpc = GlobalConstant.IS_NETWORK ? SpRpc.Create(s2c, PACKAGE_TYPE) : null;
+        mRpc?.Attach(LoadSchemas());
     }
 
     public override void Loop()

@@ -121,6 +121,9 @@ public static partial class KxLuaHelper
         // Another login would take the hero out of the place that already expects him.
         if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReturning)
             LogHelper.Warning("the hero is on his way already.");
+        // Between a session and the next start nobody is there who could go anywhere.
+        else if (GlobalContext.luaManager == null)
+            LogHelper.Warning("the game begins anew.");
         else
             GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
     }
