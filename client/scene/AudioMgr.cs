@@ -17,6 +17,8 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     /// <summary>The last sound of each type whose clip has still to come.</summary>
     private readonly Dictionary<int, int> mAwaited = [];
     private AudioSource? mMusic;
+    /// <summary>The music that was asked for last, also while the player wants none.</summary>
+    private int mMusicId;
     private bool mIsPaused;
     private bool mIsMusicOpen;
     private bool mIsAudioOpen;
@@ -55,6 +57,7 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
             EngineObject.Destroy(source.OrNull()?.SceneObject);
         mSources.Clear();
         mAwaited.Clear();
+        mMusicId = 0;
         StopMusic();
     }
 
@@ -97,7 +100,7 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
             return;
         mIsMusicOpen = isOpen;
         if (isOpen)
-            PlayMusic();
+            PlayMusic(mMusicId);
         else
             StopMusic();
     }
@@ -165,7 +168,10 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     /// <param name="isMissed">Say so when there is no such music.</param>
     private void PlayMusic(int soundId, bool isMissed = false)
     {
-        if (!mIsMusicOpen || mMusic == null || GetSound(soundId) is not { } sound)
+        if (GetSound(soundId) is not { } sound)
+            return;
+        mMusicId = soundId;
+        if (!mIsMusicOpen || mMusic == null)
             return;
         var clip = ResourceHelper.LoadResource<AudioClip>(sound.soundPath ?? "");
         if (clip == null)

@@ -30,6 +30,9 @@ public sealed class TroubleJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         UntilScene(GlobalConstant.SCENE_LOGIN);
         Assert.Equal(DateTime.UnixEpoch, Directory.GetLastWriteTimeUtc(other));
+        // Its own it closes to other users: they could learn the account's name.
+        if (!OperatingSystem.IsWindows())
+            Assert.False(File.GetUnixFileMode(App.PersistentPath).HasFlag(UnixFileMode.OtherRead));
     }
 
     [Fact]
@@ -97,6 +100,9 @@ public sealed class TroubleJourney : GameJourney
     [InlineData("[1]")]
     [InlineData("""{ "cdn": "" }""")]
     [InlineData("""{ "cdn": "x", "version": 99999999999999999999999 }""")]
+    [InlineData("""{ "cdn": "file://elsewhere/share" }""")]
+    [InlineData("""{ "cdn": "http://127.0.0.1:1/", "custom": "file://elsewhere/share" }""")]
+    [InlineData("""{ "cdn": "http://127.0.0.1:1/", "custom": "\\\\elsewhere\\share" }""")]
     public void Server_information_that_cant_be_used_is_said_on_the_screen(string text)
     {
         ExpectErrors("can't be read");
@@ -104,6 +110,20 @@ public sealed class TroubleJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Until(() => SceneObject.Find("txt_tips").OrNull() is { } tips &&
             tips.GetComponent<Text>()!.Value.Contains("Error: "), "the error");
+    }
+
+    [Fact]
+    public void While_a_store_reviews_the_game_nothing_looks_like_an_update()
+    {
+        ExpectErrors("Checking the MD5");
+        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "other": { "auditSpecial": { "channel": ["{{CHANNEL}}"] } } }""";
+        int frames = 0;
+        Start(() =>
+        {
+            if (GlobalContext.isAuditMode && SceneObject.Find("txt_tips").OrNull() is { ActiveInHierarchy: true } && frames++ > 0)
+                Assert.False(SceneObject.Find("sl_progress")!.ActiveInHierarchy);
+        });
+        Assert.True(frames > 1);
     }
 
     [Fact]

@@ -57,12 +57,13 @@ public sealed class ResWindow : BaseLodingWindow
         base.Loop();
         tipsDurationLoaded = tipsDurationLoaded || TryLoadTipsDuration();
         bool switchTips = IsTimeForTips();
+        // Only the server tells that a store reviews the game, when the bar has been there for a moment.
+        ShowBar(!GlobalContext.isAuditMode);
         if (GlobalContext.isAuditMode)
         {
             LoopForAudit();
             return;
         }
-        ShowBar(true);
         bool isDownloading = GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtTips, GetProgressTips(stringBuilder, switchTips, isDownloading));
         ShowProgress(txtProgress, sliderProgress);

@@ -62,6 +62,24 @@ public sealed class SoundTests : StageTest
         Assert.Equal("", Playing(TYPE + 1));
     }
 
+    /// <summary>As at the login, where there is no place yet whose music could begin.</summary>
+    [Fact]
+    public void Music_that_was_asked_for_while_it_was_off_begins_when_it_is_on()
+    {
+        Open("resources_sound*");
+        Scene.SendEvent(MgrEvent.OnMusicChange, 0);
+        KxLuaWrapper.AudioPlayAndStop(0, THEME, false);
+        Scene.SendEvent(MgrEvent.OnMusicChange, 1);
+        Step(3);
+        Assert.True(Music.IsPlaying);
+        // What the place has played doesn't come along into the next one.
+        Scene.DoChangeBefore();
+        Scene.SendEvent(MgrEvent.OnMusicChange, 0);
+        Scene.SendEvent(MgrEvent.OnMusicChange, 1);
+        Step(3);
+        Assert.False(Music.IsPlaying);
+    }
+
     [Fact]
     public void Music_rests_while_somebody_speaks_and_begins_anew_when_it_was_off()
     {
