@@ -211,6 +211,12 @@ public abstract partial class BaseEntity
     {
         StopMoveTween();
         Stay();
+        PutOnGround(target);
+    }
+
+    /// <summary>It still goes where it was told to.</summary>
+    protected void PutOnGround(Vector3 target)
+    {
         mMove?.SetEnable(false);
         mModel.SetPosition(CommonHelper.GetGroundPosition(target, GROUND_DISTANCE), false);
         mMove?.SetEnable(true);

@@ -35,11 +35,27 @@ public abstract partial class BaseEntity
         ComeToRest();
     }
 
-    /// <summary>A blow, a roll or a throw that he was told of begins with the next step of his states.</summary>
-    protected virtual bool IsAboutToAct => false;
+    public virtual bool IsAboutToAct => false;
 
-    /// <summary>Where a roll or a throw ends. By the time that it begins, he may be known to stand elsewhere.</summary>
-    protected Vector3 FindEnd(Vector3 told) => mRest?.Place ?? told;
+    /// <summary>A roll or a throw is to take him there. However it ends, that is where others have him.</summary>
+    protected void Expect(Vector3 place, Vector3 forward)
+    {
+        mPassage = null;
+        mRest = (place, forward);
+    }
+
+    /// <summary>
+    /// Where a roll or a throw ends: at the first wall, behind which he doesn't go on foot either. By the time that it begins, he may
+    /// be known to stand elsewhere.
+    /// </summary>
+    protected Vector3 FindEnd(Vector3 told)
+    {
+        if (mRest is not { } rest)
+            return told;
+        if (rest.Place == told)
+            mRest = (mMove?.Reach(told) ?? told, rest.Forward);
+        return mRest.Value.Place;
+    }
 
     /// <summary>A way, a blow, a roll, a throw, a jump or another place: he doesn't go there any more.</summary>
     protected void ForgetRest() => mRest = null;
@@ -84,13 +100,14 @@ public abstract partial class BaseEntity
             MoveToPoint(way.End, true, false);
     }
 
-    /// <summary>What held him up may be over at once, and who sits down doesn't walk there any more.</summary>
+    /// <summary>What held him up may be over at once, and who sits down, waves or falls doesn't walk there any more.</summary>
     private void GoOnToRest()
     {
         if (mRest is null)
             return;
         int state = GetCurState();
-        if (state is State.MEDITATION or State.COLLECT or State.DANCEID || state == State.STAND && !GetBoolValue(ParamConst.B_MOVE))
+        if (state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE ||
+            state is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE))
             ComeToRest();
     }
 
@@ -114,7 +131,7 @@ public abstract partial class BaseEntity
         switch (GetCurState())
         {
             // Also a gesture, which only a way ends, begins a little before his place if he was still on the way there.
-            case State.EMOJI when GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE):
+            case State.EMOJI or State.STAND when GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE):
             case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
                 ForgetOrder();
                 if (way.Length() > HALF_STEP)

@@ -18,6 +18,9 @@ public interface ISceneEntity
     /// <summary>Setting it places the entity there at once and ends its move.</summary>
     Vector3 position { get; set; }
 
+    /// <summary>A blow, a roll or a throw that it was told of begins with one of the next steps of its states.</summary>
+    bool IsAboutToAct { get; }
+
     /// <param name="isForce">Whatever it is doing.</param>
     /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
     void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct);

@@ -92,13 +92,59 @@ public abstract partial class FightEntity
         _ => DamageType.HURT,
     };
 
+    // What he is told to do.
+
+    /// <summary>Between two rocks and in ice he does nothing, and doesn't make up for it later, from wherever he is then.</summary>
+    private bool IsBeyondOrders => IsStateOn(State.JUMP) || OnFrozenCheck();
+
+    /// <summary>He lies there, and is only put elsewhere.</summary>
+    private bool IsGone => GetCurState() is State.DIE or State.DISAPPEAR;
+
+    /// <summary>What he hasn't begun he leaves out. Where that would have taken him he comes to rest all the same.</summary>
+    protected void SkipOrders()
+    {
+        if (GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL))
+            ForgetAttack();
+        SkipWays();
+    }
+
+    private void SkipWays()
+    {
+        if (!IsStateOn(State.SPRINT))
+            SetParamValue(ParamConst.B_ROLL, false);
+        if (!IsStateOn(State.FLY))
+            SetParamValue(ParamConst.B_FLY, false);
+    }
+
+    /// <summary>Whoever is put elsewhere isn't taken away from there by what he was told before.</summary>
+    public override void UpdateToPoint(Vector3 target)
+    {
+        base.UpdateToPoint(target);
+        SkipWays();
+    }
+
+    /// <summary>Whom the client leads goes on from wherever a roll or a throw takes him.</summary>
+    private void TakeTo(Vector3 place, Vector3 forward)
+    {
+        if (IsLed)
+            Expect(place, forward);
+        else
+            ForgetRest();
+    }
+
+    /// <summary>The server knows where he is.</summary>
+    protected virtual bool IsLed => mIsNetwork;
+
     /// <summary>Who flies already is thrown anew.</summary>
     protected override void OnFly(KxData data)
     {
-        ForgetRest();
+        if (IsBeyondOrders)
+            return;
+        Vector3 place = mEntityData.flyHandler.pos;
+        TakeTo(place, position - place);
         if (IsStateOn(State.FLY))
             OnStateChange(State.FLY);
-        else
+        else if (!IsGone)
             SetParamValue(ParamConst.B_FLY, true);
     }
 
@@ -112,22 +158,26 @@ public abstract partial class FightEntity
         OnTweenPos(end, fly.duration, EaseType.OutQuad, 0);
     }
 
-    protected override bool IsAboutToAct =>
-        GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT) || GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL) ||
+    public override bool IsAboutToAct => !IsBeyondOrders && !IsGone && (IsAboutToFly || !OnStunCheck() && IsAboutToStrike);
+
+    private bool IsAboutToFly =>
         GetBoolValue(ParamConst.B_FLY) && !IsStateOn(State.FLY) || GetBoolValue(ParamConst.B_FLOAT) && !IsStateOn(State.FLOAT);
+
+    private bool IsAboutToStrike =>
+        GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT) || GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL);
 
     protected virtual void OnRoll(KxData data)
     {
-        if (data is not RollHandler)
+        if (data is not RollHandler roll || IsBeyondOrders)
             return;
-        ForgetRest();
+        TakeTo(roll.pos, roll.forward);
         if (IsStateOn(State.SPRINT))
         {
             OnStateChange(State.SPRINT);
             return;
         }
         StopMove();
-        SetParamValue(ParamConst.B_ROLL, true);
+        SetParamValue(ParamConst.B_ROLL, !IsGone && !OnStunCheck());
     }
 
     protected override void OnStateChange(long state)
@@ -146,6 +196,7 @@ public abstract partial class FightEntity
                 OnFlyHandler();
                 break;
             case State.DIE when mFightData is { } fighter:
+                SkipOrders();
                 if (fighter.IsSingleMode())
                     fighter.dieHandler.killerID = fighter.buffData.GetLastEnemy();
                 fighter.ClearSpecialSkill();

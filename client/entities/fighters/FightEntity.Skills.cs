@@ -205,6 +205,8 @@ public abstract partial class FightEntity
             StopAttack();
             return;
         }
+        if (IsBeyondOrders)
+            return;
         AoiSkillData record = fighter.aoiSkillData;
         if (handler.skillData != record)
             handler.skillData?.Copy(record);
@@ -233,7 +235,7 @@ public abstract partial class FightEntity
             mMotionConfig = actions.GetActionCfg(skill.actionName ?? "");
         if (isLocal)
             CheckStep(skill, record.step);
-        if (!isAnother || fighter.isDead)
+        if (!isAnother || fighter.isDead || OnStunCheck())
             return;
         ForgetRest();
         UseSkill(skill.id, true);

@@ -110,7 +110,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
             return;
         mMonsterData.isDeathFlyCheck = true;
         mMonsterData.isNeedDeathFly = (rate >= 1 || rate >= RandomHelper.RandomFloat()) &&
-            GetCurState() is not (State.FLOAT or State.FLY or State.FLOORDOWN);
+            GetCurState() is not (State.FLOAT or State.FLY or State.FLOORDOWN or State.DIE or State.DISAPPEAR);
     }
 
     protected override void OnFly(KxData data)

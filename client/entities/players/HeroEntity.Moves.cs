@@ -222,8 +222,7 @@ public sealed partial class HeroEntity
         PropData props = mPlayerData.coreProp;
         long driver = props.GetLongProp(PropDefine.driverId);
         RevertSpeed();
-        if (IsPassenger || props.GetIntProp(PropDefine.rideId, true) == 1 &&
-            props.GetIntProp(PropDefine.rideMagicId, true) >= 1)
+        if (IsPassenger || mPlayerData.isRide)
             AddSpeed(MOUNT_SPEED_MULT);
         int status = driver == 0 ? RIDES_ALONE : IsPassenger ? RIDES_ALONG : GetRiders().Count > 0 ? DRIVES : RIDES_ALONE;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [status, driver]);

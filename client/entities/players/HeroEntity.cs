@@ -19,6 +19,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     public override bool inView { get => true; set { } }
 
     protected override bool CanShowSkillEffect() => true;
+    protected override bool IsLed => false;
 
     protected override void GenEntityConfig()
     {
@@ -77,7 +78,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     protected override void OnSoulChange(KxData data)
     {
         if (mPlayerData.IsSoulState())
-            StopAttack();
+            BecomeSoul();
         Fade();
     }
 

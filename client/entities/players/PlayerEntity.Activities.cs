@@ -38,9 +38,7 @@ public partial class PlayerEntity
     protected override void OnStateChange(long state)
     {
         base.OnStateChange(state);
-        if (mMountsLater && (int)state is State.STAND or State.RUN)
-            OnRideChange(mPlayerData.coreProp.GetProp(PropDefine.rideId)!);
-        else if (mPlayerData.isRide && IsBusy((int)state))
+        if (mPlayerData.isRide && IsBusy((int)state))
             UnRide();
         else if (mPlayerData.isRide)
             PlayMountMotion();
@@ -108,10 +106,22 @@ public partial class PlayerEntity
             dance.Time = time;
     }
 
-    private void OnCollectChange(KxData data) =>
-        SetParamValue(ParamConst.B_COLLECT, mPlayerData.coreProp.GetBoolProp(PropDefine.collectState));
+    private void OnCollectChange(KxData data)
+    {
+        bool isOn = mPlayerData.coreProp.GetBoolProp(PropDefine.collectState);
+        if (isOn)
+            SkipOrders();
+        SetParamValue(ParamConst.B_COLLECT, isOn);
+    }
 
-    private void OnImpartChange(KxData data) => Pass(data, ParamConst.B_MEDIT);
+    private void OnImpartChange(KxData data)
+    {
+        Pass(data, ParamConst.B_MEDIT);
+        // Until he gets up.
+        if (GetBoolValue(ParamConst.B_MEDIT))
+            UpdateRide();
+    }
+
     private void OnDancIDChange(KxData data) => Pass(data, ParamConst.B_DANCEID);
 
     private void OnEmojiChange(KxData data)
@@ -123,7 +133,7 @@ public partial class PlayerEntity
             return;
         }
         if (isOn)
-            Stay();
+            StopMove();
         Pass(data, ParamConst.B_EMOJI);
     }
 
@@ -134,20 +144,26 @@ public partial class PlayerEntity
             return;
         bool isOn = activity.GetIntTotal() != 0;
         if (isOn)
+        {
+            SkipOrders();
             UnRide();
+        }
         SetParamValue(param, isOn);
     }
 
     /// <summary>
     /// Nothing but their own end leads out of some of them, and nobody dies out of a gesture. Who is thrown, stunned or
-    /// killed meanwhile would feel it only then.
+    /// killed meanwhile would feel it only then. To strike or to roll he would have to get up first.
     /// </summary>
     private void FeelWhatComes()
     {
-        if (GetCurState() is State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI &&
-            (GetBoolValue(ParamConst.B_FLOAT) || GetBoolValue(ParamConst.B_FLY) || OnStunCheck() || OnFrozenCheck() ||
-            mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck()))
+        if (GetCurState() is not (State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI))
+            return;
+        if (GetBoolValue(ParamConst.B_FLOAT) || GetBoolValue(ParamConst.B_FLY) || OnStunCheck() || OnFrozenCheck() ||
+            mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck())
             EndPastime();
+        else if (GetBoolValue(ParamConst.B_COLLECT) || GetBoolValue(ParamConst.B_MEDIT) || GetBoolValue(ParamConst.B_DANCEID))
+            SkipOrders();
     }
 
     /// <summary>He stands on his feet, free for something else.</summary>
@@ -163,6 +179,9 @@ public partial class PlayerEntity
 
     // Jumps. Each part of the path is a state of its own, until he lands.
 
+    public override bool IsAboutToAct =>
+        base.IsAboutToAct || GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN or State.SPRINT;
+
     protected virtual void OnJumpIDChange(KxData data)
     {
         int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
@@ -170,12 +189,13 @@ public partial class PlayerEntity
             jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
         {
             // Before it begins, it alone holds who stands or walks. All others are free once they stand.
-            if (GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN)
+            bool isHeld = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
+            SetParamValue(ParamConst.B_JUMP, false);
+            if (isHeld)
             {
                 SetParamValue(ParamConst.B_LOCK_MOVE, false);
                 (mPlayerData as HeroData)?.WalkOn();
             }
-            SetParamValue(ParamConst.B_JUMP, false);
             if (IsInAir)
                 UpdateToPoint(position);
             return;
@@ -186,6 +206,7 @@ public partial class PlayerEntity
         mJumpCfg = row;
         UnRide();
         Stay();
+        SkipOrders();
         StopAttack();
         EndPastime();
         SetParamValue(ParamConst.B_LOCK_MOVE, true);
@@ -276,7 +297,7 @@ public partial class PlayerEntity
             OnStateChange(State.JUMP);
             return;
         }
-        UpdateToPoint(position);
+        PutOnGround(position);
         mIsLanding = true;
         PlayMotion(JUMP_OVER, true);
     }

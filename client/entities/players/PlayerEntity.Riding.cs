@@ -12,7 +12,7 @@ public partial class PlayerEntity
     private const int FIRST_PASSENGER = 2;
 
     private ModelConfig? mRideModelConfig;
-    /// <summary>He is to mount as soon as he stands or walks again.</summary>
+    /// <summary>He is to ride, and can't for now.</summary>
     private bool mMountsLater;
     /// <summary>He is about to ride along, and still seen on his feet.</summary>
     private bool mIsGettingOn;
@@ -23,15 +23,29 @@ public partial class PlayerEntity
     public bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
         mPlayerData.coreProp.GetIntProp(PropDefine.passengerId, false) >= FIRST_PASSENGER;
 
+    /// <summary>Who sits, is busy, a soul or a beast rides as soon as that is over.</summary>
+    private bool CanRide => mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) == 0 && !IsAboutToAct && !IsBusy(GetCurState()) &&
+        !IsTransformed && !mPlayerData.IsSoulState();
+
+    protected void UpdateRide() => OnRideChange(mPlayerData.coreProp.GetProp(PropDefine.rideId)!);
+
+    private void RideAtLast()
+    {
+        if (mMountsLater && CanRide)
+            UpdateRide();
+    }
+
     private void OnRideChange(KxData data)
     {
-        if (mPlayerData.isInHide && !isStory || mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) != 0 ||
-            data is not PropBaseData ride)
+        if (mPlayerData.isInHide && !isStory || data is not PropBaseData ride)
             return;
         bool isRiding = ride.GetIntTotal() == RIDING;
-        mMountsLater = isRiding && (IsAboutToAct || IsBusy(GetCurState()));
+        mMountsLater = isRiding && !CanRide;
         if (mMountsLater)
+        {
+            UnRide();
             return;
+        }
         if (!isRiding)
             UnRide();
         // Who puts on a hat doesn't get off for it.

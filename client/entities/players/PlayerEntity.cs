@@ -88,6 +88,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         FeelWhatComes();
         DressGuests();
         GetOn();
+        RideAtLast();
         base.Loop();
         KeepTime();
         TweenLoop(mJumpCurveTween);
@@ -124,7 +125,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         props.SetProp(PropDefine.rideMagicId, outlook.GetMaigicByPart(MagicType.RIDE));
         mWardrobe.Update(outlook);
         mPlayerData.modelData.modelId = outlook.curModel;
-        OnRideChange(props.GetProp(PropDefine.rideId)!);
+        UpdateRide();
         OnEquipEffectChange();
     }
 
@@ -187,8 +188,14 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     {
         bool isSoul = mPlayerData.IsSoulState();
         if (isSoul)
-            StopAttack();
+            BecomeSoul();
         UpdateVisible(!isSoul);
+    }
+
+    protected void BecomeSoul()
+    {
+        StopAttack();
+        UpdateRide();
     }
 
     protected override void OnMotionLoadCompelte(long value)

@@ -50,6 +50,17 @@ public sealed partial class AoiMgr
             return;
         }
         entity.Hurry(IsBehind(entity.position, current, target) ? HASTE : 1);
+        // Not every server tells where he looks then.
+        if (forward is null && !isSkilling && MathHelper.Vector3EqualNoY(current, target))
+        {
+            if (data.stateData.state == State.RUN && HasJustPassed(data.coreData, entity.position, target, speed))
+            {
+                // Nobody turns round for the last half step.
+                entity.Stay();
+                return;
+            }
+            forward = target - entity.position;
+        }
         if (forward is { } direction)
         {
             SetSpeed(data, speed);
@@ -58,14 +69,7 @@ public sealed partial class AoiMgr
             entity.StandAt(target, direction);
             return;
         }
-        bool isStop = MathHelper.Vector3EqualNoY(current, target);
-        if (isStop && HasJustPassed(data.coreData, entity.position, target, speed))
-        {
-            // Nobody turns round for the last half step.
-            entity.Stay();
-            return;
-        }
-        if (!isStop)
+        if (!MathHelper.Vector3EqualNoY(current, target))
             target += Vector3.Normalize(target - current) * speed * AHEAD;
         SetSpeed(data, speed);
         if (isSkilling)

@@ -13,6 +13,16 @@ public sealed partial class AoiMgr
     private static readonly AOIType[] mPlacing =
         [AOIType.EntityAdd, AOIType.EntityRoll, AOIType.EntitySkillNew, AOIType.TransmitPosition, AOIType.EntityFly];
 
+    /// <summary>What holds somebody, or takes him elsewhere. All else counts at once, whatever he does.</summary>
+    private static readonly AOIType[] mOrders =
+    [
+        AOIType.EntityMove, AOIType.EntityRoll, AOIType.EntitySkillNew, AOIType.EntityFly, AOIType.TransmitPosition,
+        AOIType.BuffAdd, AOIType.BuffRemove, AOIType.BuffUpdate, AOIType.EntityInfoChanged,
+    ];
+
+    /// <summary>Turns after which whoever still hasn't begun hears of the next thing all the same.</summary>
+    private const int LONGEST_BEGINNING = 200;
+
     private enum Turn { Now, Later, Never }
 
     /// <summary>Those who were announced and don't stand yet. Who of them has no data will never come.</summary>
@@ -23,6 +33,9 @@ public sealed partial class AoiMgr
 
     /// <summary>What waits further ahead in the queue, as of this frame.</summary>
     private readonly HashSet<(AOIType, long)> mWaiting = [];
+
+    /// <summary>Those who stand there and are to begin something else first.</summary>
+    private readonly HashSet<long> mBeginning = [];
 
     private void ListenToComings()
     {
@@ -35,11 +48,13 @@ public sealed partial class AoiMgr
         });
     }
 
-    private Turn GetTurn(AOIType type, long id, EntityData? data, SpObject? record)
+    private Turn GetTurn(AOIType type, long id, EntityData? data, in AoiMsgStruct entry)
     {
+        if (IsOrder(type, entry.data!) && IsBeginning(id, entry.waitCount))
+            return Turn.Later;
         // Another move follows soon, unless he stands there; and that is meant for the one who comes, as all that follows.
         if (type == AOIType.EntityMove)
-            return IsPlaceWaiting(id) && IsEndOfWay(record!) ? Turn.Later
+            return IsPlaceWaiting(id) && IsEndOfWay(entry.data!) ? Turn.Later
                 : data is null ? Turn.Never
                 : Turn.Now;
         bool isThere = mScene.IsEntityExist(id);
@@ -50,6 +65,25 @@ public sealed partial class AoiMgr
             mWaiting.Add((type, id));
         return turn;
     }
+
+    /// <summary>
+    /// What somebody is told to do begins with one of the next steps of his states. Told of more at once he would do it in another
+    /// order, and from wherever he is then.
+    /// </summary>
+    private bool IsBeginning(long id, int turns)
+    {
+        if (mBeginning.Contains(id))
+            return true;
+        if (turns >= LONGEST_BEGINNING || mLeaving.Contains(id) ||
+            mScene.GetObjectById<ISceneEntity>(id) is not { IsAboutToAct: true })
+            return false;
+        mBeginning.Add(id);
+        return true;
+    }
+
+    /// <summary>Of his life the last word counts, however it came.</summary>
+    private static bool IsOrder(AOIType type, SpObject record) => Array.IndexOf(mOrders, type) >= 0 &&
+        (type != AOIType.EntityInfoChanged || record["extraAttr"]?[PropDefine.hp] is null);
 
     private bool IsPlaceWaiting(long id)
     {
@@ -90,18 +124,19 @@ public sealed partial class AoiMgr
     /// </summary>
     private bool EndsEarlier(AOIType type, long id) => type switch
     {
-        AOIType.EntityDel => !mScene.IsEntityExist(id),
+        AOIType.EntityDel => mBeginning.Remove(id) || !mScene.IsEntityExist(id),
         AOIType.EntityAdd => IsComing(id),
         _ => false,
     };
 
     private void ForgetEarlier(long id, int end)
     {
-        mWaiting.RemoveWhere(waiting => waiting.Item2 == id);
+        bool isThere = mScene.IsEntityExist(id);
+        mWaiting.RemoveWhere(waiting => waiting.Item2 == id && !(isThere && waiting.Item1 == AOIType.EntityAdd));
         for (int i = 0; i < end; i++)
         {
             AoiMsgStruct entry = mMsgCaches[i];
-            if (entry.bClear || entry.data?["eid"]?.AsLong() != id)
+            if (entry.bClear || entry.data?["eid"]?.AsLong() != id || isThere && entry.type == (int)AOIType.EntityAdd)
                 continue;
             entry.bClear = true;
             entry.data.DestroyObj();

@@ -114,6 +114,7 @@ public sealed partial class AoiMgr : BaseMgr
     public void DispatchMsg()
     {
         mWaiting.Clear();
+        mBeginning.Clear();
         int count = mMsgCaches.Count;
         // What an event brings about may end the session, which empties the queue.
         for (int i = 0, work = 0; i < count && i < mMsgCaches.Count && work < MAX_FRAME_PACK; i++)
@@ -122,7 +123,7 @@ public sealed partial class AoiMgr : BaseMgr
             bool isNew = entry.data is null;
             long id = ReadId(ref entry);
             EntityData? data = mScene.GetEntityData(id);
-            Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data, entry.data);
+            Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data, entry);
             if (turn == Turn.Now && EndsEarlier((AOIType)entry.type, id))
                 ForgetEarlier(id, i);
             entry.bClear = turn != Turn.Later || ++entry.waitCount > PACK_TIME_OUT;

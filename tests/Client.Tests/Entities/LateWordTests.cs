@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 using static Kestrun.Data.AoiMgr;
@@ -97,6 +98,190 @@ public sealed class LateWordTests : FightTest
             Scene.DoChangeBefore();
             Scene.CreateHero();
             Step(3);
+        }
+    }
+
+    // Several things at once.
+
+    /// <summary>One who runs, and one who stands.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void He_rolls_before_he_goes_on(bool isRunning)
+    {
+        PlayerEntity dancer = Enter(isRunning);
+        Vector3 place = dancer.position + 2 * Vector3.UnitX, end = place + 5 * Vector3.UnitX;
+        Say(AOIType.EntityRoll, ("pos", place), ("forward", Vector3.UnitX));
+        Go(place, end, Vector3.UnitZ);
+        List<int> states = [];
+        Send(() => states.Add(dancer.GetCurState()));
+        Assert.InRange(states.IndexOf(State.SPRINT), 0, states.LastIndexOf(State.RUN));
+        Assert.Equal(end.X, dancer.position.X, 0.5f);
+    }
+
+    [Theory]
+    [InlineData(AOIType.EntityFly, false)]
+    [InlineData(AOIType.EntityFly, true)]
+    [InlineData(AOIType.EntityRoll, false)]
+    [InlineData(AOIType.EntityRoll, true)]
+    public void Who_is_carried_off_stays_there(AOIType before, bool isRunning)
+    {
+        PlayerEntity dancer = Enter(isRunning);
+        Say(before, ("pos", new Vector3(6, 0, 0)), ("duration", 50));
+        Say(AOIType.TransmitPosition, ("pos", new Vector3(-6, 0, 0)));
+        Send();
+        Assert.Equal(-6, dancer.position.X, 0.1f);
+    }
+
+    /// <summary>Neither at once nor later.</summary>
+    [Theory]
+    [InlineData(AOIType.EntityFly, false)]
+    [InlineData(AOIType.EntityRoll, false)]
+    [InlineData(AOIType.EntitySkillNew, false)]
+    [InlineData(AOIType.EntityFly, true)]
+    [InlineData(AOIType.EntityRoll, true)]
+    [InlineData(AOIType.EntitySkillNew, true)]
+    public void In_the_air_and_in_ice_nobody_does_what_he_is_told(AOIType what, bool isJump)
+    {
+        const int FROZEN = 202;
+        PlayerEntity dancer = Enter(isRunning: false);
+        if (isJump)
+        {
+            List<JumpPathInfoConfig> path = ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
+            path.Clear();
+            path.Add(new() { continueTime = 1, downPos = [0, 0, 8], jumpType = (int)JumpTweenType.Up });
+        }
+        if (isJump)
+            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.jumpId, 1))));
+        else
+            Say(AOIType.BuffAdd, ("info", Buff(FROZEN)));
+        mServer.Send();
+        Until(() => dancer.IsStateOn(isJump ? State.JUMP : State.FROZEN), "what keeps him from it");
+        Say(what, ("pos", new Vector3(-8, 0, 0)), ("duration", 50), ("exprId", 102), ("forward", Vector3.UnitX));
+        mServer.Send();
+        Step(10);
+        if (!isJump)
+            Say(AOIType.BuffRemove, ("id", FROZEN));
+        List<int> states = [];
+        Send(() => states.Add(dancer.GetCurState()));
+        Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
+        Assert.Equal((0, isJump ? 8 : 0), (MathF.Round(dancer.position.X), MathF.Round(dancer.position.Z)));
+    }
+
+    /// <summary>He doesn't get up for it afterwards either.</summary>
+    [Theory]
+    [InlineData(AOIType.EntityFly, PropDefine.impart, State.MEDITATION)]
+    [InlineData(AOIType.EntityRoll, PropDefine.impart, State.MEDITATION)]
+    [InlineData(AOIType.EntityRoll, PropDefine.danceId, State.DANCEID)]
+    [InlineData(AOIType.EntityRoll, PropDefine.emoji, State.EMOJI)]
+    [InlineData(AOIType.EntityMove, PropDefine.impart, State.MEDITATION)]
+    [InlineData(AOIType.EntityMove, PropDefine.emoji, State.EMOJI)]
+    public void Who_sits_down_or_waves_does_so_where_that_was_to_take_him(AOIType before, string pastime, int state)
+    {
+        PlayerEntity dancer = Enter(isRunning: false);
+        Vector3 place = new(3, 0, 0);
+        if (before == AOIType.EntityMove)
+            Go(default, place, Vector3.UnitX);
+        else
+            Say(before, ("pos", place), ("duration", 50), ("forward", Vector3.UnitX));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((pastime, 1))));
+        Send();
+        Assert.Equal((state, 3), (dancer.GetCurState(), MathF.Round(dancer.position.X)));
+    }
+
+    /// <summary>Not every server tells where he looks then.</summary>
+    [Theory]
+    [InlineData("sits")]
+    [InlineData("is stunned")]
+    [InlineData("dies")]
+    public void Whatever_befalls_him_on_his_last_steps_he_comes_to_where_he_was_to_stop(string what)
+    {
+        PlayerEntity dancer = Enter(isRunning: false);
+        Vector3 place = new(4, 0, 0);
+        Go(default, place, null);
+        mServer.Send();
+        Until(() => dancer.position.X > 1.5f, "his way");
+        Go(place, place, null);
+        mServer.Send();
+        Step(3);
+        if (what == "sits")
+            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.impart, 1))));
+        else if (what == "dies")
+            Say(AOIType.EntityDie, ("isSoul", 0));
+        else
+            Say(AOIType.BuffAdd, ("info", Buff(201)));
+        mServer.Send();
+        Step(60);
+        Say(AOIType.BuffRemove, ("id", 201));
+        Send();
+        Assert.Equal(4, dancer.position.X, 0.41f);
+    }
+
+    /// <summary>Another announcement of somebody who is still on his way replaces the first.</summary>
+    [Fact]
+    public void Who_was_announced_twice_leaves_only_once()
+    {
+        for (int i = 0; i < 2; i++)
+            mServer.Add(ID, EntityType.Player, default);
+        mServer.Around(AOIType.EntityDel, ID);
+        Send();
+        Assert.False(Scene.IsEntityExist(ID));
+    }
+
+    /// <summary>He sits when he hears of it, or is a soul, and rides as soon as that is over.</summary>
+    [Theory]
+    [InlineData(HERO, PropDefine.impart)]
+    [InlineData(HERO, PropDefine.isSoul)]
+    [InlineData(ID, PropDefine.impart)]
+    [InlineData(ID, PropDefine.isSoul)]
+    public void Who_is_told_to_ride_when_he_can_not_does_so_later(long id, string reason)
+    {
+        const int PONY = 4;
+        if (id == ID)
+            Enter(isRunning: false);
+        Until(() => Scene.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the player");
+        var data = (PlayerData)Scene.GetEntityData(id)!;
+        data.magicalList = [PONY];
+        float speed = data.coreProp.GetFloatProp(PropDefine.speed, true);
+        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.Record((reason, 1), (PropDefine.rideId, 1))));
+        Step(60);
+        Assert.False(data.isRide);
+        Assert.Equal(speed, data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.Record((reason, 0))));
+        Until(() => data.isRide, "his horse");
+    }
+
+    private PlayerEntity Enter(bool isRunning)
+    {
+        PlayerEntity dancer = EnterPlayer(DANCER, default, ID);
+        DataOf(dancer).coreProp.SetProp(PropDefine.speed, 5f);
+        if (!isRunning)
+            return dancer;
+        Go(default, new(-2, 0, 0), null);
+        mServer.Send();
+        Until(() => dancer.position.X < -0.5f, "his way");
+        return dancer;
+    }
+
+    private static SpObject Buff(int id) => ServerEvents.Record(
+        ("id", id), ("curLayer", 1), ("totalTick", 0), ("duration", 9_000_000), ("creator", 1));
+
+    private void Say(AOIType type, params (string, object)[] values) => mServer.Around(type, ID, values);
+
+    private void Go(Vector3 now, Vector3 target, Vector3? forward) => Say(AOIType.EntityMove,
+    [
+        ("cur", now), ("tar", target), ("speed", 500L), ("isSkilling", 0),
+        .. forward is { } direction ? ((string, object)[])[("forward", direction)] : [],
+    ]);
+
+    /// <summary>It arrives, and all comes to rest.</summary>
+    private void Send(Action? look = null)
+    {
+        mServer.Send();
+        for (int i = 0; i < 300; i++)
+        {
+            Step();
+            look?.Invoke();
         }
     }
 

@@ -152,15 +152,17 @@ public sealed class AoiTests : EventTest
 
     /// <summary>He looks along x, and was to stop behind himself.</summary>
     [Theory]
-    [InlineData(-0.8f, float.NaN)]
-    [InlineData(-1.8f, -1.8f)]
-    [InlineData(0.8f, 0.8f)]
-    public void Whoever_hears_a_moment_too_late_that_he_stops_doesnt_turn_round(float stop, float walksTo)
+    [InlineData(-0.8f, State.RUN, float.NaN)]
+    [InlineData(-0.8f, State.STAND, -0.8f)]
+    [InlineData(-1.8f, State.RUN, -1.8f)]
+    [InlineData(0.8f, State.RUN, 0.8f)]
+    public void Whoever_hears_a_moment_too_late_that_he_stops_doesnt_turn_round(float stop, int state, float standsAt)
     {
-        Stand<PlayerData>(ID, EntityType.Player).coreData.forward = Vector3.UnitX;
+        var player = Stand<PlayerData>(ID, EntityType.Player);
+        (player.coreData.forward, player.stateData.state) = (Vector3.UnitX, state);
         Move(new(stop, 0, 0), new(stop, 0, 0), 5);
         Pass();
-        Assert.Equal(walksTo, Cast[ID].WalksTo?.X ?? float.NaN, 0.001f);
+        Assert.Equal(standsAt, Cast[ID].StandsAt?.Place.X ?? float.NaN, 0.001f);
     }
 
     [Fact]

@@ -106,6 +106,8 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
         set => data.coreData.position = value;
     }
 
+    public bool IsAboutToAct => false;
+
     public Vector3? WalksTo { get; private set; }
 
     public (Vector3 Place, Vector3 Forward)? StandsAt { get; private set; }
