@@ -1,0 +1,113 @@
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>
+/// However a story comes, it ends alike. KESTRUN_STORIES in the environment has more of them told, KESTRUN_SEED others.
+/// </summary>
+public sealed class HearsayTests : FightTest
+{
+    /// <summary>Frames in which everybody does what he was told.</summary>
+    private const int LONG = 150;
+
+    private static readonly int mSeed = FromEnvironment("KESTRUN_SEED", 1);
+    private static readonly int mStories = FromEnvironment("KESTRUN_STORIES", 3);
+
+    private readonly ServerEvents mServer = new();
+
+    private static int FromEnvironment(string name, int usual) =>
+        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
+
+    [Theory]
+    [InlineData("one by one")]
+    [InlineData("in haste")]
+    [InlineData("all at once")]
+    [InlineData("out of sight")]
+    [InlineData("to who comes later")]
+    public void However_a_story_is_told_it_ends_alike(string how)
+    {
+        Open("resources_shader*");
+        ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{Hearsay.JUMP}")!.paths.Clear();
+        ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{Hearsay.JUMP}")!.paths.Add(
+            new() { continueTime = 1, downPos = [Hearsay.Rock.X, 0, Hearsay.Rock.Z], jumpType = (int)JumpTweenType.Up });
+        for (int seed = mSeed; seed < mSeed + mStories; seed++)
+        {
+            BringHero();
+            var story = new Hearsay(seed, mServer, HERO);
+            Hearsay.Being[] heard = [.. story.Beings.Where(being => !being.IsHero || how != "to who comes later")];
+            Tell(story, how, new(seed));
+            Step(3 * LONG);
+            Assert.Equal($"story {seed}\n{string.Join('\n', heard.Select(Describe))}",
+                $"story {seed}\n{string.Join('\n', heard.Select(Look))}");
+        }
+    }
+
+    /// <summary>Into an empty place, as he always was.</summary>
+    private void BringHero()
+    {
+        GlobalContext.loginManager.playerInfo.UpdateProps(new Dictionary<string, object?>
+        {
+            [PropDefine.hpMax] = 1000, [PropDefine.hp] = 1000L, [PropDefine.isSoul] = 0, [PropDefine.teamId] = 0, [PropDefine.rideId] = 0,
+        });
+        GlobalContext.loginManager.playerInfo.magicalList = [Hearsay.PONY];
+        Scene.DoChangeBefore();
+        Scene.CreateHero();
+        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
+    }
+
+    private void Tell(Hearsay story, string how, Random chance)
+    {
+        SceneObject? eye = how == "out of sight" ? LookAway() : null;
+        if (how == "to who comes later")
+            foreach (Hearsay.Being being in story.Beings)
+                story.Introduce(being);
+        else
+            foreach (var word in story.Words)
+            {
+                mServer.Said.Add(word);
+                if (how == "all at once")
+                    continue;
+                mServer.Send();
+                Step(how == "one by one" ? LONG : chance.Next(3) * chance.Next(15));
+            }
+        mServer.Send();
+        if (eye == null)
+            return;
+        Step(LONG);
+        EngineObject.Destroy(eye);
+    }
+
+    private static SceneObject LookAway()
+    {
+        var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
+        eye.Transform.Position = new(0, 50, 0);
+        eye.Transform.Rotation = Angles.Look(Vector3.UnitY, Vector3.UnitZ);
+        return eye;
+    }
+
+    private static string Describe(Hearsay.Being being) => Describe(being, being.State, being.IsDead, being.IsSoul, being.Life,
+        being.Team, being.Rides && being.State == State.STAND && !being.IsSoul, being.Buffs, being.Place);
+
+    private string Look(Hearsay.Being being)
+    {
+        if (Scene.GetObjectById<FightEntity>(being.Id) is not { } entity)
+            return $"{being.Id} isn't there";
+        FightData data = FighterOf(entity);
+        int state = entity.GetCurState() == State.SHOW ? State.STAND : entity.GetCurState();
+        return Describe(being, state, data.isDead, data.IsSoulState(), LifeOf(entity), data.coreProp.GetIntProp(PropDefine.teamId, true),
+            data is PlayerData { isRide: true }, Hearsay.Buffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
+            Vector3.Distance(entity.position with { Y = 0 }, being.Place) < 0.6f ? being.Place : entity.position);
+    }
+
+    /// <summary>Beasts and pets have a life of their own.</summary>
+    private static string Describe(Hearsay.Being being, int state, bool isDead, bool isSoul, long life, int team, bool isRiding,
+        IEnumerable<int> buffs, Vector3 place) => being.HasPlace
+        ? $"{being.Id} state {state} dead {isDead} soul {isSoul} life {(being.IsPerson ? life : 0)} team {(being.IsPerson ? team : 0)} " +
+            $"rides {isRiding} buffs {string.Join(' ', buffs.Order())} at {place.X:F1} {place.Z:F1}"
+        : $"{being.Id} buffs {string.Join(' ', buffs.Order())}";
+}
