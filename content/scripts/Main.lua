@@ -5,6 +5,7 @@ local cue = require("play.cue")
 local core = Kestrun.KxLuaCore
 local data = require("data")
 local design = require("design")
+local dives = require("play.dives")
 local errand = require("play.errand")
 local events = require("events")
 local fall = require("hollow.fall")
@@ -25,6 +26,7 @@ require("play.labels")
 require("play.passing")
 require("play.plates")
 require("play.rising")
+require("play.shade")
 local roadblock = require("play.roadblock")
 local recovery = require("play.recovery")
 require("play.thieves")
@@ -56,8 +58,7 @@ local waiting = require("ui.waiting")
 -- The code of what the player waits for when the client doesn't say it.
 local RECONNECTING = 18
 
-local alone = not Kestrun.GlobalConstant.IS_NETWORK and require("alone.world")
-if alone then alone.start() end
+if not Kestrun.GlobalConstant.IS_NETWORK then require("alone.world").start() end
 
 -- Each scene begins with a window. The client has to hear when that doesn't open: then it asks the player itself.
 local FIRST = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
@@ -84,7 +85,7 @@ local steps = {
     recovery.step,
     smoothness.step,
     roadblock.step,
-    alone and alone.step or function() end,
+    dives.step,
     numbers.step,
     mark.step,
     glimpse.step,

@@ -45,6 +45,7 @@ public sealed class CairnJourney : GameJourney
         Fight(isCareful: false);
         Assert.True(Data.isDead);
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
+        Assert.True(Data.IsSoulState());
         Hands.Run("""require("play.camera").turn(400, 0)""");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
@@ -160,6 +161,44 @@ public sealed class CairnJourney : GameJourney
         Input.Simulate.Press(Key.W, down: true);
         Until(() => Vector3.Distance(place, Hero.position) > 1, "his way");
         Input.Simulate.Press(Key.W, down: false);
+    }
+
+    /// <summary>As everywhere else.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_blow_ends_his_ride_there_and_his_kestrel_helps_him(bool isOnline)
+    {
+        const int PONY = 4;
+        GlobalConstant.IS_NETWORK = isOnline;
+        Start();
+        EnterFromLogin();
+        if (isOnline)
+            TouchWorld(world => world.Players.Single().Wear(PONY));
+        else
+            Hands.Run($"require('alone.wardrobe').putOn({PONY})");
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        Ride(true);
+        // The key would lead him to the Old Cairn.
+        Hands.Run("require('play.hero').use(1)");
+        Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of a blow");
+        Ride(true);
+        Ride(false);
+        WakeIt();
+        BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(Around<PetData>().Single().id)!;
+        MonsterData giant = Around<MonsterData>().Single();
+        Until(() =>
+        {
+            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
+            Attack(Hero, giant);
+            return kestrel.IsStateOn(State.SKILL);
+        }, "its dive");
+
+        void Ride(bool wants)
+        {
+            Press(Key.R);
+            Until(() => Data.isRide == wants && Hero.IsStateOn(State.STAND), wants ? "his horse" : "his own feet");
+        }
     }
 
     [Fact]

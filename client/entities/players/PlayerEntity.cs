@@ -63,7 +63,9 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         OnDancIDChange(props.GetProp(PropDefine.danceId)!);
         mPlayerData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
-        if ((mPlayerData.IsSingleMode() || scene.IsSingleYH()) && mPlayerConfig is { keyboardSkillIds: { } skills } row)
+        // In a place of his own the client simulates him from when he stands there.
+        bool isSimulated = mPlayerData.IsSingleMode() || scene.GetSceneData().singleScene || scene.IsSingleYH();
+        if (isSimulated && mPlayerConfig is { keyboardSkillIds: { } skills } row)
             CreatGestSkills([row.normalSkillId, .. skills]);
     }
 

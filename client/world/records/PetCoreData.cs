@@ -72,6 +72,9 @@ public sealed class PetCoreData : BaseCoreData
     {
         belongID = extra.Need("ownerId").AsLong();
         bool isHeros = scene.IsHero(belongID);
+        // It goes with him to where the client simulates him.
+        if (isHeros && scene.GetSceneData().singleScene)
+            mode = EntityMode.SINGLE;
         if (isHeros)
             Player.petMagicList = null;
         propExtras = ToProps(extra["extraAttr"]);

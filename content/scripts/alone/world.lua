@@ -2,12 +2,10 @@
 require("alone.answers")
 require("alone.horses")
 require("alone.blessings")
-require("alone.shade")
 local beasts = require("alone.beasts")
 local beings = require("beings")
 local events = require("events")
 local experience = require("alone.experience")
-local kestrel = require("alone.kestrel")
 local place = require("place")
 local routines = require("routines")
 local tables = require("tables")
@@ -99,7 +97,5 @@ function world.start()
     events.listen(events.BEING_WENT, grow)
     events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
 end
-
-world.step = kestrel.step
 
 return world

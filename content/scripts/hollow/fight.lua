@@ -9,7 +9,6 @@ local fall = require("hollow.fall")
 local lantern = require("hollow.lantern")
 local place = require("place")
 local routines = require("routines")
-local server = require("server")
 local squire = require("hollow.squire")
 
 -- The floor's middle, and how near to it the Cairn hears the hero: later than where he arrives, and behind it up to the floor's edge, so
@@ -88,15 +87,12 @@ local function leave()
     fall.stop()
     cairn.leave()
     lantern.leave()
-    if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", nil) end
 end
 
 events.listen(events.SCENE_OPENED, function()
     -- Who comes back after a lost connection finds nobody whom the scripts had led.
     leave()
     if place.id ~= place.HOLLOW then return end
-    -- The server doesn't know what happens here.
-    if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", require("shrine")) end
     visit = routines.start(play)
 end)
 events.listen(events.SCENE_CHANGE, leave)

@@ -13,7 +13,7 @@ local function hear(hitter, target)
     local data = own and target == own.id and beings.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
     if not data or told[hitter] == data.aoiSkillData.seed then return end
     told[hitter] = data.aoiSkillData.seed
-    server.ask("strikeGuardian", { skill = data.aoiSkillData.skillID, isSquires = hitter ~= beings.heroId })
+    server.ask("strikeGuardian", { skill = data.aoiSkillData.skillID, striker = beings.all[hitter].kind })
 end
 
 if Kestrun.GlobalConstant.IS_NETWORK then

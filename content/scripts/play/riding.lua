@@ -5,6 +5,7 @@ local data = require("data")
 local deeds = require("deeds")
 local events = require("events")
 local messages = require("messages")
+local place = require("place")
 local press = require("play.press")
 local server = require("server")
 local texts = require("texts")
@@ -63,6 +64,15 @@ function riding.toggle()
     end
     return press.make({ isRide = true, from = press.MOVING, try = function(own) mount(own, wants) end })
 end
+
+-- On horseback he stands or runs, and does nothing else. The server sees to that where it knows how he is.
+data.listen(data.HERO, function(record)
+    local own = beings.hero()
+    if record.state and own and own.rideId == RIDES and record.state ~= beings.STANDS and record.state ~= beings.RUNS and
+        place.isOurs() then
+        mount(own, false)
+    end
+end)
 
 -- Up behind somebody who has a seat.
 function riding.join(being)

@@ -38,6 +38,9 @@ internal sealed class Kestrel : Fighter
         Life = MostLife;
     }
 
+    /// <summary>What all of them can do.</summary>
+    public static SkillBook LearnSkills() => new([mRow.normalSkill], mRow.modelId);
+
     public override FeatureBook Features { get; }
     public override int Model => mRow.modelId;
     public override int MostLife => 1;

@@ -21,7 +21,12 @@ internal sealed class Guardian
     private readonly MonsterConfig mRow;
     private readonly Vector3 mHome;
     private readonly int mMostLife;
-    private readonly SkillBook mSquire;
+    /// <summary>What those can do who help the hero, by their kinds.</summary>
+    private readonly Dictionary<int, SkillBook> mHelpers = new()
+    {
+        [EntityType.Deputy] = Deputies.LearnSkills(),
+        [EntityType.Pet] = Kestrel.LearnSkills(),
+    };
     private float mLost;
     private bool mHasFallen;
     private double mWon = double.NegativeInfinity;
@@ -33,7 +38,6 @@ internal sealed class Guardian
         mRow = row;
         mHome = MathHelper.ToVector3(home.spawnPos);
         mMostLife = Beast.ComputeLife(row);
-        mSquire = Deputies.LearnSkills();
     }
 
     /// <returns>Null where nobody guards a place.</returns>
@@ -43,14 +47,16 @@ internal sealed class Guardian
         .Select(found => new Guardian(found.Home, found.Row)).FirstOrDefault();
 
     /// <summary>A skill has met it. One that can't have been used yet does nothing.</summary>
-    /// <param name="isSquires">Otherwise the hero's own.</param>
-    public void Suffer(Hero hero, int skill, bool isSquires)
+    /// <param name="striker">The kind of who has used it: the hero himself, or somebody who helps him.</param>
+    public void Suffer(Hero hero, int skill, int striker)
     {
-        if ((isSquires ? mSquire : hero.Skills).Begin(skill, hero.World.Schedule.Now, hero.Buffs.Gained) is null)
+        bool isOwn = striker == EntityType.Hero;
+        SkillBook? known = isOwn ? hero.Skills : mHelpers.GetValueOrDefault(striker);
+        if (known?.Begin(skill, hero.World.Schedule.Now, hero.Buffs.Gained) is null)
             return;
         // His client has drawn the damage. With the best of luck it was so much.
         int most = DamageHelper.CalcDamage(mMostLife, mRow.clientConsumeHp, DamageHelper.MAX_CHANCE);
-        mLost += most * (isSquires ? 1 : hero.Strength);
+        mLost += most * (isOwn ? hero.Strength : 1);
     }
 
     /// <summary>The hero says that it has fallen. What he has won is his, whether he sees it lie there or not.</summary>

@@ -63,7 +63,7 @@ internal static class FightRequests
 
     private static int StrikeGuardian(Hero hero, SpObject args, SpObject reply)
     {
-        hero.Place?.Guardian?.Suffer(hero, args.Need("skill").AsInt(), args["isSquires"]?.AsBoolean() == true);
+        hero.Place?.Guardian?.Suffer(hero, args.Need("skill").AsInt(), args.Need("striker").AsInt());
         return 0;
     }
 

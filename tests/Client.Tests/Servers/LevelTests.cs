@@ -6,6 +6,7 @@ namespace Kestrun.Tests.Servers;
 public sealed class LevelTests : ValleyTest
 {
     private const int LUNGE = 101;
+    private const int STOOP = 401;
     private const int HORN = 12;
 
     [Fact]
@@ -66,18 +67,20 @@ public sealed class LevelTests : ValleyTest
         Assert.Equal("Wren", anna.All("Fell").Single()["name"]!.AsString());
         // So many at once aren't possible, nor are those of another calling.
         for (int i = 0; i < 1000; i++)
-            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", i % 2 == 0));
+            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("striker", i % 2 == 0 ? Data.EntityType.Hero : Data.EntityType.Deputy));
         for (int i = 0; i < 100; i++)
         {
             Pass(1);
-            Ask(wren, "strikeGuardian", ("skill", 201), ("isSquires", false));
+            Ask(wren, "strikeGuardian", ("skill", 201), ("striker", Data.EntityType.Hero));
         }
         Assert.NotEqual(0, Defeat());
 
-        for (int i = 0; i < 50; i++)
+        // Her kestrel helps her.
+        for (int i = 0; i < 45; i++)
         {
             Pass(1);
-            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", false));
+            Ask(wren, "strikeGuardian", ("skill", STOOP), ("striker", Data.EntityType.Pet));
+            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("striker", Data.EntityType.Hero));
         }
         Assert.NotEqual(0, SeeItFall());
         Assert.Empty(anna.All("Won"));

@@ -1,7 +1,8 @@
--- The hero of a player who plays alone, after a defeat: he lies there for a while, then walks as a shade until he gets up at
--- the shrine.
+-- The hero after a defeat: he lies there for a while, then walks as a shade until he gets up at the shrine. The server sees to that
+-- where it knows how he is.
 local beings = require("beings")
 local events = require("events")
+local place = require("place")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
@@ -11,7 +12,7 @@ local WAIT = tables.parameter("shadeWait")
 local defeats = 0
 
 events.listen(events.FALL, function(id)
-    if id ~= beings.heroId then return end
+    if id ~= beings.heroId or not place.isOurs() then return end
     defeats = defeats + 1
     local number, fallen = defeats, beings.hero()
     routines.start(function()
@@ -25,4 +26,4 @@ events.listen(events.FALL, function(id)
     end)
 end)
 
-server.answer("getUp", require("shrine"))
+events.listen(events.SCENE_OPENED, function() server.answer("getUp", place.isOurs() and require("shrine") or nil) end)

@@ -1,7 +1,8 @@
--- The kestrel of a player who plays alone dives at whomever the hero strikes, once it has rested.
+-- The hero's kestrel dives at whomever he strikes, once it has rested. The server sees to that where it knows how he is.
 local beings = require("beings")
 local events = require("events")
 local lead = require("lead")
+local place = require("place")
 local skills = require("skills")
 local tables = require("tables")
 
@@ -11,7 +12,7 @@ local LOOKS = { math.tointeger(tables.parameter("kestrelLooks")) }
 -- Metres a second on the way to its prey, seconds of a dive, and metres from its master at which it gives up.
 local FLIGHT, DIVE, LEASH = tables.parameter("kestrelFlight"), tables.parameter("kestrelDive"), tables.parameter("kestrelLeash")
 
-local kestrel = {}
+local dives = {}
 local own, skill, prey
 -- When it has rested, and when its dive is over.
 local rested, done = 0, nil
@@ -24,7 +25,7 @@ local function giveUp()
 end
 
 -- Each frame.
-function kestrel.step()
+function dives.step()
     if not own or not prey or not beings.hero() then return end
     if beings.all[own.id] ~= own then
         own, prey = nil, nil
@@ -41,12 +42,14 @@ function kestrel.step()
 end
 
 events.listen(events.BEING_CAME, function(id)
-    if beings.all[id].kind ~= beings.PET then return end
+    if beings.all[id].kind ~= beings.PET or not place.isOurs() then return end
     own, prey, done = beings.all[id], nil, nil
     skill = skills.get(tables.row("pet_base", own.row).normalSkill)
     -- The client dresses it by chance.
     Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
 end)
+
+events.listen(events.SCENE_CHANGE, function() own, prey = nil, nil end)
 
 events.listen(events.DAMAGE, function(hitter, id)
     local target = beings.all[id]
@@ -55,4 +58,4 @@ events.listen(events.DAMAGE, function(hitter, id)
     wrapper.RoleFightState(own.id, true)
 end)
 
-return kestrel
+return dives
