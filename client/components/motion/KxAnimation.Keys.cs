@@ -14,12 +14,20 @@ public sealed partial class KxAnimation
     /// <summary>Another number for each start of a motion, and for other keys.</summary>
     private int mRun;
 
+    /// <summary>
+    /// Behind those that happen earlier or at the same time. However long a frame is, a blow lands before the next box looks for
+    /// somebody.
+    /// </summary>
     public void AddKeyFrame(KeyFrameType type, float time, int index)
     {
         if (mKeyCount == mKeyDatas.Count)
             mKeyDatas.Add(new KeyData());
-        KeyData key = mKeyDatas[mKeyCount++];
+        KeyData key = mKeyDatas[mKeyCount];
         (key.type, key.time, key.index, key.check) = (type, time, index, false);
+        int place = mKeyCount++;
+        for (; place > 0 && mKeyDatas[place - 1].time > time; place--)
+            mKeyDatas[place] = mKeyDatas[place - 1];
+        mKeyDatas[place] = key;
     }
 
     public void ClearKeyData()

@@ -15,12 +15,6 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
     private const int NORMOAL_MOTION_LAYER = 2;
     private const float FADE_TIME = 0.3f;
 
-    /// <summary>
-    /// Seconds in which all keys that fall due count as one moment. Longer frames pass in several of these, so that a blow lands
-    /// before the next box looks for somebody, however slow the machine is.
-    /// </summary>
-    private const float MOMENT = 1 / 30f;
-
     /// <summary>A motion without clip is over after so many seconds, or its state would never end.</summary>
     private const float MISSING_MOTION_TIME = 1;
     private const float NO_DURATION = -1;
@@ -95,14 +89,8 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         bool hasEnded = CheckPlayEnd();
         bool isLooping = mCurrMotion is { Wrap: WrapMode.Loop };
         int run = mRun;
-        float start = mProccess, left = Time.Delta;
-        do
-        {
-            left = Math.Max(0, left - MOMENT);
-            mProccess = start + Time.Delta - left;
-            PassKeys(run, isAgain: hasEnded && isLooping && left == 0);
-        }
-        while (left > 0 && mRun == run);
+        mProccess += Time.Delta;
+        PassKeys(run, isAgain: hasEnded && isLooping);
         if (!hasEnded || mRun != run)
             return;
         SendEvent(ComEvent.MOTION_PLAY_END_EVENT, mMotionName ?? "");
@@ -136,7 +124,8 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         }
         mDurationTime = NO_DURATION;
         mCurrMotion = motion;
-        mLength = motion.Length * loopCount;
+        // An action that doesn't say how often plays once: without a length it would end in every frame.
+        mLength = motion.Length * Math.Max(1, loopCount);
         Restart();
         Start(motion, NORMOAL_MOTION_LAYER, isCrossFade);
     }

@@ -36,6 +36,26 @@ public sealed class MotionTests : StageTest
         Assert.Equal(["key EFFECT 0", "key AUDIO 2"], mDancer.Told);
     }
 
+    /// <summary>A second box that looks around first would clear what the first one found.</summary>
+    [Fact]
+    public void In_one_long_frame_they_happen_by_their_times()
+    {
+        mDancer.Play("run", (KeyFrameType.CHECK_BOX, 0.1f), (KeyFrameType.CHECK_BOX, 0.12f), (KeyFrameType.HIT_BOX, 0.11f),
+            (KeyFrameType.HIT_BOX, 0.12f));
+        Step(1, STEP);
+        Assert.Equal(["key CHECK_BOX 0", "key HIT_BOX 2", "key CHECK_BOX 1", "key HIT_BOX 3"], mDancer.Told);
+    }
+
+    /// <summary>Rows needn't say how often it is to play.</summary>
+    [Fact]
+    public void A_motion_that_plays_no_times_plays_once()
+    {
+        mDancer.Animation.PlayMotion("run", true, 0);
+        mDancer.Animation.AddKeyFrame(KeyFrameType.AUDIO, 0, 0);
+        Step(9, STEP);
+        Assert.Equal(["key AUDIO 0", "run over", "key AUDIO 0"], mDancer.Told);
+    }
+
     /// <summary>A blow would hit again and again otherwise.</summary>
     [Theory]
     [InlineData("hit")]

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -46,6 +47,26 @@ public sealed class ToldBlowTests : FightTest
                 Pass(12);
             }
         }
+    }
+
+    /// <summary>Its boxes lie so near together that several look around within a frame.</summary>
+    [Theory]
+    [InlineData(ROCKFALL)]
+    [InlineData(WINTER_RING)]
+    public void Whom_it_meets_sees_that_on_himself(int skill)
+    {
+        var giant = Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
+        Until(() => giant.IsStateOn(State.STAND), "its rise");
+        PlayerEntity player = EnterPlayer(DANCER, new(0, 0, 3));
+        GiveLife(FighterOf(player), LONG_LIFE);
+        List<HitBoxStruct?> blows = [];
+        BeHitBoxData body = DataOf(player).coreData.behitBox;
+        body.Bind(_ => blows.Add(body.belongType == EntityType.Monster ? body.hitBoxConfig : null));
+        Begin(giant, skill);
+        Until(() => giant.IsStateOn(State.STAND), "the end of its blow");
+        HitBoxStruct blow = Assert.Single(blows.OfType<HitBoxStruct>());
+        // As seen by him, a target would be whom he strikes himself.
+        Assert.Equal(EffectLocType.Self, ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, blow.hitEffectId)!.effectType);
     }
 
     /// <param name="aside">Metres from the middle of the red way to its side.</param>
