@@ -106,10 +106,13 @@ public abstract partial class BaseEntity
             wanted.Remove(effect);
         foreach (int effect in wanted)
         {
-            if (PlayEffect(effect, BindType.Origin, null, true, 0, effect) is not null)
+            if (PlayEffect(effect, BindType.Origin, null, true, 0, GetWornTag(effect)) is not null)
                 mBodyEffect.Add(effect);
         }
     }
+
+    /// <summary>Above 0 are those of buffs, which have numbers of their own.</summary>
+    private static int GetWornTag(int effect) => -effect;
 
     /// <summary>Those that it is to have now.</summary>
     protected virtual List<int> FindWornEffects() => [.. mEntityData.outlook.effectList];
@@ -122,7 +125,7 @@ public abstract partial class BaseEntity
 
     private void EndBodyEffect(int effect)
     {
-        mEffect?.RemoveByTagID(effect);
+        mEffect?.RemoveByTagID(GetWornTag(effect));
         mBodyEffect.RemoveAll(worn => worn == effect);
     }
 

@@ -184,7 +184,6 @@ public abstract partial class FightEntity
         // Who is dead already, and still in the air, doesn't die again.
         if (!target.isDead && target.IsDying(damage))
         {
-            target.dieHandler.killerID = attacker.id;
             target.featureData.Trigger(FeaTriggerType.SELF_DEAD, attacker, null);
             attacker.featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, null);
         }
@@ -216,8 +215,7 @@ public abstract partial class FightEntity
             target.damage.Trigger(DamageType.DODGE, attacker.id, 0, false);
             return;
         }
-        if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId) is { } effect)
-            SoundBlow(target, effect.soundId);
+        SoundBlow(target, GetSound(hitBox));
         if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && CanBeThrown(target) &&
             EntityUtil.IsEffectBehit(entityType, target.coreData.etype))
         {
@@ -230,6 +228,10 @@ public abstract partial class FightEntity
     }
 
     protected virtual void SoundBlow(FightData target, int soundId) => PlayAudio(soundId);
+
+    /// <returns>0 for none.</returns>
+    private static int GetSound(HitBoxStruct? hitBox) => hitBox is null ? 0 :
+        ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId)?.soundId ?? 0;
 
     /// <summary>A blow has landed, for all whom it hit.</summary>
     protected virtual void OnAttack(HitBoxStruct hitBox) { }

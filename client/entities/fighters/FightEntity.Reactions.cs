@@ -60,12 +60,20 @@ public abstract partial class FightEntity
         if (hurt > 0 && hit.isShowDamage)
             LoseLife(fighter, hurt);
         if (!hit.isAttackerHide && hit.isShowBehitEffect)
-            mBehit?.HandleEffects(hitId, hitBox);
+            ShowBlow(hitId, hitBox);
         if (!hit.isShowDamage)
             return;
         if (hit.isBlock)
             fighter.damage.Trigger(DamageType.BLOCK, hitId, -1, false);
         fighter.damage.Trigger(GetDamageType(hit), hitId, hurt, hit.isShake);
+    }
+
+    /// <summary>Whoever strikes sounds his own blows. Of those that the server tells of, only this one hears.</summary>
+    protected void ShowBlow(long hitterId, HitBoxStruct? hitBox)
+    {
+        mBehit?.HandleEffects(hitterId, hitBox);
+        if (mFightData is { coreData.behitBox.isShowDamage: false })
+            PlayAudio(GetSound(hitBox));
     }
 
     /// <summary>The first blow after a transformation costs nothing: the life that counts now has it already.</summary>

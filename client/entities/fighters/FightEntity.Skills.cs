@@ -150,8 +150,11 @@ public abstract partial class FightEntity
     {
         SetParamValue(ParamConst.B_ATTACK, true);
         mSkillConfig = GetSkillConfig((int)skillId);
-        if (IsStateOn(State.SKILL))
-            OnUseSkill();
+        if (!IsStateOn(State.SKILL))
+            return;
+        OnUseSkill();
+        // The scripts hear of each, as if he had stood in between.
+        mEntityData.stateData.DirtyData();
     }
 
     /// <summary>The skill is over. Some lead to another one when they have hit somebody.</summary>

@@ -103,7 +103,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
             base.OnGotDamage(hitId, hurt, hitBox);
             return;
         }
-        mBehit?.HandleEffects(hitId, hitBox);
+        ShowBlow(hitId, hitBox);
         if (mPlayerData.coreData.behitBox.isShowDamage)
             mPlayerData.damage.Trigger(DamageType.HERO_HURT, hitId, hurt, false);
     }

@@ -140,9 +140,10 @@ public sealed partial class PushMgr
         mScene.SendEvent(MgrEvent.OnRoleDamage, [blow.hitId, blow.eid, blow.damage, (int)kind, true]);
 
     /// <summary>The number has been shown already.</summary>
-    private static void React(BeHitBoxData box, long hitterId, HitBoxStruct hitBox)
+    private void React(BeHitBoxData box, long hitterId, HitBoxStruct hitBox)
     {
         box.hitId = hitterId;
+        box.belongType = mScene.GetEntityData(hitterId)?.coreData.etype ?? EntityType.None;
         box.hitBoxConfig = hitBox;
         box.isShowDamage = false;
         box.isShowBehitEffect = true;

@@ -8,7 +8,7 @@ local texts = require("texts")
 -- By the client's numbers: who somebody is ("kind"), and what he does ("state").
 local beings = {
     PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13, LOOT = 20,
-    STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, FLOATS = 6, FLIES = 7, LIES = 8, GETS_UP = 9, DIES = 10, STUNNED = 11, FROZEN = 12,
+    STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, SWAYS = 5, FLOATS = 6, FLIES = 7, LIES = 8, GETS_UP = 9, DIES = 10, STUNNED = 11, FROZEN = 12,
     ROLLS = 13, APPEARS = 14, SHOWS = 15, BENDS = 17, SITS = 18, GESTURES = 19, SOARS = 20,
     all = {},
 }
@@ -130,6 +130,8 @@ local function take(record)
     if not being then return end
     local wasDead, wasFallen = being.isDead, beings.isFallen(being)
     for name, value in pairs(record) do being[name] = value end
+    -- Who came in another shape has his own again.
+    being.model = record.modelId or being.model
     if record.hp then being.isDead = record.hp <= 0 end
     if being.isDead and not wasDead then tellOfFall(being) end
     if wasFallen and not beings.isFallen(being) then events.raise(events.RISE, being.id) end

@@ -1,18 +1,14 @@
--- How others sound. The client itself plays the sounds of the hero's own motions, and those of blows only where it decides them.
+-- How others sound. The client itself plays the sounds of blows, and of the hero's own motions.
 local beings = require("beings")
 local data = require("data")
-local events = require("events")
 local routines = require("routines")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- Metres from which one hears them.
 local NEAR = 25
--- Besides blows: the cry of who staggers, and a giant's steps, two in so many seconds.
-local MOTIONS, STRIDES = { [beings.RUNS] = "run", [beings.STAGGERS] = "hit" }, 1
--- The sound of a blow, and what is told besides blows, by the client's numbers: somebody dodged it, or got life back.
-local THUD = 6
-local QUIET = { [4] = true, [6] = true }
+-- Besides skills: the cry of who was struck, and a giant's steps, two in so many seconds.
+local MOTIONS, STRIDES = { [beings.RUNS] = "run", [beings.STAGGERS] = "hit", [beings.SWAYS] = "hit" }, 1
 
 local function isHeard(being)
     local own = beings.hero()
@@ -21,12 +17,13 @@ end
 
 -- The sounds of what somebody does; nil for none.
 local function sounds(being)
-    local name = MOTIONS[being.state]
+    local name, fighter = MOTIONS[being.state], Kestrun.SceneHelper.GetEntityData(being.id)
     if being.state == beings.STRIKES then
-        local skill = tables.row("expression_skill", Kestrun.SceneHelper.GetEntityData(being.id).aoiSkillData.skillID)
+        local skill = tables.row("expression_skill", fighter.aoiSkillData.skillID)
         name = skill and skill.actionName
     end
-    local motions = name and tables.row("frame_action", being.model)
+    -- In another shape he sounds like that.
+    local motions = name and tables.row("frame_action", fighter.outlook.curModel)
     local motion = motions and motions:GetActionCfg(name)
     return motion and motion.audios
 end
@@ -58,10 +55,4 @@ data.listen(data.ENTITY, function(record)
             end
         end)
     end
-end)
-
-events.listen(events.DAMAGE, function(_, id, _, what)
-    local being = beings.all[id]
-    if QUIET[what] or not being or Kestrun.SceneHelper.GetEntityData(id):IsSingleMode() then return end
-    if being == beings.hero() or isHeard(being) then wrapper.PlayAudio(id, THUD) end
 end)

@@ -156,6 +156,33 @@ public sealed class FightTests : FightTest
         Assert.Equal((endsWithout == "", DANCER), (dancer.isDead, dancer.outlook.curModel));
     }
 
+    /// <summary>Also the first one after another shape, in which he has lost nothing.</summary>
+    [Fact]
+    public void Each_blow_costs_what_it_shows()
+    {
+        FightData dancer = FighterOf(mDancer);
+        dancer.buffData.AddBuff(RAMS_COAT);
+        Until(() => mDancer.isActive, "the shape");
+        dancer.buffData.RemoveBuff(RAMS_COAT);
+        dancer.coreData.behitBox.Damage(mRam.id, 30, false, false, false, 0, false, null, EntityType.Monster, false, false);
+        Assert.Equal(LIFE - 30, LifeOf(mDancer));
+    }
+
+    /// <summary>A blow finds whom it will meet a moment before it lands.</summary>
+    [Fact]
+    public void Who_is_spared_by_the_end_of_a_blow_is_not_said_to_be_dead()
+    {
+        List<long> dead = [];
+        Scene.NewListeners().Listen(MgrEvent.OnEntityDead, told => dead.Add((long)told[0]!));
+        GiveLife(FighterOf(mRam), 1);
+        BlowRow(DANCER, "attack").time = 0.55f;
+        Begin(mDancer, LUNGE);
+        Until(() => DataOf(mDancer).coreData.attackBox.damageList.Count > 0, "whom it finds");
+        mDancer.StopAttack();
+        Step(10);
+        Assert.Equal((1, 0), (LifeOf(mRam), dead.Count));
+    }
+
     /// <summary>Whoever else looks around meanwhile.</summary>
     [Fact]
     public void A_skill_for_one_strikes_the_nearer_of_two()

@@ -11,6 +11,7 @@ public sealed class ToldFightTests : FightTest
     private const int TAILWIND = 101;
     private const int RAMS_COAT = 103;
     private const int STUNNED = 201;
+    private const int SPARKS = 1;
     private const int MARKER = 4;
     private const int AIM = 46;
     private const int HORSE = 4;
@@ -56,6 +57,23 @@ public sealed class ToldFightTests : FightTest
         Step();
         Assert.Equal((State.RIGIDITY, LIFE), (mRam.GetCurState(), LifeOf(mRam)));
         Until(() => mRam.IsStateOn(State.STAND));
+    }
+
+    /// <summary>As where the client decides.</summary>
+    [Theory]
+    [InlineData("hit_slight", State.RigiditySlight)]
+    [InlineData("hit", State.RIGIDITY)]
+    [InlineData("float", State.FLOAT)]
+    public void Each_blow_that_the_server_tells_of_looks_and_sounds_as_its_row_says(string motion, int state)
+    {
+        var blow = new DamageInfo
+        {
+            hitId = mDancer.id, eid = mRam.id, damage = 30, hitBox = new() { targetMotion = motion, hitEffectId = SPARKS },
+        };
+        Assert.True(new PushMgr(Scene).HandlerOneDamagePack(blow));
+        Assert.NotNull(mRam.transform!.GetComponent<AudioSource>().OrNull());
+        Step();
+        Assert.Equal(state, mRam.GetCurState());
     }
 
     /// <summary>On the server no blow of that kind holds him up, and he comes to rest there.</summary>
@@ -325,6 +343,9 @@ public sealed class ToldFightTests : FightTest
         data.outlook.effectList.Add(MARKER);
         data.outlook.curModel = KESTREL;
         Until(() => mRam.isActive, "another model");
+        // A buff may have the number of what he wears.
+        FighterOf(mRam).buffData.notify.Notify(BuffEvent.DEL, MARKER, 0);
+        Step();
         long mark = mRam.OnCreateEffectToEntity(AIM, 0);
         Assert.Equal((1, 1), (Count("marker"), Count("aim")));
         FighterOf(mRam).buffData.AddBuff(RAMS_COAT, 1, 0, 60_000, 0);
