@@ -19,6 +19,8 @@ internal sealed class Beast : Fighter
     private readonly float mUsualSpeed;
     /// <summary>The heroes who have struck it since it was last calm, by their ids: some may have come back meanwhile.</summary>
     private readonly HashSet<long> mHunters = [];
+    /// <summary>It comes just now, and those who are there see how.</summary>
+    private bool mIsNew = true;
     private Fighter? mFoe;
     /// <summary>Where it goes in peace.</summary>
     private Vector3 mGoal;
@@ -87,7 +89,7 @@ internal sealed class Beast : Fighter
         base.Describe(record);
         record.Insert("groupId", mHome.groupId);
         SpObject extra = ProtoHelper.GetObj();
-        extra.Insert("isAppearing", false);
+        extra.Insert("isAppearing", mIsNew);
         extra.Insert("extraAttr", DescribeStrength());
         record.Insert("extra", World.Schema.ToText("MonsterExtraInfo", extra));
     }
@@ -103,6 +105,7 @@ internal sealed class Beast : Fighter
 
     public override void Step(float seconds)
     {
+        mIsNew = false;
         if (IsDead)
             return;
         if (IsStill)

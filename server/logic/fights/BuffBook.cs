@@ -87,7 +87,7 @@ internal sealed class BuffBook(Fighter owner)
                 continue;
             int change = (int)MathF.Ceiling(mFigures.Parse(effect.effectValue1));
             if (mFigures.resultKey == PropDefine.hp)
-                Blows.Wound(buff.Giver, owner, -change);
+                Blows.Wound(buff.Giver, owner, (int)(-change * (buff.Giver == owner ? 1 : buff.Giver.Strength)));
             else
                 buff.Changes[mFigures.resultKey] = change;
         }

@@ -55,6 +55,11 @@ public sealed class BeastTests : ValleyTest
         Pass(Homecoming.MOMENT / 2);
         Assert.Null(next.Aim);
         Until(() => next.DistanceTo(home) < 4);
+        // Some kinds have a motion for that, which whoever comes later doesn't see.
+        Assert.Equal((true, false), (IsAppearing(wren), IsAppearing(Enter("Ash", place: home))));
+
+        bool IsAppearing(Listener player) => Listener.Open("MonsterExtraInfo",
+            player.All("EntityAdd").Single(told => told["eid"]!.AsLong() == next.Id)["extra"]!)["isAppearing"]!.AsBoolean();
     }
 
     /// <summary>Whose blow is the last one doesn't matter, but who has only watched or has left gets nothing.</summary>

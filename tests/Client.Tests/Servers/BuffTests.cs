@@ -11,6 +11,7 @@ public sealed class BuffTests : ValleyTest
     private const int COAT = 103;
     private const int MIST = 104;
     private const int HANDS = 105;
+    private const int FALLING_STONE = 111;
     private const int STUNNED = 201;
     private const int FROZEN = 202;
     private const int ANGRY = 301;
@@ -46,6 +47,26 @@ public sealed class BuffTests : ValleyTest
         Pass(0.3);
         Assert.Equal(2, wren.All("BuffRemove").Count());
         Assert.Equal(0, Use(wren, LUNGE, 1));
+    }
+
+    /// <summary>As where one plays alone.</summary>
+    [Fact]
+    public void What_a_buff_costs_grows_with_who_gave_it_as_blows_do()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 8));
+        float beginners = Wound();
+        wren.Hero!.Gain(100);
+        Assert.True(wren.Hero.Strength > 1.1f);
+        Assert.Equal(beginners * wren.Hero.Strength, Wound(), 1f);
+
+        float Wound()
+        {
+            int before = ram.Life;
+            ram.Buffs.Give(FALLING_STONE, wren.Hero!);
+            Pass(0.5);
+            return before - ram.Life;
+        }
     }
 
     [Fact]

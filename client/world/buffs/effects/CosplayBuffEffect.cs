@@ -84,7 +84,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
     private void RevertModel()
     {
         CosPlayData cosPlay = mSelfData.cosPlayData;
-        cosPlay.aysnHp = true;
+        // Where the client decides, he has lost nothing yet that the next blow would count once more.
+        cosPlay.aysnHp = !mSelfData.IsSingleMode();
         cosPlay.monsterID = 0;
         cosPlay.afterID = 0;
         mSelfData.outlook.curModel = cosPlay.beforeID;
