@@ -122,7 +122,7 @@ internal sealed class World
     {
         if (player.Hero is not { } hero)
             return;
-        hero.TryRise();
+        hero.Defeat.TryRise();
         Part(hero, null);
         mHeroes.Remove(hero);
         player.Hero = null;
@@ -186,7 +186,7 @@ internal sealed class World
                     told.Insert("name", hero.Name);
                     told.Insert("place", place.Id);
                     told.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Seen));
-                    told.Insert("life", hero.IsFallen ? 0 : Hundredths.From((float)hero.Life / hero.MostLife));
+                    told.Insert("life", hero.Defeat.IsFallen ? 0 : Hundredths.From((float)hero.Life / hero.MostLife));
                 });
         Schedule.After(ROAM_PERIOD, TellOfPlaces);
     }

@@ -63,7 +63,7 @@ internal sealed class Deeds
             ["rises"] = friend => Touch(friend, hero => hero.Gain(10), 30),
             ["falls and gets up"] = friend => One(
                 Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 120),
-                Touch(friend, hero => hero.GetUp(), 60)),
+                Touch(friend, hero => hero.Defeat.GetUp(), 60)),
         };
         Troubles = new()
         {
@@ -108,7 +108,7 @@ internal sealed class Deeds
         Hero hero = mFriends.HeroOf(friend);
         while (!hero.IsTarget)
         {
-            mFriends.Touch(_ => hero.GetUp());
+            mFriends.Touch(_ => hero.Defeat.GetUp());
             yield return 10;
         }
         mFriends.Touch(_ => hero.Buffs.TakeAll(_ => true));

@@ -115,7 +115,7 @@ internal sealed class Friends : IDisposable
             hero.Saddle.GetOff();
             hero.Pastime.End();
             hero.Buffs.TakeAll(_ => true);
-            if (hero.TryRise())
+            if (hero.Defeat.TryRise())
                 hero.Place!.Tell(hero, AoiMgr.AOIType.EntityRevive, _ => { });
             hero.Position = hero.Place!.Ground.FindNearest(place);
             hero.Place.Tell(hero, AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));

@@ -72,7 +72,7 @@ internal sealed class Beast : Fighter
     protected override long Row => mRow.configId;
     protected override int CostOfBlow => mRow.clientConsumeHp;
 
-    public override bool IsFoe(Fighter other) => other is Hero { IsSpared: false };
+    public override bool IsFoe(Fighter other) => other is Hero { Defeat.IsSpared: false };
 
     public static int ComputeLife(MonsterConfig row) => row.isUseFormula ? Compute(row.base_hpMax) : EntityUtil.DEFAULT_LIFE;
 

@@ -30,7 +30,7 @@ internal abstract class Fighter : Being
     public int Life
     {
         get => mLife;
-        protected set => mLife = Math.Clamp(value, 0, MostLife);
+        set => mLife = Math.Clamp(value, 0, MostLife);
     }
 
     public bool IsDead => Life == 0;
@@ -119,7 +119,7 @@ internal abstract class Fighter : Being
         Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
     }
 
-    protected void TellLife() => Place?.Tell(this, AOIType.EntityHp, record =>
+    public void TellLife() => Place?.Tell(this, AOIType.EntityHp, record =>
     {
         record.Insert("hpMax", MostLife);
         record.Insert("hp", Life);

@@ -49,7 +49,7 @@ internal sealed class Guest : Hero
         if (!IsTarget)
         {
             // His old way doesn't begin at the shrine.
-            if (GetUp())
+            if (Defeat.GetUp())
                 mWalk.Stop();
             return;
         }

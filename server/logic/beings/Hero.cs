@@ -17,13 +17,6 @@ internal class Hero : Fighter
     /// <summary>Seconds for which he lies where he was thrown, and gets up.</summary>
     private const float GETS_UP = 1.6f;
 
-    /// <summary>Seconds after a defeat until he rises as a shade, and until he can get up at the shrine.</summary>
-    private static readonly float mShadeWait = Tables.Parameters.GetFloat("shadeWait");
-    private static readonly float mShrineWait = Tables.Parameters.GetFloat("shrineWait");
-    /// <summary>Part of his life with which a friend gets him up, and seconds for which nobody strikes him after that.</summary>
-    private static readonly float mHelpedLife = Tables.Parameters.GetFloat("helpedLife");
-    private static readonly float mHelpedPeace = Tables.Parameters.GetFloat("helpedPeace");
-
     /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
     private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
 
@@ -34,11 +27,6 @@ internal class Hero : Fighter
     private PlayerLvConfig mStrength;
     private readonly SkillBook mSkills;
     private SkillBook? mShapeSkills;
-    private double mFell;
-    /// <summary>He walks as a shade, which only he himself sees. For others he lies where he fell until he gets up.</summary>
-    private bool mIsShade;
-    private Vector3 mBody;
-    private double mSpared = double.NegativeInfinity;
     /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
     private bool? mIsUnsaved;
 
@@ -53,6 +41,7 @@ internal class Hero : Fighter
         Kestrel = player is null ? null : new Kestrel(this);
         Pastime = new Pastime(this);
         Recovery = new Recovery(this);
+        Defeat = new Defeat(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = StrengthAt(role.Level);
         Gear = new(role.Worn);
@@ -79,6 +68,7 @@ internal class Hero : Fighter
     public Company Company => Role.Company;
     public Pastime Pastime { get; }
     public Recovery Recovery { get; }
+    public Defeat Defeat { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
@@ -94,15 +84,9 @@ internal class Hero : Fighter
 
     public override float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
 
-    public override bool IsTarget => base.IsTarget && !mIsShade;
-    public override Vector3 Seen => mIsShade ? mBody : base.Seen;
-    public override bool IsWatched => !mIsShade;
-
-    /// <summary>Defeated: he lies there, also while he walks as a shade.</summary>
-    public bool IsFallen => Place is not null && (IsDead || mIsShade);
-
-    /// <summary>He has just been helped up, and can't be struck yet.</summary>
-    public bool IsSpared => World.Schedule.Now < mSpared;
+    public override bool IsTarget => base.IsTarget && !Defeat.IsShade;
+    public override Vector3 Seen => Defeat.Body ?? base.Seen;
+    public override bool IsWatched => !Defeat.IsShade;
 
     /// <summary>A horse carries him.</summary>
     public bool CanSit => CanAct && Buffs.Shape is null;
@@ -131,7 +115,7 @@ internal class Hero : Fighter
     {
         SpObject attributes = DescribeLevel();
         attributes.Insert("isSoul", 0);
-        if (mIsShade)
+        if (Defeat.IsShade)
             attributes.Insert("hp", 0);
         attributes.Insert("pkMode", (int)PkMode.Peace);
         attributes.Insert("teamId", Player is null ? 0 : TEAM);
@@ -223,68 +207,6 @@ internal class Hero : Fighter
         Hear(World.Schema.Push(ScriptEvent.Saving, record => record.Insert("fails", fails)));
     }
 
-    /// <summary>After a defeat he is well again at the shrine.</summary>
-    /// <returns>False while he lives, or hasn't lain long enough.</returns>
-    public bool GetUp()
-    {
-        if (World.Schedule.Now - mFell < mShrineWait || !TryRise())
-            return false;
-        TellOfRising();
-        return true;
-    }
-
-    /// <summary>A friend bends down to him where he lies, and gets him up with part of his life.</summary>
-    public void HelpUp(Hero fallen)
-    {
-        Place place = Place!;
-        Face(fallen.Seen);
-        Pastime.End();
-        Saddle.GetOff();
-        Bending.Begin(this, can =>
-        {
-            // Another one may have been quicker, or he himself.
-            if (can && fallen.Place == place && fallen.IsFallen)
-                fallen.RiseBy(this);
-        });
-    }
-
-    private void RiseBy(Hero friend)
-    {
-        Vector3 body = Seen;
-        TryRise();
-        Position = body;
-        mSpared = World.Schedule.Now + mHelpedPeace;
-        TellOfRising();
-        // Clients take who has got up for well.
-        Life = (int)(mHelpedLife * MostLife);
-        TellLife();
-        Company.Meet(this, friend);
-        Place!.Tell(this, ScriptEvent.HelpedUp, record =>
-        {
-            record.Insert("eid", Id);
-            record.Insert("friend", friend.Id);
-        });
-    }
-
-    private void TellOfRising()
-    {
-        Steps.BeginAnew();
-        Place!.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
-        Place.Tell(this, AOIType.EntityRevive, _ => { });
-    }
-
-    /// <summary>Whoever leaves a place defeated, or loses his connection there, gets up by that: none of it goes with him.</summary>
-    /// <returns>False while he lives.</returns>
-    public bool TryRise()
-    {
-        if (!IsFallen)
-            return false;
-        mIsShade = false;
-        Heal();
-        Position = Place!.Shrine;
-        return true;
-    }
-
     /// <summary>A blow throws him through the air, as far as there is ground: aside, if there is none behind him.</summary>
     public void Throw(BeHitFlyParams way)
     {
@@ -346,20 +268,7 @@ internal class Hero : Fighter
         Saddle.GetOff();
         base.Die(killer);
         TellFriends(ScriptEvent.Fell);
-        double fell = mFell = World.Schedule.Now;
-        World.Schedule.After(mShadeWait, () =>
-        {
-            if (!IsDead || mFell != fell)
-                return;
-            // Who has some life can walk, and nothing hurts a shade.
-            mIsShade = true;
-            mBody = Position;
-            Life = 1;
-            SpObject shade = ProtoHelper.GetObj();
-            shade.Insert("isSoul", 1);
-            shade.Insert("hp", Life);
-            Tell(AOIType.EntityInfoChanged, record => record.Insert("extraAttr", shade));
-        });
+        Defeat.Begin();
     }
 
     private static PlayerLvConfig StrengthAt(int level) => Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level)!;

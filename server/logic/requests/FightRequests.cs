@@ -49,15 +49,15 @@ internal static class FightRequests
         return 0;
     }
 
-    private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.GetUp() ? 0 : Refusal.NOT_NOW;
+    private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.Defeat.GetUp() ? 0 : Refusal.NOT_NOW;
 
     private static int HelpUp(Hero hero, SpObject args, SpObject reply)
     {
-        if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not Hero { IsFallen: true } friend)
+        if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not Hero { Defeat.IsFallen: true } friend)
             return Refusal.NOT_NOW;
         if (hero.DistanceTo(friend.Seen) > Hero.REACH)
             return Refusal.TOO_FAR;
-        hero.HelpUp(friend);
+        friend.Defeat.HelpUp(hero);
         return 0;
     }
 

@@ -23,7 +23,7 @@ internal sealed class SceneRequests(World world)
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
         hero.Pastime.End();
-        hero.TryRise();
+        hero.Defeat.TryRise();
         // His client forgets them with the place.
         hero.Buffs.TakeAll(_ => true);
         world.Part(hero, place);

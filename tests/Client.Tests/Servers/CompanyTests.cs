@@ -154,9 +154,9 @@ public sealed class CompanyTests : ValleyTest
         Assert.Equal(0, Help(dov));
         dov.Hero.Suffer(ram, dov.Hero.MostLife);
         Pass(1);
-        Assert.True(fallen.IsFallen);
+        Assert.True(fallen.Defeat.IsFallen);
         Pass(3);
-        Assert.True(friend.GetUp());
+        Assert.True(friend.Defeat.GetUp());
         friend.Position = body;
         anna.Heard.Clear();
         Assert.Equal(0, Help(wren));

@@ -58,8 +58,8 @@ public sealed class HonestyTests : ValleyTest
         Pass(2.5);
         Walk(wren, body + new Vector3(0, 0, -3));
         Assert.Equal(3, fallen.DistanceTo(body), 0.01f);
-        anna.Hero.HelpUp(fallen);
-        Until(() => !fallen.IsFallen);
+        fallen.Defeat.HelpUp(anna.Hero);
+        Until(() => !fallen.Defeat.IsFallen);
         Walk(wren, body + new Vector3(0, 0, -3.1f));
         Assert.Equal(body, fallen.Position);
         Pass(0.2);
