@@ -14,7 +14,7 @@ namespace Kestrun.Benchmarks;
 internal sealed class Hour : IDisposable
 {
     private const int PERIOD = 5;
-    private const int GUESTS = 100;
+    private const int STRANGERS = 100;
     private const double FRAME = 1 / 30.0;
     private const float LONGEST_FRAME = 1 / 3f;
     /// <summary>Seconds after which nothing comes any more.</summary>
@@ -30,7 +30,7 @@ internal sealed class Hour : IDisposable
     private Hour(bool isDrawn) => mGame = new(
         Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB),
         new() { PackagePath = Stage.Package, DataPath = mFolder, Window = isDrawn, Width = 320, Height = 180 },
-        Frame, PATIENCE, "--crowd", $"{GUESTS}");
+        Frame, PATIENCE, "--crowd", $"{STRANGERS}");
 
     public static int Run(int minutes)
     {

@@ -14,7 +14,7 @@ namespace Kestrun.Benchmarks;
 /// </summary>
 internal sealed class Onlookers : IDisposable
 {
-    private const int GUESTS = 8;
+    private const int STRANGERS = 8;
     private const int SECOND = 30;
     /// <summary>Seconds.</summary>
     private const int WALK = 3;
@@ -37,7 +37,7 @@ internal sealed class Onlookers : IDisposable
     private Onlookers(float delay)
     {
         mFriends = new Friends(seed: 1, delay);
-        mFriends.Invite(GUESTS);
+        mFriends.Invite(STRANGERS);
         mLookers = [mFriends.Invite("Wren"), mFriends.Invite("Anna")];
         mFriends.EachFrame = LookOn;
     }

@@ -73,7 +73,7 @@ public sealed class LogicServer : IDisposable
     }
 
     /// <summary>Fills the valley with heroes whom the server plays itself.</summary>
-    public void Invite(int guests) => Touch(() => mWorld.Invite(guests));
+    public void Invite(int strangers) => Touch(() => mWorld.Invite(strangers));
 
     /// <summary>Lets <see cref="STEP"/> pass in the world.</summary>
     public void Step() => Touch(() =>

@@ -91,13 +91,13 @@ internal sealed class World
     public IEnumerable<Vector3> ExitsIn(int id) => mExits.Value[id];
 
     /// <summary>Fills the first place with heroes whom the server plays.</summary>
-    public void Invite(int guests)
+    public void Invite(int strangers)
     {
-        for (int i = 0; i < guests; i++)
+        for (int i = 0; i < strangers; i++)
         {
-            Guest guest = Guest.Invite(this, i);
-            mHeroes.Add(guest);
-            Home.Enter(guest);
+            Stranger stranger = Stranger.Invite(this, i);
+            mHeroes.Add(stranger);
+            Home.Enter(stranger);
         }
     }
 

@@ -9,7 +9,7 @@ namespace Kestrun.Journeys;
 /// <summary>The server is far away, and the way there is uneven, narrow and breaks.</summary>
 public sealed class BadNetworkJourney : GameJourney
 {
-    private const int GUESTS = 100;
+    private const int STRANGERS = 100;
     private const float SECOND = 30;
     /// <summary>Metres beside the ground.</summary>
     private const float SLACK = 0.3f;
@@ -56,7 +56,7 @@ public sealed class BadNetworkJourney : GameJourney
         Until(() => Sign == "The connection is slow.", "a word of it");
         Fight();
 
-        Invite(GUESTS);
+        Invite(STRANGERS);
         Wander(10);
         long carried = mRoad.Carried;
         Wander(5);

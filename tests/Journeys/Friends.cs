@@ -78,7 +78,7 @@ internal sealed class Friends : IDisposable
     }
 
     /// <summary>So many further players come, whom the server plays itself.</summary>
-    public void Invite(int guests) => mLogic.Invite(guests);
+    public void Invite(int strangers) => mLogic.Invite(strangers);
 
     /// <summary>Does something in the server's world.</summary>
     public void Touch(Action<World> change) => mLogic.Touch(change);

@@ -190,7 +190,7 @@ public abstract class GameJourney : Tests.WorldTest
     private protected void TouchWorld(Action<World> change) => mLogicServer.Touch(change);
 
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
-    protected void Invite(int guests) => mLogicServer.Invite(guests);
+    protected void Invite(int strangers) => mLogicServer.Invite(strangers);
 
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 

@@ -8,7 +8,7 @@ namespace Kestrun.Journeys;
 /// </summary>
 public sealed class WandererJourney : GameJourney
 {
-    private const int GUESTS = 100;
+    private const int STRANGERS = 100;
     private const float HALF = 60;
     /// <summary>That one looks in each half.</summary>
     private const int TIMES = 6;
@@ -21,7 +21,7 @@ public sealed class WandererJourney : GameJourney
     [Fact]
     public void Who_plays_among_a_hundred_others_loses_his_connection_and_comes_again_leaves_nothing_behind()
     {
-        Invite(GUESTS);
+        Invite(STRANGERS);
         Start();
         var player = new Wanderer(Until, seed: 22);
         var first = Play(player);

@@ -30,7 +30,7 @@ internal class Hero : Fighter
     /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
     private bool? mIsUnsaved;
 
-    /// <param name="player">Null for a <see cref="Guest"/>.</param>
+    /// <param name="player">Null for a <see cref="Stranger"/>.</param>
     public Hero(IPlayer? player, World world, Role role) : base(world, FIRST_ID + role.Id)
     {
         Player = player;

@@ -226,7 +226,7 @@ public sealed class BeastTests : ValleyTest
     public void Nobody_hears_that_a_beast_rests_which_has_just_set_out()
     {
         Listener wren = Enter("Wren");
-        World.Invite(guests: 8);
+        World.Invite(strangers: 8);
         for (float passed = 0; passed < 60; passed += World.STEP)
         {
             wren.Heard.Clear();
@@ -244,7 +244,7 @@ public sealed class BeastTests : ValleyTest
     public void Bodies_keep_apart_where_they_stop()
     {
         for (int i = 0; i < 30; i++)
-            World.Home.Enter(Guest.Invite(World, i));
+            World.Home.Enter(Stranger.Invite(World, i));
         Beast ram = Find<Beast>();
         Enter("Wren", place: ram.Position);
         int met = 0, standing = 0;

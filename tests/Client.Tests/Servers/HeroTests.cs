@@ -164,18 +164,18 @@ public sealed class HeroTests : ValleyTest
     }
 
     [Fact]
-    public void A_guest_who_falls_on_his_way_doesnt_go_on_with_it_from_the_shrine()
+    public void A_stranger_who_falls_on_his_way_doesnt_go_on_with_it_from_the_shrine()
     {
         World.Invite(1);
         Enter("Wren");
-        Guest guest = Find<Guest>();
-        Vector3 start = guest.Position;
-        Until(() => guest.Position != start);
-        guest.Suffer(Find<Beast>(), guest.MostLife);
-        Until(() => guest.IsTarget);
-        Assert.Equal(World.Home.Shrine, guest.Position);
+        Stranger stranger = Find<Stranger>();
+        Vector3 start = stranger.Position;
+        Until(() => stranger.Position != start);
+        stranger.Suffer(Find<Beast>(), stranger.MostLife);
+        Until(() => stranger.IsTarget);
+        Assert.Equal(World.Home.Shrine, stranger.Position);
         World.Step();
-        Assert.Equal(World.Home.Shrine, guest.Position);
+        Assert.Equal(World.Home.Shrine, stranger.Position);
     }
 
     [Theory]

@@ -6,7 +6,7 @@ namespace Kestrun.Server;
 /// A hero whom the server plays itself, so that the valley is a lively place: he strolls from one to another, fights
 /// beasts, and rests a while.
 /// </summary>
-internal sealed class Guest : Hero
+internal sealed class Stranger : Hero
 {
     private const long FIRST_ID = 100_000;
     /// <summary>How often he rests instead of doing something, and how many seconds at most.</summary>
@@ -28,7 +28,7 @@ internal sealed class Guest : Hero
     private Fighter? mPrey;
     private double mRested;
 
-    private Guest(World world, Role role) : base(null, world, role)
+    private Stranger(World world, Role role) : base(null, world, role)
     {
         mWalk = new Walk(this);
         Position = Near(world.Home, Pick(world.Home));
@@ -36,7 +36,7 @@ internal sealed class Guest : Hero
     }
 
     /// <param name="number">Each has another name and calling.</param>
-    public static Guest Invite(World world, int number) => new(world, new Role
+    public static Stranger Invite(World world, int number) => new(world, new Role
     {
         Id = FIRST_ID + number,
         Name = $"{mNames[number % mNames.Length]} of {mOrigins[number / mNames.Length % mOrigins.Length]}",
