@@ -26,8 +26,6 @@ public sealed class Publisher
     private const string PLATFORM_FILE = "platform.txt";
     private const string VERSION_FILE = "version.txt", PUBLISH_FILE = "publish.txt";
     private const string USUAL_CHANNEL = "publish";
-    /// <summary>In the package, while Linux had a folder of its own.</summary>
-    private const string OLD_FOLDER = "Linux";
 
     private readonly string mContent;
     private readonly string mOutput;
@@ -67,9 +65,6 @@ public sealed class Publisher
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
-            string? lost = FindLost(output, settings, isUpdate);
-            if (isUpdate && lost is not null)
-                throw new AssetException(settingsFile, "", lost);
             JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys found = isUpdate
                 ? PublishKeys.FindFor(installed, output, keys ?? output)
@@ -81,7 +76,7 @@ public sealed class Publisher
             if (strangers.Length > 0)
                 return PackResult.Refuse(strangers);
             var publisher = new Publisher(content, output, settings, found, central);
-            List<string> warnings = lost is null ? [] : [lost];
+            List<string> warnings = [];
             if (isUpdate && installed is null)
                 warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
             if (!isUpdate && installed is not null && !settings.IsForThisMachine && !found.AreOf(installed))
@@ -105,15 +100,6 @@ public sealed class Publisher
         {
             return PackResult.Refuse(new PackProblem(e.File, e.Place, e.Problem));
         }
-    }
-
-    /// <returns>What to do for games that were installed on Linux before and look for this version in vain; null without any.</returns>
-    private static string? FindLost(string output, PublishSettings settings, bool isUpdate)
-    {
-        ulong? version = (ulong?)ReadIfThere(Path.Combine(output, PACKAGE, OLD_FOLDER, PUBLISH_FILE))?["appVersion"];
-        bool isAny = version is not null && (isUpdate || !settings.IsForThisMachine && settings.AppVersion <= version);
-        return !isAny ? null : "games that are installed on Linux look for updates where none come any more, and need a new package: " +
-            $"pack without --update, with an \"appVersion\" above {version}";
     }
 
     /// <returns>The bundles that are others than those that were published last.</returns>
@@ -195,8 +181,6 @@ public sealed class Publisher
             isAllResPacked = names.Count == version.lua!.Length + version.resources!.Length,
         }));
         CopyLooseFiles();
-        if (Path.Combine(mOutput, PACKAGE, OLD_FOLDER) is var old && Directory.Exists(old))
-            Directory.Delete(old, recursive: true);
     }
 
     private VersionFile MakeVersionFile(string[] bundles) => new()

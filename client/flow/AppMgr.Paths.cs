@@ -54,32 +54,11 @@ public sealed partial class AppMgr
         recordPath = CommonHelper.PathCombine(appAbPath, "record.txt");
         recordSdPath = CommonHelper.PathCombine(sdAbPath, "record.txt");
         bHasMixABCfg = File.Exists(CommonHelper.PathCombine(appAbPath, "abfix.txt"));
-        TakeOverOldFolder();
         foreach (string folder in (string[])[sdAbPath, updatePath])
         {
             Directory.CreateDirectory(CommonHelper.PathCombine(folder, "Lua"));
             Directory.CreateDirectory(CommonHelper.PathCombine(folder, "Resources"));
         }
         Files.DeleteUnfinished(App.PersistentPath);
-    }
-
-    /// <summary>Linux once had a writable copy of its own. What a player has there needn't be fetched again.</summary>
-    private void TakeOverOldFolder()
-    {
-        string old = CommonHelper.PathCombine(CommonHelper.GetExternalABPath(false), "Linux");
-        if (!Directory.Exists(old))
-            return;
-        try
-        {
-            if (Directory.Exists(sdAbPath))
-                Directory.Delete(old, recursive: true);
-            else
-                Directory.Move(old, sdAbPath);
-        }
-        catch (Exception e) when (CommonHelper.IsFileError(e))
-        {
-            // Another game of the same player was faster, or it only takes up room.
-            LogHelper.Warning(e.Message);
-        }
     }
 }

@@ -21,9 +21,6 @@ internal sealed class RoleFiles(string folder) : IDisposable
     private readonly CancellationTokenSource mEnd = new();
     private Task mWriting = Task.CompletedTask;
 
-    /// <summary>The file in which the roles of all accounts once stood.</summary>
-    private string OldFile => folder + ENDING;
-
     /// <summary>
     /// Takes over what another copy of the game knows of heroes, and leaves it there: those who were made there, and those who have
     /// come farther than here. Whom this copy's content doesn't know, and whose name is somebody else's here, it leaves out.
@@ -57,12 +54,11 @@ internal sealed class RoleFiles(string folder) : IDisposable
         var all = new Dictionary<string, List<Role>>();
         foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
         {
-            Account account = Read<Account>(file, account => account.User is not null && AreSound(account.Roles));
+            Account account = Read(file, account => account.User is not null && AreSound(account.Roles));
             // Somebody may keep copies there.
             if (file == PathOf(account.User))
                 all.Add(account.User, account.Roles);
         }
-        TakeOver(all);
         mWriting = Task.Run(WriteAll);
         return all;
     }
@@ -86,30 +82,12 @@ internal sealed class RoleFiles(string folder) : IDisposable
         WriteWaiting();
     }
 
-    /// <summary>A server that was killed meanwhile has brought some of them over already.</summary>
-    private void TakeOver(Dictionary<string, List<Role>> all)
-    {
-        if (!File.Exists(OldFile))
-            return;
-        var old = Read<Dictionary<string, List<Role>>>(OldFile, roles => roles.Values.All(AreSound));
-        foreach ((string user, List<Role> roles) in old)
-        {
-            if (!all.TryGetValue(user, out List<Role>? own))
-                all.Add(user, own = []);
-            own.AddRange(roles.Where(role => !own.Exists(known => known.Name == role.Name)));
-            Write(user, own);
-        }
-        WriteWaiting();
-        if (mWaiting.IsEmpty)
-            File.Move(OldFile, OldFile + ".old", overwrite: true);
-    }
-
     /// <summary>Another copy's, which may be newer. What can't be read is that one's business, and stays as it is.</summary>
     private static Account? TryRead(string file)
     {
         try
         {
-            return Read<Account>(file, account => account is { User: not null, Roles: not null });
+            return Read(file, account => account is { User: not null, Roles: not null });
         }
         catch (Exception e) when (e is InvalidDataException or IOException or UnauthorizedAccessException)
         {
@@ -145,12 +123,12 @@ internal sealed class RoleFiles(string folder) : IDisposable
         static (int, int, int) HowFar(Role role) => (role.Experience, role.Had.Length, role.Deeds.Length);
     }
 
-    private static T Read<T>(string file, Predicate<T> isSound) where T : class
+    private static Account Read(string file, Predicate<Account> isSound)
     {
         try
         {
             // A file that says nothing isn't one of somebody without roles.
-            return JsonConvert.DeserializeObject<T>(Files.Insist(() => File.ReadAllText(file))) is { } read && isSound(read)
+            return JsonConvert.DeserializeObject<Account>(Files.Insist(() => File.ReadAllText(file))) is { } read && isSound(read)
                 ? read
                 : throw new JsonException("it is damaged");
         }

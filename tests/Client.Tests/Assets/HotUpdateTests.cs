@@ -46,14 +46,6 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Empty(FetchedFiles());
         CheckVersion2();
         Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Updated/Resources")));
-
-        // A former version of the program had all of it elsewhere on Linux.
-        string old = Path.Combine(Path.GetDirectoryName(mGame.Writable)!, "Linux");
-        Directory.Move(mGame.Writable, old);
-        Restart();
-        Assert.Empty(FetchedFiles());
-        CheckVersion2();
-        Assert.False(Directory.Exists(old));
     }
 
     /// <summary>The first one takes nobody's place yet.</summary>

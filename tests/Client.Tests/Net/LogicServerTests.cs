@@ -222,27 +222,6 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
-    public void Heroes_of_former_versions_stay_where_they_were_until_all_have_their_own_files()
-    {
-        using var folder = new TestFolder();
-        string place = Path.Combine(folder, "roles");
-        string[] users = [.. Enumerable.Range(0, 8).Select(i => $"user{i}")];
-        using (var roles = new Roles(place))
-            roles.Add(users[1], new Role { Name = "Wren", Prof = 1 });
-        string file = Assert.Single(Directory.GetFiles(place, "*.json"));
-        File.Delete(file);
-        Directory.CreateDirectory(file);
-        IEnumerable<string> accounts =
-            users.Select((user, i) => $$"""  "{{user}}": [ { "Id": {{10002 + i}}, "Name": "{{user}}", "Prof": 1 } ]""");
-        string old = folder.Write("roles.json", $"{{{string.Join(',', accounts)}}}");
-        using (new Roles(place))
-            Assert.True(File.Exists(old));
-        Directory.Delete(file);
-        using var next = new Roles(place);
-        Assert.All(users, user => Assert.Single(next.Of(user)));
-    }
-
-    [Fact]
     public void What_a_hero_does_is_on_the_disk_a_moment_later()
     {
         using var folder = new TestFolder();
@@ -266,26 +245,6 @@ public sealed class LogicServerTests : IDisposable
             for (float passed = 0; passed <= 1; passed += LogicServer.STEP)
                 server.Step();
         }
-    }
-
-    [Fact]
-    public void The_heroes_of_before_come_along_into_files_of_their_own()
-    {
-        using var folder = new TestFolder();
-        string old = folder.Write("roles.json", """
-            { "Wren": [ { "Id": 10001, "Name": "Wren", "Prof": 1 } ], "../Bo": [ { "Id": 10002, "Name": "Bo", "Prof": 2 } ] }
-            """);
-        using (var roles = new Roles(Path.Combine(folder, "roles")))
-            roles.Add("Wren", new Role { Name = "Anna", Prof = 1 });
-        Assert.False(File.Exists(old));
-        // Those of another folder may have the same numbers.
-        folder.Write(
-            "roles.json",
-            """{ "Wren": [ { "Id": 10001, "Name": "Cy", "Prof": 1 }, { "Id": 10001, "Name": "Wren", "Prof": 1 } ] }""");
-        using var again = new Roles(Path.Combine(folder, "roles"));
-        Assert.Equal(["Wren", "Anna", "Cy"], again.Of("Wren").Select(role => role.Name));
-        Assert.Equal("Bo", Assert.Single(again.Of("../Bo")).Name);
-        Assert.Equal(4, again.Of("Wren").Concat(again.Of("../Bo")).Select(role => role.Id).Distinct().Count());
     }
 
     /// <summary>Both are played at the same time now and then, and alone at others.</summary>
@@ -351,7 +310,8 @@ public sealed class LogicServerTests : IDisposable
     {
         using var folder = new TestFolder();
         string first = Path.Combine(folder, "roles"), second = Path.Combine(folder, "beside", "roles");
-        folder.Write("roles.json", """{ "Wren": [ { "Id": 10001, "Name": "Dee", "Prof": 1 } ] }""");
+        using (var roles = new Roles(first))
+            roles.Add("Wren", new Role { Name = "Dee", Prof = 1 });
         using (var roles = new Roles(second))
         {
             roles.Add("Wren", new Role { Name = "Dee", Prof = 2, Created = 7, Experience = 300 });
@@ -367,14 +327,17 @@ public sealed class LogicServerTests : IDisposable
 
     [Theory]
     [InlineData("")]
-    [InlineData("{ \"Wren\": [")]
-    [InlineData("{ \"Wren\": [ null ] }")]
-    [InlineData("{ \"Wren\": [ { \"Name\": \"Wren\", \"Prof\": 99 } ] }")]
+    [InlineData("""{ "User": "Wren", "Roles": [""")]
+    [InlineData("""{ "User": "Wren", "Roles": [ null ] }""")]
+    [InlineData("""{ "User": "Wren", "Roles": [ { "Name": "Wren", "Prof": 99 } ] }""")]
     public void Damaged_heroes_are_named_instead_of_lost(string text)
     {
         using var folder = new TestFolder();
-        string file = folder.Write("roles.json", text);
-        Assert.Contains(file, Assert.Throws<InvalidDataException>(() => new Roles(Path.Combine(folder, "roles"))).Message);
+        using (var roles = new Roles(folder))
+            roles.Add("Wren", new Role { Name = "Wren", Prof = 1 });
+        string file = Assert.Single(Directory.GetFiles(folder));
+        File.WriteAllText(file, text);
+        Assert.Contains(file, Assert.Throws<InvalidDataException>(() => new Roles(folder)).Message);
         Assert.Equal(text, File.ReadAllText(file));
     }
 

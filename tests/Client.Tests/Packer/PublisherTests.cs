@@ -21,9 +21,7 @@ public sealed class PublisherTests : WorldTest
     [Fact]
     public void Only_what_changed_is_written_and_an_update_leaves_the_package_alone()
     {
-        Folder.Write("out/package/Linux/Resources/resources_a.assets", "of a former packer");
         Publish();
-        Assert.False(Directory.Exists(Path.Combine(Output, "package/Linux")));
         Assert.Equal("loose", File.ReadAllText(Path.Combine(Output, "package/Pictures/a.txt")));
         Assert.Equal(
             "resources_a.assets\nResources", File.ReadAllText(Path.Combine(Output, "package/Windows/record.txt")));
@@ -91,16 +89,6 @@ public sealed class PublisherTests : WorldTest
         Assert.Contains("pack once without --update", ProblemOf(isUpdate: true));
         Publish();
         Put("publish.json", """{ "resVersion": 3 }""");
-        Assert.Empty(Publish(isUpdate: true));
-    }
-
-    [Fact]
-    public void Games_that_look_for_updates_where_none_come_any_more_need_a_new_package()
-    {
-        Folder.Write("out/package/Linux/publish.txt", """{ "appVersion": 3 }""");
-        Put("publish.json", """{ "appVersion": 3, "address": "https://game.example.org/" }""");
-        Assert.Contains("without --update", ProblemOf(isUpdate: true));
-        Assert.Contains("above 3", Assert.Single(Publish()).Text);
         Assert.Empty(Publish(isUpdate: true));
     }
 
