@@ -29,6 +29,9 @@ public sealed partial class SceneManager
     /// <summary>As if the player had tapped there, in pixels.</summary>
     public void TouchScene(Vector3 place) => mTouchMgr?.TouchScene(place.AsVector2());
 
+    /// <summary>All who are at a place of the screen, in pixels, the nearest first, but for the hero.</summary>
+    public long[] GetEntitiesAt(Vector2 place) => mTouchMgr?.FindAll(place) ?? [];
+
     /// <summary>Nobody can be tapped until it is undone.</summary>
     public void TouchLock(bool isLocked) => mTouchMgr?.SetLock(isLocked);
 

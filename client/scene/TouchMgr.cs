@@ -60,20 +60,14 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         if (mIsLocked || camera == null)
             return;
         Ray ray = RayThrough(camera, place);
-        Physics.RaycastAll(ray, mHits, layers: Layers.Mask("Entity"));
-        foreach (RayHit hit in mHits)
-        {
-            // Boxes are for fights.
-            DataBehaviour? who =
-                hit.Collider is CapsuleCollider ? hit.Collider.SceneObject.GetComponent<DataBehaviour>() : null;
-            if (who == null || mScene.IsHero(who.id) || !mScene.IsEntityVisible(who.id, checkHide: false))
-                continue;
-            mScene.SendEvent(MgrEvent.OnTouchEntity, who.id);
-            return;
-        }
-        if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")))
+        if (FindAlong(ray) is [long first, ..])
+            mScene.SendEvent(MgrEvent.OnTouchEntity, first);
+        else if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")))
             mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point.X, ground.Point.Y, ground.Point.Z]);
     }
+
+    /// <summary>All who are seen at a place of the screen or hidden behind those, the nearest first, but for the hero.</summary>
+    public long[] FindAll(Vector2 place) => GlobalContext.mainCamera.OrNull() is { } camera ? FindAlong(RayThrough(camera, place)) : [];
 
     public bool IsPointerOverUI(Vector2 place)
     {
@@ -106,6 +100,21 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         Vector2 part = place / new Vector2(Screen.Width, Screen.Height);
         Vector3 start = camera.ViewportToWorld(new Vector3(part, camera.Near));
         return new Ray(start, Vector3.Normalize(camera.ViewportToWorld(new Vector3(part, camera.Near + 1)) - start));
+    }
+
+    private long[] FindAlong(Ray ray)
+    {
+        List<long> found = [];
+        Physics.RaycastAll(ray, mHits, layers: Layers.Mask("Entity"));
+        foreach (RayHit hit in mHits)
+        {
+            // Boxes are for fights.
+            DataBehaviour? who =
+                hit.Collider is CapsuleCollider ? hit.Collider.SceneObject.GetComponent<DataBehaviour>() : null;
+            if (who != null && !mScene.IsHero(who.id) && mScene.IsEntityVisible(who.id, checkHide: false) && !found.Contains(who.id))
+                found.Add(who.id);
+        }
+        return [.. found];
     }
 
     private void FollowFingers()

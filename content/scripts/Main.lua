@@ -1,6 +1,7 @@
 -- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
 local beasts = require("alone.beasts")
 local camera = require("play.camera")
+local controls = require("play.controls")
 local cue = require("play.cue")
 local core = Kestrun.KxLuaCore
 local data = require("data")
@@ -76,6 +77,7 @@ local steps = {
     routines.step,
     press.step,
     design.step,
+    controls.hearClicks,
     window.step,
     errand.step,
     riding.step,

@@ -128,7 +128,7 @@ public sealed class BadNetworkJourney : GameJourney
         Until(() =>
         {
             if (frame++ % SECOND == 0)
-                Scene.SendEvent(MgrEvent.OnTouchEntity, ram.id);
+                Hands.Touch(ram.id);
             return ram.isDead;
         }, "its end");
         // The hero and his kestrel may strike it in the same moment, and one of them a dead ram.

@@ -504,7 +504,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => (odo = Around<NpcData>().SingleOrDefault()) is not null, "Odo");
         foreach (string words in (string[])["under the Old Cairn", "hero of the valley"])
         {
-            Scene.SendEvent(MgrEvent.OnTouchEntity, [odo!.id]);
+            Hands.Touch(odo!.id);
             Until(() => IsShown("talk"), "his talk with Odo");
             Assert.Contains(words, SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
             Press(Key.Escape);

@@ -189,7 +189,10 @@ internal sealed class Hands(Host host)
     public static void Touch(long being)
     {
         MovePointer();
-        Scene.SendEvent(MgrEvent.OnTouchEntity, [being]);
+        Run($$"""
+            local being = require("beings").all[{{being}}]
+            if being then require("play.controls").click({ beings = { being }, x = being.x, y = being.y, z = being.z }) end
+            """);
     }
 
     /// <param name="isAgain">The mouse has stayed where it was.</param>
@@ -197,7 +200,9 @@ internal sealed class Hands(Host host)
     {
         if (!isAgain)
             MovePointer();
-        Scene.SendEvent(MgrEvent.OnTouchGround, [ground.X, ground.Y, ground.Z]);
+        Run(FormattableString.Invariant($$"""
+            require("play.controls").click({ beings = {}, x = {{ground.X}}, y = {{ground.Y}}, z = {{ground.Z}} })
+            """));
     }
 
     /// <summary>The journeys' mouse stays where it is. A player's wouldn't, and so he means something else.</summary>

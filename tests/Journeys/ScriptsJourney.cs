@@ -51,7 +51,8 @@ public sealed class ScriptsJourney : GameJourney
         ("OnSetEntityCampId ram 2", ""), ("RoleUpdateMode ram 0", ""), ("HeroRide", ""), ("HeroRide", ""),
         ("RoleSlide hero 3", ""), ("RoleRevive hero", ""),
 
-        ("JoystickControl 0 0 0", ""), ("SetHeroLocked false", ""), ("TouchScene 5 5 0", ""), ("TouchLock false", ""),
+        ("JoystickControl 0 0 0", ""), ("SetHeroLocked false", ""), ("TouchScene 5 5 0", ""), ("GetEntitiesAt 5 5", "System"),
+        ("TouchLock false", ""),
         ("GetGyroVector", "false"), ("RoleMove ram x y z 0 false", "true"), ("RolePosition ram x y z", ""),
         ("RoleStop ram", ""), ("Transmit ram 0 x y z", ""), ("RoleCanReach hero x y z", "true"),
         ("CanReach V V 0", "true"), ("RoleSkill hero 101 0 0 1 1 -1 false", "true"), ("RoleStopSkill hero", ""),

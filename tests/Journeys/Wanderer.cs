@@ -248,7 +248,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     private static EntityData? FindNearest(Func<EntityData, bool> isMeant) => Hero is not { } hero ? null :
         Hands.Around<EntityData>().Where(isMeant).MinBy(data => Vector3.Distance(data.coreData.position, hero.position));
 
-    private static void Touch(EntityData being) => Scene.SendEvent(MgrEvent.OnTouchEntity, being.id);
+    private static void Touch(EntityData being) => Hands.Touch(being.id);
 
     private void Begin(string deed)
     {

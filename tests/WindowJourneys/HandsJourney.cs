@@ -135,9 +135,9 @@ public sealed class HandsJourney : WindowJourney
         Until(() => Around<DropData>().Any(), "what it leaves behind");
         Picture($"won {isOnline}");
 
-        // A click goes through what lies there, and the client hears of the ground.
+        // A click goes through what lies there, to the ground.
         Vector3 thing = Around<DropData>().First().coreData.position;
-        GlobalContext.sceneManager.SendEvent(MgrEvent.OnTouchGround, [thing.X, thing.Y, thing.Z]);
+        Hands.Touch(thing);
         Until(() => Own.outlook.headID == HAT, "its hat on his head");
         Until(() => !Around<DropData>().Any(), "the empty ground");
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("Traveller's Hat") == true,

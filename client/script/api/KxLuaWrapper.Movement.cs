@@ -27,6 +27,9 @@ public static partial class KxLuaWrapper
     /// <summary>As if the player had tapped at a place of the screen, in pixels.</summary>
     public static void TouchScene(float x, float y, float z) => Scene?.TouchScene(ScriptArguments.Place(x, y, z));
 
+    /// <summary>Who is at a place of the screen, in pixels, the nearest first, also behind others, but for the hero.</summary>
+    public static long[] GetEntitiesAt(float x, float y) => Scene?.GetEntitiesAt(new(x, y)) ?? [];
+
     /// <summary>Keeps taps from the scene until it is undone.</summary>
     public static void TouchLock(bool isLocked) => Scene?.TouchLock(isLocked);
 

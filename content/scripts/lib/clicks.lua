@@ -1,31 +1,30 @@
--- What a click meant that the client heard from what lies behind, or in front.
+-- What lies under the pointer.
+local beings = require("beings")
+local pointer = require("pointer")
+
+local wrapper = Kestrun.KxLuaWrapper
+local GROUND = 1 << Engine.Layers.IndexOf("GroundNormal")
+-- Nothing that one could click is so many metres away.
+local SKY = 400
+
 local clicks = {}
 
-local entities = 1 << Engine.Layers.IndexOf("Entity")
-
--- A metre on from the camera, towards where the player points.
-function clicks.way()
-    local eye, there = Engine.Camera.Main, Engine.Input.MousePosition
-    local seen = eye:ViewportToWorld(Engine.Vector3(there.X / Engine.Screen.Width, there.Y / Engine.Screen.Height, 1))
-    return Engine.Vector3.Normalize(seen - eye.Transform.Position)
+-- All of it: the "beings" whose bodies lie there, the nearest first; who is "named" there, or nil; and behind them a place (x, y, z) on
+-- the ground, or in the sky ("isSky").
+function clicks.find()
+    local there, eye = pointer.place(), Engine.Camera.Main
+    local from = eye.Transform.Position
+    local ahead = eye:ViewportToWorld(Engine.Vector3(there.X / Engine.Screen.Width, there.Y / Engine.Screen.Height, 1))
+    local way = Engine.Vector3.Normalize(ahead - from)
+    local isGround, hit = Engine.Physics.Raycast(Engine.Ray(from, way), math.huge, GROUND)
+    local place, bodies = isGround and hit.Point or from + way * SKY, {}
+    local ids = wrapper.GetEntitiesAt(there.X, there.Y)
+    for at = 0, #ids - 1 do bodies[#bodies + 1] = beings.all[ids[at]] end
+    local named = beings.all[wrapper.GetNamedAt(there.X, there.Y)]
+    return { beings = bodies, named = named, x = place.X, y = place.Y, z = place.Z, isSky = not isGround }
 end
 
--- Has the client tell what the click met behind somebody.
-function clicks.pass(id)
-    local hits, passed = Engine.Physics.RaycastAll(Engine.Ray(Engine.Camera.Main.Transform.Position, clicks.way()), math.huge, entities), {}
-    for at = 0, #hits - 1 do
-        local body = hits[at].Collider
-        local owner = body.SceneObject:GetComponent(Kestrun.DataBehaviour)
-        if owner and owner.id == id then passed[#passed + 1] = body end
-    end
-    if #passed == 0 then return end
-    for _, body in ipairs(passed) do body.Enabled = false end
-    local there = Engine.Input.MousePosition
-    Kestrun.KxLuaWrapper.TouchScene(there.X, there.Y, 0)
-    for _, body in ipairs(passed) do body.Enabled = true end
-end
-
--- Whether it went by within so many metres of a place, on its way from the camera to (x, y, z).
+-- Whether a click went by within so many metres of a place, on its way from the camera to (x, y, z).
 function clicks.met(x, y, z, placeX, placeY, placeZ, wide)
     local eye = Engine.Camera.Main.Transform.Position
     local way, there = Engine.Vector3(x, y, z) - eye, Engine.Vector3(placeX, placeY, placeZ) - eye

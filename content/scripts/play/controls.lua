@@ -18,12 +18,15 @@ local keys = require("keys")
 local pointer = require("pointer")
 local press = require("play.press")
 local riding = require("play.riding")
+local tables = require("tables")
 local target = require("play.target")
 local things = require("play.things")
 
 local input, key = Engine.Input, Engine.Key
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
+-- What is seen at the end of a way.
+local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
 
 local controls = {}
 -- How far the player leans a stick to the right and up, and whether he has just begun to.
@@ -105,59 +108,59 @@ events.listen(events.BEING_CAME, function(id)
     hero.face(Engine.Camera.Main.Transform.EulerAngles.Y)
 end)
 
--- Whose name the player has clicked, which lies before the ground; nil for one with whom he can do nothing.
-local function named()
-    local there = input.MousePosition
-    local being = beings.all[Kestrun.KxLuaWrapper.GetNamedAt(there.X, there.Y)]
-    if being and errand.isFor(being) then return being end
-    if being then target.look(being) end
-end
-
--- Whom a click means that met both somebody's name and somebody else: the nearer one. Kites and stones are met in the air beside them,
--- too, and don't come before a name.
-local function choose(owner, being)
-    if not being or not owner then return being or owner end
-    if being.kind == beings.DOODAD or not errand.isFor(being) then return owner end
-    local eye = Engine.Camera.Main.Transform.Position
-    local place = { x = eye.X, z = eye.Z }
-    return beings.distance(place, owner) < beings.distance(place, being) and owner or being
-end
-
 local function goTo(being)
     insist.note(being)
     errand.to(being)
 end
 
-events.listen(events.BEING_TOUCHED, function(id)
-    local being = isReady() and choose(named(), beings.all[id])
-    if not being then return end
-    if not target.isFoe(being) then being = insist.foe() or being end
-    if errand.isFor(being) then
-        goTo(being)
-    else
-        target.look(being)
-        horizon.pass()
-        clicks.pass(id)
-    end
-end)
+-- Whose name the player has clicked, where the hero can do something with him.
+local function findOwner(under) return under.named and errand.isFor(under.named) and under.named or nil end
 
--- Whether a click that ends there went to a name, or to something that the client doesn't know. The hero sets out for it.
-local function meets(x, y, z)
-    local thing, gate = named() or insist.foe(x, y, z) or things.at(x, y, z) or target.at(x, y, z), gates.at(x, y, z)
-    if thing then
-        goTo(thing)
-    elseif gate then
-        gates.explain()
-        errand.walkTo(gate.x, gate.y, gate.z)
+-- Whose body he has clicked, and with whom the hero can do something. A click goes through all others. Of a name and a body the nearer
+-- one is meant; but kites and stones are met in the air beside them, too, and don't come before a name.
+local function findBody(under)
+    local owner, eye = findOwner(under), Engine.Camera.Main.Transform.Position
+    for _, being in ipairs(under.beings) do
+        if errand.isFor(being) then
+            local from = { x = eye.X, z = eye.Z }
+            local isNamed = owner and (being.kind == beings.DOODAD or beings.distance(from, owner) < beings.distance(from, being))
+            if isNamed then being = owner end
+            return target.isFoe(being) and being or insist.foe() or being
+        end
     end
-    return thing ~= nil or gate ~= nil
 end
 
-events.listen(events.GROUND_TOUCHED, function(x, y, z)
-    if not isReady() or meets(x, y, z) then return end
-    errand.walkTo(x, y, z)
-    hold.begin()
-end)
+-- Whom he has clicked, or has hardly missed.
+local function findMeant(under)
+    local x, y, z = under.x, under.y, under.z
+    return findBody(under) or findOwner(under) or insist.foe(x, y, z) or things.at(x, y, z) or target.at(x, y, z)
+end
+
+-- Shows where he goes. For ground that nobody hides the client does so.
+local function markWay(place) Kestrun.KxLuaWrapper.AddEffectToScene(MARK, place.x, place.y, place.z, 0, false) end
+
+-- The player has clicked what lies there, as the module "clicks" tells it.
+function controls.click(under)
+    if not isReady() then return end
+    local meant, gate, seen = findMeant(under), gates.at(under.x, under.y, under.z), under.named or under.beings[1]
+    if seen and seen ~= meant then target.look(seen) end
+    if meant then return goTo(meant) end
+    local place = gate or under.isSky and horizon.find(under.x, under.z) or under
+    if gate then
+        gates.explain()
+    elseif place == under and under.isSky then
+        return press.refuse()
+    elseif under.isSky or #under.beings > 0 then
+        markWay(place)
+    end
+    errand.walkTo(place.x, place.y, place.z)
+    if place == under then hold.begin() end
+end
+
+-- Each frame, also while a window lies beside the game.
+function controls.hearClicks()
+    if pointer.wentDown() and not pointer.isOverWindow() and isReady() then controls.click(clicks.find()) end
+end
 
 function controls.lean(x, y)
     isLeaning = isLeaning or leanX == 0 and leanY == 0 and (x ~= 0 or y ~= 0)
@@ -183,7 +186,6 @@ function controls.release()
     leanX, leanY = 0, 0
     stand()
     hold.forget()
-    horizon.forget()
 end
 
 events.listen(events.SCENE_CHANGE, controls.release)
@@ -192,7 +194,6 @@ events.listen(events.SCENE_CHANGE, controls.release)
 function controls.step()
     if not isReady() then return end
     walk()
-    horizon.step(meets)
     hold.step()
     act(input.GetKeyDown)
     drag.step()

@@ -8,9 +8,8 @@ local input = Engine.Input
 local LEFT = 0
 -- Seconds after which it was more than a click, and from one new way to the next.
 local HELD, EVERY = 0.25, 0.15
--- Metres from him within which he needn't go anywhere, and metres to the farthest ground.
-local HERE, FAR = 0.7, 200
-local GROUND = 1 << Engine.Layers.IndexOf("GroundNormal")
+-- Metres from him within which he needn't go anywhere.
+local HERE = 0.7
 
 local hold = {}
 -- When he looks again where the player points; nil while the button leads nobody.
@@ -28,10 +27,8 @@ function hold.step()
     if not input.GetMouseButton(LEFT) or own.isDead or beings.isGuest(own) then due = nil end
     if not due or Engine.Time.RealNow < due or press.isWaiting() then return end
     due = Engine.Time.RealNow + EVERY
-    local isMet, hit = Engine.Physics.Raycast(Engine.Ray(Engine.Camera.Main.Transform.Position, clicks.way()), FAR, GROUND)
-    if not isMet then return end
-    local place = { x = hit.Point.X, y = hit.Point.Y, z = hit.Point.Z }
-    if beings.distance(own, place) > HERE then errand.walkTo(place.x, place.y, place.z) end
+    local place = clicks.find()
+    if not place.isSky and beings.distance(own, place) > HERE then errand.walkTo(place.x, place.y, place.z) end
 end
 
 return hold
