@@ -100,6 +100,9 @@ public sealed class ScriptsJourney : GameJourney
         List<string> problems = CallAll();
         Assert.True(problems.Count == 0, string.Join('\n', problems));
         Settle();
+        // What greets a new hero ends meanwhile.
+        CallAll();
+        Settle();
         (int, int) before = (mMachine.HandleCount, mMachine.ReferenceCount);
         CallAll();
         Settle();
