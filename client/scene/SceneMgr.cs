@@ -28,6 +28,8 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private const float BEFORE = 1;
     /// <summary>Metres above his feet to the top of his head.</summary>
     private const float HEAD = 1.7f;
+    /// <summary>Metres above the eye to which whatever hides much of the picture rises.</summary>
+    private const float HIGH = 2;
     private const string KEYWORD = "DITHER";
     private const string PROPERTY = "_Dither";
 
@@ -140,7 +142,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         TakeHits();
     }
 
-    /// <summary>Also what would take up much of the picture.</summary>
+    /// <summary>Also what would take up much of the picture, as it rises high before the eye. One looks over all else.</summary>
     private void FindLarge(Vector3 from, Vector3 to)
     {
         Physics.CapsuleSweepAll(from, to, REACH, default, mHits, layers: Walls);
@@ -148,7 +150,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         {
             Bounds body = mHits[i].Collider.Bounds;
             Vector3 way = body.Center - from;
-            if (Math.Min(body.Extents.X, body.Extents.Z) < LARGE * new Vector2(way.X, way.Z).Length())
+            if (way.Y + body.Extents.Y < HIGH || Math.Min(body.Extents.X, body.Extents.Z) < LARGE * new Vector2(way.X, way.Z).Length())
                 mHits.RemoveAt(i);
         }
         TakeHits();
