@@ -20,7 +20,7 @@ public sealed partial class HudMgr
 
     /// <summary>
     /// The lower left corner of a sign that a window shows on a canvas that gives way: as near to where it would like to lie as
-    /// there is room beside all else, the hero, and those that asked before in this frame.
+    /// there is room beside all else, players' names, the hero, and those that asked before in this frame.
     /// </summary>
     /// <param name="place">In pixels of the screen.</param>
     public Vector2 FindRoom(in Rect place)
@@ -32,19 +32,26 @@ public sealed partial class HudMgr
             Canvas.FindPanels(mParts, all: false);
             if (mBody.Height > 0)
                 mParts.Add(ToPixels(mBody));
+            foreach (KxHudMesh name in mNames)
+                if (IsRead(name) && FindRank(name.tagId) == PLAYERS)
+                    mParts.Add(ToPixels(name.Place));
         }
         Vector2 corner = FreeRoom.Find(place, new(0, 0, Screen.Width, Screen.Height), MARGIN * pixelScale, [mParts]);
         mParts.Add(new(corner.X, corner.Y, place.Width, place.Height));
         return corner;
     }
 
-    /// <summary>After panels and names have their places.</summary>
-    private void KeepMarksClear()
+    private void FindMarks()
     {
         mMarks.Clear();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             if (mesh.name == MARK && mesh.IsSeen)
                 mMarks.Add(mesh);
+    }
+
+    /// <summary>After panels and names have their places.</summary>
+    private void KeepMarksClear()
+    {
         while (mMarks.Count > 0)
         {
             long owner = mMarks[^1].tagId;
@@ -54,7 +61,7 @@ public sealed partial class HudMgr
                     place = Unite(place, mark.Place);
             Vector2 way = FindWayOut(place);
             // The next one lies beside it.
-            mTaken.Add(new(place.X + way.X, place.Y + way.Y, place.Width, place.Height));
+            mBare.Add(new(place.X + way.X, place.Y + way.Y, place.Width, place.Height));
             for (int i = mMarks.Count - 1; i >= 0; i--)
             {
                 if (mMarks[i].tagId != owner)
@@ -70,7 +77,7 @@ public sealed partial class HudMgr
     {
         Vector2 low = ToSpace(default), high = ToSpace(new(Screen.Width, Screen.Height));
         Rect picture = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
-        return FreeRoom.Find(place, picture, MARGIN * unitPerPixel, [mPanels, mTaken]) - new Vector2(place.X, place.Y);
+        return FreeRoom.Find(place, picture, MARGIN * unitPerPixel, [mPanels, mBare]) - new Vector2(place.X, place.Y);
     }
 
     private static Rect Unite(in Rect a, in Rect b)

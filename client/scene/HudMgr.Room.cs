@@ -5,9 +5,10 @@ using Kestrun.Data;
 namespace Kestrun;
 
 /// <content>
-/// In a crowd not every name can be read. The hero's and those of the nearest stay, the others come back when there is room
-/// for them. None looks out from behind a window. Who has lost life keeps his name, with the bar below it: they hang above what
-/// would lie on them, or one would take the bar for somebody else's.
+/// In a crowd not every name can be read. The hero's stays, then those of other players, then those of the nearest; the others
+/// come back when there is room for them. None looks out from behind a window. Who has lost life keeps his name, with the bar
+/// below it, and so does whom the player means, with the word above it: they hang above what would lie on them, or one would
+/// take the bar for somebody else's.
 /// </content>
 public sealed partial class HudMgr
 {
@@ -22,6 +23,8 @@ public sealed partial class HudMgr
     /// <summary>In the same units: how far above its place a name still tells whose it is, and moves in a second.</summary>
     private const float HIGHEST = 70, RISING = 160;
 
+    private const int OWN = 0, PLAYERS = 1, OTHERS = 2;
+
     /// <summary>His width as a part of his height.</summary>
     private const float SLIM = 0.3f;
 
@@ -32,8 +35,10 @@ public sealed partial class HudMgr
         a.Distance != b.Distance ? a.Distance.CompareTo(b.Distance) : a.instanceId.CompareTo(b.instanceId);
 
     private readonly List<KxHudMesh> mNames = [];
-    private readonly List<Rect> mTaken = [];
-    private readonly List<Rect> mPanels = [];
+    /// <summary>What those cover that are read, with what belongs to them; and the same without marks.</summary>
+    private readonly List<Rect> mTaken = [], mBare = [];
+    /// <summary>What windows cover, with and without signs that give way.</summary>
+    private readonly List<Rect> mPanels = [], mWindows = [];
     /// <summary>What the hero covers; empty without him.</summary>
     private Rect mBody;
 
@@ -67,41 +72,55 @@ public sealed partial class HudMgr
     {
         mNames.Clear();
         mTaken.Clear();
+        mBare.Clear();
+        FindMarks();
         mBody = FindHero();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             if (mesh.name == NAME && mesh.IsSeen)
                 mNames.Add(mesh);
         mNames.Sort(mNearestFirst);
-        int hero = mNames.FindIndex(static mesh => SceneHelper.IsHero(mesh.tagId));
-        if (hero > 0)
-            (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
-
-        float step = Time.RealDelta / FADING, rise = Time.RealDelta * RISING * unitPerPixel;
-        foreach (KxHudMesh name in mNames)
-        {
-            KxHudMesh? life = FindLife(name.tagId);
-            Rect place = life is null ? name.Place : Unite(name.Place, life.Place);
-            // Who was behind a window or a wall for a while has his room among the others as before.
-            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (FreeRoom.AreApart(mBody, place, 0) || IsSomebody(name.tagId));
-            float lift = isSeen && life is not null ? FindLift(place, name.Lift > 0 ? GAP : -OVERLAP) : 0;
-            place.Y += lift;
-            if (isSeen)
-                isSeen = name.HasRoom = lift <= HIGHEST * unitPerPixel && IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
-            if (isSeen)
-                mTaken.Add(place);
-            name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
-            name.Raise(isSeen ? lift : name.Lift, rise);
-            life?.Raise(name.Lift, float.PositiveInfinity);
-            life?.Opacity = Math.Min(life.Opacity, name.Opacity);
-        }
-        mTaken.Add(mBody);
+        for (int rank = OWN; rank <= OTHERS; rank++)
+            foreach (KxHudMesh name in mNames)
+                if (FindRank(name.tagId) == rank)
+                    MakeRoom(name, rank);
+        mBare.Add(mBody);
     }
 
-    private KxHudMesh? FindLife(long id)
+    /// <summary>Who comes earlier has room before all who come later.</summary>
+    private int FindRank(long id) => SceneHelper.IsHero(id) ? OWN : sceneMgr!.GetEntityData(id) is PlayerData ? PLAYERS : OTHERS;
+
+    private void MakeRoom(KxHudMesh name, int rank)
     {
-        foreach (KxHudMesh tag in mTags)
-            if (tag.tagId == id && tag.name == LIFE)
-                return tag;
+        KxHudMesh? life = Find(mTags, name.tagId, LIFE), mark = Find(mMarks, name.tagId, MARK);
+        Rect bare = life is null ? name.Place : Unite(name.Place, life.Place), place = mark is null ? bare : Unite(bare, mark.Place);
+        // Who was behind a window or a wall for a while has his room among the others as before. The sign that points at a friend
+        // lies where his name belongs, and goes when that is back.
+        bool isSeen = !name.IsHidden && IsFree(rank == PLAYERS ? mWindows : mPanels, bare, 0) &&
+            (FreeRoom.AreApart(mBody, bare, 0) || IsSomebody(name.tagId));
+        float lift = isSeen && (life ?? mark) is not null ? FindLift(place, name.Lift > 0 ? GAP : -OVERLAP) : 0;
+        place.Y += lift;
+        bare.Y += lift;
+        if (isSeen)
+            isSeen = name.HasRoom = lift <= HIGHEST * unitPerPixel && IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
+        if (isSeen)
+        {
+            mTaken.Add(place);
+            mBare.Add(bare);
+        }
+        float step = Time.RealDelta / FADING;
+        name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
+        name.Raise(isSeen ? lift : name.Lift, Time.RealDelta * RISING * unitPerPixel);
+        life?.Raise(name.Lift, float.PositiveInfinity);
+        life?.Opacity = Math.Min(life.Opacity, name.Opacity);
+        if (isSeen)
+            mark?.Shift(new(0, name.Lift));
+    }
+
+    private static KxHudMesh? Find(List<KxHudMesh> all, long id, string name)
+    {
+        foreach (KxHudMesh mesh in all)
+            if (mesh.tagId == id && mesh.name == name)
+                return mesh;
         return null;
     }
 
@@ -141,12 +160,18 @@ public sealed partial class HudMgr
 
     private void FindPanels()
     {
-        mPanels.Clear();
-        Canvas.FindPanels(mPanels, all: true);
-        for (int i = 0; i < mPanels.Count; i++)
+        FindPanels(mPanels, all: true);
+        FindPanels(mWindows, all: false);
+    }
+
+    private static void FindPanels(List<Rect> panels, bool all)
+    {
+        panels.Clear();
+        Canvas.FindPanels(panels, all);
+        for (int i = 0; i < panels.Count; i++)
         {
-            Vector2 low = ToSpace(new(mPanels[i].X, mPanels[i].Y)), high = ToSpace(new(mPanels[i].XMax, mPanels[i].YMax));
-            mPanels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
+            Vector2 low = ToSpace(new(panels[i].X, panels[i].Y)), high = ToSpace(new(panels[i].XMax, panels[i].YMax));
+            panels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }
 

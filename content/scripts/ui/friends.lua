@@ -1,6 +1,6 @@
--- A friend whom the player doesn't see is pointed at: from the picture's edge, or above the place where he is behind something or far
--- away. His name says who it is, and how far he is or where. Nobody's name is read twice: while it hangs above him, he has no sign. Below
--- it stands what is left of his life while he isn't well. A click leads there.
+-- A friend whose name isn't read above him is pointed at: from the picture's edge, or above the place where he is in a crowd, behind
+-- something or far away. His name says who it is, and how far he is or where. Nobody's name is read twice. Below it stands what is left
+-- of his life while he isn't well. A click leads there.
 local beings = require("beings")
 local cue = require("play.cue")
 local design = require("design")
@@ -8,6 +8,7 @@ local edge = require("ui.edge")
 local events = require("events")
 local friends = require("play.friends")
 local keys = require("keys")
+local settings = require("settings")
 local sight = require("sight")
 local texts = require("texts")
 local view = require("view")
@@ -48,7 +49,9 @@ local function isNamed(id, place) return place.id ~= id and friends.all[place.id
 local function isSeen(own, place)
     if not beings.all[place.id] then return false end
     if place == own or wrapper.IsNameRead(place.id) then return true end
-    return beings.distance(own, place) <= FAR and sight.hasAny(place) and wrapper.IsInSight(place.x, place.y + HEAD, place.z)
+    -- Who wants no names knows his friends when he sees them.
+    if settings.get("showNames") ~= 0 or beings.distance(own, place) > FAR then return false end
+    return sight.hasAny(place) and wrapper.IsInSight(place.x, place.y + HEAD, place.z)
 end
 
 function signs:remove(id)
@@ -106,7 +109,7 @@ local function showLife(sign, life)
     sign:show("ground/life", life < 1)
     sign:part("ground/life/left").AnchorMax = Engine.Vector2(life, 1)
     sign:part("ground/life/left", Engine.Image).Color = colours.life
-    sign:part("arrow", Engine.Image).Color, sign:part("name", Engine.Text).Color = colours.arrow, colours.name
+    sign:part("arrow/inside", Engine.Image).Color, sign:part("name", Engine.Text).Color = colours.arrow, colours.name
 end
 
 function signs:point(own, row, friend, place)

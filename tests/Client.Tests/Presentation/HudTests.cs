@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Kestrun.Com;
+using Kestrun.Data;
 using Kestrun.Game;
 
 namespace Kestrun.Tests.Presentation;
@@ -176,6 +177,23 @@ public sealed class HudTests : SceneTest
             text.SetAnchorPos(new(0, 0, distance));
             return text;
         }
+    }
+
+    /// <summary>Whom a beast hides, the player finds by his name.</summary>
+    [Fact]
+    public void A_players_name_stays_before_that_of_a_nearer_beast()
+    {
+        long wren = mScene.CreateEntity(new() { etype = EntityType.Player, configID = 1 });
+        KxTextMesh[] names = [.. new[] { RAM, wren }.Select((owner, place) =>
+        {
+            KxTextMesh name = mHuds.CreateTextMesh("name", owner);
+            name.SetFont(Font.Default, 20, FontStyle.Normal);
+            name.SetText("Wren");
+            name.SetAnchorPos(new(0, 0, 10 + place));
+            return name;
+        })];
+        Step(10);
+        Assert.Equal((0, 1), (names[0].Opacity, names[1].Opacity));
     }
 
     /// <summary>Wherever its owner stands, and whatever lies there.</summary>
