@@ -41,6 +41,8 @@ RULES.fallen.fight = 8
 RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
 RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
 RULES.gate.far = rule("enter", 16, 0, 0, 1, 100)
+-- Who brings Odo the news of his victory wants nothing else of him, nor of the stone beside him.
+RULES.news = rule("talk", 12, 4, 0, 0.5, -50)
 -- In the hollow there is little else, and the way out is seen from everywhere.
 RULES.exit = rule("leave", 5, 5, 0, 1, 1.5)
 RULES.exit.far = rule("leave", 30, 0, 0, 1, 100)
@@ -67,6 +69,7 @@ local function ruleOf(being)
     if helping.isNeeded(being) then return RULES.fallen end
     -- A rider has a horse of his own.
     if riding.hasSeat(being) then return not riding.isOn(beings.hero()) and RULES.seat or nil end
+    if being.kind == beings.NPC and quest.isNews() then return RULES.news end
     if being.kind ~= beings.DOODAD then return KINDS[being.kind] end
     return kites.isKite(being) and RULES.kite or tables.row("doodad", being.row).doodadType == PLAIN and RULES.stone or nil
 end

@@ -112,8 +112,8 @@ return {
     -- And what he gains by something that he can wear.
     gain = "%s (%s)",
     deeds = {
-        take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter alone", leave = "leave", ride = "ride along",
-        help = "help up",
+        take = "take", talk = "talk", touch = "touch the stone", fly = "fly", enter = "enter alone", leave = "leave",
+        ride = "ride along", help = "help up",
     },
     sayHint = "Say something",
     lettersLeft = "%d left",
