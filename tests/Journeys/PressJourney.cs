@@ -365,6 +365,13 @@ public sealed partial class PressJourney : GameJourney
             hands.Tap(Key.E);
             hands.Until(() => Hands.Blows > blows + 1, "her next blows");
         }
+        // Also before the first one has landed.
+        hands.Calm();
+        hands.Tap(Key.D2);
+        hands.Until(() => Hands.State == State.SKILL, "her turn");
+        int turn = Hands.Blows;
+        hands.Tap(Key.E);
+        hands.Until(() => Hands.Blows > turn, "her next blow");
         Hands.Run("require('play.errand').stop()");
         hands.Frames(LONG_AGO);
         hands.Tap(Key.E);
@@ -453,6 +460,7 @@ public sealed partial class PressJourney : GameJourney
         new("thing 4, person 1", "person"), new("thing 7, seat 1", "thing"), new("horn 7, seat 1", "horn"),
         new("horn 7, seat 1", "seat", IsWell: true),
         new("person 5, stone 3", "person"), new("person 7, stone 3", "stone"),
+        new("person 7, stone 3", "person", HasNews: true), new("person 7, fallen 3", "fallen", HasNews: true),
         // A friend with a free seat waits, and another rider needs none.
         new("person 3, seat 1", "person"), new("stone 2, seat 1", "stone"), new("stone 4, seat 1", "seat"),
         new("seat 4, stone 6", "seat"), new("seat 6, stone 4", "stone"), new("gate 4, seat 3", "seat"),
@@ -492,6 +500,7 @@ public sealed partial class PressJourney : GameJourney
             function press.refuse() meant = "nobody" end
             require("play.things").leave = function() meant = "needless" end
             function target.hasWon() return isOver end
+            require("play.quest").isNews = function() return hasNews end
             """);
         string[] wrong = [.. mMeetings.Select(meeting => (meeting, Found: Meet(hands, meeting)))
             .Where(tried => tried.Found != tried.meeting.Meant).Select(tried => $"{tried.Found ?? "nothing"} in {tried.meeting}")];
@@ -534,7 +543,7 @@ public sealed partial class PressJourney : GameJourney
                 Hands.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({there[kind]}, 'rideId', 1)");
         }
         Hands.Data.coreProp.SetProp(PropDefine.rideId, meeting.IsRiding ? 1 : 0);
-        Hands.Run($"meant, isOver = nil, {(meeting.IsOver ? "true" : "false")}");
+        Hands.Run($"meant, isOver, hasNews = nil, {(meeting.IsOver ? "true" : "false")}, {(meeting.HasNews ? "true" : "false")}");
         // Until the label tells of it.
         hands.Frames(2 * SOON);
         hands.Tap(meeting.Key);
@@ -548,7 +557,7 @@ public sealed partial class PressJourney : GameJourney
 
     private sealed record Meeting(
         string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false, bool IsBehind = false,
-        bool IsRiding = false, Key Key = Key.E);
+        bool IsRiding = false, bool HasNews = false, Key Key = Key.E);
 
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()
@@ -665,7 +674,7 @@ public sealed partial class PressJourney : GameJourney
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);
         Until(() => IsShown("valley"), "the hollow");
-        Hands.Run("require('routines').start(function() require('curtain').wait() isOpen = true end)");
+        Hands.Run("require('events').listen(require('events').ARRIVAL, function() isOpen = true end)");
         Vector3 place = Hands.Hero.position;
         if (isLed)
             Hands.Hold(Key.W);

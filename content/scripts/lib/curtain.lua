@@ -144,7 +144,7 @@ function curtain.open()
         routines.wait()
         if dawning and shown then fade(shown:part("", Engine.CanvasGroup), dawning) end
         if beings.hero() then arrive() end
-        isClosed, last = false, Engine.Time.Frame + 1
+        isClosed, last = false, Engine.Time.Frame
         if place.id == place.HOLLOW then
             Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
             routines.wait()

@@ -114,12 +114,13 @@ local function look()
     return not isAny and being or nil
 end
 
--- By E. In the midst of a fight he strikes, unless a friend needs him; what he has begun goes on.
+-- By E. In the midst of a fight, and once he is about to strike somebody, he strikes on, unless a friend needs him; what else he has
+-- begun goes on.
 function cue.meet()
     local own = beings.hero()
     if beings.isFallen(own) then return press.refuse() end
     if own.state == beings.BENDS then return end
-    if target.isFighting() then
+    if target.isFighting() or errand.foe() then
         if not isIdle(own) or deed ~= HELP then return errand.strike(FIRST) end
     elseif errand.whom() then
         return
