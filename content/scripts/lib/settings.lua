@@ -31,6 +31,8 @@ local function ask(question)
     end
 end
 
+local canShowEffects = ask("CanShowPlayerEffect")
+
 -- "key" is the name among the preferences. The client reads what it looks after under the same ones. "now" tells what counts
 -- of a setting that others change, too.
 local rows = {
@@ -47,7 +49,14 @@ local rows = {
         now = ask("GetQuality"),
     },
     players = { key = "role_info_screen_players", default = 15, apply = tell(PLAYERS), now = ask("GetMaxPlayer") },
-    showEffects = { key = "IsShowEffect", default = 1, apply = tell(SHOW_EFFECTS), now = ask("CanShowPlayerEffect") },
+    showEffects = {
+        key = "IsShowEffect",
+        default = 1,
+        apply = tell(SHOW_EFFECTS),
+        now = function() return canShowEffects() == 1 and Kestrun.SceneHelper.CanShowEffect() and 1 or 0 end,
+        -- While frames take long, the client draws none of them.
+        isPartly = true,
+    },
     showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS), now = ask("CanShowPet") },
     showNames = {
         key = "IsShowTittle",

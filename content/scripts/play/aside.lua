@@ -1,5 +1,6 @@
--- Where the hero arrives, lands, gets up, mounts or gets off he may stand in somebody. Then he steps aside.
+-- Where the hero arrives, lands, gets up, mounts, gets off or takes another shape he may stand in somebody. Then he steps aside.
 local beings = require("beings")
+local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
 local hero = require("play.hero")
@@ -11,14 +12,14 @@ local routines = require("routines")
 -- Seconds until he is in the saddle, or where the server puts him, and in which others see that somebody has stepped aside.
 local SETTLES, SEEN = 0.4, 0.7
 -- How he is there. On his way are those whom no key leads.
-local ON_FOOT, RIDES, LIES, ON_HIS_WAY, FLIES = 1, 2, 3, 4, 5
+local ON_FOOT, RIDES, LIES, ON_HIS_WAY, FLIES, RAM = 1, 2, 3, 4, 5, 6
 
 local last = ON_FOOT
 
 local function posture(own)
     if own.state == beings.SOARS then return FLIES end
     if own.state == beings.RUNS and not hero.isSteered() then return ON_HIS_WAY end
-    return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or ON_FOOT
+    return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or blessings.skill and RAM or ON_FOOT
 end
 
 local function step()
@@ -31,7 +32,7 @@ local function step()
     if place then hero.walkTo(place.x, place.y, place.z) end
 end
 
-data.listen(data.HERO, function()
+local function look()
     local own = beings.hero()
     if not own or posture(own) == last then return end
     local lands = last == FLIES
@@ -43,7 +44,10 @@ data.listen(data.HERO, function()
         if beings.hero() == own then routines.wait(SEEN * room.countLater(own)) end
         if beings.hero() == own then step() end
     end)
-end)
+end
+
+data.listen(data.HERO, look)
+data.listen(data.HERO_BUFFS, look)
 
 -- Others may have come there before him.
 events.listen(events.ARRIVAL, step)

@@ -3,6 +3,7 @@ local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
 local deeds = require("deeds")
+local effects = require("effects")
 local events = require("events")
 local messages = require("messages")
 local place = require("place")
@@ -84,11 +85,16 @@ events.listen(events.BEING_WENT, function(id) came[id], rides[id] = nil, nil end
 events.listen(events.SCENE_CHANGE, function() came, rides = {}, {} end)
 
 local function showMist(record)
-    local id, isRiding = record.id, record.rideId == RIDES
-    if not record.rideId or not came[id] or isRiding == (rides[id] or false) then return end
+    local id, being = record.id, beings.all[record.id]
+    local isRiding = being ~= nil and riding.isOn(being)
+    if not being or not came[id] or isRiding == (rides[id] or false) then return end
     rides[id] = isRiding
     if id == beings.heroId and not isRiding and Engine.Time.RealNow < struck + THROWN then messages.add(texts.thrownOff) end
-    if Engine.Time.RealNow - came[id] > COMING then wrapper.AddEffectToEntity(id, MIST, 0) end
+    if Engine.Time.RealNow - came[id] <= COMING then return end
+    local isBehind = beings.isGuest(being)
+    -- Who sits behind somebody is seen on that one's horse, and no longer where he stood.
+    if isBehind then effects.play(MIST, being.x, being.y, being.z) end
+    wrapper.AddEffectToEntity(isBehind and being.driverId or id, MIST, 0)
 end
 
 data.listen(data.HERO, showMist)

@@ -9,9 +9,11 @@ local things = require("play.things")
 local view = require("view")
 local window = require("window")
 
+-- What the callings carry.
+local WEAPONS = { "spear", "bow" }
 -- In their order, with their names in "texts.gear", and the picture of what isn't one of the things that lie on the ground.
 local PLACES = {
-    { place = gear.HANDS, name = "hands", picture = "spear" }, { place = gear.HEAD, name = "head", picture = "hat" },
+    { place = gear.HANDS, name = "hands" }, { place = gear.HEAD, name = "head", picture = "hat" },
     { place = gear.BACK, name = "back", picture = "kite" }, { place = gear.HORSE, name = "horse", picture = "hands" },
 }
 -- How much is seen of what he doesn't have.
@@ -23,7 +25,7 @@ local Gear = window.kind("UI/Windows/gear.prefab")
 local function fill(row, place)
     local item, words = gear.at(place.place), texts.gear[place.name]
     local thing = item and tables.row("goods_type", item)
-    row:draw("icon", thing and things.picture(item) or place.picture, "icons")
+    row:draw("icon", thing and things.picture(item) or place.picture or WEAPONS[beings.hero().calling], "icons")
     row:write("name", thing and texts.called(thing.name) or item and words.own or words.none)
     row:write("does", item and gear.describe(item) or words.find)
     row.root:GetComponent(Engine.CanvasGroup).Alpha = item and 1 or PALE

@@ -59,10 +59,9 @@ local function isBlessed()
 end
 
 -- The key of one with a "deed" is named while E does that.
--- In their order: when each is worth reading, and what tells whether it is done. One that is only due at times comes before those that
--- can wait.
+-- In their order: when each is worth reading, and what tells whether it is done. Nobody gets anywhere before he can walk. Then one that
+-- is only due at times comes before those that can wait.
 local LESSONS = {
-    { name = "stone", isDue = isAtStone, watch = function() return isBlessed end },
     { name = "walk", isDue = isOutside, watch = function()
         local function along(axis)
             return sum(function() return beings.hero() and beings.hero()[axis] end, LEAP)
@@ -70,6 +69,7 @@ local LESSONS = {
         local x, z = along("x"), along("z")
         return function() return x() + z() > FAR end
     end },
+    { name = "stone", isDue = isAtStone, watch = function() return isBlessed end },
     { name = "look", isDue = isOutside, lasts = READ, watch = function()
         local turned = sum(function()
             return (input.GetMouseButton(RIGHT) or input.TouchCount > 0) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
@@ -95,9 +95,14 @@ local function find()
     return quest.next()
 end
 
+-- Two lines that lie on one another can't be read: as soon as one comes above the game, this one is gone.
 local function fade(group, to)
     local from, start = group.Alpha, Engine.Time.RealNow
     while group.Alpha ~= to do
+        if hint.isShown() then
+            group.Alpha = 0
+            return
+        end
         group.Alpha = from + (to - from) * math.min(1, (Engine.Time.RealNow - start) / FADING)
         routines.wait()
     end

@@ -19,6 +19,10 @@ local window = require("window")
 -- Seconds after a blow for which it tells of that.
 local CALM = 6
 
+-- What only matters among other players. For who plays alone, all else moves up by so much, in units of the design.
+local AMONG_OTHERS = { "playersLabel", "players", "playersCount", "showEffects" }
+local ELSE, HIGHER = { "showPets", "showNames", "fightLabel", "lock" }, 88
+
 local Menu = window.kind("UI/Windows/menu.prefab")
 -- When a foe struck the hero last.
 local struck = -CALM
@@ -40,11 +44,13 @@ function Menu:opened(changed)
         end
     end
     choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames", "fullScreen" }, note("choices"))
-    choices.bind(self, "panel/sight", { "players", "showEffects", "showPets", "showNames", "lock" }, note("sight"))
-    local players = self:part("panel/sight/players", Engine.Slider)
-    local function count(number) self:write("panel/sight/playersCount", ("%d"):format(number)) end
-    self:listen(players.Changed, count)
-    count(players.Value)
+    if Kestrun.GlobalConstant.IS_NETWORK then
+        choices.bind(self, "panel/sight", { "players", "showEffects", "showPets", "showNames", "lock" }, note("sight"))
+        self:countPlayers()
+    else
+        choices.bind(self, "panel/sight", { "showPets", "showNames", "lock" }, note("sight"))
+        self:leaveOutOthers()
+    end
     beside.panel(self)
     beside.figure(self, "figure")
     figure.show(self, "figure")
@@ -56,6 +62,21 @@ function Menu:opened(changed)
     self:click("panel/gear", function() Gear:open() end)
     self:click("panel/heroes", session.toHeroes)
     self:click("panel/quit", farewell.start)
+end
+
+function Menu:countPlayers()
+    local players = self:part("panel/sight/players", Engine.Slider)
+    local function count(number) self:write("panel/sight/playersCount", ("%d"):format(number)) end
+    self:listen(players.Changed, count)
+    count(players.Value)
+end
+
+function Menu:leaveOutOthers()
+    for _, name in ipairs(AMONG_OTHERS) do self:show("panel/sight/" .. name, false) end
+    for _, name in ipairs(ELSE) do
+        local part = self:part("panel/sight/" .. name)
+        part.AnchoredPosition = part.AnchoredPosition + Engine.Vector2(0, HIGHER)
+    end
 end
 
 -- What lies behind is only a mood.
