@@ -152,7 +152,9 @@ public static class Files
             return;
         try
         {
-            File.SetUnixFileMode(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+            // One that all users write into, such as the system's for temporary files, stays theirs.
+            if (!File.GetUnixFileMode(folder).HasFlag(UnixFileMode.StickyBit))
+                File.SetUnixFileMode(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
