@@ -8,7 +8,7 @@ namespace Kestrun.Game;
 /// <summary>
 /// The scene hub: owns the managers that a scene needs, steps them in their order, and is the one way to what they know.
 /// </summary>
-public sealed partial class SceneManager : FrameSingleton<SceneManager>
+public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataScene
 {
     /// <summary>Made anew with each game session, in the order in which they run.</summary>
     private readonly List<BaseMgr> mManagers = [];

@@ -79,8 +79,7 @@ public sealed partial class BuffData
             RemoveBuffByType(type);
     }
 
-    private static BuffConfig? GetConfig(int buffId) =>
-        ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, buffId);
+    private BuffConfig? GetConfig(int buffId) => scene.GetRow<BuffConfig>(ResourceDefine.BuffCfg, buffId);
 
     /// <summary>It is among the buffs before its effects begin: these may ask for it, or give it once more.</summary>
     private BuffInfo? CreateBuff(BuffConfig config, int layer, long creator)

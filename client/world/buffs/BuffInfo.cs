@@ -1,4 +1,3 @@
-using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -10,7 +9,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
 {
     private readonly FightData mSelfData = selfData;
     private readonly List<BuffEffect> mEffectList = [];
-    private double mStartTime = Time.ExactNow;
+    private double mStartTime = selfData.scene.now;
     private bool mIsCreate;
 
     public readonly BuffConfig config = config;
@@ -35,7 +34,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     public float duration { get; private set; } = config.duration;
 
     /// <summary>Seconds since its effects were last built, with the wait.</summary>
-    public float passTime => (float)(Time.ExactNow - mStartTime);
+    public float passTime => (float)(mSelfData.scene.now - mStartTime);
 
     /// <summary>Builds the effects of the present layer anew. The buff's time starts again.</summary>
     /// <returns>False when the tables have none for it.</returns>
@@ -43,7 +42,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     {
         DestoryEffect();
         int effectId = config.buffEffectId;
-        if (ConfigHelper.GetConfig<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, effectId) is not { } row)
+        if (mSelfData.scene.GetRow<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, effectId) is not { } row)
         {
             LogHelper.Error($"buff: can't find config in buff_effect.txt !! buffEffectId = {effectId} ");
             return false;
@@ -165,7 +164,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             Tell(BuffEvent.Active, config.keepEffectId);
     }
 
-    private void SetPassTime(float seconds) => mStartTime = Time.ExactNow - seconds;
+    private void SetPassTime(float seconds) => mStartTime = mSelfData.scene.now - seconds;
 
     private void Tell(BuffEvent what, int effectId) => mSelfData.buffData.OnCallBack(what, buffId, effectId);
 }

@@ -16,7 +16,7 @@ public sealed partial class FeatureData
         EffectTargetType.TARGET => targets ?? ToList(target),
         EffectTargetType.TEAM => GetTeam(fighter, radius),
         EffectTargetType.ALL_ATTACK => fighter.GetAroundEnemy(radius, false),
-        EffectTargetType.RANDOM_ATTACK => PickOne(GetVictims<FightData>(fighter, radius)),
+        EffectTargetType.RANDOM_ATTACK => PickOne(fighter, GetVictims<FightData>(fighter, radius)),
         EffectTargetType.SELF_TEAM when fighter is PlayerData => [.. GetTeam(fighter, radius).Union([fighter])],
         EffectTargetType.TARGET_OWNER => ToList(GetOwner(fighter)),
         EffectTargetType.TARGET_OWNER_TEAM when GetOwner(fighter) is { } owner => GetTeam(owner, radius),
@@ -26,9 +26,9 @@ public sealed partial class FeatureData
         EffectTargetType.SELF_PET when fighter is PlayerData =>
             ToList(fighter.GetAroundFriend(radius).Find(friend => friend is PetData pet && pet.belongID == fighter.id)),
         EffectTargetType.ALL_PLAYER => GetVictims<PlayerData>(fighter, radius),
-        EffectTargetType.RANDOM_ATTACK_PLAYER => PickOne(GetVictims<PlayerData>(fighter, radius)),
+        EffectTargetType.RANDOM_ATTACK_PLAYER => PickOne(fighter, GetVictims<PlayerData>(fighter, radius)),
         EffectTargetType.ALL_MONSTER => GetMonsters(fighter, radius),
-        EffectTargetType.RANDOM_MONSTER => PickOne(GetMonsters(fighter, radius).FindAll(monster => monster != fighter)),
+        EffectTargetType.RANDOM_MONSTER => PickOne(fighter, GetMonsters(fighter, radius).FindAll(monster => monster != fighter)),
         _ => [],
     };
 
@@ -47,8 +47,8 @@ public sealed partial class FeatureData
     private static List<FightData> Find<T>(FightData fighter, List<PosData> places) where T : FightData =>
         [.. places.Select(place => fighter.scene.GetEntityData(place.id)).OfType<T>()];
 
-    private static List<FightData> PickOne(List<FightData> targets) =>
-        targets.Count == 0 ? targets : [targets[RandomHelper.RandomInt(targets.Count)]];
+    private static List<FightData> PickOne(FightData fighter, List<FightData> targets) =>
+        targets.Count == 0 ? targets : [targets[fighter.scene.Draw(targets.Count)]];
 
     private static List<FightData> ToList(FightData? target) => target is null ? [] : [target];
 }

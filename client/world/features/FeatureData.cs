@@ -38,7 +38,7 @@ public sealed partial class FeatureData() : KxData(DataDefine.Feature, true, fal
     {
         if (mSelfData is null || mFeatureDic.ContainsKey(featureId))
             return;
-        var row = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, featureId);
+        var row = scene.GetRow<FeatureListConfig>(ResourceDefine.FeatureCfg, featureId);
         if (row is not { effects.Count: > 0 })
         {
             LogHelper.Error($"FeatureData can't find featureId = {featureId}");

@@ -1,6 +1,5 @@
 using System.Globalization;
 using System.Numerics;
-using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -14,7 +13,7 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
     private readonly FeatureEffect? mTrueEffect = FindEffect(selfData, config.trueEffect);
     private readonly FeatureEffect? mFalseEffect = FindEffect(selfData, config.falseEffect);
     private readonly FeatureJudgeConfig? mJudgeConfig =
-        ConfigHelper.GetConfig<FeatureJudgeConfig>(ResourceDefine.FeatureJudgeCfg, config.judgeId);
+        selfData.scene.GetRow<FeatureJudgeConfig>(ResourceDefine.FeatureJudgeCfg, config.judgeId);
 
     private readonly PropParser mPropParser = new();
     private double mPreTimeSpan;
@@ -25,23 +24,23 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
     public bool TimeTrigger()
     {
         double interval = config.triggerValue * FeatureList.MILLISECOND;
-        if (triggerType != FeaTriggerType.TIME_UP || Time.ExactNow - mPreTimeSpan <= interval)
+        if (triggerType != FeaTriggerType.TIME_UP || selfData.scene.now - mPreTimeSpan <= interval)
             return false;
-        mPreTimeSpan = Time.ExactNow;
+        mPreTimeSpan = selfData.scene.now;
         return true;
     }
 
     /// <returns>False when it has done nothing.</returns>
     public bool Trigger(FightData? target, List<FightData>? targets)
     {
-        if (config.executeChance != CERTAIN && config.executeChance < RandomHelper.RandomInt(CERTAIN))
+        if (config.executeChance != CERTAIN && config.executeChance < selfData.scene.Draw(CERTAIN))
             return false;
         FeatureEffect? effect = OnJudge(target) ? mTrueEffect : mFalseEffect;
         return effect is not null && effect.Trigger(target, targets);
     }
 
     private static FeatureEffect? FindEffect(FightData selfData, int effectId) =>
-        ConfigHelper.GetConfig<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg, effectId) is { } row
+        selfData.scene.GetRow<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg, effectId) is { } row
             ? new FeatureEffect(selfData, row)
             : null;
 

@@ -1,4 +1,3 @@
-using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -16,13 +15,14 @@ public sealed class FeatureList
     private readonly FeatureInfo[] mListInfo;
     /// <summary>The first time it needn't wait.</summary>
     private double mCDLastTime = double.NegativeInfinity;
-    private double mChargeLastTime = Time.ExactNow;
+    private double mChargeLastTime;
     private int mCurPower;
 
     public FeatureList(FightData selfData, List<FeatureInfoConfig> entries, bool isCosPlay)
     {
         mSelfData = selfData;
         mShared = entries[0];
+        mChargeLastTime = selfData.scene.now;
         mListInfo = [.. entries.Select(entry => new FeatureInfo(selfData, entry))];
         this.isCosPlay = isCosPlay;
     }
@@ -52,7 +52,7 @@ public sealed class FeatureList
     {
         if (mShared.chargeOccasion == ChargeType.TIME_UP && IsPast(mChargeLastTime, mShared.chargeInterval))
         {
-            mChargeLastTime = Time.ExactNow;
+            mChargeLastTime = mSelfData.scene.now;
             Charge(ChargeType.TIME_UP);
         }
         foreach (FeatureInfo info in mListInfo)
@@ -69,9 +69,9 @@ public sealed class FeatureList
         bool isCharged = mShared.chargeOccasion == ChargeType.NONE || mCurPower >= mShared.maxChargeNum;
         if (!isCharged || !IsPast(mCDLastTime, mShared.cd) || !info.Trigger(target, targets))
             return;
-        mCDLastTime = Time.ExactNow;
+        mCDLastTime = mSelfData.scene.now;
         mCurPower = 0;
     }
 
-    private static bool IsPast(double start, int milliseconds) => Time.ExactNow - start >= milliseconds * MILLISECOND;
+    private bool IsPast(double start, int milliseconds) => mSelfData.scene.now - start >= milliseconds * MILLISECOND;
 }

@@ -41,7 +41,7 @@ public sealed class PetData(BaseCoreData coreData)
     {
         base.OnCreate();
         SetOwner(belongID);
-        isCanShow = GlobalContext.performManager.CanShowPet();
+        isCanShow = scene.CanShowPet();
         coreProp.SetProp(PropDefine.level, coreData.level);
         if (IsSingleMode())
             coreProp.SetUseLocal(true);

@@ -246,7 +246,7 @@ public partial class EntityData : KxData
     protected void SetOwner(long owner)
     {
         effect.belongID = owner;
-        isShowEffect = scene.IsHero(owner) || GlobalContext.performManager.CanShowPlayerEffect();
+        isShowEffect = scene.IsHero(owner) || scene.CanShowPlayerEffect();
     }
 
     private static bool IsShared(PropBaseData mine, PropBaseData theirs) =>

@@ -1,5 +1,4 @@
 using Kestrun.Config;
-using Kestrun.Game;
 
 namespace Kestrun.Data;
 
@@ -21,8 +20,8 @@ public static partial class EntityUtil
         sourceType != EntityType.None && !(IsPlayer(sourceType) && IsPlayer(targetType));
 
     /// <summary>The correction of a monster's strength.</summary>
-    public static MonsterFixConfig? GetLevelConfig(int fixType, int worldLevel, int heroLevel, int teamLevel) =>
-        ConfigHelper.GetConfig<MonsterFixListConfig>(ResourceDefine.MonsterFixCfg, fixType)
+    public static MonsterFixConfig? GetLevelConfig(IDataScene scene, int fixType, int worldLevel, int heroLevel, int teamLevel) =>
+        scene.GetRow<MonsterFixListConfig>(ResourceDefine.MonsterFixCfg, fixType)
             ?.GetFixData(fixType, worldLevel, heroLevel, teamLevel);
 
     /// <summary>Gives a monster the strength of its record, as far as it is the client that decides it.</summary>
@@ -32,7 +31,7 @@ public static partial class EntityUtil
     {
         if (config is null || data is null)
             return;
-        SceneManager scene = data.scene;
+        IDataScene scene = data.scene;
         if (!isForce && !scene.oldAsynMode && !data.IsSingleMode())
             return;
         PropData props = data.propertyData;
@@ -48,7 +47,7 @@ public static partial class EntityUtil
         props.SetProp(PropDefine.hp, (long)life);
     }
 
-    private static void SetLevels(MonsterConfig config, PropData props, SceneManager scene)
+    private static void SetLevels(MonsterConfig config, PropData props, IDataScene scene)
     {
         int world = props.GetIntProp(PropDefine.worldLv, true);
         if (world <= 0)
@@ -60,7 +59,7 @@ public static partial class EntityUtil
             monsterPropParser.SetProp(PropDefine.playerLv, player);
             monsterPropParser.SetProp(PropDefine.teamLv, team);
         }
-        else if (GetLevelConfig(config.fixType, world, player, team) is { } fix)
+        else if (GetLevelConfig(scene, config.fixType, world, player, team) is { } fix)
             monsterPropParser.SetProp("fixOne", fix.fixOne);
     }
 

@@ -12,7 +12,7 @@ public class FightData(
     private const int ENEMIES = 2;
 
     /// <summary>Seconds between two ticks of regeneration.</summary>
-    public readonly float RECOVER_INTERVAL = EntityUtil.GetReversionDuration();
+    public float RECOVER_INTERVAL => EntityUtil.GetReversionDuration();
 
     /// <summary>The skill in use, or the last one.</summary>
     public readonly AoiSkillData aoiSkillData = new();
@@ -92,7 +92,7 @@ public class FightData(
     /// <summary>Begins the special part of a skill, if it has one; an earlier one ends.</summary>
     public void CreateSpecialSkill(int skillId)
     {
-        var row = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
+        var row = scene.GetRow<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
         ClearSpecialSkill();
         specialSkillData = SkillFactory.CreateSkill(coreData, row);
         AddData(specialSkillData);
@@ -159,9 +159,9 @@ public class FightData(
     protected float Recover()
     {
         float amount = mCurProp.GetFloatProp(PropDefine.reversion, true);
-        if (amount <= 0 || Time.ExactNow - mReversionTime < RECOVER_INTERVAL)
+        if (amount <= 0 || scene.now - mReversionTime < RECOVER_INTERVAL)
             return 0;
-        mReversionTime = Time.ExactNow;
+        mReversionTime = scene.now;
         return mCurProp.AddVar(PropDefine.hp, amount);
     }
 }

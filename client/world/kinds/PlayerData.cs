@@ -20,7 +20,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
     public override void OnCreate()
     {
         base.OnCreate();
-        isShowEffect = GlobalContext.performManager.CanShowPlayerEffect();
+        isShowEffect = scene.CanShowPlayerEffect();
         outlook.UpdateModelID(coreData.prof);
         coreProp.SetProp(PropDefine.level, coreData.level);
         phaseData = coreProp.SetProp(PropDefine.isPhase, 0)!;
@@ -99,7 +99,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
 
     private static PkMode GetPkMode(EntityData data) => (PkMode)data.coreProp.GetIntProp(PropDefine.pkMode, true);
     private static int GetLevel(EntityData data) => data.coreProp.GetIntProp(PropDefine.level, true);
-    private static int GetParameter(string key) => ConfigHelper.GetParamConfig()?.GetInt(key, -1) ?? -1;
+    private int GetParameter(string key) => scene.parameters?.GetInt(key, -1) ?? -1;
 
     private static void AddOnce(List<long> ids, long id)
     {

@@ -45,7 +45,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
     /// <summary>Takes on the model of a profession, or one of that id.</summary>
     public void UpdateModelID(int id)
     {
-        config = ConfigHelper.GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, id);
+        config = scene.GetRow<PlayerConfig>(ResourceDefine.PlayerCfg, id);
         mModelID = config?.modelId ?? id;
         DirtyData();
     }
@@ -140,7 +140,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
             effectList.Add(effect);
     }
 
-    private static MagicalConfig? GetItem(int id) => ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, id);
+    private MagicalConfig? GetItem(int id) => scene.GetRow<MagicalConfig>(ResourceDefine.MagicCfg, id);
 
     private void Change(ref int field, int value)
     {

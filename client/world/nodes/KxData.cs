@@ -1,5 +1,3 @@
-using Kestrun.Game;
-
 namespace Kestrun.Data;
 
 /// <summary>Hears that a node has changed.</summary>
@@ -36,7 +34,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     public KxData? parent { get; set; }
 
     /// <summary>The scene that the tree belongs to, given to its root by whoever makes it.</summary>
-    public SceneManager scene { get; set; } = null!;
+    public IDataScene scene { get; set; } = null!;
 
     public bool isCreate { get; private set; }
 

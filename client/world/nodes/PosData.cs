@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine;
 
 namespace Kestrun.Data;
 
@@ -21,9 +20,9 @@ public sealed class PosData() : VectorData(DataDefine.Pos)
     /// </summary>
     public List<long> GetAroundList(float radius)
     {
-        if (Time.ExactNow - mAsynTime > CALC_INTERVAL)
+        if (scene.now - mAsynTime > CALC_INTERVAL)
         {
-            mAsynTime = Time.ExactNow;
+            mAsynTime = scene.now;
             mAroundList.Clear();
             scene.CalcAroundList(this, radius);
         }

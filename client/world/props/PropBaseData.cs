@@ -39,9 +39,10 @@ public sealed class PropBaseData : KxData
     private long mLongValue;
     private bool mBoolValue;
 
-    public PropBaseData(string name) : base(name, true, true)
+    /// <param name="row">Null for one that the table of properties lacks.</param>
+    public PropBaseData(string name, PropsTypeConfig? row) : base(name, true, true)
     {
-        if (ConfigHelper.GetConfig<PropsTypeConfig>(ResourceDefine.PropsType, name) is not { } row)
+        if (row is null)
         {
             LogHelper.Error("prop must define in  prop_type.txt !!  prop = " + name);
             return;

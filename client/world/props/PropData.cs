@@ -46,7 +46,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
             return null;
         if (!mPropDic.TryGetValue(name, out PropBaseData? prop))
         {
-            mPropDic.Add(name, prop = new PropBaseData(name));
+            mPropDic.Add(name, prop = new PropBaseData(name, scene.GetRow<PropsTypeConfig>(ResourceDefine.PropsType, name)));
             AddData(prop);
         }
         return prop;

@@ -1,5 +1,4 @@
 using System.Globalization;
-using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -65,14 +64,14 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// <summary>Executes the effect again when its heartbeat is due.</summary>
     public void Loop()
     {
-        if (mIsStart && mConfig.heartbeat > 0 && Time.ExactNow - mLastTime > mConfig.heartbeat)
+        if (mIsStart && mConfig.heartbeat > 0 && mSelfData.scene.now - mLastTime > mConfig.heartbeat)
             Excute();
     }
 
     /// <summary>Makes up for what had to wait for fresh figures.</summary>
     public virtual void DelayExcute() { }
 
-    public virtual void Excute() => mLastTime = Time.ExactNow;
+    public virtual void Excute() => mLastTime = mSelfData.scene.now;
 
     public virtual void Destroy() { }
 

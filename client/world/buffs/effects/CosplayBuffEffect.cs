@@ -18,7 +18,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         // Also for a monster that there isn't, which leaves the fighter in the transformed state.
         mSelfData.buffData.SetCosPlay(true, buffId);
         int monsterId = ToInt(effectValue);
-        mMonsterConfig = ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, monsterId);
+        mMonsterConfig = mSelfData.scene.GetRow<MonsterConfig>(ResourceDefine.MonsterCfg, monsterId);
         if (mMonsterConfig is null)
         {
             LogHelper.Error($"BuffData:Cosplay() can't find monsterID = {monsterId} !!");

@@ -1,0 +1,17 @@
+using Engine;
+using Kestrun.Config;
+
+namespace Kestrun.Game;
+
+/// <content>What the entities' data need besides one another.</content>
+public sealed partial class SceneManager
+{
+    public double now => Time.ExactNow;
+    public KeyValueConfig? parameters => ConfigHelper.GetParamConfig();
+
+    public T? GetRow<T>(string table, long key) where T : KxConfig => ConfigHelper.GetConfig(table, key) as T;
+    public T? GetRow<T>(string table, string key) where T : KxConfig => ConfigHelper.GetConfig<T>(table, key);
+    public int Draw(int limit) => RandomHelper.RandomInt(limit);
+    public bool CanShowPlayerEffect() => GlobalContext.performManager.CanShowPlayerEffect();
+    public bool CanShowPet() => GlobalContext.performManager.CanShowPet();
+}
