@@ -169,7 +169,7 @@ public sealed class CairnJourney : GameJourney
     [InlineData(false)]
     public void A_blow_ends_his_ride_there_and_his_kestrel_helps_him(bool isOnline)
     {
-        const int PONY = 4;
+        const int PONY = 4, SHOWS_HIM = 102;
         GlobalConstant.IS_NETWORK = isOnline;
         Start();
         EnterFromLogin();
@@ -178,6 +178,8 @@ public sealed class CairnJourney : GameJourney
         else
             Hands.Run($"require('alone.wardrobe').putOn({PONY})");
         GoTo(-20.6f, -3.1f, HOLLOW);
+        // Nor does a skill lack what it brings along.
+        Assert.Contains(SHOWS_HIM, Data.featureData.GetFeatureList());
         Ride(true);
         // The key would lead him to the Old Cairn.
         Hands.Run("require('play.hero').use(1)");

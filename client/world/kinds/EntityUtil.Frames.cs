@@ -39,7 +39,7 @@ public static partial class EntityUtil
         return keys;
     }
 
-    /// <summary>What falls due in the same frame happens in this order.</summary>
+    /// <summary>What happens at the same time does so in this order.</summary>
     public static void CreateActionFrame(List<KeyData> keys, ActionConfig action)
     {
         AddKeyFrames(keys, KeyFrameType.CHECK_BOX, action.checkBox);

@@ -49,6 +49,22 @@ public sealed class ToldFightTests : FightTest
         Assert.Equal(State.STAND, mDancer.GetCurState());
     }
 
+    /// <summary>They let others' skills sound.</summary>
+    [Fact]
+    public void The_scripts_hear_of_each_skill_that_follows_another_at_once()
+    {
+        SkillHandler handler = FighterOf(mDancer).skillHandler;
+        int told = 0;
+        DataOf(mDancer).stateData.Bind(node => told += ((StateData)node).state == State.SKILL ? 1 : 0);
+        foreach (int skill in (int[])[101, 111])
+        {
+            handler.skillData = new() { skillID = skill, skillLvl = 1, step = 1, forward = Vector3.UnitZ };
+            handler.UseSkill();
+            Step(10);
+        }
+        Assert.Equal(2, told);
+    }
+
     /// <summary>Numbers and life come apart from it.</summary>
     [Fact]
     public void A_blow_makes_him_stagger_and_costs_no_life()
