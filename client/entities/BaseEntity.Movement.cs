@@ -81,6 +81,8 @@ public abstract partial class BaseEntity
         mMoveTween?.Destroy();
         SetParamValue(ParamConst.B_MOVE, false);
         mPassage = null;
+        // What leads it may lead it on the same way again.
+        mEntityData?.moveHandler.Forget();
     }
 
     public virtual bool CanMove(bool isForce) => isForce || !GetBoolValue(ParamConst.B_LOCK_MOVE);
@@ -154,11 +156,18 @@ public abstract partial class BaseEntity
             return;
         switch (order.moveType)
         {
-            case MoveType.POINT:
-                mMove?.MoveToPoint(order.targetPos, order.moveSpeed);
-                break;
             case MoveType.DIR when order.moveDir == Vector3.Zero:
                 StopMove();
+                break;
+            // Whoever leads it asks again until it can.
+            case MoveType.POINT or MoveType.DIR when !CanMove(true):
+                order.Forget();
+                break;
+            case MoveType.POINT when !order.isFaceOn:
+                mMove?.MoveToDir(order.targetPos - position, order.moveSpeed, order.targetPos);
+                break;
+            case MoveType.POINT:
+                mMove?.MoveToPoint(order.targetPos, order.moveSpeed);
                 break;
             case MoveType.DIR:
                 if (order.isFaceOn)

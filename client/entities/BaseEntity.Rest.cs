@@ -154,6 +154,13 @@ public abstract partial class BaseEntity
             case State.RIGIDITY or State.RigiditySlight when way.Length() > HALF_STEP:
                 WalkTo(rest);
                 return;
+            // The skill that leads him takes him no farther.
+            case State.SKILL when mMove is { } move && move.IsMove():
+                if (Vector3.Dot(way, forward) > 0)
+                    move.MoveToPoint(rest.Place, mEntityData.propertyData.GetFloatProp(PropDefine.speed, true));
+                else
+                    StopMove();
+                return;
             default:
                 ForgetOrder();
                 return;

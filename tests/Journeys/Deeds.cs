@@ -227,6 +227,10 @@ internal sealed class Deeds
 
     public IEnumerable<int> Hide(Friend friend) => Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30);
 
+    /// <summary>As a ram.</summary>
+    public IEnumerable<int> Charge(Friend friend) =>
+        One(Touch(friend, hero => hero.Buffs.Give(RAM, hero), 2 * SECOND), Press(friend, Key.D1, 4 * SECOND));
+
     public IEnumerable<int> Mount(Friend friend) =>
         One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));
 

@@ -85,6 +85,41 @@ public sealed class FriendsJourney : IDisposable
                 mWrong.Add($"She {what}. {difference}.");
     }
 
+    /// <summary>Not by leaps. A message may come late now and then, also that of her stop.</summary>
+    [Fact]
+    public void Who_charges_or_flies_is_seen_all_along_the_way()
+    {
+        const float TOO_FAR = 2.3f, STRIDE = 0.7f;
+        const int LATE = 3;
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);
+        mFriends.LetBeasts(areThere: false);
+        var deeds = new Deeds(mFriends);
+        Follow("charges", mMeadow, mMeadow + new Vector3(-3, 0, 6), 13, deeds.Charge(wren));
+        Follow("flies", new(9, 0, -1), new(7, 0, 1), 10, deeds.Troubles["flies by a kite"](wren));
+        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+
+        void Follow(string what, Vector3 start, Vector3 witness, float far, IEnumerable<int> deed)
+        {
+            mFriends.Put(anna, witness);
+            mFriends.Put(wren, start);
+            List<Vector3> own = [], seen = [];
+            mFriends.EachFrame = () =>
+            {
+                own.Add(wren.See(wren.Hero).Place);
+                seen.Add(anna.See(wren.Hero).Place);
+            };
+            deeds.Do(deed);
+            mFriends.EachFrame = null;
+            Compare(wren, anna, what);
+            if (Vector3.Distance(own[0], own[^1]) < far)
+                mWrong.Add($"She {what}, and comes only from {own[0]} to {own[^1]}.");
+            Vector3[] leaps = [.. seen.Skip(1).Where((place, i) => Vector3.Distance(place, seen[i]) > STRIDE)];
+            Vector3[] astray = [.. seen.Where(place => own.Min(other => Vector3.Distance(place, other)) > TOO_FAR)];
+            if (leaps.Length > LATE || astray.Length > 0)
+                mWrong.Add($"She {what}, and Anna sees her leap to {string.Join(", ", leaps)}, and astray at {string.Join(", ", astray)}.");
+        }
+    }
+
     /// <summary>The first time her figure for the horse has to be loaded.</summary>
     [Fact]
     public void Who_gets_on_behind_a_friend_and_off_again_is_seen_in_every_frame()

@@ -29,6 +29,8 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// <summary>Where he goes; zero when he stands.</summary>
     private Vector3 mCurFace;
     private Vector3 mPreSendFaceDir;
+    /// <summary>A skill led him a moment ago.</summary>
+    private bool mWasLed;
     private double mAsynTime;
     /// <summary>
     /// Where he was and looked when the server heard of him last, unless it can only guess; and where he does since when.
@@ -173,27 +175,37 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// <summary>Tells the server where he will be when it hears of him next. A stop is told once.</summary>
     private void TickSendMove(bool force)
     {
-        if (mHero is not { } hero || mHeroData is not { } data || data.IsSingleMode() ||
-            data.aoiSkillData.canMove == 0 && data.stateData.state != State.RUN)
+        if (mHero is not { } hero || mHeroData is not { } data || data.IsSingleMode())
+            return;
+        bool isLed = data.aoiSkillData.canMove != 0, isLetGo = mWasLed && !isLed;
+        // Others hear first of the skill, and then where it leads him.
+        if (isLed && !mWasLed)
+            mAsynTime = Time.RealNow;
+        mWasLed = isLed;
+        if (!isLed && !isLetGo && data.stateData.state != State.RUN)
             return;
         if (data.isDead && !data.IsSoulState())
         {
             mPreSendFaceDir = Vector3.Zero;
             return;
         }
-        bool isStanding = MathHelper.Vector3Equal(mCurFace, Vector3.Zero);
-        if (!force && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
+        // Who is let go may run on by himself.
+        bool isOwnWay = !isLetGo || hero.GetBoolValue(ParamConst.B_MOVE);
+        (Vector3 way, float speed) = isLed
+            ? (data.moveHandler.GetWay(hero.forward), data.moveHandler.moveSpeed)
+            : (isOwnWay ? mCurFace : Vector3.Zero, data.propertyData.GetFloatProp(PropDefine.speed, true));
+        bool isStanding = MathHelper.Vector3Equal(way, Vector3.Zero);
+        if (!force && !isLetGo && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
             isStanding && MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero))
             return;
-        float speed = data.propertyData.GetFloatProp(PropDefine.speed, true);
         Vector3 place = hero.position;
         if (isStanding)
             ProtoHelper.SendMoveData(place, place, speed, data.aoiSkillData.canMove, hero.forward);
         else
-            ProtoHelper.SendMoveData(place, NavMesh.Slide(place, place + mCurFace * (MOVE_SEND_INTERVAL * speed), NavMesh.ALL_AREAS),
+            ProtoHelper.SendMoveData(place, NavMesh.Slide(place, place + way * (MOVE_SEND_INTERVAL * speed), NavMesh.ALL_AREAS),
                 speed, data.aoiSkillData.canMove);
         mTold = (place, hero.forward);
-        mPreSendFaceDir = mCurFace;
+        mPreSendFaceDir = way;
         mAsynTime = Time.RealNow;
     }
 
@@ -232,6 +244,8 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (data is not AoiSkillData skill || mHeroData is not { isLocked: false } hero || hero.IsSingleMode())
             return;
         ProtoHelper.SendAttackData(skill);
+        if (skill.step == 1)
+            mAsynTime = 0;
         mUseSkill.TryAdd(skill.seed, skill.skillID);
         EntityUtil.LogSkill(" [ hero ] send skill ", skill);
     }

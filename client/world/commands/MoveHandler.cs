@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 
 namespace Kestrun.Data;
 
@@ -53,6 +54,17 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
         moveType = MoveType.DIR;
         moveDir = default;
         DirtyData();
+    }
+
+    /// <returns>A unit, or zero for who is to stand. On his way to a place he looks where he goes.</returns>
+    public Vector3 GetWay(Vector3 forward) => moveType == MoveType.DIR ? Vectors.Unit(moveDir) : forward;
+
+    /// <summary>The next order is one, also if it is the last one again.</summary>
+    public void Forget()
+    {
+        moveType = MoveType.DIR;
+        moveDir = default;
+        targetPos = new(float.NaN);
     }
 
     private void Go(float speed)

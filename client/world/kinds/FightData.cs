@@ -94,6 +94,7 @@ public class FightData(
     {
         var row = scene.GetRow<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
         ClearSpecialSkill();
+        moveHandler.Forget();
         specialSkillData = SkillFactory.CreateSkill(coreData, row);
         AddData(specialSkillData);
     }

@@ -10,6 +10,9 @@ public sealed partial class AoiMgr
     private const float STANDARD_SPEED = 5;
     private const float MAX_ALLOW_POSI_DIVIATION = 4;
 
+    /// <summary>Metres by which somebody whom a skill leads may be off. Put right in each piece of his way, he would stumble.</summary>
+    private const float MAX_SKILL_DEVIATION = 0.8f;
+
     /// <summary>Seconds by which the target of a walk lies ahead, until the next event is here.</summary>
     private const float AHEAD = 0.1f;
     /// <summary>Seconds of its way by which an entity can come too far: players tell of theirs 0.2 seconds before.</summary>
@@ -49,7 +52,8 @@ public sealed partial class AoiMgr
             SetSpeed(data, speed);
             return;
         }
-        entity.Hurry(IsBehind(entity.position, current, target) ? HASTE : 1);
+        float haste = IsBehind(entity.position, current, target) ? HASTE : 1;
+        entity.Hurry(haste);
         // Not every server tells where he looks then.
         if (forward is null && !isSkilling && MathHelper.Vector3EqualNoY(current, target))
         {
@@ -74,8 +78,9 @@ public sealed partial class AoiMgr
         SetSpeed(data, speed);
         if (isSkilling)
         {
-            entity.position = current;
-            data.moveHandler.SetTaget(target, speed);
+            if (Vector3.Distance(entity.position with { Y = current.Y }, current) > MAX_SKILL_DEVIATION)
+                entity.position = current;
+            data.moveHandler.SetTaget(target, speed * haste);
             return;
         }
         if (IsTooFar(entity.position, current, speed))

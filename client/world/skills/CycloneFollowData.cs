@@ -10,6 +10,8 @@ public class CycloneFollowData : SpecialSkillData
     protected readonly float mMoveSpeed = USUAL_SPEED;
     private FightData? mFightData;
 
+    public override float Speed => mMoveSpeed;
+
     /// <param name="configData">The speed, or 0 for the user's own.</param>
     public CycloneFollowData(BaseCoreData coreData, JToken? configData) : base(coreData, configData)
     {
@@ -23,10 +25,7 @@ public class CycloneFollowData : SpecialSkillData
     {
         base.OnCreate();
         mFightData = FindWalker();
-        if (mFightData is null)
-            return;
-        mFightData.aoiSkillData.canMove = 1;
-        mFightData.clickData.Bind(OnClick);
+        mFightData?.clickData.Bind(OnClick);
     }
 
     public override void Destroy()
@@ -38,7 +37,7 @@ public class CycloneFollowData : SpecialSkillData
         mFightData.clickData.UnBind(OnClick);
     }
 
-    protected virtual FightData? FindWalker() => parent as FightData;
+    protected override FightData? FindWalker() => parent as FightData;
 
     /// <summary>A walk that was stopped is no tap.</summary>
     private void OnClick(KxData data)

@@ -21,6 +21,8 @@ public class ForwardControlData : SpecialSkillData
         RegTrigger(SkillTriggerType.OnSkillEnd, OnSkillOver);
     }
 
+    public override float Speed => mSpeed;
+
     /// <summary>Seconds since the last loop; before the first one, those of the frame.</summary>
     public float deltaTime => mLastLoopTime == 0 ? Time.Delta : (float)(Time.ExactNow - mLastLoopTime);
 
@@ -34,6 +36,8 @@ public class ForwardControlData : SpecialSkillData
         hero.moveHandler.SetDir(mCoreData.forward, mSpeed);
         mLastLoopTime = Time.ExactNow;
     }
+
+    protected override FightData? FindWalker() => parent as HeroData;
 
     private void Turn(HeroData hero, Vector3 direction)
     {

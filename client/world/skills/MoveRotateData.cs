@@ -6,19 +6,35 @@ namespace Kestrun.Data;
 /// <param name="configData">The speed.</param>
 public sealed class MoveRotateData(BaseCoreData coreData, JToken? configData) : SpecialSkillData(coreData, configData)
 {
+    public override float Speed => GetNumber(0);
+
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        LookAhead(false);
+    }
+
     public override void Loop()
     {
         base.Loop();
-        if (parent is not HeroData hero)
-            return;
-        hero.moveHandler.isFaceOn = false;
-        hero.moveHandler.SetDir(hero.stickDirection, GetNumber(0));
+        if (parent is HeroData hero)
+            hero.moveHandler.SetDir(hero.stickDirection, Speed);
     }
 
     public override void Destroy()
     {
         if (parent is HeroData hero)
-            hero.moveHandler.isFaceOn = true;
+            hero.moveHandler.SetDir(default, Speed);
+        LookAhead(true);
         base.Destroy();
+    }
+
+    protected override FightData? FindWalker() => parent as HeroData;
+
+    /// <summary>Others too look where they did, while the server has them go.</summary>
+    private void LookAhead(bool isOn)
+    {
+        if (parent is FightData fighter)
+            fighter.moveHandler.isFaceOn = isOn;
     }
 }

@@ -84,6 +84,9 @@ internal class Hero : Fighter
 
     public override float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
 
+    /// <summary>Metres a second at which a skill leads him now; 0 while he goes by himself.</summary>
+    public float SkillSpeed => Buffs.IsStill ? 0 : Skills.SpeedAt(World.Schedule.Now);
+
     public override bool IsTarget => base.IsTarget && !Defeat.IsShade;
     public override Vector3 Seen => Defeat.Body ?? base.Seen;
     public override bool IsWatched => !Defeat.IsShade;
@@ -214,6 +217,7 @@ internal class Hero : Fighter
             return;
         Saddle.GetOff();
         LoseGround(way.duration + GETS_UP);
+        Standing.Fly(way.duration);
         Position = mThrows
             .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
             .Select(flight => Place!.Ground.Reach(Position, Position + flight))

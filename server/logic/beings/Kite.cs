@@ -43,8 +43,11 @@ internal sealed class Kite : Being
     {
         hero.Pastime.End();
         hero.Saddle.GetOff();
-        Vector3 end = MathHelper.ToVector3(Tables.Find<JumpPathConfig>(ResourceDefine.JumpPathCfg, way)!.paths[^1].downPos);
-        hero.Position = Place!.Ground.FindNearest(end);
+        List<JumpPathInfoConfig> parts = Tables.Find<JumpPathConfig>(ResourceDefine.JumpPathCfg, way)!.paths;
+        Vector3 end = Place!.Ground.FindNearest(MathHelper.ToVector3(parts[^1].downPos));
+        hero.Face(end);
+        hero.Position = end;
+        hero.Standing.Fly(parts.Sum(part => part.continueTime));
         Place.TellOthers(hero, AOIType.EntityInfoChanged, record =>
         {
             SpObject attributes = ProtoHelper.GetObj();

@@ -15,6 +15,10 @@ internal sealed class Standing(Fighter fighter)
     private Vector3 mForward;
     /// <summary>When he will have rested for a moment; null once that is told.</summary>
     private double? mDue;
+    private double mLanding;
+
+    /// <summary>He flies, and others know where to. It takes him so many seconds.</summary>
+    public void Fly(float seconds) => mLanding = fighter.World.Schedule.Now + seconds;
 
     public void Step()
     {
@@ -22,7 +26,7 @@ internal sealed class Standing(Fighter fighter)
         if (fighter.Position != mPlace || fighter.Forward != mForward)
         {
             (mPlace, mForward) = (fighter.Position, fighter.Forward);
-            mDue = now + MOMENT;
+            mDue = Math.Max(now, mLanding) + MOMENT;
         }
         // Who has just set out hasn't gone a step yet, and would be held back by it on the others' screens.
         else if (now >= mDue && fighter is { Speed: > 0, Aim: null })

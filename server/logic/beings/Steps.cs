@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Judges where a player says that his hero is: he must be able to have come there by now, on his own feet. Messages come
-/// unevenly, so he may save up some of his way.
+/// Judges where a player says that his hero is: he must be able to have come there by now, on his own feet or by a skill that leads
+/// him. Messages come unevenly, so he may save up some of his way.
 /// </summary>
 internal sealed class Steps(Hero hero)
 {
@@ -22,10 +22,12 @@ internal sealed class Steps(Hero hero)
     private readonly Allowance mWay = new(MOST_SAVED);
     private double mRolled = double.NegativeInfinity;
 
+    private float Pace => Math.Max(hero.Speed, hero.SkillSpeed) * HASTE;
+
     /// <summary>Brings him there, unless that can't be true.</summary>
     public bool TryGo(Vector3 place)
     {
-        float most = mWay.At(hero.World.Schedule.Now, hero.Speed * HASTE);
+        float most = mWay.At(hero.World.Schedule.Now, Pace);
         if (hero.Place is not { } where || hero.IsDead || hero.DistanceTo(place) > most)
             return false;
         // The client's ground is the same, so its heights say nothing new.
@@ -40,7 +42,7 @@ internal sealed class Steps(Hero hero)
     }
 
     /// <summary>He has been put elsewhere. What his client said before it heard of that isn't to lead him back.</summary>
-    public void BeginAnew() => mWay.Take(mWay.At(hero.World.Schedule.Now, hero.Speed * HASTE));
+    public void BeginAnew() => mWay.Take(mWay.At(hero.World.Schedule.Now, Pace));
 
     /// <summary>One roll after the other, faster than anybody walks, and no faster still.</summary>
     public bool TryRoll()

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrun.Config;
+using Kestrun.Data;
 
 namespace Kestrun.Server;
 
@@ -24,6 +25,8 @@ internal sealed class Skill
             throw new InvalidDataException($"there is no skill {id}");
         mMotion = Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(mRow.actionName ?? "") ??
             throw new InvalidDataException($"model {model} has no motion for skill {id}");
+        Speed = SkillFactory.CreateSkill(new(), mRow)?.Speed ?? 0;
+        Shots = [.. Bullets.SelectMany(shot => FindShots(shot.bulletId))];
         Length = new[] { LastOf(mMotion.checkBox), LastOf(mMotion.hitBox), LastOf(mMotion.bullet) }.Max();
     }
 
@@ -40,9 +43,13 @@ internal sealed class Skill
     public IEnumerable<int> Features => Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
         .FirstOrDefault(row => row.exprId == Id && row.level == 1)?.addFeature ?? [];
     public int MostTargets => mRow.targetQuantity;
+    /// <summary>Metres a second at which it leads its user; 0 where it leaves him his own speed.</summary>
+    public float Speed { get; }
     /// <summary>Seconds to its last blow.</summary>
     public float Length { get; }
     public BulletStruct[] Bullets => mMotion.bullet ?? [];
+    /// <summary>Those bullets, and what comes in the place of each where it hits somebody or ends.</summary>
+    public int[] Shots { get; }
 
     /// <summary>The moments at which its motion, or one of its bullets, looks for somebody to strike.</summary>
     /// <param name="bullet">0 for the motion.</param>
@@ -92,6 +99,15 @@ internal sealed class Skill
     {
         Vector3 way = place - start;
         return (way.X * ahead.Z - way.Z * ahead.X, way.X * ahead.X + way.Z * ahead.Z);
+    }
+
+    private static List<int> FindShots(int first)
+    {
+        List<int> all = [first];
+        for (int i = 0; i < all.Count; i++)
+            if (FindBullet(all[i]) is { } row)
+                all.AddRange(((int[])[row.hitTargetBulletId, row.durationEndBulletId]).Where(next => next > 0 && !all.Contains(next)));
+        return all;
     }
 
     private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);

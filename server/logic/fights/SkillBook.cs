@@ -15,7 +15,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>Metres by which a target may be farther away than a skill reaches: both move.</summary>
     private const float SLACK = 2;
     /// <summary>No skill finds more at once.</summary>
-    private const int MOST_FOUND = 30;
+    public const int MOST_FOUND = 30;
 
     private readonly Dictionary<int, Skill> mSkills =
         ids.SelectMany(FindChain).Distinct().ToDictionary(id => id, id => new Skill(id, model));
@@ -26,6 +26,9 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     private double mDone;
 
     public IEnumerable<Skill> All => mSkills.Values;
+
+    /// <summary>Metres a second at which the skill in use leads him; 0 where he goes by himself.</summary>
+    public float SpeedAt(double now) => mStrikers.Find(striker => striker.Bullet == 0 && !striker.IsOver(now))?.Skill.Speed ?? 0;
 
     /// <param name="gained">Seconds by which cooldowns have run faster so far.</param>
     /// <returns>Null if he can't use the skill now.</returns>
@@ -39,7 +42,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         mRested[skill] = Math.Max(now + gained, mRested.GetValueOrDefault(skill)) + skill.Rest;
         // Whatever he has done before ends with this, but not what flies already.
         mStrikers.RemoveAll(striker => striker.Bullet == 0 || striker.IsOver(now));
-        foreach (int bullet in (int[])[0, .. skill.Bullets.Select(shot => shot.bulletId)])
+        foreach (int bullet in (int[])[0, .. skill.Shots])
             mStrikers.Add(new(skill, bullet, now));
         return skill;
     }

@@ -38,7 +38,7 @@ internal static class FightRequests
             hero.Saddle.GetOff();
             hero.Features.UseSkill(skill);
             hero.Pastime.End();
-            Blows.Show(hero, skill, targets.Where(target => hero.Place!.Find(target) is Fighter).Take(1));
+            Blows.Show(hero, skill, targets.Take(SkillBook.MOST_FOUND).Where(target => hero.Place!.Find(target) is Fighter));
         }
         if (hero.Skills.Judge(hero, id, step, bullet, targets) is { } blow)
         {

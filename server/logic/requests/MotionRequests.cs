@@ -23,11 +23,13 @@ internal static class MotionRequests
     private static int Move(Hero hero, SpObject args, SpObject reply)
     {
         Vector3 target = args.Need("tarpos").ReadVector();
+        bool isSkilling = args.Need("skilling").AsInt() != 0;
         bool isThere = TryGo(hero, args.Need("curpos").ReadVector());
+        float speed = isSkilling && hero.SkillSpeed > 0 ? hero.SkillSpeed : hero.Speed;
         // Others see him go no farther and no faster than he can.
-        if (!isThere || hero.DistanceTo(target) > hero.Speed)
+        if (!isThere || hero.DistanceTo(target) > speed)
             target = hero.Position;
-        target.Y = Math.Clamp(target.Y, hero.Position.Y - hero.Speed, hero.Position.Y + hero.Speed);
+        target.Y = Math.Clamp(target.Y, hero.Position.Y - speed, hero.Position.Y + speed);
         // Who has just sat down behind somebody may not know it yet.
         if (args["isOnFoot"]?.AsBoolean() == true && !hero.Saddle.IsGuest)
             hero.Saddle.GetOff();
@@ -39,7 +41,7 @@ internal static class MotionRequests
         }
         else if (args["forward"] is { } forward)
             hero.Face(hero.Position + forward.ReadVector());
-        hero.TellWay(target, hero.Speed, isGoing ? null : hero.Forward, args.Need("skilling").AsInt() != 0);
+        hero.TellWay(target, speed, isGoing ? null : hero.Forward, isSkilling);
         return 0;
     }
 

@@ -37,6 +37,45 @@ public sealed class HeroTests : FightTest
         Assert.Equal(place, Hero.position);
     }
 
+    /// <summary>What he did a moment ago he can do again: hold the stick that way, or run on without it.</summary>
+    [Theory]
+    [InlineData("MoveRotate", true)]
+    [InlineData("ControlByStick", true)]
+    [InlineData("ForwardControl", false)]
+    public void A_skill_leads_him_on_after_each_stop_but_not_while_he_is_rooted_to_the_spot(string kind, bool isByStick)
+    {
+        const int ROOTED = 18, TURN = 102;
+        ExpreSkillConfig skill = SkillRow(TURN);
+        (skill.specialSkillClass, skill.specialSkillData, skill.skillCD) = (kind, "[4, 90]", 0);
+        skill.canRunPoint = -1;
+        for (int use = 0; use < 2; use++)
+        {
+            Begin(Hero, TURN);
+            for (int push = 0; push < 2; push++)
+            {
+                Scene.JoystickControl(Vector3.UnitX);
+                Assert.True(Walk() > 0.2f, $"use {use}, push {push}");
+                Scene.JoystickControl(Vector3.Zero);
+                Assert.Equal(isByStick, Walk() < 0.15f);
+            }
+            Scene.JoystickControl(Vector3.UnitX);
+            Data.moveHandler.StopMove();
+            Data.buffData.AddState(ROOTED);
+            Assert.InRange(Walk(), 0, 0.15f);
+            Data.buffData.RemoveState(ROOTED);
+            Assert.True(Walk() > 0.2f, $"use {use}, free again");
+            Scene.JoystickControl(Vector3.Zero);
+            Until(() => Hero.IsStateOn(State.STAND));
+        }
+
+        float Walk()
+        {
+            Vector3 start = Hero.position;
+            Step(4, 0.03f);
+            return Vector3.Distance(start, Hero.position);
+        }
+    }
+
     [Fact]
     public void The_hero_walks_to_a_place_and_its_mark_goes_when_he_is_there()
     {

@@ -80,6 +80,22 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Equal(LIFE, LifeOf(ram));
     }
 
+    /// <summary>Nobody holds the stick.</summary>
+    [Fact]
+    public void It_hears_where_a_skill_leads_him_and_where_it_lets_him_go()
+    {
+        ExpreSkillConfig charge = SkillRow(REAPING_TURN);
+        (charge.specialSkillClass, charge.specialSkillData) = ("ForwardControl", "[6.5, 100]");
+        Begin(Hero, REAPING_TURN);
+        Until(() => Hero.IsStateOn(State.STAND));
+        Step();
+        List<SpObject> ways = HearAll("move");
+        Assert.InRange(ways.Count, 4, 12);
+        Assert.All(ways.SkipLast(1), way => Assert.Equal((650L, 1), (way["speed"]!.AsLong(), way["skilling"]!.AsInt())));
+        Assert.True(IsStop(ways[^1]));
+        Assert.Equal(Hero.position.Z, ProtoHelper.ToVector3(ways[^1]["curpos"]!).Z, 0.02f);
+    }
+
     /// <summary>It would have rested for four.</summary>
     [Fact]
     public void A_skill_that_it_refuses_breaks_off_and_rests_for_a_second()

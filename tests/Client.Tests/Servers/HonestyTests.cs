@@ -101,6 +101,39 @@ public sealed class HonestyTests : ValleyTest
         Assert.InRange(wren.Hero.DistanceTo(start), 20, 10 * 4.5f * 1.2f + 6);
     }
 
+    /// <summary>A ram runs more slowly than that. Before it begins and after it has ended he has only his own feet.</summary>
+    [Fact]
+    public void A_skill_that_leads_him_brings_its_own_speed_along()
+    {
+        const int RAMS_COAT = 103, CHARGE = 311;
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Hero hero = wren.Hero!;
+        hero.Buffs.Give(RAMS_COAT, hero);
+        Pass(0.2);
+        Assert.False(Run());
+        Pass(3);
+        Assert.Equal(0, Use(wren, CHARGE, 1));
+        Assert.True(Run());
+        SpObject seen = anna.All("EntityMove").Last(told => told["eid"]!.AsLong() == hero.Id);
+        Assert.Equal((650, 1), (seen["speed"]!.AsLong(), seen["isSkilling"]!.AsInt()));
+        Pass(3);
+        Assert.False(Run());
+
+        // For three seconds.
+        bool Run()
+        {
+            int before = wren.All("PositionRevise").Count();
+            for (int i = 1; i <= 15; i++)
+            {
+                Pass(0.2);
+                Vector3 place = hero.Position + new Vector3(0, 0, -1.3f);
+                Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(place)),
+                    ("tarpos", ProtoHelper.Vector3ToSpObj(place + new Vector3(0, 0, -1.3f))), ("speed", 650L), ("skilling", 1));
+            }
+            return wren.All("PositionRevise").Count() == before;
+        }
+    }
+
     /// <summary>His calling has only the first one.</summary>
     [Fact]
     public void The_second_blow_of_a_chain_counts_too()
