@@ -158,7 +158,6 @@ public abstract partial class FightEntity
         for (int i = 0; i < targets.Count; i++)
             if (scene.GetEntityData(targets[i]) is FightData target)
                 Strike(attacker, target, fighter);
-        targets.Clear();
     }
 
     private void Strike(FightData attacker, FightData target, FightData fighter)

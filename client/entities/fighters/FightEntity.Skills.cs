@@ -19,6 +19,9 @@ public abstract partial class FightEntity
     /// <summary>In place of a fraction of the motion: that never happens.</summary>
     private const float NEVER = -1;
 
+    /// <summary>When the motion of the skill in use began.</summary>
+    private double mSkillStart;
+
     /// <param name="targetId">-1 for none.</param>
     /// <param name="isAutoNext">The next one of its chain follows by itself.</param>
     public bool UseSkill(int skillId, int level, long targetId, bool isAutoNext)
@@ -35,14 +38,17 @@ public abstract partial class FightEntity
         {
             if (mAttack.IsSkillAtCD(skillId) || mAttack.IsSkillAtCD(replacement))
                 return false;
-            fighter.gestData.AddCDSkill(gesture.id, skillId);
+            fighter.gestData.AddCDSkill(replacement, skillId);
             skillId = replacement;
         }
 
         mNeerTargetID = targetId;
         mAutoNextSkill = isAutoNext;
         if (!UseSkill(skillId, false))
+        {
+            fighter.gestData.GetCDSkill(skillId);
             return false;
+        }
         ForgetRest();
         AoiSkillData record = fighter.aoiSkillData;
         record.skillID = skillId;
@@ -111,11 +117,13 @@ public abstract partial class FightEntity
         if (skill.id > 0)
             fighter.CreateSpecialSkill(skill.id);
         mAttack.SetSkillStart(skill.id);
-        int resting = fighter.gestData.GetCDSkill(fighter.aoiSkillData.skillID);
+        int resting = fighter.gestData.GetCDSkill(skill.id);
         if (resting > 0)
             mAttack.SetSkillCD(resting, 0);
         if (fighter.IsSingleMode())
         {
+            // Whom the last one found.
+            fighter.aoiSkillData.targetList?.Clear();
             fighter.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, fighter, null);
             fighter.featureData.Trigger(FeaTriggerType.USE_SKILL, fighter, null);
         }
@@ -133,6 +141,7 @@ public abstract partial class FightEntity
             StopAttack();
             return;
         }
+        mSkillStart = Time.ExactNow;
         AddPoint(KeyFrameType.RECORD_NEXT, skill.recordPoint);
         AddPoint(KeyFrameType.HITBACK, skill.hitBackPoint);
         AddPoint(KeyFrameType.TRIGGER_ACTION, skill.canRunPoint);
@@ -231,7 +240,9 @@ public abstract partial class FightEntity
             record.skillType = GetSkillType(gesture);
         }
 
-        bool isAnother = mSkillConfig?.id != skill.id;
+        bool isAnother = mSkillConfig?.id != skill.id || record.step <= 1 && IsHalfOver;
+        if (isAnother)
+            mNeerTargetID = NOBODY;
         if (mNeerTargetID == NOBODY && record.targetList is [var first, ..])
             mNeerTargetID = first;
         if (mActionListConfig is { } actions)
@@ -243,6 +254,9 @@ public abstract partial class FightEntity
         ForgetRest();
         UseSkill(skill.id, true);
     }
+
+    /// <summary>The same skill again is another use of it then: whoever is only shown may be a little behind.</summary>
+    private bool IsHalfOver => Time.ExactNow - mSkillStart > mAnimation.length / 2;
 
     /// <summary>Whom the skill hit is part of what came.</summary>
     /// <param name="step">From 1; 0 for none.</param>

@@ -8,7 +8,16 @@ namespace Kestrun.Entity;
 /// <summary>A bullet of the player's own hero. It finds its targets here, also where the server decides what they suffer.</summary>
 public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
 {
+    /// <summary>Its last box has found somebody whom its next blow strikes, though the server says how hard.</summary>
+    private bool mHasMet;
+
     private bool isLocal => !mIsNetwork || scene.oldAsynMode;
+
+    public override void Uninit()
+    {
+        base.Uninit();
+        mHasMet = false;
+    }
 
     protected override void OnMotionKey(long type, int index)
     {
@@ -21,8 +30,12 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
                     PlayAudio(sound.audioId);
                 break;
             case KeyFrameType.HIT_BOX:
-                if (isLocal && GetEntry(bullet.hitBox, index) is { } hitBox)
+                if (GetEntry(bullet.hitBox, index) is not { } hitBox)
+                    break;
+                if (isLocal)
                     ActiveAttackBox(hitBox);
+                else if (mHasMet)
+                    OnAttack(hitBox);
                 break;
             case KeyFrameType.CHECK_BOX:
                 if (GetEntry(bullet.checkBox, index) is { } box)
@@ -43,6 +56,7 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
             return;
         AoiSkillData record = FindTargets(box);
         record.step = step + 1;
+        mHasMet = box.hurtRate != 0 && record.targetList?.Exists(target => IsStruck(owner, target)) == true;
         if (mIsNetwork && record.targetList is { Count: > 0 })
         {
             // The server may refuse it, and then tells only the seed.
@@ -53,4 +67,7 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
         if (isLocal)
             base.OnCheckBox(box, step);
     }
+
+    private bool IsStruck(FightData owner, long target) => scene.GetEntityData(target) is FightData found && owner.IsEnemy(found) &&
+        !found.buffData.IsHaveEffect(BuffEffectType.Invincible);
 }

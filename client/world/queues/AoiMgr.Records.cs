@@ -164,6 +164,8 @@ public sealed partial class AoiMgr
         skill.pos = place;
         skill.forward = forward;
         skill.step = 1;
+        // A leading 0 says that he has chosen nobody.
+        skill.targetList = [.. targets.Where(target => target > 0)];
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
             hero.SetFightTarget(targets[0] <= 0 && targets.Length > 1 ? targets[1] : targets[0]);
         if (GlobalConstant.IS_DEBUG_FIGHT)

@@ -28,18 +28,18 @@ public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
 
     public void RemoveSkill(int gestSkillId)
     {
-        mSKillChange.Remove(gestSkillId);
-        mCdSkill.Remove(gestSkillId);
+        if (mSKillChange.Remove(gestSkillId, out int standIn))
+            mCdSkill.Remove(standIn);
     }
 
     /// <returns>What comes in place of the skill, or -1.</returns>
     public int GetSkill(int gestSkillId) => mSKillChange.GetValueOrDefault(gestSkillId, NONE);
 
-    /// <summary>Remembers whose cooldown begins when the skill is used.</summary>
-    public void AddCDSkill(int gestSkillId, int skillId) => mCdSkill[gestSkillId] = skillId;
+    /// <summary>Remembers who rests too when a skill begins that stands in for him.</summary>
+    public void AddCDSkill(int standIn, int skillId) => mCdSkill[standIn] = skillId;
 
     /// <returns>That skill, once; -1 for none.</returns>
-    public int GetCDSkill(int gestSkillId) => mCdSkill.Remove(gestSkillId, out int skillId) ? skillId : NONE;
+    public int GetCDSkill(int standIn) => mCdSkill.Remove(standIn, out int skillId) ? skillId : NONE;
 
     private static void Add(Dictionary<int, float> powers, int key, float power) =>
         powers[key] = powers.GetValueOrDefault(key) + power;

@@ -84,12 +84,19 @@ public sealed class BulletTests : EntityTest
         Assert.Equal(1, blows);
     }
 
-    /// <summary>The hero's own are told the server by their seeds; those of others are only something to look at.</summary>
+    /// <summary>
+    /// The hero's own are told the server by their seeds, and end in whom they meet; those of others are only something to look at.
+    /// </summary>
     [Theory]
     [InlineData(EntityType.HeroBullet, ARROW)]
     [InlineData(EntityType.Bullet, -1)]
     public void Where_the_server_decides_it_strikes_nobody_here(int type, int told)
     {
+        Row(ARROW).hitTargetBulletId = RUNE_ARROW;
+        int next = 0;
+        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+            next += Scene.GetEntityData(id)!.coreData.configID == RUNE_ARROW ? 1 : 0);
+        float farthest = 0;
         BulletCoreData core = NewBullet(ARROW, type, HERO, QUICK_SHOT);
         core.id = 77;
         DataOf(mRam).SetMode(EntityMode.MULT);
@@ -99,9 +106,12 @@ public sealed class BulletTests : EntityTest
         {
             if (Scene.GetEntityData(77) is FightData { aoiSkillData: { targetList.Count: > 0 } record })
                 seed = record.seed;
+            if (Scene.IsEntityExist(77))
+                farthest = Math.Max(farthest, arrow.position.Z);
             return !Scene.IsEntityExist(77);
         });
         Assert.Equal((1000, told), (Life, EntityUtil.GetBullet(seed)));
+        Assert.Equal(type == EntityType.HeroBullet ? (true, 1) : (false, 0), (farthest < 7.5f, next));
     }
 
     [Fact]

@@ -315,6 +315,40 @@ public sealed class FightTests : FightTest
         Begin(mDancer, REAPING_TURN);
     }
 
+    /// <summary>Also when the one in its place is another of her own.</summary>
+    [Fact]
+    public void A_skill_rests_too_when_another_was_used_in_its_place()
+    {
+        const int DIVE = 103;
+        GestSkillData skills = FighterOf(mDancer).gestData;
+        skills.ChangeSkill(REAPING_TURN, DIVE);
+        Begin(mDancer, REAPING_TURN);
+        Assert.Equal(DIVE, FighterOf(mDancer).aoiSkillData.skillID);
+        skills.RemoveSkill(REAPING_TURN);
+        Watch(mRam, 2);
+        Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
+        Assert.False(mDancer.UseSkill(DIVE, 1, -1, false));
+        Watch(mRam, 4.5);
+        Begin(mDancer, REAPING_TURN);
+    }
+
+    [Fact]
+    public void What_helps_goes_to_the_friend_who_needs_it_most()
+    {
+        PlayerEntity friend = EnterPlayer(ARCHER, new(1, 0, 1));
+        foreach (PlayerEntity player in (PlayerEntity[])[mDancer, friend])
+            DataOf(player).coreProp.SetProp(PropDefine.teamId, 1L);
+        DataOf(friend).coreProp.SetProp(PropDefine.hp, 10L);
+        SkillRow(LUNGE).selectType = SelectType.SELF_TEAM;
+        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!.GetActionCfg("attack")!.bullet =
+            [new() { time = 0.6f, bulletId = 202, findWeekBuddy = true }];
+        Vector3? start = null;
+        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => start = Scene.GetEntityData(id)!.coreData.position);
+        Begin(mDancer, LUNGE);
+        Until(() => start is not null, "the bullet");
+        Assert.Equal(friend.position, start);
+    }
+
     private static void Chain()
     {
         ExpreSkillConfig lunge = SkillRow(LUNGE);

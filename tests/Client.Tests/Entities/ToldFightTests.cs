@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -63,6 +64,41 @@ public sealed class ToldFightTests : FightTest
             Step(10);
         }
         Assert.Equal(2, told);
+    }
+
+    /// <summary>Whoever tells of it shoots again as soon as he can, and messages come unevenly.</summary>
+    [Fact]
+    public void Each_of_several_quick_shots_is_seen()
+    {
+        const int QUICK_SHOT = 201;
+        int arrows = 0;
+        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+            arrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
+        PlayerEntity archer = EnterPlayer(ARCHER, new(3, 0, 0), id: 9);
+        SkillHandler handler = FighterOf(archer).skillHandler;
+        handler.skillData = new() { skillID = QUICK_SHOT, skillLvl = 1, step = 1, pos = archer.position, forward = Vector3.UnitX };
+        for (int shot = 0; shot < 5; shot++)
+        {
+            handler.UseSkill();
+            Pass(0.7);
+        }
+        Pass(0.5);
+        Assert.Equal(5, arrows);
+    }
+
+    [Fact]
+    public void Who_goes_aside_in_a_skill_without_turning_there_is_seen_so()
+    {
+        ExpreSkillConfig row = SkillRow(102);
+        (row.specialSkillClass, row.specialSkillData) = ("MoveRotate", "[3]");
+        FightData data = FighterOf(mDancer);
+        data.skillHandler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = Vector3.UnitZ };
+        data.skillHandler.UseSkill();
+        Until(() => mDancer.IsStateOn(State.SKILL));
+        data.moveHandler.SetTaget(new(2, 0, 0), 3);
+        Step(10);
+        Assert.InRange(mDancer.position.X, 0.5f, 1.1f);
+        Assert.Equal(1, mDancer.forward.Z, 0.01f);
     }
 
     /// <summary>Numbers and life come apart from it.</summary>

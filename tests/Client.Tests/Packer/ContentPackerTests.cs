@@ -248,8 +248,19 @@ public sealed class ContentPackerTests : WorldTest
         Put("scripts/texts/cn.lua", """return { skills = { [8] = { "箭雨", "许多箭。" } } }""");
         Assert.Empty(Pack().Problems);
         string levels = Path.Combine(Folder, "tables/initiative_skill_level.json");
-        Assert.Equal([7, 8], TableCompiler.Decode(levels, TableCompiler.Compile(levels)).Values
-            .Cast<InitiativeSkillLevelConfig>().Where(row => row.level == 1).Select(row => row.exprId).Order());
+        IEnumerable<int> ReadLevels() => TableCompiler.Decode(levels, TableCompiler.Compile(levels)).Values
+            .Cast<InitiativeSkillLevelConfig>().Where(row => row.level == 1).Select(row => row.exprId).Order();
+        Assert.Equal([7, 8], ReadLevels());
+
+        // One that somebody has by himself can also come in another's place.
+        Put("tables/buff_effect.json", """
+            { "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 13, "effectValue1": "7", "effectValue2": "8" } ] }
+            """);
+        Assert.Equal([7], ReadLevels());
+        Put("tables/player.json", """{ "1": { "normalSkillId": 7, "keyboardSkillIds": [8] } }""");
+        Assert.Equal([7, 8], ReadLevels());
+        File.Delete(Path.Combine(Folder, "tables/buff_effect.json"));
+        File.Delete(Path.Combine(Folder, "tables/player.json"));
 
         Put("tables/expression_skill.json", """
             { "8": { "id": 8, "icon": "voley", "actionName": "run", "triggerDistance": [0, 2] } }

@@ -330,6 +330,7 @@ public sealed class AoiTests : EventTest
         UseSkill(301, 5);
         hero.SetFollowAttack(ID);
         UseSkill(302, 0, 6);
+        Assert.Equal([6], fighter.skillHandler.skillData!.targetList);
         Scene.oldAsynMode = true;
         UseSkill(303, 7);
 
