@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Numerics;
 using System.Reflection;
 using System.Runtime.Loader;
@@ -11,12 +12,16 @@ namespace Kestrun.Journeys;
 /// </summary>
 internal sealed class Friend : IDisposable
 {
+    /// <summary>Those that nobody uses just now. What is compiled in them serves the next friend.</summary>
+    private static readonly ConcurrentBag<OwnWorld> mFree = [];
+
+    private readonly OwnWorld mWorld = mFree.TryTake(out OwnWorld? free) ? free : new OwnWorld();
     private readonly object mSeat;
 
     public Friend(string name, string package, string data, string web)
     {
         Name = name;
-        Type seat = new OwnWorld().LoadFromAssemblyName(typeof(Seat).Assembly.GetName()).GetType(typeof(Seat).FullName!)!;
+        Type seat = mWorld.LoadFromAssemblyName(typeof(Seat).Assembly.GetName()).GetType(typeof(Seat).FullName!)!;
         mSeat = Activator.CreateInstance(seat, package, data, web)!;
     }
 
@@ -28,7 +33,12 @@ internal sealed class Friend : IDisposable
     public bool IsThere => Tell<bool>("get_IsThere");
     public int Answered => Tell<int>("get_Answered");
 
-    public void Dispose() => ((IDisposable)mSeat).Dispose();
+    public void Dispose()
+    {
+        ((IDisposable)mSeat).Dispose();
+        mFree.Add(mWorld);
+    }
+
     public void Step(float seconds) => Tell(nameof(Seat.Step), seconds);
     public void LogIn(int loginPort, int logicPort, int calling) => Tell(nameof(Seat.LogIn), loginPort, logicPort, Name, calling);
     public void Enter() => Tell(nameof(Seat.Enter));

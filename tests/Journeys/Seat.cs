@@ -4,6 +4,7 @@ using Kestrun.Data;
 using Kestrun.Desktop;
 using Kestrun.Entity;
 using Kestrun.Game;
+using Kestrun.Tests;
 
 namespace Kestrun.Journeys;
 
@@ -23,6 +24,7 @@ public sealed class Seat : IDisposable
     /// <param name="web">The address of the web server.</param>
     public Seat(string package, string data, string web)
     {
+        Statics.Reset();
         GlobalContext.webServer = web;
         mHost = new Host(new HostOptions { PackagePath = package, DataPath = data });
         // What else the client has to say would hide the errors.
@@ -60,7 +62,14 @@ public sealed class Seat : IDisposable
     /// <summary>How many of its questions the server has answered.</summary>
     public int Answered => mAnswered;
 
-    public void Dispose() => mHost.Dispose();
+    /// <summary>Somebody else can take the seat afterwards.</summary>
+    public void Dispose()
+    {
+        GlobalContext.Clean();
+        StreamDataMananger.Instance.ClearData();
+        mHost.Dispose();
+        Statics.Reset();
+    }
 
     public void Step(float seconds) => mHost.Step(seconds);
 
