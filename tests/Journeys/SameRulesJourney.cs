@@ -18,6 +18,8 @@ public sealed class SameRulesJourney : GameJourney
     private static readonly Vector3 mHome = new(6, 0, 12), mFarAway = new(-16, 0, 3);
     private static readonly int[] mBlessings = [101, 102, 103, 104, 105];
 
+    private static readonly int mTimes = FromEnvironment("KESTRUN_TIMES", 12);
+
     /// <summary>What came of each deed, and by how much it may differ: some of it is chance, and some takes its time to be heard.</summary>
     private readonly Dictionary<string, (float Value, float Chance)> mOutcome = [];
     private float mNow;
@@ -94,28 +96,33 @@ public sealed class SameRulesJourney : GameJourney
     /// </summary>
     private void StandInTheWay(HeroEntity hero)
     {
-        const int TIMES = 12;
-        const float BEFORE = 1.7f, SEEN = 0.3f, STROLL = 2;
+        const float SEEN = 0.3f, STROLL = 2;
         Vector3 home = hero.position;
-        float nearest = BEFORE, sum = 0;
-        for (int i = 0; i < TIMES; i++)
+        float nearest = float.MaxValue, sum = 0;
+        for (int i = 0; i < mTimes;)
         {
             MonsterEntity? ram = null;
             Until(() => (ram = Rams().FirstOrDefault(IsStrolling)) is not null, "a ram that sets out");
             Vector3 start = ram!.position;
             Until(() => Vector3.Distance(start, ram.position) > SEEN, "its direction");
             Vector3 way = (ram.position - start) with { Y = 0 };
-            Stand(hero, ram.position + BEFORE * Vector3.Normalize(way));
-            float near = BEFORE;
+            float before = i % 2 == 0 ? 1.7f : 0.9f, near = before;
+            Vector3 place = ram.position + before * Vector3.Normalize(way);
+            Stand(hero, place);
+            // Where there is no ground he stands elsewhere, and maybe in the ram.
+            bool isThere = ((hero.position - place) with { Y = 0 }).Length() < 0.1f;
             Until(() =>
             {
                 near = Math.Min(near, ((ram.position - hero.position) with { Y = 0 }).Length());
                 return !ram.IsStateOn(State.RUN);
             }, "its end");
+            if (!isThere)
+                continue;
+            i++;
             (nearest, sum) = (Math.Min(near, nearest), sum + near);
         }
         Assert.True(nearest > 0.6f, $"A ram comes as near as {nearest} m.");
-        Note("metres from him by which rams pass", sum / TIMES, 0.5f);
+        Note("metres from him by which rams pass", sum / mTimes, 0.5f);
         Stand(hero, home);
 
         static bool IsStrolling(MonsterEntity beast) => beast.IsStateOn(State.RUN) &&
@@ -128,9 +135,10 @@ public sealed class SameRulesJourney : GameJourney
     /// <summary>At once, for everybody.</summary>
     private void Stand(HeroEntity hero, Vector3 place)
     {
+        hero.UpdateToPoint(place);
+        place = hero.position;
         if (GlobalConstant.IS_NETWORK)
             TouchWorld(world => world.Players.Single().Position = place);
-        hero.UpdateToPoint(place);
         Step();
     }
 

@@ -4,6 +4,8 @@ local beings = require("beings")
 local wrapper = Kestrun.KxLuaWrapper
 -- Metres that an aim may move before it is another way.
 local SAME_WAY = 0.7
+-- Metres that nobody sees, and by which nobody sets out.
+local HERE = 0.01
 -- Seconds within which a skill begins that was asked for. It rests from then on, and whoever asks too early waits for nothing.
 local BEGINS = 0.2
 
@@ -13,6 +15,12 @@ function lead.isStriking(being) return being.state == beings.STRIKES end
 
 -- To a place or somebody, at his own speed or so many metres a second.
 function lead.walk(being, to, speed)
+    -- Somebody may have stepped before him.
+    if beings.distance(being, to) < HERE then
+        being.way = nil
+        if being.state == beings.RUNS then wrapper.RoleStop(being.id) end
+        return
+    end
     local way = being.way
     if way and way.speed == speed and beings.distance(way, to) < SAME_WAY and being.state ~= beings.STANDS then return end
     being.way = { x = to.x, z = to.z, speed = speed }

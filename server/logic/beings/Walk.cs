@@ -32,7 +32,15 @@ internal sealed class Walk(Being walker)
     /// <summary>Goes there, or as near as one can.</summary>
     public void To(Vector3 target, float speed)
     {
-        if (walker.Place is not { } place || IsGoing && speed == Speed && Vector3.Distance(target, mTarget) < SAME_WAY)
+        if (walker.Place is not { } place)
+            return;
+        // Somebody may have stepped before him.
+        if (walker.DistanceTo(target) < HERE)
+        {
+            Stop();
+            return;
+        }
+        if (IsGoing && speed == Speed && Vector3.Distance(target, mTarget) < SAME_WAY)
             return;
         bool wasGoing = IsGoing;
         mTarget = target;

@@ -206,6 +206,35 @@ public sealed class BeastTests : ValleyTest
         }
     }
 
+    /// <summary>Then it doesn't go the rest of a step that would lead it into him.</summary>
+    [Fact]
+    public void It_stops_at_once_before_who_steps_close_to_it()
+    {
+        const float BEFORE = 0.9f;
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero hero = Enter("Wren").Hero!;
+        List<float> nearest = [];
+        while (nearest.Count < 300)
+        {
+            hero.Position = ram.Position + new Vector3(0, 0, 20);
+            Until(() => ram.Aim is null);
+            Vector3 start = ram.Position;
+            Until(() => ram.Aim is not null && ram.DistanceTo(start) > 0.3f);
+            hero.Position = World.Home.Ground.FindNearest(ram.Position + BEFORE * ram.Forward);
+            // The ground may end there.
+            if (ram.DistanceTo(hero.Position) < BEFORE - 0.1f)
+                continue;
+            float near = BEFORE;
+            Until(() =>
+            {
+                near = Math.Min(near, ram.DistanceTo(hero.Position));
+                return ram.Aim is null;
+            });
+            nearest.Add(near);
+        }
+        Assert.True(nearest.Min() > 0.6f, $"{nearest.Count(near => near <= 0.6f)} times it came too near, once {nearest.Min()} m");
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
