@@ -1,5 +1,5 @@
-# Sourced by the scripts that build: what they need of the machine, and how they do it. Missing system libraries are installed
-# with apt by whoever may, and named to anybody else.
+# Sourced by the scripts that build: what they need of the machine, and how they do it. Missing packages are installed with apt by
+# whoever may, and named to anybody else.
 
 export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
 # The SDK writes plain English and needs no library for other languages.
@@ -40,11 +40,26 @@ need_output() {
     fi
 }
 
+has_sdk() { dotnet --list-sdks 2>/dev/null | grep -q '^10\.'; }
+
 need_sdk() {
-    if ! dotnet --list-sdks 2>/dev/null | grep -q '^10\.'; then
-        echo "The .NET SDK 10 is missing: https://dotnet.microsoft.com/download" >&2
-        return 1
+    # Where its makers' script puts it. Programs look there for what they run on.
+    local own=$HOME/.dotnet fetch="curl -fsSL"
+    if ! has_sdk && [ -x "$own/dotnet" ]; then export DOTNET_ROOT=$own PATH=$own:$PATH; fi
+    if has_sdk; then return; fi
+
+    if command -v apt-cache >/dev/null; then
+        # A new system doesn't know yet what there is.
+        if [ "$(id -u)" = 0 ]; then apt-get -o DPkg::Lock::Timeout=300 update -qq </dev/null || true; fi
+        if apt-cache show dotnet-sdk-10.0 >/dev/null 2>&1; then
+            need_libraries "dotnet/sdk/10.* dotnet-sdk-10.0"
+            return
+        fi
     fi
+    if ! command -v curl >/dev/null && command -v wget >/dev/null; then fetch="wget -qO-"; fi
+    echo "The .NET SDK 10 is missing. This installs it in $own, and nowhere else:" >&2
+    echo "$fetch https://dot.net/v1/dotnet-install.sh | bash -s -- --channel 10.0" >&2
+    return 1
 }
 
 # The packages that are missing among the rows of the argument.
@@ -64,7 +79,7 @@ need_libraries() {
     missing=$(missing_packages "$1" | xargs)
     [ -n "$missing" ] || return 0
     if [ "$(id -u)" != 0 ] || ! command -v apt-get >/dev/null; then
-        echo "Some system libraries are missing. This installs them:" >&2
+        echo "Some packages of the system are missing. This installs them:" >&2
         echo "sudo apt-get update && sudo apt-get install -y --no-install-recommends $missing" >&2
         return 1
     fi
