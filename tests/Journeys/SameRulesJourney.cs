@@ -91,8 +91,7 @@ public sealed class SameRulesJourney : GameJourney
     }
 
     /// <summary>
-    /// He steps before rams that have set out, whichever goes by itself. One that he has startled is faster, and online it is farther
-    /// than he sees.
+    /// He steps before rams that have set out, whichever goes by itself. One that he has startled is faster.
     /// </summary>
     private void StandInTheWay(HeroEntity hero)
     {
@@ -107,7 +106,7 @@ public sealed class SameRulesJourney : GameJourney
             Until(() => Vector3.Distance(start, ram.position) > SEEN, "its direction");
             Vector3 way = (ram.position - start) with { Y = 0 };
             float before = i % 2 == 0 ? 1.7f : 0.9f, near = before;
-            Vector3 place = ram.position + before * Vector3.Normalize(way);
+            Vector3 place = Locate(ram) + before * Vector3.Normalize(way);
             Stand(hero, place);
             // Where there is no ground he stands elsewhere, and maybe in the ram.
             bool isThere = ((hero.position - place) with { Y = 0 }).Length() < 0.1f;
@@ -124,6 +123,15 @@ public sealed class SameRulesJourney : GameJourney
         Assert.True(nearest > 0.6f, $"A ram comes as near as {nearest} m.");
         Note("metres from him by which rams pass", sum / mTimes, 0.5f);
         Stand(hero, home);
+
+        // Online it is a step farther than he sees.
+        Vector3 Locate(MonsterEntity beast)
+        {
+            Vector3 place = beast.position;
+            if (GlobalConstant.IS_NETWORK)
+                TouchWorld(world => place = world.Home.Find(beast.id)!.Position);
+            return place;
+        }
 
         static bool IsStrolling(MonsterEntity beast) => beast.IsStateOn(State.RUN) &&
             Scene.GetEntityData(beast.id)!.coreProp.GetFloatProp(PropDefine.speed, true) < STROLL;

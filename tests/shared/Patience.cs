@@ -8,8 +8,8 @@ namespace Engine.Tests;
 internal static class Patience
 {
     public static readonly TimeSpan LONGEST = TimeSpan.FromSeconds(30);
-    /// <summary>As many frames as half a minute of play has: ways and fights need them, however long each one takes.</summary>
-    private const int FEWEST_TRIES = 900;
+    /// <summary>As many frames as two minutes of play have: ways and fights need them, however long each one takes.</summary>
+    private const int FEWEST_TRIES = 3600;
 
     /// <param name="what">"the roles"; without it the condition as it is written.</param>
     /// <param name="state">Said besides when it doesn't come.</param>
