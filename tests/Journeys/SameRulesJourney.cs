@@ -102,18 +102,18 @@ public sealed class SameRulesJourney : GameJourney
         {
             MonsterEntity? ram = null;
             Until(() => (ram = Rams().FirstOrDefault(IsStrolling)) is not null, "a ram that sets out");
-            Vector3 start = ram!.position;
-            Until(() => Vector3.Distance(start, ram.position) > SEEN, "its direction");
-            Vector3 way = (ram.position - start) with { Y = 0 };
+            Vector3 start = Locate(ram!);
+            Until(() => Vector3.Distance(start, Locate(ram!)) > SEEN, "its direction");
+            Vector3 way = (Locate(ram!) - start) with { Y = 0 };
             float before = i % 2 == 0 ? 1.7f : 0.9f, near = before;
-            Vector3 place = Locate(ram) + before * Vector3.Normalize(way);
+            Vector3 place = Locate(ram!) + before * Vector3.Normalize(way);
             Stand(hero, place);
             // Where there is no ground he stands elsewhere, and maybe in the ram.
             bool isThere = ((hero.position - place) with { Y = 0 }).Length() < 0.1f;
             Until(() =>
             {
-                near = Math.Min(near, ((ram.position - hero.position) with { Y = 0 }).Length());
-                return !ram.IsStateOn(State.RUN);
+                near = Math.Min(near, ((Locate(ram!) - hero.position) with { Y = 0 }).Length());
+                return !ram!.IsStateOn(State.RUN);
             }, "its end");
             if (!isThere)
                 continue;
@@ -124,7 +124,7 @@ public sealed class SameRulesJourney : GameJourney
         Note("metres from him by which rams pass", sum / mTimes, 0.5f);
         Stand(hero, home);
 
-        // Online it is a step farther than he sees.
+        // Online it is a step farther than he sees, and a busy machine's news are late.
         Vector3 Locate(MonsterEntity beast)
         {
             Vector3 place = beast.position;

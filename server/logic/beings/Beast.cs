@@ -113,6 +113,9 @@ internal sealed class Beast : Fighter
             mWalk.Stop();
             return;
         }
+        // Somebody may have stepped into its way.
+        if (mFoe is null && mWalk.IsGoing)
+            Go(mGoal, mWalk.Speed);
         mWalk.Step(seconds);
         Features.Trigger(FeaTriggerType.TIME_UP);
         if (mFoe is not null && mSkill is not null)
@@ -227,9 +230,6 @@ internal sealed class Beast : Fighter
         bool isHome = DistanceTo(mHomePlace) < 2 * Manners.Roam;
         if (mIsUpset && !isHome)
             Go(mHomePlace, Speed);
-        // Somebody may have stepped into its way.
-        else if (mWalk.IsGoing)
-            Go(mGoal, mWalk.Speed);
         if (mWalk.IsGoing)
             Rest();
         if (World.Schedule.Now >= mRecovers)
