@@ -123,8 +123,11 @@ internal static class DeviceInput
             writing += Writes(key) ? 1 : 0;
         while (mLetters.Count > writing)
             Write();
-        while (mPressed.TryDequeue(out int key))
+        while (mPressed.Count > 0)
         {
+            while (KeySteps.TryTake(mPressed.Count, out Key free))
+                Release((int)free);
+            int key = mPressed.Dequeue();
             if (Writes(key) && writing-- == mLetters.Count)
                 Write();
             Press(Array.IndexOf(mKeys, (KeyboardKey)key));
@@ -144,6 +147,13 @@ internal static class DeviceInput
             Input.Add(new(InputEventKind.Key, key, false));
         mDown[key] = true;
         Input.Add(new(InputEventKind.Key, key, true));
+    }
+
+    private static void Release(int key)
+    {
+        if (mDown[key])
+            Input.Add(new(InputEventKind.Key, key, false));
+        mDown[key] = false;
     }
 
     private static void PumpKeys()

@@ -6,7 +6,8 @@ namespace Engine;
 /// <remarks>
 /// Devices and <see cref="Simulate"/> write into one queue, which each frame takes up. A button, key or finger changes
 /// at most once in a frame; what follows waits. So even the shortest click is seen going down, then up. What is typed
-/// after Enter, Tab or Escape waits, too: it is meant for what they open or choose.
+/// after Enter, Tab or Escape waits, too: it is meant for what they open or choose. Letters, and each key that changes a text
+/// or moves in it, come in the order in which they were pressed, with Ctrl, Shift and Alt as they were then.
 /// </remarks>
 public static class Input
 {
@@ -20,6 +21,8 @@ public static class Input
     private static readonly List<Touch> mTouches = [];
     private static readonly StringBuilder mText = new();
     private static bool mIsSimulated;
+    /// <summary>What has gone down in this frame: any key but Ctrl, Shift and Alt, and one that edits.</summary>
+    private static bool mHasPressed, mHasEdited;
 
     /// <summary>Follows the first finger where there is one.</summary>
     public static Vector2 MousePosition { get; private set; }
@@ -49,6 +52,9 @@ public static class Input
 
     /// <summary>Keys are down, and all of them have been for some time.</summary>
     internal static bool IsHoldingOnly => mKeys.AnyOn && !mKeys.AnyChanged;
+
+    /// <summary>Somebody writes into a field, in this frame: no press of his may be lost.</summary>
+    internal static bool IsWriting { get; set; }
 
     /// <summary>The last to point at something was a finger: no mouse hovers where it was.</summary>
     internal static bool IsTouched { get; private set; }
@@ -91,9 +97,11 @@ public static class Input
         AdvanceTouches();
         Scroll = Vector2.Zero;
         mText.Clear();
+        mHasPressed = mHasEdited = false;
 
         while (mQueue.TryPeek(out InputEvent next) && (Take(next) || IsOutdated(next)))
             mQueue.Dequeue();
+        IsWriting = false;
 
         if (mText.Length > 0 || Typed.Length > 0)
             Typed = mText.ToString();
@@ -108,19 +116,41 @@ public static class Input
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
         MultiTouch = HasFocus = true;
-        IsTouched = mIsSimulated = IsTurning = false;
+        IsTouched = mIsSimulated = IsTurning = IsWriting = false;
     }
 
     /// <summary>Somebody presses a key again and again, faster than frames pass: the last press is enough.</summary>
-    private static bool IsOutdated(InputEvent e) => e.Kind == InputEventKind.Key && mQueue.Count > MOST_WAITING &&
+    private static bool IsOutdated(InputEvent e) => !IsWriting && e.Kind == InputEventKind.Key && mQueue.Count > MOST_WAITING &&
         mQueue.Skip(1).Count(later => later.Kind == e.Kind && later.Code == e.Code) > 1;
 
     private static bool IsLedElsewhere => GetKeyDown(Key.Enter) || GetKeyDown(Key.Tab) || GetKeyDown(Key.Escape);
+
+    private static bool IsHeld(Key left, Key right) => GetKey(left) || GetKey(right);
+
+    /// <summary>As a field reads them: see <see cref="InputField"/>.</summary>
+    private static bool Edits(Key key) =>
+        key is Key.Left or Key.Right or Key.Up or Key.Down or Key.Home or Key.End or Key.Backspace or Key.Delete ||
+        key is Key.A or Key.C or Key.V or Key.X && IsHeld(Key.LeftControl, Key.RightControl);
+
+    private static bool SetKey(Key key, bool isDown)
+    {
+        bool isModifier = key is Key.LeftControl or Key.RightControl or Key.LeftShift or Key.RightShift or Key.LeftAlt or Key.RightAlt;
+        bool edits = isDown && Edits(key);
+        if (IsWriting && (isModifier ? mHasPressed : edits && (mText.Length > 0 || mHasEdited)))
+            return false;
+        if (!mKeys.Set((int)key, isDown))
+            return false;
+        mHasPressed |= isDown && !isModifier;
+        mHasEdited |= edits;
+        return true;
+    }
 
     /// <summary>False when this must wait for the next frame.</summary>
     private static bool Take(in InputEvent e)
     {
         if (IsLedElsewhere && (e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down)))
+            return false;
+        if (IsWriting && mHasEdited && e.Kind == InputEventKind.Text)
             return false;
         switch (e.Kind)
         {
@@ -129,7 +159,7 @@ public static class Input
             case InputEventKind.Key when e.Down && Window.Takes((Key)e.Code):
                 return true;
             case InputEventKind.Key:
-                return mKeys.Set(e.Code, e.Down);
+                return SetKey((Key)e.Code, e.Down);
             case InputEventKind.Finger:
                 if (!MoveTouch(e))
                     return false;

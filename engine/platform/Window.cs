@@ -194,6 +194,7 @@ internal static unsafe class Window
         if (!IsOpen)
             return;
         MouseSteps.Clear();
+        KeySteps.Clear();
         XButtons.Look();
         ChangeFullScreen();
         Raylib.PollInputEvents();

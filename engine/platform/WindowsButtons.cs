@@ -4,12 +4,14 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Notes the mouse's steps on Windows, while the window library takes them from the system's queue.</summary>
+/// <summary>Notes the steps of mouse and keys on Windows, while the window library takes them from the system's queue.</summary>
 internal static unsafe partial class WindowsButtons
 {
     /// <summary>Who is told of each message that a thread takes; and that it takes it, instead of only looking.</summary>
     private const int OF_MESSAGES = 3, TAKES = 1;
     private const uint WHEEL = 0x20A, LEVEL_WHEEL = 0x20E;
+    /// <summary>With Alt the system has messages of its own.</summary>
+    private const uint KEY_DOWN = 0x100, KEY_UP = 0x101, ALT_KEY_DOWN = 0x104, ALT_KEY_UP = 0x105;
     private const float STEP = 120;
 
     private static nint mHook, mWindow;
@@ -49,11 +51,33 @@ internal static unsafe partial class WindowsButtons
             case LEVEL_WHEEL:
                 MouseSteps.Wheel -= new Vector2(turn, 0);
                 break;
+            case KEY_DOWN or ALT_KEY_DOWN:
+                // One that is held goes down again and again.
+                if ((message->Place >> 30 & 1) == 0)
+                    KeySteps.Press();
+                break;
+            case KEY_UP or ALT_KEY_UP:
+                if (ToModifier(message->Keys, message->Place) is { } key)
+                    KeySteps.Release(key);
+                break;
             default:
                 if (ToButton(message->Kind) is var (button, down))
                     MouseSteps.Buttons.Add((button, down, new((short)message->Place, (short)(message->Place >> 16))));
                 break;
         }
+    }
+
+    private static Key? ToModifier(nint key, nint place)
+    {
+        const int RIGHT_SHIFT = 0x36;
+        bool isRight = (place >> 24 & 1) != 0;
+        return key switch
+        {
+            0x10 => (place >> 16 & 0xFF) == RIGHT_SHIFT ? Key.RightShift : Key.LeftShift,
+            0x11 => isRight ? Key.RightControl : Key.LeftControl,
+            0x12 => isRight ? Key.RightAlt : Key.LeftAlt,
+            _ => null,
+        };
     }
 
     private static (int Button, bool Down)? ToButton(uint kind) => kind switch

@@ -145,10 +145,11 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             Unfocus();
             return;
         }
+        Input.IsWriting = true;
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
         mIsKeyOld &= Input.IsHoldingOnly;
-        if (Input.Typed.Length > 0 && !IsCommand && !mIsKeyOld)
+        if (Input.Typed.Length > 0 && !mIsKeyOld)
             mEditor.Insert(Input.Typed);
         HandleKeys();
         if (before != mEditor.Text)

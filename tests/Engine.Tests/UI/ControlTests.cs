@@ -241,6 +241,65 @@ public sealed class ControlTests : InterfaceTest
         Assert.Equal("x", field.Value);
     }
 
+    /// <summary>Whatever is pressed: in slow frames many keys come at once.</summary>
+    [Fact]
+    public void Text_ends_alike_in_slow_frames_and_in_fast_ones()
+    {
+        const int STORIES = 1000, LENGTH = 12;
+        InputField field = AddField(0);
+        for (int seed = 0; seed < STORIES; seed++)
+        {
+            var dice = new Random(seed);
+            int[] presses = [.. Enumerable.Range(0, LENGTH).Select(_ => dice.Next(12))];
+            Assert.Equal((seed, Write(presses, isSlow: false)), (seed, Write(presses, isSlow: true)));
+        }
+
+        string Write(int[] presses, bool isSlow)
+        {
+            field.Value = "Tamsin";
+            Clipboard.Text = "Bryn";
+            field.Focus();
+            Step();
+            foreach (int press in presses)
+                Press(press, isSlow);
+            for (int i = 0; i < 4 * LENGTH; i++)
+                Host.Step(isSlow ? 0.5f : 0.01f);
+            return $"{field.Value} {Clipboard.Text}";
+        }
+
+        void Press(int press, bool isSlow)
+        {
+            (Key key, Key held, string text) = press switch
+            {
+                0 => (Key.Backspace, Key.None, ""),
+                1 => (Key.Left, Key.None, ""),
+                2 => (Key.Right, Key.None, ""),
+                3 => (Key.Left, Key.LeftShift, ""),
+                4 => (Key.A, Key.LeftControl, ""),
+                5 => (Key.C, Key.LeftControl, ""),
+                6 => (Key.X, Key.LeftControl, ""),
+                7 => (Key.V, Key.LeftControl, ""),
+                _ => (Key.A + press, Key.None, $"{(char)('a' + press)}"),
+            };
+            foreach (Action happens in (Action[])
+            [
+                () => Hold(held, true), () => Hold(key, true), () => Input.Simulate.Type(text),
+                () => Hold(key, false), () => Hold(held, false),
+            ])
+            {
+                happens();
+                if (!isSlow)
+                    Host.Step(0.01f);
+            }
+        }
+
+        static void Hold(Key key, bool isDown)
+        {
+            if (key != Key.None)
+                Input.Simulate.Press(key, isDown);
+        }
+    }
+
     [Fact]
     public void A_long_line_scrolls_with_its_caret()
     {
