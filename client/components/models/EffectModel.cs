@@ -8,6 +8,9 @@ public sealed class EffectModel : KxModel, IEffectModel
 {
     public bool isBound { get; private set; }
 
+    /// <summary>Its object, or a part of that, ends by itself, so it can't be used a second time.</summary>
+    public bool isOnlyOnce { get; set; }
+
     public void SetBindRole(bool isBind) => isBound = isBind;
 
     /// <summary>Whatever is asked for, it is seen by those who see its parent.</summary>
@@ -41,6 +44,15 @@ public sealed class EffectModel : KxModel, IEffectModel
     }
 
     protected override void CollectComponent() => TakeRenders(mOriginObject!);
+
+    protected override void DestroyObj(string path, SceneObject? obj)
+    {
+        if (isOnlyOnce)
+            EngineObject.Destroy(obj);
+        else
+            base.DestroyObj(path, obj);
+    }
+
     protected override void CreateShadowImage() { }
 
     protected override void UpdatePosRot()

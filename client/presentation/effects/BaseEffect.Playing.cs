@@ -38,9 +38,13 @@ public sealed partial class BaseEffect
     /// <summary>From the start, also after it was stopped.</summary>
     public void Play()
     {
+        bool isSpent = mHasBegun && mModel.isOnlyOnce;
         mStatus = Status.Playing;
         mHasBegun = mIsResting = false;
-        Show();
+        if (isSpent)
+            CreateByPath(path);
+        else
+            Show();
     }
 
     public void Pause()
@@ -106,13 +110,23 @@ public sealed partial class BaseEffect
 
     public override void Loop()
     {
-        CheckLoad();
+        if (mHasBegun && transform == null)
+            End();
+        else
+            CheckLoad();
         if (mStatus != Status.Playing)
             return;
         mModel.Loop();
         Face();
         AdjustPosRot();
-        if (mDuration <= 0 || (mLife -= Time.Delta) > 0)
+        if (mDuration > 0 && (mLife -= Time.Delta) <= 0)
+            End();
+    }
+
+    /// <summary>Its time is over, or its object has ended by itself.</summary>
+    private void End()
+    {
+        if (IsDestory())
             return;
         Stop();
         mPlayEndCall?.Invoke();

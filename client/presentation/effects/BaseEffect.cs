@@ -102,6 +102,7 @@ public sealed partial class BaseEffect : KxObject
     private void OnGameObjectChanged(object?[] args)
     {
         var thing = (SceneObject)args[0]!;
+        mModel.isOnlyOnce = thing.GetInChildren<SfxDestroy>(inactive: true) != null;
         mParts.Take(thing);
         mParts.SetAmount(GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 });
         StickToGround();

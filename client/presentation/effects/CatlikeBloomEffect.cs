@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Numerics;
 using Engine;
 
@@ -105,16 +106,29 @@ public sealed class CatlikeBloomEffect : PostEffect
         (mBloomCamera.Target, mBloomCamera.TargetDepth) = (mBloomRT, picture);
     }
 
-    /// <summary>The main camera draws the things itself from now on.</summary>
     private void DestroyBloomCamera()
     {
         if (mBloomCamera == null)
             return;
         Camera? main = Camera.Main;
-        if (main != null)
+        if (main != null && main.CullingMask != 0)
             main.CullingMask |= mBloomCamera.CullingMask;
+        else if (main != null)
+            KxCoroutine.Execute(WaitToDraw(main, mBloomCamera.CullingMask));
         DestroyNow(mBloomCamera.SceneObject);
         DestroyNow(mBloomRT);
         (mBloomCamera, mBloomRT, mCameraRT) = (null, null, null);
+    }
+
+    /// <summary>
+    /// The main camera draws the things itself from now on. Behind a still picture it draws nothing, and would go on with nothing
+    /// but these.
+    /// </summary>
+    private static IEnumerator WaitToDraw(Camera main, int layers)
+    {
+        while (main != null && main.CullingMask == 0)
+            yield return null;
+        if (main != null)
+            main.CullingMask |= layers;
     }
 }

@@ -56,12 +56,15 @@ public sealed partial class KxPostEffect : Behaviour
             mCameraRT = new RenderTexture(mCamera.PixelWidth, mCamera.PixelHeight, 16) { Name = $"PostEffect RT({Name})" };
     }
 
-    /// <summary>The camera draws to the screen again, or goes on into its own texture, which stays as it is.</summary>
+    /// <summary>
+    /// The camera draws to the screen again, or goes on into its own texture, which stays as it is. Somebody else may have given it
+    /// one just now.
+    /// </summary>
     public void DestroyCameraRT()
     {
         if (mIsBlitToScreen)
         {
-            if (mCamera != null)
+            if (mCamera != null && mCamera.Target == mCameraRT)
                 mCamera.Target = null;
             mCameraRT.OrNull()?.Release();
         }

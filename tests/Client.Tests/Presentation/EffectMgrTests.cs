@@ -213,6 +213,35 @@ public sealed class EffectMgrTests : StageTest
         Assert.Equal(6, mCamera.CullingMask);
     }
 
+    /// <summary>With all that there was to see before, and what glowed.</summary>
+    [Fact]
+    public void Glow_that_ends_behind_a_still_picture_leaves_the_world_to_come_back()
+    {
+        mCamera.CullingMask = 6;
+        mEffects.EnableHDR(2, 2);
+        CatlikeBloomEffect glow = mCamera.SceneObject.AddComponent<CatlikeBloomEffect>();
+        Step();
+        mEffects.SetCustomScreenEffect(true, true);
+        Step();
+        EngineObject.DestroyNow(glow);
+        Step();
+        Assert.Equal(0, mCamera.CullingMask);
+        mEffects.SetCustomScreenEffect(false, false);
+        Step();
+        Assert.Equal(6 | Layers.Mask("Bloom"), mCamera.CullingMask);
+    }
+
+    /// <summary>The cover would go on showing the last picture.</summary>
+    [Fact]
+    public void An_effect_that_begins_as_a_stack_of_others_leaves_the_camera_shows_the_world()
+    {
+        KxPostEffect stack = mCamera.SceneObject.AddComponent<KxPostEffect>();
+        Step();
+        mEffects.EnableHDR(2, 2);
+        EngineObject.DestroyNow(stack);
+        Assert.Equal(Picture.GetRenderTexture(), mCamera.Target);
+    }
+
     [Fact]
     public void A_still_picture_is_taken_again_in_a_window_of_another_size()
     {

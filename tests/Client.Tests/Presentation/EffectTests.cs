@@ -102,6 +102,49 @@ public sealed class EffectTests : StageTest
         int CountThere() => parts.Count(part => part.SceneObject.ActiveInHierarchy);
     }
 
+    /// <summary>Whichever way the effect begins anew: out of the pool, after its end, or while it still plays.</summary>
+    [Theory]
+    [InlineData("pool")]
+    [InlineData("end")]
+    [InlineData("")]
+    public void A_part_that_ends_by_itself_is_there_each_time(string pause)
+    {
+        SceneObject thing = Prepare(isWhole: false);
+        Assert.Equal(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
+        Pass(5);
+        Assert.True(thing.GetInChildren<SfxDestroy>(inactive: true) == null);
+        if (pause == "pool")
+            mEffects.RemoveAll();
+        else if (pause == "end")
+            mEffects.RemoveById(2147483648);
+        Assert.NotEqual(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void An_effect_that_ends_as_a_whole_has_ended(bool isLoadWait)
+    {
+        Prepare(isWhole: true);
+        BaseEffect effect = Add(new() { effectId = 1 }, isLoadWait: isLoadWait);
+        Pass(2);
+        Assert.True(effect.IsPlaying());
+        Pass(30);
+        Assert.True(effect.IsDestory());
+    }
+
+    /// <summary>The next effect gets an object with such a part, or one that is such a part itself.</summary>
+    private static SceneObject Prepare(bool isWhole)
+    {
+        SceneObject thing = ResourceHelper.LoadGoInstance(STRIKE)!;
+        SceneObject part = isWhole ? thing : new SceneObject("spark");
+        if (!isWhole)
+            part.Transform.SetParent(thing.Transform);
+        part.AddComponent<SfxDestroy>().destoryTime = 0.1f;
+        ResourceHelper.DestoryGOEntity(STRIKE, thing);
+        return thing;
+    }
+
     /// <summary>Many of those would keep all others from being seen.</summary>
     [Fact]
     public void An_effect_whose_object_is_destroyed_is_counted_no_more()
