@@ -289,7 +289,8 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>How high who walks has to be, the ground decides.</summary>
-    protected virtual bool IsAt(Vector3 place) => MathHelper.Vector3EqualNoY(position, place);
+    protected virtual bool IsAt(Vector3 place) =>
+        mMove is null ? MathHelper.Vector3Equal(position, place) : MathHelper.Vector3EqualNoY(position, place);
 
     protected void StopMoveTween()
     {

@@ -20,8 +20,11 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
 
     public override void Loop()
     {
-        if (mPlate == null && GlobalContext.nameParent != null)
-            mPlate = GlobalContext.nameParent.Transform.Find(mPlateName) as RectTransform;
+        if (mPlate != null || GlobalContext.nameParent == null)
+            return;
+        mPlate = GlobalContext.nameParent.Transform.Find(mPlateName) as RectTransform;
+        // It isn't where the last one was.
+        mLastPos = mAway;
     }
 
     public void UpdatePos(Vector3 position)

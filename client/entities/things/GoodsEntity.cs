@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Com;
 using Kestrun.Game;
 
 namespace Kestrun.Entity;
@@ -8,6 +9,12 @@ namespace Kestrun.Entity;
 public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
 {
     private Collider? mCollider;
+
+    public override void Init()
+    {
+        base.Init();
+        events.Listen(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
+    }
 
     public override void UpdateVisible(bool visible) => SetActive(true);
 
@@ -38,12 +45,17 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
     }
 
     /// <summary>Its model may be somebody else's next, who can be hit.</summary>
-    public override void Uninit()
+    private void OnModelRemoved(object?[] args)
     {
         SetChildModelActive(true);
         if (mCollider != null)
             mCollider.Enabled = true;
         mCollider = null;
+    }
+
+    public override void Uninit()
+    {
+        OnModelRemoved([]);
         base.Uninit();
     }
 }

@@ -13,7 +13,7 @@ namespace Kestrun;
 public abstract class BasePath
 {
     private const float GROUND_DISTANCE = 10;
-    private const float SAME_PLACE = 0.01f;
+    protected const float SAME_PLACE = 0.01f;
     private const float BELOW_GROUND = 0.2f;
 
     private readonly NavAgent? mNavMeshAgent;

@@ -33,7 +33,8 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
         // Never beyond the target: a fast one would jump to and fro over it for ever.
         Vector3 aim = GetAim();
         SetPosOffset(Vectors.Unit(aim) * MathF.Min(step, aim.Length()));
-        if (GetAim().Length() > mStopDistance)
+        // It may be rounded to a place a hair's breadth away.
+        if (GetAim().Length() > Math.Max(mStopDistance, SAME_PLACE))
             return true;
         Stop();
         return false;

@@ -31,6 +31,15 @@ public sealed class PlateTests : StageTest
         name.UpdatePos(new(0, 1, 10));
         name.SetVisible(true);
         Assert.Equal(above, place.AnchoredPosition);
+
+        // The interface makes another one, and nobody has moved meanwhile.
+        EngineObject.DestroyNow(plate);
+        plate = new SceneObject(name.id.ToString(CultureInfo.InvariantCulture), typeof(RectTransform));
+        plate.Transform.SetParent(GlobalContext.nameParent.Transform, keepWorld: false);
+        place = (RectTransform)plate.Transform;
+        name.Loop();
+        name.UpdatePos(new(0, 1, 10));
+        Assert.Equal(above, place.AnchoredPosition);
         EngineObject.Destroy(eye);
         name.Destroy();
         Assert.Equal(new(9999, 9999), place.AnchoredPosition);

@@ -92,6 +92,20 @@ public sealed class GoodsTests : EntityTest
         bool IsSeen() => Math.Abs(plate.AnchoredPosition.X) < 5000 && Scene.GetObjectById<LootEntity>(id)!.isActive;
     }
 
+    /// <summary>Somebody else gets the old one, and has to be hit.</summary>
+    [Fact]
+    public void A_drop_that_looks_like_something_else_gives_its_last_model_back_as_it_came()
+    {
+        Open("resources_prefab*");
+        DropEntity drop = Bring<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = SPEAR });
+        for (int i = 0; i < 2; i++)
+        {
+            DataOf(drop).outlook.curModel = i == 0 ? KESTREL : TRADER;
+            Until(() => drop.isActive, "its new looks");
+        }
+        Assert.True(Scene.GetGO(ModelRow(KESTREL).modelPath!, 0)!.GetComponent<Collider>()!.Enabled);
+    }
+
     [Fact]
     public void Loot_with_a_way_that_nobody_can_read_is_gone()
     {
@@ -151,6 +165,9 @@ public sealed class GoodsTests : EntityTest
         FollowEntity kestrel = Bring<FollowEntity>(
             new FollowCoreData { etype = EntityType.Follow, configID = FEATHER, belongID = HERO });
         Until(() => Vector3.Distance(kestrel.position, new(0, 0, 2.5f)) < 0.01f);
+        // He has jumped, and it with him.
+        kestrel.SetIntialTransform(new(0, 3, 2.5f), Quaternion.Identity);
+        Until(() => Vector3.Distance(kestrel.position, new(0, 0, 2.5f)) < 0.01f, "its way down");
         Scene.GetObjectById<HeroEntity>(HERO)!.position = new(15, 0, 0);
         Until(() => Vector3.Distance(kestrel.position, new(15, 0, 2.5f)) < 0.01f);
         // While it is on its way to him he is taken far away.

@@ -157,12 +157,16 @@ public class PathTests : WorldTest
         Assert.Equal(1, mStops);
     }
 
-    [Fact]
-    public void Fast_loot_doesnt_fly_past_its_target()
+    /// <summary>Or it would hover there for ever, a hair's breadth away.</summary>
+    [Theory]
+    [InlineData("[100, 0, 0, 0.1, 0]")]
+    [InlineData("[100, 0, 0, 0, 0]")]
+    public void Fast_loot_doesnt_fly_past_its_target(string parameters)
     {
-        Vector3 target = new(3, -1, 0);
-        Run(Start(PathType.LootFollowPath, "[100, 0, 0, 0.1, 0]", target, true), 0.1f, target);
-        AssertAt(new(3, 0, 0));
+        Vector3 target = new(-8.6f, -20.4f, 19.9f);
+        mBody.Position = new(16, 18.3f, 8.8f);
+        Run(Start(PathType.LootFollowPath, parameters, target, true), 1, target);
+        AssertAt(new(-8.6f, -19.4f, 19.9f));
         Assert.Equal(1, mStops);
     }
 

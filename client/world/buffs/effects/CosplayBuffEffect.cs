@@ -76,7 +76,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         else
             cosPlay.beforeID = mSelfData.outlook.curModel;
         cosPlay.afterID = monster.modelId;
-        mSelfData.outlook.curModel = monster.modelId;
+        LookLike(monster.modelId);
         mSelfData.featureData.SetCosPlay(true);
         Halt();
     }
@@ -88,11 +88,20 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         cosPlay.aysnHp = !mSelfData.IsSingleMode();
         cosPlay.monsterID = 0;
         cosPlay.afterID = 0;
-        mSelfData.outlook.curModel = cosPlay.beforeID;
+        LookLike(cosPlay.beforeID);
         cosPlay.beforeID = 0;
         mSelfData.featureData.SetCosPlay(false);
         mSelfData.buffData.SetCosPlay(false);
         Halt();
+    }
+
+    /// <summary>Somebody may have told him of that model before, when another shape counted.</summary>
+    private void LookLike(int model)
+    {
+        if (mSelfData.outlook.curModel == model)
+            mSelfData.outlook.DirtyData();
+        else
+            mSelfData.outlook.curModel = model;
     }
 
     /// <summary>
