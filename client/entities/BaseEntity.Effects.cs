@@ -129,20 +129,7 @@ public abstract partial class BaseEntity
         if (effect.type == SpecialEffect.BehitColor && !mEntityData.IsHideState())
             SetMaterialEffect(SpecialEffect.BehitColor, effect.dataParams);
         else if (effect.type == SpecialEffect.Fade)
-            Fade(effect.dataParams is [_, true, ..]);
-    }
-
-    /// <summary>Who hides is seen through by those on his side, and not at all by others.</summary>
-    private void Fade(bool isHidden)
-    {
-        bool isVisible = mEntityData.IsVisibleFlag(), isFaded = isVisible && isHidden;
-        if (isFaded && !scene.IsHero(id))
-            isVisible = isFaded = scene.IsHeroPet(id, mEntityData) || scene.IsHeroTeamMember(id);
-        UpdateVisible(isVisible);
-        if (isFaded)
-            SetMaterialEffect(SpecialEffect.Fade, true);
-        else
-            SetMaterialEffect(SpecialEffect.None);
+            Appear();
     }
 
     public void SetMaterialEffect(SpecialEffect effect, params object?[] args)

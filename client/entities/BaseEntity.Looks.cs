@@ -22,6 +22,8 @@ public abstract partial class BaseEntity
     /// <summary>The items that follow it, or will as soon as it stands.</summary>
     private readonly List<int> mFollowing = [];
     private PropBaseData? mJumpId;
+    /// <summary>It was last seen as <see cref="IsFaded"/> says; null when death has taken its looks since.</summary>
+    private bool? mIsFaded = false;
 
     protected static ModelConfig? GetModelConfig(int modelId) =>
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId);
@@ -81,9 +83,38 @@ public abstract partial class BaseEntity
             component.UpdateComponent(body);
         ScaleModel();
         CommonHelper.AddComponent<DataBehaviour>(body).id = id;
-        if (mEntityData.IsHideState())
-            Fade(isHidden: true);
+        AppearAnew();
         OnEquipEffectChange();
+    }
+
+    /// <summary>Who hides is seen through by those on his side. Nobody else sees him at all.</summary>
+    protected virtual bool IsFaded => mEntityData.IsHideState();
+
+    /// <summary>
+    /// It is seen or not, and as it is to be now, whatever has changed around it: its team, the hero's, a story, the room in the
+    /// picture. Who vanishes goes on doing so, and isn't seen after that.
+    /// </summary>
+    protected void Appear()
+    {
+        bool isVanishing = IsStateOn(State.DISAPPEAR);
+        if (mMotionReady && (!isVanishing || mEntityData.fadeHandler.faded))
+            UpdateVisible(true);
+        if (isVanishing)
+            mIsFaded = null;
+        if (isVanishing || mIsFaded == IsFaded)
+            return;
+        mIsFaded = IsFaded;
+        if (IsFaded)
+            SetMaterialEffect(SpecialEffect.Fade, true);
+        else
+            SetMaterialEffect(SpecialEffect.None);
+    }
+
+    /// <summary>Its surfaces are others than before, or have other looks.</summary>
+    protected void AppearAnew()
+    {
+        mIsFaded = false;
+        Appear();
     }
 
     private void ScaleModel()
@@ -159,8 +190,8 @@ public abstract partial class BaseEntity
         mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image);
 
     /// <summary>Its body is seen, and neither comes just now nor jumps.</summary>
-    private bool IsTagged => isActive && mEntityData.isInView && (isStory || !mEntityData.isInHide) &&
-        !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
+    private bool IsTagged =>
+        isActive && mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
 
     private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos * mTall + mExtraNamePos;
 
@@ -201,6 +232,7 @@ public abstract partial class BaseEntity
 
     private void ForgetLooks()
     {
+        mIsFaded = false;
         mModelConfig = null;
         mExtraNamePos = default;
         mTall = 1;

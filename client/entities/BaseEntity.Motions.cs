@@ -139,7 +139,7 @@ public abstract partial class BaseEntity
     {
         mMotionReady = true;
         PlayAsModelDoes();
-        UpdateVisible(true);
+        Appear();
     }
 
     /// <summary>Before there was a model, or with another one, it may have been another motion.</summary>

@@ -68,7 +68,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     /// <summary>What it hears of its components, until it ends.</summary>
     protected Listeners<ComEvent> events { get; }
 
-    protected bool isStory => mEntityData.storyData.GetIntTotal() == 1;
+    protected bool isStory => mEntityData.isInStory;
 
     /// <summary>Chooses the components, in the order in which they begin, are stepped and end.</summary>
     protected virtual void InitComponent() => AddComponents(
@@ -165,7 +165,6 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         mModel.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
         UpdateShadow();
         PauseSM(false);
-        props.SetProp(PropDefine.visibleFlag, true);
         AddData(DataDefine.Root, mEntityData);
         BeginComponents();
         mAnimation.alwaysActive = isStory;
@@ -214,6 +213,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     {
         if (mEntityData is { } data)
         {
+            Appear();
             // Whom the client simulates goes on out of sight, and so does who is only hidden from others.
             inView = data.isInView || data.IsSingleMode() || data.IsHideState() || data.IsSoulState();
             Pass();
@@ -258,29 +258,26 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         ForgetLooks();
     }
 
-    /// <summary>Its followers come and go with it. Without a model nothing changes, and the next call tries again.</summary>
+    /// <summary>
+    /// Its followers come and go with it, in the same frame. Without a model nothing changes, and the next call tries again.
+    /// </summary>
     public override void SetActive(bool value)
     {
-        if (value == isActive)
+        if (value == isActive || !mModel.SetVisible(value))
             return;
+        base.SetActive(value);
         foreach (long follower in mEntityData.createHandler.GetFollowList())
             scene.GetObjectById<BaseEntity>(follower)?.UpdateVisible(value);
-        if (mModel.SetVisible(value))
-            base.SetActive(value);
     }
 
     /// <summary>Shows the entity, if it is to be seen at all, or hides it. Before it can move it isn't seen.</summary>
     public virtual void UpdateVisible(bool visible)
     {
         if (mMotionReady)
-            SetActive(visible && scene.IsEntityVisible(id, checkHide: !isStory));
+            SetActive(visible && !mEntityData.isLeftOut && scene.IsEntityVisible(mEntityData));
     }
 
-    protected virtual void OnInHideChange(KxData data)
-    {
-        if (data is PropBaseData isHidden)
-            UpdateVisible(!isHidden.GetBoolValue());
-    }
+    protected virtual void OnInHideChange(KxData data) => Appear();
 
     public void LoadComplete(string path) => mListener.Post(ComEvent.LOAD_COMPLETE, path);
 

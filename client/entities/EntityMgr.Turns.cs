@@ -53,6 +53,8 @@ public sealed partial class EntityMgr
         if ((IsExist(id) || id == mMaking) && !mJustUnregs.Contains(id))
         {
             mJustUnregs.Add(id);
+            if (mScene.GetEntityData(id) is { } data)
+                data.isLeaving = true;
             mObjects.GetValueOrDefault(id)?.UpdateVisible(false);
         }
         else if (mJustRegs.Remove(id) && !mJustRegs.Contains(id))

@@ -101,7 +101,7 @@ public sealed partial class HudMgr
     public KxTextMesh? GetTextMesh(int instanceId) => Get<KxTextMesh>(instanceId, "GetTextMesh", "TextMesh");
     public KxSpriteMesh? GetSpriteMesh(int instanceId) => Get<KxSpriteMesh>(instanceId, "GetSpriteMesh", "SpriteMesh");
 
-    [Given] public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetActive(isActive);
+    [Given] public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetBodySeen(isActive);
     public void ShowHudMesh(int instanceId, bool isShown) => GetHudMesh(instanceId)?.Show(isShown);
     public Vector2 GetHudMeshSize(int instanceId) => GetHudMesh(instanceId)?.hudSize ?? default;
     public void SetHudMeshAnchorPos(int instanceId, Vector3 position) => GetHudMesh(instanceId)?.SetAnchorPos(position);
@@ -148,7 +148,7 @@ public sealed partial class HudMgr
     }
 
     /// <summary>Silent: an entity that is out of view learns late that its texts are gone, and asks in every frame.</summary>
-    void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetActive(isActive);
+    void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetBodySeen(isActive);
 
     private T Begin<T>(T mesh, string name, long tagId, float autoDestroyTime) where T : KxHudMesh
     {

@@ -49,6 +49,7 @@ public sealed partial class SceneManager
 
     /// <param name="checkHide">Who hides isn't seen either.</param>
     public bool IsEntityVisible(long id, bool checkHide) => mDataMgr is not null && mDataMgr.IsObjectVisible(id, checkHide);
+    public bool IsEntityVisible(EntityData data) => mDataMgr is not null && mDataMgr.IsObjectVisible(data);
 
     /// <summary>Somebody new: his data is there at once, he himself soon after.</summary>
     /// <returns>His id, or 0 when he can't be.</returns>

@@ -84,13 +84,7 @@ public sealed partial class DataMgr
     }
 
     /// <summary>Who was sent away makes room for another one at once, be it he himself who comes again.</summary>
-    private void OnUnregEntity(long id)
-    {
-        if (!mEntityDatas.TryGetValue(id, out EntityData? data))
-            return;
-        data.isLeaving = true;
-        mInViewPlayerList.Remove(id);
-    }
+    private void OnUnregEntity(long id) => mInViewPlayerList.Remove(id);
 
     private void OnRoleDamage(long hitter, long target, int value, int type, bool isHeros) => NoteFight(hitter, target);
     private void OnRoleDamage(object?[] args) => NoteFight((long)args[0]!, (long)args[1]!);

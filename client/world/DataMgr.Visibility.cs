@@ -13,9 +13,10 @@ public sealed partial class DataMgr
     public bool IsObjectVisible(long id, bool checkHide) =>
         GetEntityData(id) is { } data && !(checkHide && data.isInHide) && IsObjectVisible(data);
 
+    /// <summary>The one place that decides it. Everybody asks in every frame, so nobody need be told of what changes.</summary>
     public bool IsObjectVisible(EntityData? data)
     {
-        if (data is null or { isLeaving: true } or { isCarried: true })
+        if (data is null or { isLeaving: true } or { isWithdrawn: true })
             return false;
         if (IsHero(data.id))
             return data.IsVisibleFlag();
@@ -86,7 +87,7 @@ public sealed partial class DataMgr
 
     private void OnShowPetChange(long value)
     {
-        foreach (EntityData data in mEntityDatas.Values)
+        foreach (EntityData data in Everybody())
         {
             if (data is ICompanion companion)
                 companion.isCanShow = value == 1;
@@ -96,11 +97,13 @@ public sealed partial class DataMgr
     /// <summary>Also of the hero's own pet: a slow machine is to get rid of them.</summary>
     private void OnPlayerEffectChange(long value)
     {
-        for (int i = 0; i < mEntityDatas.Count; i++)
+        foreach (EntityData data in Everybody())
         {
-            EntityData data = mEntityDatas.GetAt(i).Value;
             if (data.coreData.etype is EntityType.Player or EntityType.Pet)
                 data.isShowEffect = value == 1;
         }
     }
+
+    /// <summary>Also those who are still coming.</summary>
+    private EntityData[] Everybody() => [.. mEntityDatas.Values, .. mRegDatas.Values];
 }

@@ -112,10 +112,8 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
             fighter.isDead = false;
             fighter.dieHandler.ClearKiller();
         }
-        if (!IsStateOn(State.DISAPPEAR))
-            return;
-        SetCurState(State.STAND);
-        fighter.UpdateHideState();
+        if (IsStateOn(State.DISAPPEAR))
+            SetCurState(State.STAND);
     }
 
     public override void Uninit()

@@ -57,7 +57,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     public override void Loop()
     {
         base.Loop();
-        if (Companion.AppearWithMaster(mPetData) is not { } master)
+        if (Companion.AppearWithMaster(mPetData, scene) is not { } master)
             return;
         if (mFollowCount >= 0)
             mFollowCount--;

@@ -212,7 +212,7 @@ public sealed partial class HeroEntity
             return false;
         mRideSoundId = 0;
         RevertSpeed();
-        Fade();
+        AppearAnew();
         UpdateRunAudio();
         return true;
     }

@@ -57,8 +57,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         base.OnModelObjectChanged(args);
         scene.AddHeroPointLight(mModel.modelObject);
         SetMaterialEffectXray();
-        if (IsFaded)
-            Fade();
+        AppearAnew();
         // His steps were heard on the last body.
         mRunAudioID = 0;
         UpdateRunAudio();
@@ -75,16 +74,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     private void SetMaterialEffectXray() => mMaterial!.ShowThroughWalls(true);
 
     /// <summary>The player sees his own soul.</summary>
-    protected override void OnSoulChange(KxData data)
-    {
-        if (mPlayerData.IsSoulState())
-            BecomeSoul();
-        Fade();
-    }
-
     protected override bool IsFaded => base.IsFaded || mPlayerData.IsSoulState();
-
-    private void Fade() => Trigger(SpecialEffect.Fade, id, IsFaded);
 
     // Blows that he takes.
 

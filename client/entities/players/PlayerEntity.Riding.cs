@@ -37,7 +37,7 @@ public partial class PlayerEntity
 
     private void OnRideChange(KxData data)
     {
-        if (mPlayerData.isInHide && !isStory || data is not PropBaseData ride)
+        if (mPlayerData.isLeftOut || data is not PropBaseData ride)
             return;
         bool isRiding = ride.GetIntTotal() == RIDING;
         mMountsLater = isRiding && !CanRide;

@@ -121,7 +121,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         base.UpdateOutLook(outlook);
         if (IsTransformed || before != mModelID)
             mWardrobe.Forget();
-        if (IsTransformed || mPlayerData.isInHide && !isStory)
+        if (IsTransformed || mPlayerData.isLeftOut)
             return;
         PropData props = mPlayerData.coreProp;
         props.SetProp(PropDefine.rideMagicId, outlook.GetMaigicByPart(MagicType.RIDE));
@@ -134,17 +134,14 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     private bool IsTransformed => mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlay) ||
         mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlayProp);
 
-    /// <summary>The avatar has another mesh. Who hides still does.</summary>
+    /// <summary>The avatar has another mesh.</summary>
     protected virtual void OnRenderChanged(long value)
     {
         mPlayerData.modelData.modelId = mPlayerData.outlook.curModel;
         mPlayerData.modelData.DirtyData();
         TakeOn();
-        if (IsFaded)
-            Trigger(SpecialEffect.Fade, id, true);
+        AppearAnew();
     }
-
-    protected virtual bool IsFaded => mPlayerData.IsHideState();
 
     protected override void OnInHideChange(KxData data)
     {
@@ -154,7 +151,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnEquipEffectChange()
     {
-        if (isStory || !IsPassenger && !mPlayerData.isInHide)
+        if (isStory || !IsPassenger && !mPlayerData.isLeftOut)
             base.OnEquipEffectChange();
     }
 
@@ -185,19 +182,14 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         }
     }
 
-    /// <summary>Nobody sees another player's soul.</summary>
-    protected virtual void OnSoulChange(KxData data)
+    private void OnSoulChange(KxData data)
     {
-        bool isSoul = mPlayerData.IsSoulState();
-        if (isSoul)
-            BecomeSoul();
-        UpdateVisible(!isSoul);
-    }
-
-    protected void BecomeSoul()
-    {
-        StopAttack();
-        UpdateRide();
+        if (mPlayerData.IsSoulState())
+        {
+            StopAttack();
+            UpdateRide();
+        }
+        Appear();
     }
 
     protected override void OnMotionLoadCompelte(long value)
@@ -207,7 +199,6 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         // Each body has its gestures in a file of its own, or none.
         if (IsStateOn(State.EMOJI) && (isNewBody || !mAnimation.IsHaveMotion(mAnimation.motionName)))
             OnStateChange(State.EMOJI);
-        OnSoulChange(mPlayerData.coreProp.GetProp(PropDefine.isSoul)!);
     }
 
     /// <summary>Himself, if nobody is worse off.</summary>

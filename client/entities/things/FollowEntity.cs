@@ -45,6 +45,10 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
         mFollowDistance = isBeside ? distance : 0;
     }
 
+    /// <summary>Nothing hangs in the air beside who isn't seen.</summary>
+    public override void UpdateVisible(bool visible) =>
+        base.UpdateVisible(visible && scene.GetObjectById<BaseEntity>(mFollowData.belongID) is { isActive: true });
+
     protected override void UpdateOutLook(OutLookData outlook)
     {
         base.UpdateOutLook(outlook);
@@ -54,7 +58,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     public override void Loop()
     {
         base.Loop();
-        if (Companion.AppearWithMaster(mFollowData) is not { } master)
+        if (Companion.AppearWithMaster(mFollowData, scene) is not { } master)
             return;
         if (mFollowCount-- >= 0)
             return;

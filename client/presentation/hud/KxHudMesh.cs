@@ -26,6 +26,8 @@ public abstract class KxHudMesh
     private Color mOutlineCol = Color.Black;
     private float mOutlineSize = 1;
     private bool mIsMaterialDirty;
+    private bool mIsWanted;
+    private bool mIsBodySeen;
 
     protected KxHudMesh(IHudSpace space)
     {
@@ -87,6 +89,7 @@ public abstract class KxHudMesh
         IsHidden = false;
         HasRoom = true;
         Lift = 0;
+        mIsBodySeen = true;
         SetActive(true);
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);
@@ -123,10 +126,24 @@ public abstract class KxHudMesh
         CommonHelper.ResetTransform(mGO.Transform);
     }
 
+    /// <summary>Whoever made it wants it to be there.</summary>
     public void SetActive(bool isActive)
     {
+        mIsWanted = isActive;
+        UpdateActive();
+    }
+
+    /// <summary>Whom it hangs above is seen himself. Both have to hold.</summary>
+    public void SetBodySeen(bool isSeen)
+    {
+        mIsBodySeen = isSeen;
+        UpdateActive();
+    }
+
+    private void UpdateActive()
+    {
         if (mGO != null)
-            mGO.SetActive(isActive);
+            mGO.SetActive(mIsWanted && mIsBodySeen);
     }
 
     /// <summary>Hidden in this way, it still moves and changes.</summary>

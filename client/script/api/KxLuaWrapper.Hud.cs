@@ -94,7 +94,7 @@ public static partial class KxLuaWrapper
         GetEntity(entityId)?.ClearHudRelations();
     }
 
-    /// <summary>Shows all that hangs above somebody, or hides it.</summary>
+    /// <summary>Hides all that hangs above somebody, or shows it again. While he isn't seen, neither is that.</summary>
     public static void SetActiveEntityHudMeshes(long entityId, bool active) =>
         Huds?.SetActiveHudMeshByTagId(entityId, active);
 

@@ -1,3 +1,5 @@
+using Kestrun.Game;
+
 namespace Kestrun.Data;
 
 // Those who belong to somebody, and fight as he does.
@@ -17,12 +19,12 @@ public static class Companion
     /// Shows it where its master is seen, unless the player doesn't want to see any. The hero's own are always seen.
     /// </summary>
     /// <returns>The master, if it is to be seen beside him.</returns>
-    public static FightData? AppearWithMaster<T>(T companion) where T : EntityData, ICompanion
+    public static FightData? AppearWithMaster<T>(T companion, SceneManager scene) where T : EntityData, ICompanion
     {
-        if (companion.scene.GetEntityData(companion.belongID) is not FightData master)
+        if (scene.GetEntityData(companion.belongID) is not FightData master)
             return null;
-        companion.isInHide =
-            master.coreData.etype != EntityType.Hero && (!companion.isCanShow || master.isInHide || master.isCarried);
+        companion.isInHide = master.coreData.etype != EntityType.Hero &&
+            (!companion.isCanShow || master.isLeftOut || !scene.IsEntityVisible(master));
         return companion.isInHide ? null : master;
     }
 }

@@ -113,6 +113,11 @@ public partial class EntityData : KxData
         }
     }
 
+    /// <summary>The same, but a story shows all who play a part in it.</summary>
+    public bool isLeftOut => mIsInHide && !isInStory;
+
+    public bool isInStory => storyData.GetIntTotal() == 1;
+
     public override void OnCreate()
     {
         base.OnCreate();
@@ -132,6 +137,7 @@ public partial class EntityData : KxData
         AddData(coreProp);
         storyData = coreProp.SetProp(PropDefine.isStory, 0)!;
         mHideState = coreProp.GetProp(PropDefine.hideState)!;
+        coreProp.SetProp(PropDefine.visibleFlag, true);
         mSoul = coreProp.GetProp(PropDefine.isSoul)!;
         mTeam = coreProp.GetProp(PropDefine.teamId)!;
         mGang = coreProp.GetProp(PropDefine.gangId)!;
@@ -200,16 +206,19 @@ public partial class EntityData : KxData
         UpdateVisibleFlag();
     }
 
+    /// <summary>Not even his friends see him.</summary>
+    public bool isWithdrawn => mIsToldToHide || isCarried;
+
     private void UpdateVisibleFlag()
     {
-        coreProp.SetProp(PropDefine.visibleFlag, !mIsToldToHide && !isCarried);
+        coreProp.SetProp(PropDefine.visibleFlag, !isWithdrawn);
         UpdateHideState();
     }
 
     /// <summary>It may hide for several reasons at once, and shows itself again when there is none left.</summary>
     public void UpdateHideState()
     {
-        bool isHidden = mIsToldToHide || isCarried || hidesByBuff;
+        bool isHidden = isWithdrawn || hidesByBuff;
         coreProp.SetProp(PropDefine.hideState, isHidden);
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }

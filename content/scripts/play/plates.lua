@@ -48,11 +48,6 @@ local function sprite(name)
     return helper.LoadSubResource(SKIN, name, Engine.Sprite)
 end
 
--- Who hides isn't betrayed by his name, nor by what is hung above him meanwhile.
-local function conceal(being)
-    if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
-end
-
 local function write(name, being) caption.write(name, beings.nameOf(being), colorOf(being), SIZE, ABOVE_BAR) end
 
 local function hang(being)
@@ -60,7 +55,6 @@ local function hang(being)
     local name = caption.hang("name", being.id)
     write(name, being)
     wrapper.ShowHudMesh(name, isNamed(being))
-    conceal(being)
     names[being.id] = name
 end
 
@@ -72,7 +66,6 @@ local function addBar(being)
     wrapper.AddSpriteMeshSprite(bar, sprite("life_track"), STRETCHED, wide, high, 0, 0, 1)
     wrapper.AddSpriteMeshSprite(bar, sprite(being.kind == beings.MONSTER and "life_foe" or "life_friend"), STRETCHED,
         wide - 2 * edge, high - 2 * edge, 0, edge, 1)
-    conceal(being)
     return bar
 end
 
@@ -145,8 +138,5 @@ for _, kind in ipairs({ data.HERO, data.ENTITY }) do
     data.listen(kind, showLife)
     data.listen(kind, showRiders)
 end
-data.listen(data.ENTITY, function(record)
-    if record.hideState ~= nil then wrapper.SetActiveEntityHudMeshes(record.id, not record.hideState) end
-end)
 
 return plates

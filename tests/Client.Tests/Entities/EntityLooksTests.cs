@@ -104,7 +104,7 @@ public sealed class EntityLooksTests : EntityTest
 
         Scene.GetEntityData(id)!.isInHide = false;
         Assert.True(follower.isActive);
-        mTrader.UpdateVisible(false);
+        mData.SetHideState(true);
         Assert.False(follower.isActive);
         Scene.RemoveEntity(5);
         Step(3);
@@ -120,8 +120,10 @@ public sealed class EntityLooksTests : EntityTest
         if (isHeros)
             Scene.GetHeroData()!.coreProp.SetProp(PropDefine.teamId, 7L);
         mData.coreProp.SetProp(PropDefine.teamId, 7L);
+        mData.coreProp.SetProp(PropDefine.hideState, true);
         mData.effect.Trigger(SpecialEffect.Fade, 5L, 5L, true);
         Assert.Equal(isHeros, mTrader.isActive);
+        mData.coreProp.SetProp(PropDefine.hideState, false);
         mData.effect.Trigger(SpecialEffect.Fade, 5L, 5L, false);
         Assert.True(mTrader.isActive);
     }
@@ -140,7 +142,7 @@ public sealed class EntityLooksTests : EntityTest
         Step();
         Assert.True(shadow.SceneObject.ActiveSelf);
         // Where many are sent away, the last ones wait for their turn.
-        mTrader.UpdateVisible(false);
+        mData.isLeaving = true;
         Step();
         Assert.False(shadow.SceneObject.ActiveSelf);
     }

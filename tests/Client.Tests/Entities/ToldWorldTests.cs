@@ -39,6 +39,7 @@ public sealed class ToldWorldTests : FightTest
     public void Everybody_is_at_last_as_he_was_last_said_to_be(int seed)
     {
         mChance = new(seed);
+        Scene.SendEvent(MgrEvent.OnMaxPlayerChange, CROWD);
         Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
         for (int round = 0; round < ROUNDS; round++)
         {
@@ -62,7 +63,8 @@ public sealed class ToldWorldTests : FightTest
     }
 
     private static string Describe(Told? one) => one is null ? "" : Describe(one.IsDead, one.IsPlayer ? one.Life : 0, one.Buffs,
-        one.Buffs.Contains(MIST_CLOAK), one.Buffs.Contains(RAMS_COAT) || !one.IsPlayer ? BEAST : DANCER, one.Place);
+        !one.Buffs.Contains(MIST_CLOAK) && (one.IsPlayer || !one.IsDead),
+        one.Buffs.Contains(RAMS_COAT) || !one.IsPlayer ? BEAST : DANCER, one.Place);
 
     private string Describe(FightEntity? entity)
     {
@@ -71,15 +73,15 @@ public sealed class ToldWorldTests : FightTest
         FightData data = FighterOf(entity);
         bool isPlayer = data is PlayerData;
         return Describe(data.isDead, isPlayer ? LifeOf(entity) : 0, mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
-            data.IsHideState(), data.outlook.curModel, entity.position);
+            entity.isActive, data.outlook.curModel, entity.position);
     }
 
     /// <summary>Beasts get their life back by themselves. Where somebody was held on his way he may still be.</summary>
-    private static string Describe(bool isDead, long life, IEnumerable<int> buffs, bool isHidden, int model, Vector3 place)
+    private static string Describe(bool isDead, long life, IEnumerable<int> buffs, bool isSeen, int model, Vector3 place)
     {
         int[] all = [.. buffs.Order()];
         string where = isDead || all.Contains(STUNNED) || all.Contains(FROZEN) ? "" : $"{place.X:F0} {place.Z:F0}";
-        return $"dead {isDead}, life {life}, buffs {string.Join(' ', all)}, hidden {isHidden}, model {model}, at {where}";
+        return $"dead {isDead}, life {life}, buffs {string.Join(' ', all)}, seen {isSeen}, model {model}, at {where}";
     }
 
     private void Say(long id)

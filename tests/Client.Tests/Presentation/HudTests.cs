@@ -52,6 +52,21 @@ public sealed class HudTests : SceneTest
         Assert.Equal(size, text.hudSize);
     }
 
+    /// <summary>Either hides it, and none of them shows again what the other one hides.</summary>
+    [Fact]
+    public void It_is_seen_while_both_the_scripts_and_whoever_has_it_show_it()
+    {
+        KxTextMesh text = Write("gap");
+        IHudMeshes meshes = mHuds;
+        foreach ((bool isWanted, bool isBodySeen) in ((bool, bool)[])[(false, true), (true, false), (false, false), (true, true)])
+        {
+            mHuds.SetActiveHudMeshByTagId(text.tagId, isWanted);
+            meshes.SetHudMeshActive(text.instanceId, isBodySeen);
+            Step();
+            Assert.Equal(isWanted && isBodySeen, Drawn("text").SceneObject.ActiveInHierarchy);
+        }
+    }
+
     [Theory]
     [InlineData(2272, 1280, 2)]
     [InlineData(1136, 1280, 1)]

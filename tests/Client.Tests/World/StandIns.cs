@@ -66,6 +66,8 @@ internal sealed class StandIns : IEntityRegistry
     {
         if (mEntities.ContainsKey(id) || !mWaiting.Contains((id, true)))
         {
+            if (mEntities.ContainsKey(id))
+                mScene.GetEntityData(id)!.isLeaving = true;
             mWaiting.Enqueue((id, false));
             return;
         }
@@ -81,7 +83,6 @@ internal sealed class StandIns : IEntityRegistry
         if (mEntities.ContainsKey(id) || mScene.GetEntityData(id) is not { } data)
             return;
         mEntities.Add(id, new StandIn(data));
-        data.coreProp.SetProp(PropDefine.visibleFlag, true);
         data.Init();
         data.UpdatePropData();
         mScene.RegEntityData(id);

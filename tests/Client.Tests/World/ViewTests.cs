@@ -108,6 +108,21 @@ public sealed class ViewTests : CastTest
         }
     }
 
+    /// <summary>In a crowd that is half of them.</summary>
+    [Fact]
+    public void The_players_choice_also_holds_for_who_is_just_coming()
+    {
+        EnterPlayer(10);
+        var player = (PlayerData)Scene.CreateEntityAndData(new PlayerCoreData { id = 11, etype = EntityType.Player })!;
+        var pet = (PetData)Scene.CreateEntityAndData(new PetCoreData { id = 12, etype = EntityType.Pet, belongID = 10 })!;
+        foreach (int choice in (int[])[0, 1])
+        {
+            Scene.SendEvent(MgrEvent.OnEffectChange, choice);
+            Scene.SendEvent(MgrEvent.OnShowPetChange, choice);
+            Assert.Equal((choice == 1, choice == 1, choice == 1), (player.isShowEffect, pet.isShowEffect, pet.isCanShow));
+        }
+    }
+
     [Fact]
     public void A_game_without_a_limit_for_players_shows_none()
     {
