@@ -106,7 +106,7 @@ public abstract partial class BaseEntity
         if (mRest is null)
             return;
         int state = GetCurState();
-        if (state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE ||
+        if (state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR ||
             state is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE))
             ComeToRest();
     }
@@ -132,7 +132,7 @@ public abstract partial class BaseEntity
         {
             // Also a gesture, which only a way ends, begins a little before his place if he was still on the way there.
             case State.EMOJI or State.STAND when GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE):
-            case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
+            case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR:
                 ForgetOrder();
                 if (way.Length() > HALF_STEP)
                     SetPosition(rest.Place);

@@ -106,7 +106,7 @@ public abstract partial class FightEntity
     private bool IsBeyondOrders => IsStateOn(State.JUMP) || OnFrozenCheck();
 
     /// <summary>He lies there, and is only put elsewhere.</summary>
-    private bool IsGone => GetCurState() is State.DIE or State.DISAPPEAR;
+    protected bool IsGone => GetCurState() is State.DIE or State.DISAPPEAR;
 
     /// <summary>What he hasn't begun he leaves out. Where that would have taken him he comes to rest all the same.</summary>
     protected void SkipOrders()

@@ -97,7 +97,8 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         // Who loses only a shape has his own life back in the data's next step.
         if (hp <= 0 && !fighter.IsDying())
             return;
-        SetParamValue(ParamConst.N_HP, hp);
+        // A soul gets up again.
+        SetParamValue(ParamConst.N_HP, fighter.IsSoulState() ? Math.Max(hp, 1) : hp);
         if (fighter.IsSingleMode())
             fighter.isDead |= hp <= 0;
         else if (hp > 0 && !fighter.IsSoulState())

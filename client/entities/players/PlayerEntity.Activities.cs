@@ -122,7 +122,13 @@ public partial class PlayerEntity
             UpdateRide();
     }
 
-    private void OnDancIDChange(KxData data) => Pass(data, ParamConst.B_DANCEID);
+    /// <summary>Nothing leads from a gesture to it.</summary>
+    private void OnDancIDChange(KxData data)
+    {
+        Pass(data, ParamConst.B_DANCEID);
+        if (GetBoolValue(ParamConst.B_DANCEID) && IsStateOn(State.EMOJI))
+            SetCurState(State.STAND);
+    }
 
     private void OnEmojiChange(KxData data)
     {
@@ -185,7 +191,7 @@ public partial class PlayerEntity
     protected virtual void OnJumpIDChange(KxData data)
     {
         int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
-        if (jump <= 0 || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
+        if (jump <= 0 || IsGone || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
             jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
         {
             // Before it begins, it alone holds who stands or walks. All others are free once they stand.

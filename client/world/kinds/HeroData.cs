@@ -18,6 +18,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
     private Vector3 mStickDirection;
     private long mFollowAttackID;
 
+    /// <summary>What he does in one place he doesn't go on with in the next.</summary>
+    private static readonly string[] mDeeds =
+    [
+        PropDefine.impart, PropDefine.emoji, PropDefine.danceId, PropDefine.collectState, PropDefine.jumpId,
+        PropDefine.driverId, PropDefine.passengerId, PropDefine.passengerProfs, PropDefine.driverMagicalId,
+    ];
+
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 
     public Vector3 stickDirection
@@ -45,7 +52,8 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         WalkOn();
     }
 
-    /// <summary>The player's record remembers them for the next scene.</summary>
+    // The player's record remembers what the server says of him here for the next scene.
+
     public override int[]? magicalList
     {
         set
@@ -53,6 +61,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
             base.magicalList = value;
             Player.magicalList = value;
         }
+    }
+
+    public void Remember(Dictionary<string, object?> news)
+    {
+        foreach (string deed in mDeeds)
+            news.Remove(deed);
+        Player.UpdateProps(news);
     }
 
     public override void SetVital(string name, object value)

@@ -139,10 +139,8 @@ public sealed partial class AoiMgr
         if (record["extraAttr"]?.AsTable() is not { } attributes)
             return;
         ProtoHelper.Convert2PropDic(attributes, ref mExtraAttr);
-        if (mScene.IsHero(data.id))
-            mScene.UpdateHeroExtraProp(mExtraAttr);
-        else
-            data.ParseProp(mExtraAttr);
+        data.ParseProp(mExtraAttr);
+        (data as HeroData)?.Remember(mExtraAttr);
     }
 
     private void OnEffectListChange(SpObject record, EntityData data) =>

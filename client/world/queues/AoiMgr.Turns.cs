@@ -25,6 +25,9 @@ public sealed partial class AoiMgr
 
     private enum Turn { Now, Later, Never }
 
+    /// <summary>Those of whom a word waits that says where they are.</summary>
+    private readonly HashSet<long> mPlacedLater = [];
+
     /// <summary>Those who were announced and don't stand yet. Who of them has no data will never come.</summary>
     private readonly HashSet<long> mComing = [];
 
@@ -54,15 +57,18 @@ public sealed partial class AoiMgr
             return Turn.Later;
         // Another move follows soon, unless he stands there; and that is meant for the one who comes, as all that follows.
         if (type == AOIType.EntityMove)
-            return IsPlaceWaiting(id) && IsEndOfWay(entry.data!) ? Turn.Later
+            return mPlacedLater.Contains(id) && IsEndOfWay(entry.data!) ? Turn.Later
                 : data is null ? Turn.Never
                 : Turn.Now;
         bool isThere = mScene.IsEntityExist(id);
         Turn turn = type == AOIType.EntityAdd
             ? isThere || mWaiting.Contains((AOIType.EntityDel, id)) ? Turn.Later : Turn.Now
             : isThere ? GetTurnOfPresent(type, id) : GetTurnOfAbsent(type, id, data);
-        if (turn == Turn.Later)
-            mWaiting.Add((type, id));
+        if (turn != Turn.Later)
+            return turn;
+        mWaiting.Add((type, id));
+        if (IsPlacing(type, entry.data!))
+            mPlacedLater.Add(id);
         return turn;
     }
 
@@ -85,13 +91,8 @@ public sealed partial class AoiMgr
     private static bool IsOrder(AOIType type, SpObject record) => Array.IndexOf(mOrders, type) >= 0 &&
         (type != AOIType.EntityInfoChanged || record["extraAttr"]?[PropDefine.hp] is null);
 
-    private bool IsPlaceWaiting(long id)
-    {
-        foreach (AOIType type in mPlacing)
-            if (mWaiting.Contains((type, id)))
-                return true;
-        return false;
-    }
+    private static bool IsPlacing(AOIType type, SpObject record) => Array.IndexOf(mPlacing, type) >= 0 ||
+        type == AOIType.EntityInfoChanged && record["extraAttr"]?[PropDefine.jumpId] is not null;
 
     private static bool IsEndOfWay(SpObject move) => move["forwardx"] is not null ||
         Equals(move["curx"]?.Value, move["tarx"]?.Value) && Equals(move["curz"]?.Value, move["tarz"]?.Value);
@@ -133,6 +134,8 @@ public sealed partial class AoiMgr
     {
         bool isThere = mScene.IsEntityExist(id);
         mWaiting.RemoveWhere(waiting => waiting.Item2 == id && !(isThere && waiting.Item1 == AOIType.EntityAdd));
+        if (!mWaiting.Contains((AOIType.EntityAdd, id)))
+            mPlacedLater.Remove(id);
         for (int i = 0; i < end; i++)
         {
             AoiMsgStruct entry = mMsgCaches[i];

@@ -115,6 +115,7 @@ public sealed partial class AoiMgr : BaseMgr
     {
         mWaiting.Clear();
         mBeginning.Clear();
+        mPlacedLater.Clear();
         int count = mMsgCaches.Count;
         // What an event brings about may end the session, which empties the queue.
         for (int i = 0, work = 0; i < count && i < mMsgCaches.Count && work < MAX_FRAME_PACK; i++)

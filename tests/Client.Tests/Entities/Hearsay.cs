@@ -66,6 +66,8 @@ internal sealed class Hearsay
         public int Life = LIFE, Team;
         public bool IsDead, IsSoul, Rides, HasJumped;
         public string? Pastime;
+        /// <summary>What is said of him, for whoever wonders how he came to be what he is.</summary>
+        public readonly List<string> Heard = [];
 
         public bool IsHero => Type == EntityType.Hero;
         public bool IsPerson => Type is EntityType.Hero or EntityType.Player;
@@ -161,7 +163,7 @@ internal sealed class Hearsay
             case 0 or 1 when !being.IsHero:
                 Walk(being);
                 break;
-            case 2:
+            case 2 when !being.HasJumped:
                 GetUp(being);
                 being.Place = Somewhere();
                 Say(being, AOIType.EntityFly, ("pos", being.Place), ("duration", 40));
@@ -171,7 +173,7 @@ internal sealed class Hearsay
                 being.Place = Somewhere();
                 Say(being, AOIType.TransmitPosition, ("pos", being.Place));
                 break;
-            case 4 when !being.IsHero:
+            case 4 when !being.IsHero && !being.HasJumped:
                 GetUp(being);
                 Say(being, AOIType.EntitySkillNew,
                     ("exprId", being.Type == EntityType.Monster ? 301 : 101), ("pos", being.Place), ("forward", Vector3.UnitZ));
@@ -180,7 +182,7 @@ internal sealed class Hearsay
                 being.Life = mChance.Next(1, LIFE);
                 Say(being, AOIType.EntityHp, ("hpMax", LIFE), ("hp", being.Life));
                 break;
-            case 6:
+            case 6 when !being.HasJumped:
                 GetUp(being);
                 (being.IsDead, being.IsSoul, being.Life) = (true, being.IsPerson && mChance.Next(3) == 0, 0);
                 Say(being, AOIType.EntityDie, ("isSoul", being.IsSoul ? 1 : 0));
@@ -191,7 +193,7 @@ internal sealed class Hearsay
                     GetUp(being);
                 ChangeBuff(being, buff);
                 break;
-            case 9 when !being.IsHero:
+            case 9 when !being.IsHero && !being.HasJumped:
                 GetUp(being);
                 being.Place = Somewhere();
                 Say(being, AOIType.EntityRoll, ("pos", being.Place), ("forward", Vector3.UnitZ));
@@ -278,10 +280,15 @@ internal sealed class Hearsay
     /// <summary>Now and then twice.</summary>
     private void Say(Being being, AOIType type, params (string, object)[] values)
     {
+        being.Heard.Add($"{type} {string.Join(' ', values.Select(value => $"{value.Item1} {Write(value.Item2)}"))}");
         mServer.Around(type, being.Id, values);
         if (mChance.Next(8) == 0)
             mServer.Said.Add(mServer.Said[^1]);
     }
+
+    private static object? Write(object value) => value is SpObject record
+        ? string.Join(' ', record.AsTable()!.Select(member => $"{member.Key} {member.Value!.Value}"))
+        : value;
 
     private Vector3 Somewhere() => new(mChance.NextSingle() * 2 * AREA - AREA, 0, mChance.NextSingle() * 2 * AREA - AREA);
 }

@@ -35,16 +35,18 @@ public sealed class HearsayTests : FightTest
         ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{Hearsay.JUMP}")!.paths.Clear();
         ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{Hearsay.JUMP}")!.paths.Add(
             new() { continueTime = 1, downPos = [Hearsay.Rock.X, 0, Hearsay.Rock.Z], jumpType = (int)JumpTweenType.Up });
+        List<string> faults = [];
         for (int seed = mSeed; seed < mSeed + mStories; seed++)
         {
             BringHero();
             var story = new Hearsay(seed, mServer, HERO);
-            Hearsay.Being[] heard = [.. story.Beings.Where(being => !being.IsHero || how != "to who comes later")];
             Tell(story, how, new(seed));
             Step(3 * LONG);
-            Assert.Equal($"story {seed}\n{string.Join('\n', heard.Select(Describe))}",
-                $"story {seed}\n{string.Join('\n', heard.Select(Look))}");
+            foreach (Hearsay.Being being in story.Beings)
+                if (Look(being) is { } seen && seen != Describe(being) && !(being.IsHero && how == "to who comes later"))
+                    faults.Add($"Story {seed} ends as\n{Describe(being)}, but here as\n{seen}, after\n{string.Join('\n', being.Heard)}");
         }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
     /// <summary>Into an empty place, as he always was.</summary>
@@ -57,6 +59,7 @@ public sealed class HearsayTests : FightTest
         GlobalContext.loginManager.playerInfo.magicalList = [Hearsay.PONY];
         Scene.DoChangeBefore();
         Scene.CreateHero();
+        Scene.SendEvent(MgrEvent.OnMaxPlayerChange, 10);
         Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
     }
 
@@ -98,16 +101,19 @@ public sealed class HearsayTests : FightTest
         if (Scene.GetObjectById<FightEntity>(being.Id) is not { } entity)
             return $"{being.Id} isn't there";
         FightData data = FighterOf(entity);
-        int state = entity.GetCurState() == State.SHOW ? State.STAND : entity.GetCurState();
+        int state = entity.GetCurState();
+        // A gesture lasts until he does something else.
+        if (state == State.SHOW || state == State.EMOJI && !entity.GetBoolValue(ParamConst.B_EMOJI))
+            state = State.STAND;
         return Describe(being, state, data.isDead, data.IsSoulState(), LifeOf(entity), data.coreProp.GetIntProp(PropDefine.teamId, true),
             data is PlayerData { isRide: true }, Hearsay.Buffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
             Vector3.Distance(entity.position with { Y = 0 }, being.Place) < 0.6f ? being.Place : entity.position);
     }
 
-    /// <summary>Beasts and pets have a life of their own.</summary>
+    /// <summary>Beasts and pets have a life of their own, and whether somebody rides whom nobody sees is no matter.</summary>
     private static string Describe(Hearsay.Being being, int state, bool isDead, bool isSoul, long life, int team, bool isRiding,
         IEnumerable<int> buffs, Vector3 place) => being.HasPlace
         ? $"{being.Id} state {state} dead {isDead} soul {isSoul} life {(being.IsPerson ? life : 0)} team {(being.IsPerson ? team : 0)} " +
-            $"rides {isRiding} buffs {string.Join(' ', buffs.Order())} at {place.X:F1} {place.Z:F1}"
+            $"rides {isRiding && (being.IsHero || !being.Buffs.Contains(Hearsay.CLOAK))} buffs {string.Join(' ', buffs.Order())} at {place.X:F1} {place.Z:F1}"
         : $"{being.Id} buffs {string.Join(' ', buffs.Order())}";
 }
