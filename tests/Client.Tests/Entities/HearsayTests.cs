@@ -112,8 +112,14 @@ public sealed class HearsayTests : FightTest
 
     /// <summary>Beasts and pets have a life of their own, and whether somebody rides whom nobody sees is no matter.</summary>
     private static string Describe(Hearsay.Being being, int state, bool isDead, bool isSoul, long life, int team, bool isRiding,
-        IEnumerable<int> buffs, Vector3 place) => being.HasPlace
-        ? $"{being.Id} state {state} dead {isDead} soul {isSoul} life {(being.IsPerson ? life : 0)} team {(being.IsPerson ? team : 0)} " +
-            $"rides {isRiding && (being.IsHero || !being.Buffs.Contains(Hearsay.CLOAK))} buffs {string.Join(' ', buffs.Order())} at {place.X:F1} {place.Z:F1}"
-        : $"{being.Id} buffs {string.Join(' ', buffs.Order())}";
+        IEnumerable<int> buffs, Vector3 place)
+    {
+        string all = $"{being.Id} buffs {string.Join(' ', buffs.Order())}";
+        if (!being.HasPlace)
+            return all;
+        all += $" state {state} dead {isDead} soul {isSoul} at {place.X:F1} {place.Z:F1}";
+        if (being.IsPerson)
+            all += $" life {life} team {team}";
+        return being.IsHero || !being.Buffs.Contains(Hearsay.CLOAK) ? $"{all} rides {isRiding}" : all;
+    }
 }
