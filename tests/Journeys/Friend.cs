@@ -61,6 +61,9 @@ internal sealed class Friend : IDisposable
     /// <inheritdoc cref="Seat.IsSeen"/>
     public bool IsSeen(long id, long rider) => Tell<bool>(nameof(Seat.IsSeen), id, rider);
 
+    /// <inheritdoc cref="Seat.CountArrows"/>
+    public int CountArrows() => Tell<int>(nameof(Seat.CountArrows));
+
     /// <inheritdoc cref="Seat.See"/>
     public (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) See(long id) =>
         Tell<(Vector3, Vector3, Dictionary<string, string>)>(nameof(Seat.See), id);

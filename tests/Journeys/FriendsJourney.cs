@@ -85,6 +85,26 @@ public sealed class FriendsJourney : IDisposable
                 mWrong.Add($"She {what}. {difference}.");
     }
 
+    /// <summary>One after the other, as fast as he can.</summary>
+    [Fact]
+    public void Each_arrow_of_a_friend_is_seen()
+    {
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(wren, mMeadow + new Vector3(-3, 0, 6));
+        mFriends.Put(anna, mMeadow);
+        anna.CountArrows();
+        wren.CountArrows();
+        for (int i = 0; i < 12 * SECOND; i++)
+        {
+            anna.Run("require('play.hero').use(1)");
+            mFriends.Step();
+        }
+        mFriends.Step(2 * SECOND);
+        Assert.InRange(anna.CountArrows(), 14, 20);
+        Assert.Equal(anna.CountArrows(), wren.CountArrows());
+    }
+
     /// <summary>Not by leaps. A message may come late now and then, also that of her stop.</summary>
     [Fact]
     public void Who_charges_or_flies_is_seen_all_along_the_way()

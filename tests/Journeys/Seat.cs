@@ -20,6 +20,7 @@ public sealed class Seat : IDisposable
     private readonly Host mHost;
     private readonly List<string> mErrors = [];
     private int mAnswered;
+    private int mArrows = -1;
 
     /// <param name="web">The address of the web server.</param>
     public Seat(string package, string data, string web)
@@ -127,6 +128,18 @@ public sealed class Seat : IDisposable
         PlayerEntity being = Scene.GetObjectById<PlayerEntity>(id)!, other = Scene.GetObjectById<PlayerEntity>(rider)!;
         bool sits = CommonHelper.FindChild(other.transform, "passenger_archer").OrNull() is not null;
         return being.isActive ? !sits && Vector3.Distance(being.position, other.position) > BODY : sits;
+    }
+
+    /// <summary>How many arrows have flown here since this was asked first.</summary>
+    public int CountArrows()
+    {
+        if (mArrows < 0)
+        {
+            mArrows = 0;
+            Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+                mArrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
+        }
+        return mArrows;
     }
 
     /// <summary>Somebody as this client has him.</summary>

@@ -15,6 +15,9 @@ public abstract partial class FightEntity
     /// <summary>One box finds no more than these.</summary>
     public const int MAX_ATTACK_NUM = 29;
 
+    /// <summary>The bullets that the skill in use has sent, by their places in its action.</summary>
+    private readonly HashSet<int> mSent = [];
+
     protected override void OnMotionKey(long type, int index)
     {
         if (mMotionConfig is not { } action || mFightData is not { } fighter)
@@ -35,6 +38,7 @@ public abstract partial class FightEntity
                     ActiveAttackBox(hitBox);
                 break;
             case KeyFrameType.BULLET:
+                mSent.Add(index);
                 if (GetEntry(action.bullet, index) is { } bullet)
                     Shoot(bullet, fighter);
                 break;
@@ -237,6 +241,15 @@ public abstract partial class FightEntity
 
     /// <summary>The client decided what this one suffers.</summary>
     protected virtual void OnAttackTarget(FightData target) { }
+
+    /// <summary>What was still to come from the skill in use.</summary>
+    private void ShootRest(FightData fighter)
+    {
+        BulletStruct[] bullets = mMotionConfig?.bullet ?? [];
+        for (int i = 0; i < bullets.Length; i++)
+            if (mSent.Add(i))
+                Shoot(bullets[i], fighter);
+    }
 
     /// <summary>
     /// Sends a bullet on its way. Those of the hero, and of whom the client simulates, are always there; others' are only

@@ -142,6 +142,7 @@ public abstract partial class FightEntity
             return;
         }
         mSkillStart = Time.ExactNow;
+        mSent.Clear();
         AddPoint(KeyFrameType.RECORD_NEXT, skill.recordPoint);
         AddPoint(KeyFrameType.HITBACK, skill.hitBackPoint);
         AddPoint(KeyFrameType.TRIGGER_ACTION, skill.canRunPoint);
@@ -220,6 +221,9 @@ public abstract partial class FightEntity
         if (IsBeyondOrders)
             return;
         AoiSkillData record = fighter.aoiSkillData;
+        // Whoever uses the next one has sent all arrows of the last one before, however late others hear of both.
+        if (handler.skillData is { step: <= 1 } && IsStateOn(State.SKILL) && IsHalfOver)
+            ShootRest(fighter);
         if (handler.skillData != record)
             handler.skillData?.Copy(record);
         OnTweenPos(record.pos, ADJUST_TIME, EaseType.Linear, 0);

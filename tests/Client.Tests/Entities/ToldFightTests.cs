@@ -80,7 +80,7 @@ public sealed class ToldFightTests : FightTest
         for (int shot = 0; shot < 5; shot++)
         {
             handler.UseSkill();
-            Pass(0.7);
+            Pass(shot % 2 == 0 ? 0.58 : 0.82);
         }
         Pass(0.5);
         Assert.Equal(5, arrows);
