@@ -135,6 +135,13 @@ public static class Input
     private static bool SetKey(Key key, bool isDown)
     {
         bool isModifier = key is Key.LeftControl or Key.RightControl or Key.LeftShift or Key.RightShift or Key.LeftAlt or Key.RightAlt;
+        // Of a letter the text itself comes, and needn't wait until its key is up.
+        if (IsWriting && key is >= Key.A and <= Key.Z && !IsHeld(Key.LeftControl, Key.RightControl))
+        {
+            mKeys.Put((int)key, isDown);
+            mHasPressed |= isDown;
+            return true;
+        }
         bool edits = isDown && Edits(key);
         if (IsWriting && (isModifier ? mHasPressed : edits && (mText.Length > 0 || mHasEdited)))
             return false;

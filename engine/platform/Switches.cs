@@ -25,6 +25,15 @@ internal sealed class Switches(int count)
         return true;
     }
 
+    /// <summary>For one of which nobody minds how often it changes.</summary>
+    public void Put(int index, bool on)
+    {
+        if (mOn[index] == on)
+            return;
+        mOn[index] = on;
+        mChanged[index] = AnyChanged = true;
+    }
+
     public void Advance()
     {
         if (!AnyChanged)

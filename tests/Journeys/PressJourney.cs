@@ -372,6 +372,7 @@ public sealed partial class PressJourney : GameJourney
         int turn = Hands.Blows;
         hands.Tap(Key.E);
         hands.Until(() => Hands.Blows > turn, "her next blow");
+        hands.Calm();
         Hands.Run("require('play.errand').stop()");
         hands.Frames(LONG_AGO);
         hands.Tap(Key.E);
