@@ -28,10 +28,10 @@ local function celebrate(risen)
     messages.add(texts.risen:format(risen.level, strength.attack(), beings.hero().hpMax))
 end
 
--- Who looks at something else sees it afterwards.
+-- Who looks at something else sees it afterwards, and who is on the way to another place there.
 server.listen("Risen", function(risen)
     routines.start(function()
-        repeat routines.wait() until window.isFree() and not isTold
+        repeat routines.wait() until Kestrun.SceneHelper.GetHeroData() and beings.hero() and window.isFree() and not isTold
         celebrate(risen)
         if risen.level == levels.LAST then feast.hold(risen.eid) end
     end)
