@@ -1,7 +1,9 @@
 using System.Collections;
 using System.Diagnostics;
+using System.Text;
 using System.Text.RegularExpressions;
 using Engine;
+using Kestrun.Game;
 
 namespace Kestrun.Desktop;
 
@@ -11,8 +13,8 @@ namespace Kestrun.Desktop;
 /// </summary>
 internal sealed partial class LocalServers : Behaviour
 {
-    /// <summary>Those that end again at once, so often in so many seconds, are given up.</summary>
-    private const int MOST_STARTS = 5;
+    /// <summary>Those that end again at once, so often in so many seconds, are started only when somebody needs them.</summary>
+    private const int MOST_ENDS = 5;
     private const float SOON = 30;
 
     /// <summary>Begins to look for them. They may take a moment, in which the window opens.</summary>
@@ -20,39 +22,50 @@ internal sealed partial class LocalServers : Behaviour
     public static Task<Running?> Begin(string[] command) => Task.Run(() => Find(command));
 
     /// <summary>Waits for them, and looks after them from now on.</summary>
-    public static void Keep(Task<Running?> servers)
+    /// <param name="command">Started them, or tried to.</param>
+    public static void Keep(Task<Running?> servers, string[] command)
     {
         Running? first = servers.Result;
         var home = new SceneObject(nameof(LocalServers));
         Persist(home);
         var keeper = home.AddComponent<LocalServers>();
-        keeper.StartRoutine(Watch(first));
+        keeper.StartRoutine(Watch(first, command));
     }
 
-    private static IEnumerator Watch(Running? servers)
+    private static IEnumerator Watch(Running? servers, string[] command)
     {
-        var starts = new Queue<double>();
-        while (servers is not null)
+        while (GlobalContext.platformManager == null)
+            yield return null;
+        PlatformManager platform = GlobalContext.platformManager;
+        var ends = new Queue<double>();
+        while (true)
         {
-            Task end = servers.Process.WaitForExitAsync();
-            while (!end.IsCompleted)
+            bool canRun = servers is not null;
+            if (servers is not null)
+            {
+                Task end = servers.Process.WaitForExitAsync();
+                while (!end.IsCompleted)
+                    yield return null;
+                servers.Process.Dispose();
+                command = servers.Command;
+                Log.Warning("This machine's servers have ended.");
+                ends.Enqueue(Time.RealNow);
+                canRun = ends.Count <= MOST_ENDS || Time.RealNow - ends.Dequeue() > SOON;
+            }
+            platform.areServersGone = true;
+            while (!canRun && !platform.areServersWanted)
                 yield return null;
-            servers.Process.Dispose();
-            starts.Enqueue(Time.RealNow);
-            if (starts.Count > MOST_STARTS && Time.RealNow - starts.Dequeue() < SOON)
-                break;
-            Log.Warning("This machine's servers have ended. They are started again.");
-            Task<Running?> next = Begin(servers.Command);
+            Task<Running?> next = Begin(command);
             while (!next.IsCompleted)
                 yield return null;
             servers = next.Result;
-            if (servers is not null && GlobalContext.platformManager.OrNull() is { } platform)
+            if (servers is not null)
+            {
                 platform.MoveServers(GlobalContext.webServer!);
+                platform.areServersGone = false;
+            }
+            platform.areServersWanted = false;
         }
-        // Whoever looks for them in vain tells the player.
-        while (GlobalContext.platformManager == null)
-            yield return null;
-        GlobalContext.platformManager.areServersGone = true;
     }
 
     /// <returns>Whoever runs them; null when they can't start, which they explain in the terminal.</returns>
@@ -63,6 +76,7 @@ internal sealed partial class LocalServers : Behaviour
             var start = new ProcessStartInfo(command[0], [.. command[1..], "--until", $"{Environment.ProcessId}"])
             {
                 RedirectStandardOutput = true,
+                StandardOutputEncoding = Encoding.UTF8,
                 CreateNoWindow = true,
             };
             using Process starter = Process.Start(start)!;

@@ -57,7 +57,7 @@ internal static class Program
             using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
             if (servers is not null)
-                LocalServers.Keep(servers);
+                LocalServers.Keep(servers, options.Servers);
             if (!FirstScene.Open(options.Scene))
             {
                 Notice.Show(Console.Error, $"The game's files in {App.PackagePath} aren't whole. Please install the game again.");

@@ -34,7 +34,7 @@ internal static class DataFolder
             LogHelper.Error(e.Message);
             string advice = IsFull(e)
                 ? "The disk is full. Please make some room on it."
-                : "Please allow the game to write there, or name another folder with --data.";
+                : "Please allow the game to write there.";
             return $"The game can't save anything in\n{folder}\n\n{advice}";
         }
     }

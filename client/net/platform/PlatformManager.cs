@@ -48,8 +48,11 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     /// <summary>Somebody will answer what the channel is asked. On a desktop there is nobody.</summary>
     public bool HasSdk => mPlatformHandler is not PlatformDefault;
 
-    /// <summary>They ran on this machine, and can't be started again.</summary>
+    /// <summary>The game runs them itself, and they don't run now. Whatever answers at their address is something else.</summary>
     public bool areServersGone { get; set; }
+
+    /// <summary>Somebody waits for them. False again as soon as they run, or can't be started.</summary>
+    public bool areServersWanted { get; set; }
 
     /// <summary>The central web server has gone to another address.</summary>
     public void MoveServers(string address)

@@ -39,6 +39,8 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         while (true)
         {
             yield return Wait.RealSeconds(LOOK_PERIOD);
+            if (GlobalContext.platformManager.areServersGone)
+                continue;
             using var fetch = new WWWTask(Address, 1, false, LOOK_PERIOD);
             yield return fetch.Execute();
             if (fetch.www is { Error: null } answer && Read(answer.Text) is { } info &&
@@ -56,13 +58,14 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         // Who plays over a slow line gets there in the end.
         for (float patience = FIRST_PATIENCE; ; patience *= 2)
         {
+            yield return WaitForServers();
             using var fetch = new WWWTask(Address, TRY_COUNT, false, patience);
             yield return fetch.Execute();
             if (fetch.www is not { Error: null } answer)
             {
-                yield return CommonHelper.WaitForRetry(GlobalContext.platformManager.areServersGone
-                    ? texts.GetText(MessageCode.ERROR_START_SERVERS_ENDED)
-                    : texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
+                if (!GlobalContext.platformManager.areServersGone)
+                    yield return CommonHelper.WaitForRetry(
+                        texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
                 continue;
             }
             if (TryTake(answer.Text))
@@ -79,6 +82,20 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             GlobalContext.progressInfo.SetError(null);
         }
         Done();
+    }
+
+    /// <summary>Those that the game runs itself are started anew, as often as the player wants.</summary>
+    private static IEnumerator WaitForServers()
+    {
+        PlatformManager platform = GlobalContext.platformManager;
+        while (platform.areServersGone)
+        {
+            platform.areServersWanted = true;
+            while (platform.areServersWanted)
+                yield return null;
+            if (platform.areServersGone)
+                yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_SERVERS_ENDED));
+        }
     }
 
     private static string GetServerName()

@@ -1,0 +1,69 @@
+using System.Diagnostics;
+using Engine;
+using Kestrun.Desktop;
+using Kestrun.Server;
+
+namespace Kestrun.Journeys;
+
+/// <summary>The servers that the game runs itself, whatever becomes of them.</summary>
+public sealed class LocalServersJourney : GameJourney
+{
+    private const string LANGUAGE = "LC_ALL";
+
+    private readonly string? mLanguage = Environment.GetEnvironmentVariable(LANGUAGE);
+
+    // Not every system writes other letters than the Latin ones as the game reads them.
+    public LocalServersJourney() => Environment.SetEnvironmentVariable(LANGUAGE, "de_DE.ISO-8859-1");
+
+    private string Heroes => Path.Combine(Folder, "Jörg");
+
+    private string[] Command =>
+    [
+        "dotnet", typeof(LogicServer).Assembly.Location, "--package", Package.Folder, "--content", Package.WebFolder, "--data", Heroes,
+    ];
+
+    public override void Dispose()
+    {
+        Environment.SetEnvironmentVariable(LANGUAGE, mLanguage);
+        // They write into the folder up to their end.
+        if (DataFolder.Find(Heroes) is { } running)
+        {
+            using Process servers = Process.GetProcessById(running.Process);
+            servers.Kill();
+            servers.WaitForExit();
+        }
+        base.Dispose();
+    }
+
+    /// <summary>Whatever program listens where they would be has nothing to say.</summary>
+    [Fact]
+    public void Those_that_cant_start_are_tried_again_when_the_player_says_so()
+    {
+        File.WriteAllText(Heroes, "in its place");
+        LocalServers.Keep(LocalServers.Begin(Command), Command);
+        Assert.True(FirstScene.Open());
+        for (int i = 0; i < 2; i++)
+        {
+            Assert.Contains("can't be started", UntilAsked());
+            if (i == 1)
+                File.Delete(Heroes);
+            Press(Key.Enter);
+        }
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        Assert.Empty(Web.Asked);
+    }
+
+    [Fact]
+    public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
+    {
+        Task<LocalServers.Running?> servers = LocalServers.Begin(Command);
+        LocalServers.Keep(servers, Command);
+        Start();
+        string place = GlobalContext.webServer!;
+        servers.Result!.Process.Kill();
+        Until(() => GlobalContext.platformManager.areServersGone, "their end");
+        Until(() => !GlobalContext.platformManager.areServersGone, "others");
+        Assert.Equal([Heroes], Directory.GetDirectories(Folder, "J*"));
+        Assert.Equal(place, GlobalContext.platformManager.serverKey);
+    }
+}
