@@ -68,8 +68,8 @@ internal sealed record Options
     }
 
     /// <summary>
-    /// Whoever names no servers plays the newest version of the game, on those that lie beside the program. Without any there, it
-    /// asks those whom its package names.
+    /// Whoever names no servers plays the newest version of the game, on those that lie beside the program. Where they have no
+    /// folder "web", it asks those whom its package names; if only their program is gone, somebody has to say so.
     /// </summary>
     /// <param name="folder">The program's own.</param>
     public Options WithServersIn(string folder)
@@ -80,11 +80,10 @@ internal sealed record Options
         string package = PackagePath ?? Path.Combine(folder, "package");
         string heroes = Path.Combine(Environment.GetFolderPath(
             Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), SERVER);
-        bool hasServers = File.Exists(server) && Directory.Exists(web);
         return this with
         {
             IsUpdating = true,
-            Servers = hasServers ? [server, "--package", package, "--content", web, "--data", heroes] : [],
+            Servers = Directory.Exists(web) ? [server, "--package", package, "--content", web, "--data", heroes] : [],
         };
     }
 

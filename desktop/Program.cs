@@ -10,6 +10,21 @@ internal static class Program
 
     private static int Main(string[] args)
     {
+        try
+        {
+            return Run(args);
+        }
+        // As after a virus scanner. Without a word the player would see nothing at all.
+        catch (Exception e) when (e.GetBaseException() is DllNotFoundException or FileNotFoundException)
+        {
+            Notice.Show(Console.Error,
+                $"The game's folder isn't whole any more. Please install the game again.\n{e.GetBaseException().Message.Split('\n')[0]}");
+            return 1;
+        }
+    }
+
+    private static int Run(string[] args)
+    {
         Options options;
         try
         {

@@ -12,26 +12,31 @@ public static class SystemLibraries
     /// <summary>Any of these will do.</summary>
     private static readonly string[] mSsl = ["libssl.so.3", "libssl.so.1.1"];
 
-    /// <summary>Beside a window, by their Debian packages.</summary>
-    private static readonly (string Package, Func<bool> IsThere)[] mNeeded =
+    /// <summary>Beside a window, by their Debian packages and by their files on Windows.</summary>
+    private static readonly (string Package, string File, Func<bool> IsThere)[] mNeeded =
     [
-        ("libssl3", () => !OperatingSystem.IsLinux() || Array.Exists(mSsl, file => NativeLibrary.TryLoad(file, out _))),
-        ("liblua5.3-0", () => LuaLibrary.IsInstalled),
-        ("lua-cjson", () => LuaLibrary.IsInstalled && LuaLibrary.FindOpener("cjson") != 0),
-        ("lua-lpeg", () => LuaLibrary.IsInstalled && LuaLibrary.FindOpener("lpeg") != 0),
+        ("libssl3", "", () => !OperatingSystem.IsLinux() || Array.Exists(mSsl, file => NativeLibrary.TryLoad(file, out _))),
+        ("liblua5.3-0", "lua53.dll", () => LuaLibrary.IsInstalled),
+        ("lua-cjson", "cjson.dll", () => HasModule("cjson")),
+        ("lua-lpeg", "lpeg.dll", () => HasModule("lpeg")),
     ];
 
     /// <summary>What is missing, and what to do; null when all is there.</summary>
     public static string? FindFault()
     {
-        string missing = string.Join(' ',
-            [.. XDisplay.MissingPackages, .. mNeeded.Where(library => !library.IsThere()).Select(library => library.Package)]);
+        bool isWindows = OperatingSystem.IsWindows();
+        string missing = string.Join(' ', [.. XDisplay.MissingPackages,
+            .. mNeeded.Where(library => !library.IsThere()).Select(library => isWindows ? library.File : library.Package)]);
         if (missing == "")
             return null;
         // There they lie beside the program.
-        return OperatingSystem.IsWindows()
+        return isWindows
             ? $"The game's folder isn't whole any more:\n{missing}\n\nPlease install the game again."
             : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +
                 $"On Debian and Ubuntu this installs it:\nsudo apt install {missing}";
     }
+
+    /// <summary>Without Lua nobody can tell. Who installs that installs them too, and where they are files they lie there.</summary>
+    private static bool HasModule(string name) =>
+        LuaLibrary.IsInstalled ? LuaLibrary.FindOpener(name) != 0 : OperatingSystem.IsWindows();
 }

@@ -18,7 +18,8 @@ public sealed class DoubleClickTests
         // Those of the game's address, if nobody gives it out with others.
         Assert.Equal((isUsual, asked.Servers), (asked.WithServersIn(folder).IsUpdating, asked.WithServersIn(folder).Servers));
         folder.Write("web/versions.json", "");
-        string server = folder.Write(OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server", "");
+        // Also if a virus scanner has taken their program away, or the game would look for them elsewhere.
+        string server = Path.Combine(folder, OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server");
         Assert.Equal(isUsual, asked.WithServersIn(folder).Servers.Contains(server));
     }
 }
