@@ -67,7 +67,9 @@ public sealed partial class UnusedMembersTests
     private static Dictionary<string, int> CountWords(string folder, string files, StringComparer comparer)
     {
         var counts = new Dictionary<string, int>(comparer);
-        foreach (string file in Directory.EnumerateFiles(folder, files, SearchOption.AllDirectories))
+        // What Wine leaves among the output links to the whole disk.
+        var ownFolders = new EnumerationOptions { RecurseSubdirectories = true, AttributesToSkip = FileAttributes.ReparsePoint };
+        foreach (string file in Directory.EnumerateFiles(folder, files, ownFolders))
         {
             if (Path.GetExtension(file) is not (".cs" or ".lua" or ".json" or ".txt" or ".prefab" or ".scene" or ".mat") ||
                 file.StartsWith(Path.Combine(mRoot, "out"), StringComparison.Ordinal))

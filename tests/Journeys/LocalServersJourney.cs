@@ -65,5 +65,11 @@ public sealed class LocalServersJourney : GameJourney
         Until(() => !GlobalContext.platformManager.areServersGone, "others");
         Assert.Equal([Heroes], Directory.GetDirectories(Folder, "J*"));
         Assert.Equal(place, GlobalContext.platformManager.serverKey);
+
+        // Whoever has waited at the login while they couldn't be started needs them as soon as he goes on.
+        GlobalContext.platformManager.areServersGone = true;
+        LogIn();
+        Step(2);
+        Assert.True(GlobalContext.platformManager.areServersWanted);
     }
 }

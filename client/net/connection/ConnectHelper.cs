@@ -15,6 +15,8 @@ public static class ConnectHelper
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
+        // Those that the game runs itself are there before the next try.
+        GlobalContext.platformManager.areServersWanted |= GlobalContext.platformManager.areServersGone;
         // The handshake of a connection that was lost can't go on in a new one.
         GlobalContext.loginManager.ResetParam(false);
         GlobalContext.networkManager.Open(
