@@ -26,13 +26,15 @@ public sealed class LocalServersJourney : GameJourney
     {
         Environment.SetEnvironmentVariable(LANGUAGE, mLanguage);
         // They write into the folder up to their end.
-        if (DataFolder.Find(Heroes) is { } running)
-        {
-            using Process servers = Process.GetProcessById(running.Process);
-            servers.Kill();
-            servers.WaitForExit();
-        }
+        Kill();
         base.Dispose();
+    }
+
+    private void Kill()
+    {
+        using Process servers = Process.GetProcessById(DataFolder.Find(Heroes)!.Process);
+        servers.Kill();
+        servers.WaitForExit();
     }
 
     /// <summary>Whatever program listens where they would be has nothing to say.</summary>
@@ -56,11 +58,10 @@ public sealed class LocalServersJourney : GameJourney
     [Fact]
     public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
     {
-        Task<LocalServers.Running?> servers = LocalServers.Begin(Command);
-        LocalServers.Keep(servers, Command);
+        LocalServers.Keep(LocalServers.Begin(Command), Command);
         Start();
         string place = GlobalContext.webServer!;
-        servers.Result!.Process.Kill();
+        Kill();
         Until(() => GlobalContext.platformManager.areServersGone, "their end");
         Until(() => !GlobalContext.platformManager.areServersGone, "others");
         Assert.Equal([Heroes], Directory.GetDirectories(Folder, "J*"));
