@@ -74,6 +74,9 @@ internal static class Package
     {
         foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
         {
+            // Another process of the same tests may just be holding it.
+            if (Path.GetFileName(file) == "lock")
+                continue;
             string copy = Path.Combine(to, Path.GetRelativePath(from, file));
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(file, copy);

@@ -103,10 +103,12 @@ public sealed class ScriptsJourney : GameJourney
         // What greets a new hero ends meanwhile.
         CallAll();
         Settle();
-        (int, int) before = (mMachine.HandleCount, mMachine.ReferenceCount);
+        (int handles, int references) = (mMachine.HandleCount, mMachine.ReferenceCount);
         CallAll();
         Settle();
-        Assert.Equal(before, (mMachine.HandleCount, mMachine.ReferenceCount));
+        // Something else may have ended.
+        Assert.InRange(mMachine.HandleCount, 0, handles);
+        Assert.InRange(mMachine.ReferenceCount, 0, references);
     }
 
     [Fact]

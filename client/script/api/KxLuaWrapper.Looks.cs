@@ -54,7 +54,9 @@ public static partial class KxLuaWrapper
     /// <summary>The same for anybody of a calling.</summary>
     public static int[] GetRoleModelsByProfession(int prof, int[]? magicalTable)
     {
-        var looks = new OutLookData();
+        if (Scene is not { } scene)
+            return [];
+        var looks = new OutLookData { scene = scene };
         looks.UpdateModelID(prof);
         if (magicalTable is not null)
             looks.ParseMagic(magicalTable, true);
