@@ -20,6 +20,7 @@ public sealed class LooksTests : SceneTest
                 "6": { "id": 6, "showType": 20, "model1": 1 }
             }
             """);
+        mLook.scene = NewScene();
         mLook.Bind(_ => mTold++);
     }
 

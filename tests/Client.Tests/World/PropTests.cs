@@ -7,7 +7,11 @@ public sealed class PropTests : SceneTest
 {
     private readonly PropData mProps = new();
 
-    public PropTests() => mProps.Create();
+    public PropTests()
+    {
+        mProps.scene = NewScene();
+        mProps.Create();
+    }
 
     private List<object?> Told(string name)
     {
