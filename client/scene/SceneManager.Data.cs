@@ -1,5 +1,6 @@
 using Engine;
 using Kestrun.Config;
+using Kestrun.Data;
 
 namespace Kestrun.Game;
 
@@ -12,6 +13,7 @@ public sealed partial class SceneManager
     public T? GetRow<T>(string table, long key) where T : KxConfig => ConfigHelper.GetConfig(table, key) as T;
     public T? GetRow<T>(string table, string key) where T : KxConfig => ConfigHelper.GetConfig<T>(table, key);
     public int Draw(int limit) => RandomHelper.RandomInt(limit);
+    public void ShareLevels(int replacedId, int replacingId) => EntityUtil.AddGestSkill(replacedId, replacingId);
     public bool CanShowPlayerEffect() => GlobalContext.performManager.CanShowPlayerEffect();
     public bool CanShowPet() => GlobalContext.performManager.CanShowPet();
 }

@@ -42,7 +42,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
     public bool oldAsynMode { get; set; }
 
     /// <summary>How far the server's players have come.</summary>
-    public int serverLevel { get; set; } = 39;
+    public int serverLevel { get; set; } = IDataScene.DEFAULT_SERVER_LEVEL;
 
     public override void Init()
     {

@@ -17,6 +17,9 @@ public interface IDataScene
     /// <summary>The server sends entities' attributes only when asked, and the client computes fights itself.</summary>
     bool oldAsynMode { get; }
 
+    /// <summary>How far the server's players have come, where nobody says so.</summary>
+    const int DEFAULT_SERVER_LEVEL = 39;
+
     /// <summary>How far the server's players have come.</summary>
     int serverLevel { get; }
 
@@ -46,6 +49,9 @@ public interface IDataScene
     /// <summary>Tells a place who is around it.</summary>
     /// <param name="radius">0 for the usual one.</param>
     void CalcAroundList(PosData center, float radius);
+
+    /// <summary>A skill stands in for another one, and has its levels.</summary>
+    void ShareLevels(int replacedId, int replacingId);
 
     /// <summary>The player wants to see other players' effects, and the picture can bear them.</summary>
     bool CanShowPlayerEffect();

@@ -15,7 +15,9 @@ internal static class Tables
     public static KeyValueConfig Parameters { get; } = ReadParameters();
 
     /// <param name="table">One of <see cref="ResourceDefine"/>.</param>
-    public static T? Find<T>(string table, long key) where T : KxConfig => All(table).GetValueOrDefault($"{key}") as T;
+    public static T? Find<T>(string table, long key) where T : KxConfig => Find<T>(table, $"{key}");
+
+    public static T? Find<T>(string table, string key) where T : KxConfig => All(table).GetValueOrDefault(key) as T;
 
     public static IEnumerable<T> All<T>(string table) where T : KxConfig => All(table).Values.Cast<T>();
 

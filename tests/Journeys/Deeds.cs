@@ -111,7 +111,7 @@ internal sealed class Deeds
             mFriends.Touch(_ => hero.Defeat.GetUp());
             yield return 10;
         }
-        mFriends.Touch(_ => hero.Buffs.TakeAll(_ => true));
+        mFriends.Touch(_ => hero.Buffs.TakeAll());
         yield return 10;
         if (friend.See(friend.Hero).Traits["seat"] != "")
             foreach (int frames in Press(friend, Key.R, 20))

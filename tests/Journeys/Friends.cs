@@ -114,7 +114,7 @@ internal sealed class Friends : IDisposable
         {
             hero.Saddle.GetOff();
             hero.Pastime.End();
-            hero.Buffs.TakeAll(_ => true);
+            hero.Buffs.TakeAll();
             if (hero.Defeat.TryRise())
                 hero.Place!.Tell(hero, AoiMgr.AOIType.EntityRevive, _ => { });
             hero.Position = hero.Place!.Ground.FindNearest(place);

@@ -36,7 +36,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterConfig = GetRow<MonsterConfig>(ResourceDefine.MonsterCfg) ??
             throw new InvalidOperationException("A monster needs its row.");
         mConfigData = mMonsterConfig;
-        mMonsterData.camp = mMonsterConfig.monsterCamp is -1 or 0 ? Camp.Monster : (Camp)mMonsterConfig.monsterCamp;
+        mMonsterData.TakeCamp(mMonsterConfig);
     }
 
     public override void Init()

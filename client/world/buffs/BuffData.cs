@@ -20,6 +20,9 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     private bool mIsCosPlay;
     private bool mHurtState;
 
+    /// <summary>In the order in which they came.</summary>
+    public IReadOnlyList<BuffInfo> buffs => mBuffList;
+
     public BuffNotifyData notify { get; private set; } = null!;
 
     /// <summary>The client decides on them.</summary>

@@ -24,6 +24,9 @@ public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, not
         base.UpdatePropData();
     }
 
+    /// <summary>Most are of one camp.</summary>
+    public void TakeCamp(MonsterConfig row) => camp = row.monsterCamp is -1 or 0 ? Camp.Monster : (Camp)row.monsterCamp;
+
     /// <summary>The monsters of the two war camps fight everybody else, and none of them fights the people.</summary>
     protected override bool IsFoe(EntityData target)
     {

@@ -23,7 +23,7 @@ public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
     public void ChangeSkill(int gestSkillId, int skillId)
     {
         mSKillChange[gestSkillId] = skillId;
-        EntityUtil.AddGestSkill(gestSkillId, skillId);
+        scene.ShareLevels(gestSkillId, skillId);
     }
 
     public void RemoveSkill(int gestSkillId)

@@ -16,7 +16,6 @@ internal sealed class Beast : Fighter
     private readonly Walk mWalk;
     /// <summary>Null for one that never strikes.</summary>
     private readonly Skill? mSkill;
-    private readonly float mUsualSpeed;
     /// <summary>The heroes who have struck it since it was last calm, by their ids: some may have come back meanwhile.</summary>
     private readonly HashSet<long> mHunters = [];
     /// <summary>It comes just now, and those who are there see how.</summary>
@@ -33,16 +32,16 @@ internal sealed class Beast : Fighter
     /// <summary>When it gets some of its life back, once it is calm.</summary>
     private double mRecovers;
 
-    public Beast(World world, MonsterDistributeConfig home) : base(world, world.NextId())
+    public Beast(World world, MonsterDistributeConfig home) : base(world, world.NextId(), new MonsterData(new MonsterCoreData()))
     {
         mHome = home;
         mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
+        ((MonsterData)Data).TakeCamp(mRow);
+        EntityUtil.ParseMonsterProp(mRow, Data, isForce: false, isBuffMonster: false);
+        Data.featureData.InitList(mRow.featureId);
         mWalk = new Walk(this);
         mSkill = mRow.skillIds is [var first, ..] ? new Skill(first, Model) : null;
-        Features = new FeatureBook(this, mRow.featureId ?? []);
-        MostLife = ComputeLife(mRow);
-        mUsualSpeed = Compute(mRow.base_speed);
-        Life = MostLife;
+        Heal();
         Settle(home);
         mHomePlace = mGoal = Position;
         Rest();
@@ -59,12 +58,11 @@ internal sealed class Beast : Fighter
 
     public bool IsAtPeace => mFoe is null && !IsDead;
     public override bool IsFighting => mFoe is not null;
-    public override FeatureBook Features { get; }
 
-    public override float Speed => mUsualSpeed + Buffs.SumOf(PropDefine.speed);
+    public override float Speed => Buffs.IsRooted ? 0 : Data.propertyData.GetFloatProp(PropDefine.speed, true);
 
     public override int Model => mRow.modelId;
-    public override int MostLife { get; }
+    public override int MostLife => Data.coreProp.GetIntProp(PropDefine.hpMax, false);
     public override string Name => mRow.name ?? "";
     public override int Level => mRow.monsterLevel;
 
@@ -74,15 +72,7 @@ internal sealed class Beast : Fighter
 
     public override bool IsFoe(Fighter other) => other is Hero { Defeat.IsSpared: false };
 
-    public static int ComputeLife(MonsterConfig row) => row.isUseFormula ? Compute(row.base_hpMax) : EntityUtil.DEFAULT_LIFE;
-
-    /// <summary>A figure of the table of beasts, as it is where one plays alone.</summary>
-    private static int Compute(string? formula)
-    {
-        var formulas = new DefalutParser();
-        formulas.SetProp("playerLv", 1);
-        return formulas.ParseToInt(formula);
-    }
+    protected override bool IsFirm => mRow.isEndure || base.IsFirm;
 
     public override void Describe(SpObject record)
     {
@@ -97,7 +87,7 @@ internal sealed class Beast : Fighter
     public override SpObject DescribeStrength()
     {
         SpObject attributes = base.DescribeStrength();
-        attributes.Insert("speed", (int)mUsualSpeed);
+        attributes.Insert("speed", Data.coreProp.GetIntProp(PropDefine.speed, false));
         attributes.Insert("monsterType", mRow.monsterType);
         attributes.Insert("fightState", mIsUpset ? 1 : 0);
         return attributes;
@@ -117,7 +107,6 @@ internal sealed class Beast : Fighter
         if (mFoe is null && mWalk.IsGoing)
             Go(mGoal, mWalk.Speed);
         mWalk.Step(seconds);
-        Features.Trigger(FeaTriggerType.TIME_UP);
         if (mFoe is not null && mSkill is not null)
             Fight(mFoe, mSkill);
         else
@@ -181,6 +170,7 @@ internal sealed class Beast : Fighter
         if (isUpset == mIsUpset)
             return;
         mIsUpset = isUpset;
+        Data.SetFightState(isUpset);
         if (!isUpset)
         {
             Buffs.Take(Manners.Anger);
@@ -260,7 +250,7 @@ internal sealed class Beast : Fighter
 
     private void Recover()
     {
-        if (Life == MostLife)
+        if (IsWell)
             return;
         mRecovers = World.Schedule.Now + mRow.awayRecoverInterval;
         Life += (int)(mRow.awayRecover * 0.01f * MostLife);

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
@@ -40,6 +41,7 @@ internal sealed class Defeat(Hero hero)
                 return;
             // Who has some life can walk, and nothing hurts a shade.
             Body = hero.Position;
+            hero.Data.coreProp.SetProp(PropDefine.isSoul, 1);
             hero.Life = 1;
             SpObject shade = ProtoHelper.GetObj();
             shade.Insert("isSoul", 1);
@@ -80,6 +82,7 @@ internal sealed class Defeat(Hero hero)
         if (!IsFallen)
             return false;
         Body = null;
+        hero.Data.coreProp.SetProp(PropDefine.isSoul, 0);
         hero.Heal();
         hero.Position = hero.Place!.Shrine;
         return true;

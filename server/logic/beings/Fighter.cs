@@ -1,3 +1,4 @@
+using Kestrun.Config;
 using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
 
@@ -6,13 +7,21 @@ namespace Kestrun.Server;
 /// <summary>Somebody who strikes and can be struck.</summary>
 internal abstract class Fighter : Being
 {
-    private int mLife;
+    /// <summary>His life, as others know it.</summary>
+    private int mToldLife;
+    private Dictionary<string, object?> mFigures = [];
     /// <summary>When he stands on his feet again.</summary>
     private double mUp = double.NegativeInfinity;
 
-    protected Fighter(World world, long id) : base(id)
+    /// <param name="data">Those of his kind.</param>
+    protected Fighter(World world, long id, FightData data) : base(id)
     {
         World = world;
+        Data = data;
+        (data.id, data.coreData.etype, data.coreData.mode) = (id, Kind, EntityMode.SINGLE);
+        data.scene = new FighterScene(this);
+        data.Create();
+        data.coreProp.SetUseLocal(true);
         Buffs = new BuffBook(this);
         Standing = new Standing(this);
     }
@@ -20,20 +29,31 @@ internal abstract class Fighter : Being
     public World World { get; }
     public BuffBook Buffs { get; }
     public Standing Standing { get; }
-    public abstract FeatureBook Features { get; }
+
+    /// <summary>What he has by the rules of the tables: his life, his buffs and what he does by himself.</summary>
+    public FightData Data { get; }
 
     /// <summary>The row of the model whose motions he has.</summary>
     public abstract int Model { get; }
 
+    /// <summary>Without what his buffs add to it.</summary>
     public abstract int MostLife { get; }
 
     public int Life
     {
-        get => mLife;
-        set => mLife = Math.Clamp(value, 0, MostLife);
+        get => (int)Data.propertyData.GetLongProp(PropDefine.hp);
+        set
+        {
+            Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
+            Data.isDead = IsDead;
+            Data.stateData.state = IsDead ? State.DIE : State.STAND;
+        }
     }
 
     public bool IsDead => Life == 0;
+
+    /// <summary>He has all the life that he can have, with what his buffs add to it.</summary>
+    public bool IsWell => Life >= Data.propertyData.GetLongTotal(PropDefine.hpMax);
 
     public virtual bool IsFighting => true;
 
@@ -72,25 +92,39 @@ internal abstract class Fighter : Being
             return;
         Life -= damage;
         TellLife();
-        Buffs.TakeAll(buff => buff.isRemoveBeHit);
         if (IsDead)
             Die(hitter);
     }
 
+    /// <summary>No blow moves him.</summary>
+    protected virtual bool IsFirm => Buffs.IsFirm;
+
     /// <summary>A blow has lifted or thrown him, and he lies there for a while. Clients know when their own heroes get up.</summary>
     public void LoseGround(float seconds)
     {
-        if (this is not Hero { Player: not null })
+        if (this is not Hero { Player: not null } && !IsFirm)
             mUp = World.Schedule.Now + seconds;
     }
 
-    /// <summary>One of his properties, by the name that formulas call it, without what buffs add.</summary>
-    public virtual float GetFigure(string name) => name switch
+    public void Heal() => Life = int.MaxValue;
+
+    /// <summary>His buffs take their course, and he does what he does by himself.</summary>
+    public void StepData()
     {
-        PropDefine.hp => Life,
-        PropDefine.hpMax => MostLife,
-        _ => throw new InvalidDataException($"nobody has \"{name}\" here"),
-    };
+        Data.coreData.position = Position;
+        mToldLife = Life;
+        Data.Loop();
+        if (Life != mToldLife)
+            TellLife();
+    }
+
+    /// <summary>A skill of his begins.</summary>
+    public void BeginSkill(Skill skill)
+    {
+        (Data.aoiSkillData.skillID, Data.aoiSkillData.skillType) = (skill.Id, skill.Type);
+        Data.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, Data, null);
+        Data.featureData.Trigger(FeaTriggerType.USE_SKILL, Data, null);
+    }
 
     public override void Describe(SpObject record)
     {
@@ -115,15 +149,27 @@ internal abstract class Fighter : Being
 
     protected virtual void Die(Fighter killer)
     {
-        Buffs.TakeAll(buff => buff.isRemovePropertyZero == PropDefine.hp);
         Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
     }
 
-    public void TellLife() => Place?.Tell(this, AOIType.EntityHp, record =>
+    public void TellLife()
     {
-        record.Insert("hpMax", MostLife);
-        record.Insert("hp", Life);
-    });
+        mToldLife = Life;
+        Place?.Tell(this, AOIType.EntityHp, record =>
+        {
+            record.Insert("hpMax", MostLife);
+            record.Insert("hp", Life);
+        });
+    }
+
+    /// <summary>His data take in what others hear of his strength.</summary>
+    protected void Learn()
+    {
+        SpObject strength = DescribeStrength();
+        ProtoHelper.Convert2PropDic(strength.AsTable(), ref mFigures);
+        strength.DestroyObj();
+        Data.ParseProp(mFigures);
+    }
 
     /// <summary>Tells of attributes that have changed.</summary>
     protected void TellAttributes(params (string Name, int Value)[] changed) => TellAttributes(attributes =>

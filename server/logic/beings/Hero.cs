@@ -26,12 +26,14 @@ internal class Hero : Fighter
     /// <summary>The row of his level.</summary>
     private PlayerLvConfig mStrength;
     private readonly SkillBook mSkills;
-    private SkillBook? mShapeSkills;
+    /// <summary>By the rows of the beasts whose shapes he has had.</summary>
+    private readonly Dictionary<int, SkillBook> mShapeSkills = [];
     /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
     private bool? mIsUnsaved;
 
     /// <param name="player">Null for a <see cref="Stranger"/>.</param>
-    public Hero(IPlayer? player, World world, Role role) : base(world, FIRST_ID + role.Id)
+    public Hero(IPlayer? player, World world, Role role) : base(
+        world, FIRST_ID + role.Id, new PlayerData(new PlayerCoreData { prof = role.Prof, level = role.Level }))
     {
         Player = player;
         Role = role;
@@ -47,8 +49,11 @@ internal class Hero : Fighter
         Gear = new(role.Worn);
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
         mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
-        Features = new FeatureBook(this, mSkills.All.SelectMany(skill => skill.Features));
-        Life = MostLife;
+        Data.camp = Camp.Player;
+        Data.coreProp.SetProp(PropDefine.speed, mCalling.base_speed);
+        Data.featureData.InitList([.. mSkills.All.SelectMany(skill => skill.Features)]);
+        Learn();
+        Heal();
     }
 
     public IPlayer? Player { get; }
@@ -56,9 +61,18 @@ internal class Hero : Fighter
     public Sight Sight { get; }
 
     /// <summary>In another shape he does what its beasts can do.</summary>
-    public SkillBook Skills => Buffs.Shape is { } beast ? mShapeSkills ??= new(beast.skillIds ?? [], beast.modelId) : mSkills;
+    public SkillBook Skills
+    {
+        get
+        {
+            if (Buffs.Shape is not { } beast)
+                return mSkills;
+            if (!mShapeSkills.TryGetValue(beast.configId, out SkillBook? skills))
+                mShapeSkills.Add(beast.configId, skills = new(beast.skillIds ?? [], beast.modelId));
+            return skills;
+        }
+    }
 
-    public override FeatureBook Features { get; }
     public Steps Steps { get; }
     public Saddle Saddle { get; }
     /// <summary>Those of players have one.</summary>
@@ -82,7 +96,9 @@ internal class Hero : Fighter
     public override string Name => Role.Name;
     public override int Level => Role.Level;
 
-    public override float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
+    public override float Speed => Buffs.IsStill || Buffs.IsRooted
+        ? 0
+        : mCalling.base_speed * Saddle.Haste + Data.propertyData.GetVar(PropDefine.speed);
 
     /// <summary>Metres a second at which a skill leads him now; 0 while he goes by himself.</summary>
     public float SkillSpeed => Buffs.IsStill ? 0 : Skills.SpeedAt(World.Schedule.Now);
@@ -101,8 +117,6 @@ internal class Hero : Fighter
     protected override long Row => Role.Prof;
 
     public override bool IsFoe(Fighter other) => other is Beast;
-
-    public override float GetFigure(string name) => name == PropDefine.atk ? Attack : base.GetFigure(name);
 
     public override void Describe(SpObject record)
     {
@@ -145,6 +159,7 @@ internal class Hero : Fighter
         Role.Worn = Goods.PutOn(Role.Worn, item);
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
         Gear = new(Role.Worn);
+        Learn();
         TellAttributes(("hpMax", MostLife));
         // He goes elsewhere with what his client has heard in this way.
         SpObject strength = ProtoHelper.GetObj();
@@ -169,6 +184,7 @@ internal class Hero : Fighter
             return;
         }
         mStrength = StrengthAt(Level);
+        Learn();
         if (IsTarget)
             Heal();
         (string, int)[] grown = [("level", Level), ("hpMax", MostLife)];
@@ -213,7 +229,7 @@ internal class Hero : Fighter
     /// <summary>A blow throws him through the air, as far as there is ground: aside, if there is none behind him.</summary>
     public void Throw(BeHitFlyParams way)
     {
-        if (!IsTarget)
+        if (!IsTarget || IsFirm)
             return;
         Saddle.GetOff();
         LoseGround(way.duration + GETS_UP);
@@ -228,11 +244,6 @@ internal class Hero : Fighter
             record.Insert("duration", Hundredths.From(way.duration));
         });
     }
-
-    /// <summary>
-    /// Whoever comes to a place comes unhurt: of those who were where their clients decide, nobody else knows how they are.
-    /// </summary>
-    public void Heal() => Life = MostLife;
 
     /// <summary>Where he stands outlives his play. Before his first scene he stands nowhere.</summary>
     public void Keep()

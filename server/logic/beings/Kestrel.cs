@@ -29,19 +29,18 @@ internal sealed class Kestrel : Fighter
     /// <summary>When the dive is over; 0 before it.</summary>
     private double mDone;
 
-    public Kestrel(Hero master) : base(master.World, master.World.NextId())
+    public Kestrel(Hero master) : base(master.World, master.World.NextId(), new PetData(new PetCoreData { belongID = master.Id }))
     {
         mMaster = master;
         mWalk = new Walk(this);
         mSkill = new Skill(mRow.normalSkill, Model);
-        Features = new FeatureBook(this, []);
-        Life = MostLife;
+        Learn();
+        Heal();
     }
 
     /// <summary>What all of them can do.</summary>
     public static SkillBook LearnSkills() => new([mRow.normalSkill], mRow.modelId);
 
-    public override FeatureBook Features { get; }
     public override int Model => mRow.modelId;
     public override int MostLife => 1;
     /// <summary>None that hangs over it.</summary>

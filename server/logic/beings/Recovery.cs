@@ -16,7 +16,7 @@ internal sealed class Recovery(Hero hero)
 
     public void Step()
     {
-        if (hero.Life == hero.MostLife || hero.World.Schedule.Now < mNext || !hero.IsTarget)
+        if (hero.IsWell || hero.World.Schedule.Now < mNext || !hero.IsTarget)
             return;
         mNext = hero.World.Schedule.Now + PERIOD;
         hero.Refresh(mPart * hero.Gear.Haste);

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrun.Config;
+using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
 using static Kestrun.Data.PushMgr;
 
@@ -16,7 +17,7 @@ internal static class Blows
     public static void Use(Fighter hitter, Skill skill, Fighter target)
     {
         hitter.Face(target.Position);
-        hitter.Features.UseSkill(skill);
+        hitter.BeginSkill(skill);
         Show(hitter, skill, [target.Id]);
         CheckBoxStruct[] boxes = skill.BoxesOf(0);
         HashSet<Fighter> met = [];
@@ -59,13 +60,15 @@ internal static class Blows
     /// <param name="found">Those whom he can strike.</param>
     public static void Strike(Fighter hitter, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
     {
-        (Fighter Target, int Damage)[] hurts = [.. found
-            .OrderBy(other => hitter.DistanceTo(other.Position))
-            .Take(skill.MostTargets)
-            .Select(other => (other, (int)(other.DrawDamage() * hitter.Strength)))];
-        if (hurts.Length == 0)
+        Fighter[] met = [.. found.OrderBy(other => hitter.DistanceTo(other.Position)).Take(skill.MostTargets)];
+        if (met.Length == 0)
             return;
-        hitter.Features.Trigger(FeaTriggerType.CHECK_BOX, [.. hurts.Select(hurt => hurt.Target)]);
+        // What a blow gives them by itself they get also where it doesn't hurt.
+        hitter.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, hitter.Data, [.. met.Select(other => other.Data)]);
+        (Fighter Target, int Damage)[] hurts = [.. met.Where(other => !other.Buffs.IsInvincible)
+            .Select(other => (other, (int)(other.DrawDamage() * hitter.Strength)))];
+        foreach (var (target, damage) in hurts)
+            Meet(hitter, target, damage);
         hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);
@@ -93,19 +96,38 @@ internal static class Blows
                 });
     }
 
-    /// <summary>Somebody suffers from what was done to him before. His clients show the number at once.</summary>
+    /// <summary>Somebody suffers from what was done to him before.</summary>
     public static void Wound(Fighter hitter, Fighter target, int damage)
     {
+        ShowWound(hitter, target, -damage);
+        target.Suffer(hitter, damage);
+    }
+
+    /// <summary>Clients show at once how much life somebody has lost, or got.</summary>
+    public static void ShowWound(Fighter hitter, Fighter target, int change) =>
         target.Place?.Tell(target, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);
             SpObject wound = ProtoHelper.GetObj(), list = ProtoHelper.GetObj();
             wound.Insert("eid", target.Id);
-            wound.Insert("revenge", -damage);
+            wound.Insert("revenge", change);
             list.Append(wound);
             record.Insert("list", list);
         });
-        target.Suffer(hitter, damage);
+
+    /// <summary>Both do by themselves what they do on such an occasion.</summary>
+    private static void Meet(Fighter hitter, Fighter target, int damage)
+    {
+        (FightData attacker, FightData victim) = (hitter.Data, target.Data);
+        victim.buffData.SetHurtState();
+        victim.buffData.SetEnemy(hitter.Id);
+        if (victim.IsDying(damage))
+        {
+            victim.featureData.Trigger(FeaTriggerType.SELF_DEAD, attacker, null);
+            attacker.featureData.Trigger(FeaTriggerType.TARGET_DEAD, victim, null);
+        }
+        if (hitter.Leader != hitter)
+            hitter.Leader.Data.featureData.Trigger(FeaTriggerType.PET_HURT, victim, null);
     }
 
     /// <summary>An arrow or a gust flies straight ahead, and meets whoever stands in its way when it comes there.</summary>

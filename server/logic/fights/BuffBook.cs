@@ -1,4 +1,3 @@
-using System.Globalization;
 using Kestrun.Config;
 using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
@@ -6,127 +5,129 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Server;
 
 /// <summary>
-/// A fighter's buffs, by the rows of the tables. All who see him hear which he has and until when, and their clients show
-/// them by themselves; here stands what they change in the world.
+/// A fighter's buffs. What they do say his data, which are those by which a client simulates who plays alone; here stands what all
+/// who see him hear of it.
 /// </summary>
-internal sealed class BuffBook(Fighter owner)
+internal sealed class BuffBook
 {
     private const int MILLISECONDS = 1000;
 
-    private readonly List<Held> mHeld = [];
-    private readonly Figures mFigures = new(owner);
+    private readonly Fighter mOwner;
+    private readonly FightData mData;
     private double mGained;
+    /// <summary>How fast his cooldowns run, and since when.</summary>
+    private float mHaste = 1;
+    private double mSince;
+
+    public BuffBook(Fighter owner)
+    {
+        mOwner = owner;
+        mData = owner.Data;
+        mData.buffData.notify.Bind(_ => Tell(mData.buffData.notify));
+        mData.skillCDData.Bind(_ => Hasten(mData.skillCDData));
+        mData.coreData.behitBox.Bind(_ => Wound(mData.coreData.behitBox));
+        mData.damage.Bind(_ => Cure(mData.damage));
+    }
 
     /// <summary>Stunned or frozen: he can do nothing.</summary>
     public bool IsStill => HasEffect(BuffEffectType.Stun) || HasEffect(BuffEffectType.Frozen);
 
+    /// <summary>He can't leave the spot.</summary>
+    public bool IsRooted => HasEffect(BuffEffectType.LockMove);
+
     /// <summary>Nobody finds him.</summary>
     public bool IsHidden => HasEffect(BuffEffectType.Hide);
 
-    public bool CanRoll => !HasEffect(BuffEffectType.ForbidSprint);
+    /// <summary>No blow hurts him.</summary>
+    public bool IsInvincible => HasEffect(BuffEffectType.Invincible);
+
+    /// <summary>No blow moves him.</summary>
+    public bool IsFirm => HasEffect(BuffEffectType.Endure) || HasEffect(BuffEffectType.Frozen);
+
+    public bool CanRoll => !IsRooted && !HasEffect(BuffEffectType.ForbidSprint);
 
     /// <summary>Whose shape he has; null in his own.</summary>
-    public MonsterConfig? Shape => mHeld.SelectMany(buff => buff.Effects)
-        .FirstOrDefault(effect => effect.effectType == BuffEffectType.CosPlay) is { } change
-            ? Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, int.Parse(change.effectValue1!, CultureInfo.InvariantCulture))
-            : null;
+    public MonsterConfig? Shape => Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, mData.cosPlayData.monsterID);
 
     /// <summary>Seconds by which his cooldowns have run faster than time, since the beginning.</summary>
-    public double Gained => mGained + mHeld.Sum(GainOf);
+    public double Gained => mGained + (mOwner.World.Schedule.Now - mSince) * (mHaste - 1);
 
-    public bool Has(int id) => mHeld.Exists(buff => buff.Row.id == id);
+    public bool Has(int id) => mData.buffData.IsHaveBuff(id, 0);
 
-    /// <summary>What his buffs add to a property.</summary>
-    public float SumOf(string property) => mHeld.Sum(buff => buff.Changes.GetValueOrDefault(property));
-
-    /// <summary>Gives him a buff, or lets it begin anew. A weightier one of its group keeps it away.</summary>
+    /// <summary>Gives him a buff, unless another one keeps it away.</summary>
     public void Give(int id, Fighter giver)
     {
-        BuffConfig row = Tables.Find<BuffConfig>(ResourceDefine.BuffCfg, id)!;
-        if (!owner.IsTarget || mHeld.Exists(other => IsRival(row, other.Row) && other.Row.weight > row.weight))
+        if (!mOwner.IsTarget)
             return;
-        TakeAll(other => other == row || IsRival(row, other));
-        var buff = new Held(row, giver, owner.World.Schedule.Now);
-        mHeld.Add(buff);
-        owner.OnGiven();
-        owner.Place!.Tell(owner, AOIType.BuffAdd, record => record.Insert("info", Describe(buff)));
-        owner.World.Schedule.After(row.waitTime, () => Begin(buff));
-        owner.World.Schedule.After(row.waitTime + row.duration, () => End(buff));
+        if (giver.IsFoe(mOwner))
+            mData.buffData.SetEnemy(giver.Id);
+        mData.buffData.AddBuff(id);
     }
 
-    public void Take(int id) => TakeAll(row => row.id == id);
+    public void Take(int id) => mData.buffData.RemoveBuff(id);
 
-    public void TakeAll(Predicate<BuffConfig> isMeant)
+    public void TakeAll()
     {
-        for (int i = mHeld.Count - 1; i >= 0; i--)
-        {
-            if (isMeant(mHeld[i].Row))
-                End(mHeld[i]);
-        }
+        while (mData.buffData.buffs is [var first, ..])
+            Take(first.buffId);
     }
 
     /// <summary>Those who come to see him hear of all.</summary>
     public SpObject Describe()
     {
         SpObject list = ProtoHelper.GetObj();
-        foreach (Held buff in mHeld)
+        foreach (BuffInfo buff in mData.buffData.buffs)
             list.Append(Describe(buff));
         return list;
     }
 
-    /// <param name="effect">One of <see cref="BuffEffectType"/>.</param>
-    private bool HasEffect(int effect) =>
-        mHeld.Exists(buff => Array.Exists(buff.Effects, entry => entry.effectType == effect));
+    private bool HasEffect(int effect) => mData.buffData.IsHaveEffect(effect);
 
-    /// <summary>It has waited, and changes his properties. What it costs him of his life he loses at once.</summary>
-    private void Begin(Held buff)
+    private void Tell(BuffNotifyData what)
     {
-        foreach (BuffLayerEffectConfig effect in mHeld.Contains(buff) ? buff.Effects : [])
+        if (what.buffEvent == BuffEvent.ADD)
         {
-            if (effect.effectType is not (BuffEffectType.PropChange or BuffEffectType.PropChangeRevert))
-                continue;
-            int change = (int)MathF.Ceiling(mFigures.Parse(effect.effectValue1));
-            if (mFigures.resultKey == PropDefine.hp)
-                Blows.Wound(buff.Giver, owner, (int)(-change * (buff.Giver == owner ? 1 : buff.Giver.Strength)));
-            else
-                buff.Changes[mFigures.resultKey] = change;
+            BuffInfo buff = mData.buffData.buffs.First(buff => buff.buffId == what.buffID);
+            mOwner.Place?.Tell(mOwner, AOIType.BuffAdd, record => record.Insert("info", Describe(buff)));
         }
+        else if (what.buffEvent == BuffEvent.DEL)
+            mOwner.Place?.Tell(mOwner, AOIType.BuffRemove, record => record.Insert("id", what.buffID));
+        else
+            mOwner.OnGiven();
     }
 
-    private void End(Held buff)
-    {
-        if (!mHeld.Remove(buff))
-            return;
-        mGained += GainOf(buff);
-        owner.Place?.Tell(owner, AOIType.BuffRemove, record => record.Insert("id", buff.Row.id));
-    }
-
-    private double GainOf(Held buff) => (owner.World.Schedule.Now - buff.Since) * buff.Effects
-        .Where(effect => effect.effectType == BuffEffectType.SpeedUpCD)
-        .Sum(effect => effect.heartbeat / float.Parse(effect.effectValue1!, CultureInfo.InvariantCulture) - 1);
-
-    /// <summary>A fighter has one buff of a group.</summary>
-    private static bool IsRival(BuffConfig row, BuffConfig other) => row.mutexId != 0 && row.mutexId == other.mutexId;
-
-    private SpObject Describe(Held buff)
+    private SpObject Describe(BuffInfo buff)
     {
         SpObject record = ProtoHelper.GetObj();
-        record.Insert("id", buff.Row.id);
-        record.Insert("curLayer", 1);
-        record.Insert("totalTick", (int)((owner.World.Schedule.Now - buff.Since) * MILLISECONDS));
-        record.Insert("duration", (int)(buff.Row.duration * MILLISECONDS));
-        record.Insert("creator", buff.Giver.Id);
+        record.Insert("id", buff.buffId);
+        record.Insert("curLayer", buff.layer);
+        record.Insert("totalTick", (int)(buff.passTime * MILLISECONDS));
+        record.Insert("duration", (int)(buff.duration * MILLISECONDS));
+        record.Insert("creator", mData.buffData.GetLastEnemy());
         return record;
     }
 
-    private sealed class Held(BuffConfig row, Fighter giver, double since)
+    private void Hasten(SkillCDData cooldown)
     {
-        public readonly BuffConfig Row = row;
-        public readonly Fighter Giver = giver;
-        public readonly double Since = since;
-        /// <summary>By the names of the properties.</summary>
-        public readonly Dictionary<string, float> Changes = [];
-        public readonly BuffLayerEffectConfig[] Effects =
-            [.. Tables.Find<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, row.buffEffectId)?.GetLayerConfig(1) ?? []];
+        if (cooldown.cdType == CDHandleType.CLEAR)
+            (mOwner as Hero)?.Skills.Refresh(cooldown.skillId);
+        if (cooldown.cdType != CDHandleType.SPEED)
+            return;
+        mGained = Gained;
+        mSince = mOwner.World.Schedule.Now;
+        mHaste = Math.Max(1, cooldown.speed);
+    }
+
+    /// <summary>It costs him some of his life, as a blow of whoever struck him last.</summary>
+    private void Wound(BeHitBoxData wound)
+    {
+        Fighter hitter = mOwner.Place?.Find(wound.hitId) as Fighter ?? mOwner;
+        Blows.Wound(hitter, mOwner, (int)(wound.hurt * (hitter == mOwner ? 1 : hitter.Strength)));
+    }
+
+    private void Cure(DamageData cure)
+    {
+        if (cure.type == DamageType.CURE)
+            Blows.ShowWound(mOwner, mOwner, cure.value);
     }
 }

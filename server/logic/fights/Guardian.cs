@@ -33,18 +33,18 @@ internal sealed class Guardian
     /// <summary>What it has for the hero, until that lies there; a row of "goods_type".</summary>
     private int? mThing;
 
-    private Guardian(MonsterDistributeConfig home, MonsterConfig row)
+    private Guardian(World world, MonsterDistributeConfig home, MonsterConfig row)
     {
         mRow = row;
         mHome = MathHelper.ToVector3(home.spawnPos);
-        mMostLife = Beast.ComputeLife(row);
+        mMostLife = new Beast(world, home).MostLife;
     }
 
     /// <returns>Null where nobody guards a place.</returns>
     public static Guardian? Of(Place place) => Tables.Inhabitants<MonsterDistributeConfig>(place.Id, "monster")
         .Select(home => (Home: home, Row: Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!))
         .Where(found => found.Row.monsterType == MonsterType.BOSS)
-        .Select(found => new Guardian(found.Home, found.Row)).FirstOrDefault();
+        .Select(found => new Guardian(place.World, found.Home, found.Row)).FirstOrDefault();
 
     /// <summary>A skill has met it. One that can't have been used yet does nothing.</summary>
     /// <param name="striker">The kind of who has used it: the hero himself, or somebody who helps him.</param>

@@ -42,7 +42,8 @@ internal sealed class Skill
     /// <summary>What whoever can do it also does by himself.</summary>
     public IEnumerable<int> Features => Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
         .FirstOrDefault(row => row.exprId == Id && row.level == 1)?.addFeature ?? [];
-    public int MostTargets => mRow.targetQuantity;
+    public int MostTargets => mRow.targetQuantity > 0 ? mRow.targetQuantity : int.MaxValue;
+    public int Type => Tables.Find<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, Id)?.type ?? 0;
     /// <summary>Metres a second at which it leads its user; 0 where it leaves him his own speed.</summary>
     public float Speed { get; }
     /// <summary>Seconds to its last blow.</summary>

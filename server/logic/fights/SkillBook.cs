@@ -47,6 +47,13 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         return skill;
     }
 
+    /// <summary>A skill has rested.</summary>
+    public void Refresh(int id)
+    {
+        if (mSkills.TryGetValue(id, out Skill? skill))
+            mRested.Remove(skill);
+    }
+
     /// <summary>Those whom a skill that he has used can have met.</summary>
     /// <param name="step">The number of the box that found them, from 1.</param>
     /// <param name="bullet">0 for the motion.</param>

@@ -114,8 +114,13 @@ internal sealed class Place
             try
             {
                 being.Step(seconds);
+                if (being is not Fighter fighter)
+                    continue;
+                // Where his client decides, it knows alone which buffs he has.
+                if (!IsOwn)
+                    fighter.StepData();
                 // Who sits behind a rider is where that one is.
-                if (being is Fighter fighter and not Hero { Saddle.IsGuest: true })
+                if (fighter is not Hero { Saddle.IsGuest: true })
                     fighter.Standing.Step();
             }
             catch (Exception e) when (World.Complain is not null)

@@ -36,7 +36,7 @@ internal static class FightRequests
             if (hero.Skills.Begin(id, hero.World.Schedule.Now, hero.Buffs.Gained) is not { } skill)
                 return Refusal.NOT_NOW;
             hero.Saddle.GetOff();
-            hero.Features.UseSkill(skill);
+            hero.BeginSkill(skill);
             hero.Pastime.End();
             Blows.Show(hero, skill, targets.Take(SkillBook.MOST_FOUND).Where(target => hero.Place!.Find(target) is Fighter));
         }

@@ -25,7 +25,7 @@ internal sealed class SceneRequests(World world)
         hero.Pastime.End();
         hero.Defeat.TryRise();
         // His client forgets them with the place.
-        hero.Buffs.TakeAll(_ => true);
+        hero.Buffs.TakeAll();
         world.Part(hero, place);
         hero.Destination = place;
         Vector3 wanted = args.ReadVector("map");

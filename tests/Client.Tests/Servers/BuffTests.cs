@@ -20,6 +20,7 @@ public sealed class BuffTests : ValleyTest
     private const int LUNGE = 101;
     private const int TURN = 102;
     private const int CHARGE = 311;
+    private const int BUTT = 301;
 
     [Theory]
     [InlineData(STUNNED, 1.5)]
@@ -189,7 +190,8 @@ public sealed class BuffTests : ValleyTest
         Assert.False(hero.Buffs.IsHidden);
 
         hero.Buffs.Give(MIST, hero);
-        hero.Suffer(ram, 1);
+        Blows.Strike(ram, new Skill(BUTT, ram.Model), 2, 0, [hero]);
+        Pass(World.STEP);
         Assert.False(hero.Buffs.IsHidden);
     }
 

@@ -83,7 +83,7 @@ public sealed class ThingTests : ValleyTest
         foreach (int item in new[] { HAT, SPEAR, KITE })
             hero.Wear(item);
         Assert.Equal(life + Row(HAT).moreLife, hero.MostLife);
-        Assert.Equal(strength * (1 + Row(SPEAR).moreAttack / hero.GetFigure("atk")), hero.Strength, 0.05f);
+        Assert.Equal(strength * (1 + Row(SPEAR).moreAttack / (float)hero.Data.coreProp.GetIntProp("atk", false)), hero.Strength, 0.05f);
         Assert.True(hero.Strength > strength);
         Assert.Equal(hero.MostLife, wren.All("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
 
