@@ -30,6 +30,9 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
         mPerValue = MathF.Ceiling(value);
     }
 
+    /// <summary>The last result comes on top of what there is.</summary>
+    public void Apply() => mSum += Add(mPerValue);
+
     /// <summary>So much came of a result, which <see cref="Restore"/> takes back.</summary>
     public void Keep(float change) => mSum += change;
 
@@ -42,11 +45,14 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
         mPropData = props;
     }
 
-    /// <summary>Nobody dies of it.</summary>
     public void Restore()
     {
         if (isRevert && mSum != 0)
-            mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(-mSum, 1 - mPropData.GetLongProp(key)) : -mSum);
+            Add(-mSum);
         mPerValue = mSum = 0;
     }
+
+    /// <summary>Nobody dies of it: that is for blows, and for the server's word.</summary>
+    private float Add(float change) =>
+        mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(change, 1 - mPropData.GetLongProp(key)) : change);
 }

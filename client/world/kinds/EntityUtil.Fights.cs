@@ -9,7 +9,8 @@ public static partial class EntityUtil
     public const int DEFAULT_LIFE = 10000;
 
     /// <summary>Numbers that one monster's formulas were given stay for those of the next.</summary>
-    private static readonly DefalutParser monsterPropParser = new();
+    [ThreadStatic]
+    private static DefalutParser? monsterPropParser;
 
     /// <summary>Players fight among themselves.</summary>
     [Given] public static bool IsPvp(EntityData hitter, EntityData hit) =>
@@ -40,14 +41,15 @@ public static partial class EntityUtil
         if (!data.IsSingleMode())
             return;
 
-        SetLevels(config, props, scene);
-        int life = config.isUseFormula ? monsterPropParser.ParseToInt(config.base_hpMax) : DEFAULT_LIFE;
+        DefalutParser formulas = monsterPropParser ??= new();
+        SetLevels(formulas, config, props, scene);
+        int life = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_LIFE;
         props.SetProp(PropDefine.hpMax, life);
-        props.SetProp(PropDefine.speed, monsterPropParser.ParseToInt(config.base_speed));
+        props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
         props.SetProp(PropDefine.hp, (long)life);
     }
 
-    private static void SetLevels(MonsterConfig config, PropData props, IDataScene scene)
+    private static void SetLevels(DefalutParser formulas, MonsterConfig config, PropData props, IDataScene scene)
     {
         int world = props.GetIntProp(PropDefine.worldLv, true);
         if (world <= 0)
@@ -56,11 +58,11 @@ public static partial class EntityUtil
         int team = Math.Max(1, props.GetIntProp(PropDefine.teamLv, true));
         if (config.fixType <= 0)
         {
-            monsterPropParser.SetProp(PropDefine.playerLv, player);
-            monsterPropParser.SetProp(PropDefine.teamLv, team);
+            formulas.SetProp(PropDefine.playerLv, player);
+            formulas.SetProp(PropDefine.teamLv, team);
         }
         else if (GetLevelConfig(scene, config.fixType, world, player, team) is { } fix)
-            monsterPropParser.SetProp("fixOne", fix.fixOne);
+            formulas.SetProp("fixOne", fix.fixOne);
     }
 
     private static bool IsPlayer(int entityType) =>

@@ -52,6 +52,9 @@ internal sealed class BuffBook
     /// <summary>Seconds by which his cooldowns have run faster than time, since the beginning.</summary>
     public double Gained => mGained + (mOwner.World.Schedule.Now - mSince) * (mHaste - 1);
 
+    /// <returns>The skill that comes in the place of one of his; -1 for none.</returns>
+    public int FindStandIn(Skill skill) => mData.gestData.GetSkill(skill.Gesture);
+
     public bool Has(int id) => mData.buffData.IsHaveBuff(id, 0);
 
     /// <summary>Gives him a buff, unless another one keeps it away.</summary>

@@ -52,7 +52,7 @@ internal sealed class Guardian
     {
         bool isOwn = striker == EntityType.Hero;
         SkillBook? known = isOwn ? hero.Skills : mHelpers.GetValueOrDefault(striker);
-        if (known?.Begin(skill, hero.World.Schedule.Now, hero.Buffs.Gained) is null)
+        if (known?.Begin(skill, hero.World.Schedule.Now, hero.Buffs) is null)
             return;
         // His client has drawn the damage. With the best of luck it was so much.
         int most = DamageHelper.CalcDamage(mMostLife, mRow.clientConsumeHp, DamageHelper.MAX_CHANCE);

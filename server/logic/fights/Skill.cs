@@ -15,6 +15,8 @@ internal sealed class Skill
 
     private readonly ExpreSkillConfig mRow;
     private readonly ActionConfig mMotion;
+    /// <summary>Those that only follow others have none.</summary>
+    private readonly InitiativeSkillLevelConfig? mLevel;
 
     /// <exception cref="InvalidDataException">The tables don't go together.</exception>
     public Skill(int id, int model)
@@ -23,6 +25,8 @@ internal sealed class Skill
         Model = model;
         mRow = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) ??
             throw new InvalidDataException($"there is no skill {id}");
+        mLevel = Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
+            .FirstOrDefault(row => row.exprId == id && row.level == 1);
         mMotion = Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(mRow.actionName ?? "") ??
             throw new InvalidDataException($"model {model} has no motion for skill {id}");
         Speed = SkillFactory.CreateSkill(new(), mRow)?.Speed ?? 0;
@@ -40,10 +44,11 @@ internal sealed class Skill
     /// <summary>Seconds until it can be used again.</summary>
     public float Rest => mRow.skillCD;
     /// <summary>What whoever can do it also does by himself.</summary>
-    public IEnumerable<int> Features => Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
-        .FirstOrDefault(row => row.exprId == Id && row.level == 1)?.addFeature ?? [];
+    public int[] Features => mLevel?.addFeature ?? [];
+    /// <summary>As its type and buffs call it.</summary>
+    public int Gesture => mLevel?.id ?? Id;
     public int MostTargets => mRow.targetQuantity > 0 ? mRow.targetQuantity : int.MaxValue;
-    public int Type => Tables.Find<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, Id)?.type ?? 0;
+    public int Type => Tables.Find<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, Gesture)?.type ?? 0;
     /// <summary>Metres a second at which it leads its user; 0 where it leaves him his own speed.</summary>
     public float Speed { get; }
     /// <summary>Seconds to its last blow.</summary>

@@ -19,6 +19,8 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
 
     private readonly Dictionary<int, Skill> mSkills =
         ids.SelectMany(FindChain).Distinct().ToDictionary(id => id, id => new Skill(id, model));
+    /// <summary>What buffs have put in the place of some.</summary>
+    private readonly Dictionary<int, Skill> mStandIns = [];
     private readonly Dictionary<Skill, double> mRested = [];
     /// <summary>What can strike at this moment, the oldest first.</summary>
     private readonly List<Striker> mStrikers = [];
@@ -30,16 +32,24 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>Metres a second at which the skill in use leads him; 0 where he goes by himself.</summary>
     public float SpeedAt(double now) => mStrikers.Find(striker => striker.Bullet == 0 && !striker.IsOver(now))?.Skill.Speed ?? 0;
 
-    /// <param name="gained">Seconds by which cooldowns have run faster so far.</param>
+    /// <param name="buffs">Those of whoever uses it.</param>
     /// <returns>Null if he can't use the skill now.</returns>
-    public Skill? Begin(int id, double now, double gained)
+    public Skill? Begin(int id, double now, BuffBook buffs)
     {
-        if (!mSkills.TryGetValue(id, out Skill? skill) || now < mDone - HASTE ||
-            now + gained < mRested.GetValueOrDefault(skill) - HASTE)
+        Skill? replaced = mSkills.Values.FirstOrDefault(own => buffs.FindStandIn(own) == id);
+        if (replaced is not null && Find(id) is null)
+            mStandIns.Add(id, new Skill(id, model));
+        if ((replaced is null ? mSkills.GetValueOrDefault(id) : Find(id)) is not { } skill || now < mDone - HASTE)
+            return null;
+        // Whom another one stands in for rests with it.
+        Skill[] tired = replaced is null ? [skill] : [skill, replaced];
+        double passed = now + buffs.Gained;
+        if (Array.Exists(tired, one => passed < mRested.GetValueOrDefault(one) - HASTE))
             return null;
         // Who is early now has to wait for longer the next time.
         mDone = Math.Max(now, mDone) + skill.Length;
-        mRested[skill] = Math.Max(now + gained, mRested.GetValueOrDefault(skill)) + skill.Rest;
+        foreach (Skill one in tired)
+            mRested[one] = Math.Max(passed, mRested.GetValueOrDefault(one)) + one.Rest;
         // Whatever he has done before ends with this, but not what flies already.
         mStrikers.RemoveAll(striker => striker.Bullet == 0 || striker.IsOver(now));
         foreach (int bullet in (int[])[0, .. skill.Shots])
@@ -50,7 +60,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>A skill has rested.</summary>
     public void Refresh(int id)
     {
-        if (mSkills.TryGetValue(id, out Skill? skill))
+        if (Find(id) is { } skill)
             mRested.Remove(skill);
     }
 
@@ -60,7 +70,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <returns>Null if there is no such blow now.</returns>
     public (Skill Skill, Fighter[] Met)? Judge(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
     {
-        if (!mSkills.TryGetValue(id, out Skill? skill) ||
+        if (Find(id) is not { } skill ||
             skill.BoxesOf(bullet).ElementAtOrDefault(step - 1) is not { hurtRate: > 0 })
             return null;
         Fighter[] there = [.. found.Take(MOST_FOUND)
@@ -77,14 +87,16 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     private static bool IsInReach(Hero hero, Skill skill, Vector3 place) =>
         hero.DistanceTo(place) <= skill.Reach + SLACK + Math.Max(0, hero.Position.Y - place.Y);
 
-    /// <summary>A skill, and those that come in its place when it is asked for again.</summary>
+    private Skill? Find(int id) => mSkills.GetValueOrDefault(id) ?? mStandIns.GetValueOrDefault(id);
+
+    /// <summary>A skill, and those that follow it: when it is asked for again, or by themselves.</summary>
     private static List<int> FindChain(int id)
     {
-        List<int> chain = [];
-        for (int next = id; next > 0 && !chain.Contains(next);)
+        List<int> chain = [id];
+        for (int i = 0; i < chain.Count; i++)
         {
-            chain.Add(next);
-            next = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, next)?.nextInputSkill ?? 0;
+            if (Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, chain[i]) is { } row)
+                chain.AddRange(new[] { row.nextInputSkill, row.nextPartSkill, row.hitNextPartSkill }.Where(next => next > 0).Except(chain));
         }
         return chain;
     }

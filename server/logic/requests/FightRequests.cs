@@ -33,7 +33,7 @@ internal static class FightRequests
         }
         if (step == 1 && bullet == 0)
         {
-            if (hero.Skills.Begin(id, hero.World.Schedule.Now, hero.Buffs.Gained) is not { } skill)
+            if (hero.Skills.Begin(id, hero.World.Schedule.Now, hero.Buffs) is not { } skill)
                 return Refusal.NOT_NOW;
             hero.Saddle.GetOff();
             hero.BeginSkill(skill);

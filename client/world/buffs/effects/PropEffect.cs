@@ -42,7 +42,7 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
         mParser.SetProps(figures);
         mParser.Parse(effectValue);
         if (mParser.key != PropDefine.hp || !mSelfData.IsSingleMode() && !mSelfData.scene.oldAsynMode)
-            mParser.Keep(figures.AddVar(mParser.key, mParser.value));
+            mParser.Apply();
         else if (mParser.value < 0)
             Hurt((int)-mParser.value);
         else if (mParser.value > 0 && !mSelfData.isDead)
