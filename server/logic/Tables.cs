@@ -17,9 +17,9 @@ internal static class Tables
     /// <param name="table">One of <see cref="ResourceDefine"/>.</param>
     public static T? Find<T>(string table, long key) where T : KxConfig => Find<T>(table, $"{key}");
 
-    public static T? Find<T>(string table, string key) where T : KxConfig => All(table).GetValueOrDefault(key) as T;
+    public static T? Find<T>(string table, string key) where T : KxConfig => Rows(table).GetValueOrDefault(key) as T;
 
-    public static IEnumerable<T> All<T>(string table) where T : KxConfig => All(table).Values.Cast<T>();
+    public static IEnumerable<T> All<T>(string table) where T : KxConfig => Rows(table).Values.Cast<T>();
 
     /// <summary>Whom a place begins with. All others of its rows come later, when something brings them.</summary>
     /// <inheritdoc cref="Inhabitants"/>
@@ -34,7 +34,8 @@ internal static class Tables
             ? rows.Properties().Select(row => ConfigHelper.ParseConfig<T>(row.Value))
             : [];
 
-    private static Dictionary<string, KxConfig> All(string table)
+    /// <summary>All rows of a table, by their keys.</summary>
+    internal static Dictionary<string, KxConfig> Rows(string table)
     {
         lock (mLock)
         {

@@ -25,7 +25,7 @@ public static class DamageHelper
         bool isMonster = target.coreData.etype == EntityType.Monster;
         int share = isMonster && target.config is MonsterConfig monster ? monster.clientConsumeHp : USUAL_SHARE;
         long life = target.propertyData.GetLongProp(PropDefine.hpMax);
-        return CalcDamage(life, share, RandomHelper.RandomInt(MAX_CHANCE));
+        return CalcDamage(life, share, target.scene.Draw(MAX_CHANCE));
     }
 
     /// <param name="share">Ten-thousandths of the target's life that a blow costs it.</param>

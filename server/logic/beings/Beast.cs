@@ -36,6 +36,8 @@ internal sealed class Beast : Fighter
     {
         mHome = home;
         mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
+        Data.config = mRow;
+        Data.Init();
         ((MonsterData)Data).TakeCamp(mRow);
         EntityUtil.ParseMonsterProp(mRow, Data, isForce: false, isBuffMonster: false);
         Data.featureData.InitList(mRow.featureId);
@@ -62,13 +64,11 @@ internal sealed class Beast : Fighter
     public override float Speed => Buffs.IsRooted ? 0 : Data.propertyData.GetFloatProp(PropDefine.speed, true);
 
     public override int Model => mRow.modelId;
-    public override int MostLife => Data.coreProp.GetIntProp(PropDefine.hpMax, false);
     public override string Name => mRow.name ?? "";
     public override int Level => mRow.monsterLevel;
 
     protected override int Kind => EntityType.Monster;
     protected override long Row => mRow.configId;
-    protected override int CostOfBlow => mRow.clientConsumeHp;
 
     public override bool IsFoe(Fighter other) => other is Hero { Defeat.IsSpared: false };
 

@@ -36,8 +36,11 @@ internal abstract class Fighter : Being
     /// <summary>The row of the model whose motions he has.</summary>
     public abstract int Model { get; }
 
-    /// <summary>Without what his buffs add to it.</summary>
-    public abstract int MostLife { get; }
+    /// <summary>In the shape that he has, without what his buffs add to it.</summary>
+    public int MostLife => Data.propertyData.GetIntProp(PropDefine.hpMax, false);
+
+    /// <summary>In his own shape.</summary>
+    protected virtual int OwnLife => MostLife;
 
     public int Life
     {
@@ -47,10 +50,12 @@ internal abstract class Fighter : Being
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
             Data.isDead = IsDead;
             Data.stateData.state = IsDead ? State.DIE : State.STAND;
+            mToldLife = Life;
         }
     }
 
-    public bool IsDead => Life == 0;
+    /// <summary>Some shapes have a life of their own. He has his again when they end with that.</summary>
+    public bool IsDead => Data.IsDying();
 
     /// <summary>He has all the life that he can have, with what his buffs add to it.</summary>
     public bool IsWell => Life >= Data.propertyData.GetLongTotal(PropDefine.hpMax);
@@ -75,15 +80,8 @@ internal abstract class Fighter : Being
     /// <summary>By how much his blows are heavier than a beginner's.</summary>
     public virtual float Strength => 1;
 
-    /// <summary>Ten-thousandths of his life that a blow costs him.</summary>
-    protected virtual int CostOfBlow => DamageHelper.USUAL_SHARE;
-
     /// <summary>They strike at one another.</summary>
     public abstract bool IsFoe(Fighter other);
-
-    /// <summary>The same as where a client plays alone.</summary>
-    public int DrawDamage() =>
-        DamageHelper.CalcDamage(MostLife, CostOfBlow, World.Random.Next(DamageHelper.MAX_CHANCE));
 
     /// <summary>A blow has landed.</summary>
     public virtual void Suffer(Fighter hitter, int damage)
@@ -112,10 +110,12 @@ internal abstract class Fighter : Being
     public void StepData()
     {
         Data.coreData.position = Position;
-        mToldLife = Life;
         Data.Loop();
-        if (Life != mToldLife)
-            TellLife();
+        if (Life == mToldLife)
+            return;
+        // What buffs have made of it.
+        mToldLife = Life;
+        TellLife();
     }
 
     /// <summary>A skill of his begins.</summary>
@@ -138,7 +138,7 @@ internal abstract class Fighter : Being
         SpObject attributes = ProtoHelper.GetObj();
         attributes.Insert("level", Level);
         attributes.Insert("hp", Life);
-        attributes.Insert("hpMax", MostLife);
+        attributes.Insert("hpMax", OwnLife);
         return attributes;
     }
 
@@ -152,15 +152,11 @@ internal abstract class Fighter : Being
         Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
     }
 
-    public void TellLife()
+    public void TellLife() => Place?.Tell(this, AOIType.EntityHp, record =>
     {
-        mToldLife = Life;
-        Place?.Tell(this, AOIType.EntityHp, record =>
-        {
-            record.Insert("hpMax", MostLife);
-            record.Insert("hp", Life);
-        });
-    }
+        record.Insert("hpMax", MostLife);
+        record.Insert("hp", Life);
+    });
 
     /// <summary>His data take in what others hear of his strength.</summary>
     protected void Learn()

@@ -49,7 +49,7 @@ internal class Hero : Fighter
         Gear = new(role.Worn);
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
         mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
-        Data.camp = Camp.Player;
+        Data.Init();
         Data.coreProp.SetProp(PropDefine.speed, mCalling.base_speed);
         Data.featureData.InitList([.. mSkills.All.SelectMany(skill => skill.Features)]);
         Learn();
@@ -91,7 +91,7 @@ internal class Hero : Fighter
     public Gear Gear { get; private set; }
 
     public override int Model => mCalling.modelId;
-    public override int MostLife => mStrength.base_hpMax + Gear.Life;
+    protected override int OwnLife => mStrength.base_hpMax + Gear.Life;
     public override float Strength => (float)Attack / mBeginner.base_atk;
     public override string Name => Role.Name;
     public override int Level => Role.Level;
@@ -160,10 +160,10 @@ internal class Hero : Fighter
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
         Gear = new(Role.Worn);
         Learn();
-        TellAttributes(("hpMax", MostLife));
+        TellAttributes(("hpMax", OwnLife));
         // He goes elsewhere with what his client has heard in this way.
         SpObject strength = ProtoHelper.GetObj();
-        strength.Insert("hpMax", MostLife);
+        strength.Insert("hpMax", OwnLife);
         strength.Insert("atk", Attack);
         Tell(PushType.PropsSync, record => record.Insert("extraAttr", strength));
     }
@@ -187,7 +187,7 @@ internal class Hero : Fighter
         Learn();
         if (IsTarget)
             Heal();
-        (string, int)[] grown = [("level", Level), ("hpMax", MostLife)];
+        (string, int)[] grown = [("level", Level), ("hpMax", OwnLife)];
         // Who lies there goes on doing so.
         TellAttributes(IsTarget ? [.. grown, ("hp", Life)] : grown);
         // By this his client knows that it is something to report. It takes all that it hears for what he begins the next place with.

@@ -34,7 +34,9 @@ internal sealed class Kestrel : Fighter
         mMaster = master;
         mWalk = new Walk(this);
         mSkill = new Skill(mRow.normalSkill, Model);
-        Learn();
+        Data.config = mRow;
+        Data.Init();
+        Data.coreProp.SetProp(PropDefine.hpMax, 1);
         Heal();
     }
 
@@ -42,7 +44,6 @@ internal sealed class Kestrel : Fighter
     public static SkillBook LearnSkills() => new([mRow.normalSkill], mRow.modelId);
 
     public override int Model => mRow.modelId;
-    public override int MostLife => 1;
     /// <summary>None that hangs over it.</summary>
     public override string Name => "";
     public override Fighter Leader => mMaster;

@@ -66,7 +66,7 @@ internal static class Blows
         // What a blow gives them by itself they get also where it doesn't hurt.
         hitter.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, hitter.Data, [.. met.Select(other => other.Data)]);
         (Fighter Target, int Damage)[] hurts = [.. met.Where(other => !other.Buffs.IsInvincible)
-            .Select(other => (other, (int)(other.DrawDamage() * hitter.Strength)))];
+            .Select(other => (other, (int)(DamageHelper.CalcDamage(hitter.Data, other.Data) * hitter.Strength)))];
         foreach (var (target, damage) in hurts)
             Meet(hitter, target, damage);
         hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>

@@ -140,7 +140,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         cosPlay.beforeHpMax = 0;
         own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongTotal(PropDefine.hpMax));
         TellLife(own);
-        if (mSelfData.IsServerObj())
+        if (mSelfData.IsServerObj() && mSelfData.scene.oldAsynMode)
             ProtoHelper.QueryPlayerData(mSelfData.id);
     }
 

@@ -1,0 +1,101 @@
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Server;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>What comes on the server of rows that the valley doesn't have.</summary>
+public sealed class NewRowsTests : ValleyTest
+{
+    private const int ROW = 601;
+    private const int LUNGE = 101;
+    private const int KESTRELS_DIVE = 401;
+    private const int BUTT = 301;
+    /// <summary>The Old Cairn's feature and buff, and what a ram's blow costs by its own.</summary>
+    private const int STUNS = 201, STUNNED = 201, RAMMED = 90;
+
+    /// <param name="owner">Who has the feature.</param>
+    /// <param name="given">Who has its buff in the end.</param>
+    [Theory]
+    [InlineData("Wren", FeaTriggerType.CREATE, EffectTargetType.SELF, "Wren")]
+    [InlineData("Wren", FeaTriggerType.TIME_UP, EffectTargetType.SELF, "Wren")]
+    [InlineData("Wren", FeaTriggerType.BEFORE_USE_SKILL, EffectTargetType.SELF, "Wren")]
+    [InlineData("Wren", FeaTriggerType.USE_SKILL, EffectTargetType.SELF_TEAM, "Wren Ash")]
+    [InlineData("Wren", FeaTriggerType.USE_SKILL, EffectTargetType.ALL_ATTACK, "Mossram")]
+    [InlineData("Wren", FeaTriggerType.CHECK_BOX, EffectTargetType.TARGET_ENEMY, "Mossram")]
+    [InlineData("Wren", FeaTriggerType.TARGET_DEAD, EffectTargetType.TEAM, "Wren Ash")]
+    [InlineData("Wren", FeaTriggerType.PET_HURT, EffectTargetType.SELF, "Wren")]
+    [InlineData("Mossram", FeaTriggerType.SELF_DEAD, EffectTargetType.TARGET, "Wren")]
+    [InlineData("Mossram", FeaTriggerType.TIME_UP, EffectTargetType.ALL_PLAYER, "Wren Ash")]
+    public void Each_occasion_and_target_counts(string owner, FeaTriggerType occasion, EffectTargetType target, string given)
+    {
+        PutBuff(BuffEffectType.Endure);
+        Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
+            new[] { new { id = ROW, triggerOccasion = occasion, triggerValue = 500, executeChance = 10000, trueEffect = ROW } });
+        Put<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
+            new { id = ROW, type = FeaEffectType.ADD_BUFF, value = $"{ROW}", effectTarget = target, area = 4 });
+
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero wren = Enter("Wren", place: ram.Position + new System.Numerics.Vector3(0, 0, 1.5f)).Hero!;
+        Hero ash = Enter("Ash", place: wren.Position).Hero!;
+        Fighter[] all = [wren, ash, ram];
+        ram.Life = 1;
+        all.First(one => one.Name == owner).Data.featureData.AddFeature(ROW, isCosPlay: false);
+        Pass(0.6);
+        wren.BeginSkill(new Skill(LUNGE, wren.Model));
+        Blows.Strike(wren.Kestrel!, new Skill(KESTRELS_DIVE, wren.Kestrel!.Model), 1, 0, [ram]);
+        while (!ram.IsDead)
+        {
+            Blows.Strike(wren, new Skill(LUNGE, wren.Model), 2, 0, [ram]);
+            Pass(0.3);
+        }
+        Assert.Equal(given, string.Join(' ', all.Where(one => one.Buffs.Has(ROW)).Select(one => one.Name)));
+    }
+
+    [Fact]
+    public void Nothing_hurts_the_invincible_but_they_get_what_a_blow_gives()
+    {
+        PutBuff(BuffEffectType.Invincible);
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero wren = Enter("Wren", place: ram.Position).Hero!;
+        wren.Buffs.Give(ROW, wren);
+        ram.Data.featureData.AddFeature(STUNS, isCosPlay: false);
+        Blows.Strike(ram, new Skill(BUTT, ram.Model), 2, 0, [wren]);
+        Pass(0.5);
+        Assert.Equal((wren.MostLife - RAMMED, true), (wren.Life, wren.Buffs.Has(STUNNED)));
+    }
+
+    [Fact]
+    public void Each_shape_has_skills_of_its_own()
+    {
+        Hero wren = Enter("Wren").Hero!;
+        foreach (int beast in (int[])[21, 22])
+        {
+            PutBuff(BuffEffectType.CosPlay, $"{beast}");
+            wren.Buffs.Give(ROW, wren);
+            Assert.Contains(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, beast)!.skillIds![0], wren.Skills.All.Select(skill => skill.Id));
+            wren.Buffs.Take(ROW);
+        }
+    }
+
+    [Fact]
+    public void A_beast_whose_life_grows_with_a_team_lives()
+    {
+        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!);
+        row["base_hpMax"] = "hpMax = 100 * teamLv + 20 * playerLv";
+        Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
+        var beast = new Beast(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+        Assert.Equal((120, 120), (beast.Life, beast.MostLife));
+    }
+
+    private static void PutBuff(int effectType, string value = "")
+    {
+        Put<BuffConfig>(ResourceDefine.BuffCfg, new { id = ROW, maxLayer = 1, duration = 10, buffEffectId = ROW });
+        Put<BuffEffectConfig>(
+            ResourceDefine.BuffEffectCfg, new[] { new { buffEffectId = ROW, layer = 1, effectType, effectValue1 = value } });
+    }
+
+    private static void Put<T>(string table, object row) where T : KxConfig =>
+        Tables.Rows(table)[$"{ROW}"] = ConfigHelper.ParseConfig<T>(JToken.FromObject(row));
+}
