@@ -44,6 +44,22 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             file.Report(PlaceOf(key, null, ""), $"there is no \"{people}\", which says who lives there; {{}} for nobody");
     }
 
+    /// <summary>What only clients do that decide a fight themselves: it works for who plays alone, and not in the shared valley.</summary>
+    private void WarnOfServer(string key, object row)
+    {
+        string? column = row switch
+        {
+            MonsterConfig { fixDamage: > 0 } => nameof(MonsterConfig.fixDamage),
+            ExpreSkillConfig { specialSkillClass: "AreaRandomBullets" } => nameof(ExpreSkillConfig.specialSkillTypeStr),
+            BulletConfig { hitTargetBulletId: > 0 } => nameof(BulletConfig.hitTargetBulletId),
+            BulletConfig { durationEndBulletId: > 0 } => nameof(BulletConfig.durationEndBulletId),
+            _ => null,
+        };
+        if (column is not null)
+            file.Warn(PlaceOf(key, column, $"{source[key]?[column]}"),
+                $"{column}: the local servers don't do that{(row is BulletConfig ? " for beasts" : "")}; see docs/buffs.md");
+    }
+
     /// <param name="isWhole">Not one of the rows within a record.</param>
     private void Check(string key, object row, bool isWhole)
     {
@@ -51,6 +67,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             CheckScene(key, scene);
         if (row is MapConfig place)
             CheckPlace(key, place);
+        if (isWhole)
+            WarnOfServer(key, row);
         foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);

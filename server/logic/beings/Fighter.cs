@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Config;
 using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
@@ -7,6 +8,12 @@ namespace Kestrun.Server;
 /// <summary>Somebody who strikes and can be struck.</summary>
 internal abstract class Fighter : Being
 {
+    /// <summary>Seconds for which he lies where he was thrown, and gets up.</summary>
+    private const float GETS_UP = 1.6f;
+
+    /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
+    private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
+
     /// <summary>His life, as others know it.</summary>
     private int mToldLife;
     private Dictionary<string, object?> mFigures = [];
@@ -105,6 +112,24 @@ internal abstract class Fighter : Being
     }
 
     public void Heal() => Life = int.MaxValue;
+
+    /// <summary>A blow throws him through the air, as far as there is ground: aside, if there is none behind him.</summary>
+    public virtual void Throw(BeHitFlyParams way)
+    {
+        if (!IsTarget || IsFirm)
+            return;
+        LoseGround(way.duration + GETS_UP);
+        Standing.Fly(way.duration);
+        Position = mThrows
+            .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
+            .Select(flight => Place!.Ground.Reach(Position, Position + flight))
+            .FirstOrDefault(end => DistanceTo(end) > Math.Abs(way.dis) / 2, Position);
+        Place!.Tell(this, AOIType.EntityFly, record =>
+        {
+            record.InsertVector("pos", Position);
+            record.Insert("duration", Hundredths.From(way.duration));
+        });
+    }
 
     /// <summary>His buffs take their course, and he does what he does by himself.</summary>
     public void StepData()

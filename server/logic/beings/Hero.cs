@@ -14,11 +14,6 @@ internal class Hero : Fighter
     private const long FIRST_ID = 1_000_000;
     /// <summary>All players are friends: who hides from beasts is still seen by them.</summary>
     private const int TEAM = 1;
-    /// <summary>Seconds for which he lies where he was thrown, and gets up.</summary>
-    private const float GETS_UP = 1.6f;
-
-    /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
-    private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
 
     private static readonly PlayerLvConfig mBeginner = StrengthAt(1);
 
@@ -226,23 +221,11 @@ internal class Hero : Fighter
         Hear(World.Schema.Push(ScriptEvent.Saving, record => record.Insert("fails", fails)));
     }
 
-    /// <summary>A blow throws him through the air, as far as there is ground: aside, if there is none behind him.</summary>
-    public void Throw(BeHitFlyParams way)
+    public override void Throw(BeHitFlyParams way)
     {
-        if (!IsTarget || IsFirm)
-            return;
-        Saddle.GetOff();
-        LoseGround(way.duration + GETS_UP);
-        Standing.Fly(way.duration);
-        Position = mThrows
-            .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
-            .Select(flight => Place!.Ground.Reach(Position, Position + flight))
-            .FirstOrDefault(end => DistanceTo(end) > Math.Abs(way.dis) / 2, Position);
-        Place!.Tell(this, AOIType.EntityFly, record =>
-        {
-            record.InsertVector("pos", Position);
-            record.Insert("duration", Hundredths.From(way.duration));
-        });
+        if (IsTarget && !IsFirm)
+            Saddle.GetOff();
+        base.Throw(way);
     }
 
     /// <summary>Where he stands outlives his play. Before his first scene he stands nowhere.</summary>

@@ -92,7 +92,7 @@ internal static class Blows
                     if (blow.targetMotion == LIFTING)
                         target.LoseGround(LIFTED);
                     if (blow.flyParams is { } way)
-                        (target as Hero)?.Throw(way);
+                        target.Throw(way);
                 });
     }
 

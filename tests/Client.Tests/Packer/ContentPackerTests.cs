@@ -295,6 +295,15 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
+    public void What_the_local_servers_do_not_do_is_warned_of()
+    {
+        Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        Put("tables/monster.json", """{ "21": { "configId": 21, "modelId": 1, "fixDamage": 5 } }""");
+        PackProblem warning = Assert.Single(Pack().Warnings);
+        Assert.Equal(("line 1, record 21", "fixDamage: the local servers don't do that; see docs/buffs.md"), (warning.Place, warning.Text));
+    }
+
+    [Fact]
     public void Scripts_that_could_not_start_are_refused()
     {
         Put("scripts/ui/login.lua", "return 1");
