@@ -74,7 +74,8 @@ public sealed class NewRowsTests : ValleyTest
         {
             PutBuff(BuffEffectType.CosPlay, $"{beast}");
             wren.Buffs.Give(ROW, wren);
-            Assert.Contains(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, beast)!.skillIds![0], wren.Skills.All.Select(skill => skill.Id));
+            int own = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, beast)!.skillIds![0];
+            Assert.Contains(wren.Skills.All, skill => skill.Id == own);
             wren.Buffs.Take(ROW);
         }
     }

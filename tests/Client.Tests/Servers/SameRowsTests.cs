@@ -118,7 +118,8 @@ public sealed class SameRowsTests : FightTest
         IEnumerable<int> effects = Enumerable.Range(1, BuffEffectType.AddTypeSkillPower).Where(data.buffData.IsHaveEffect);
         return $"life {props.GetLongProp(PropDefine.hp)} of {props.GetLongTotal(PropDefine.hpMax)}, dead {data.IsDying()}, " +
             $"speed {props.GetFloatProp(PropDefine.speed, true)}, attack {props.GetFloatProp(PropDefine.atk, true)}, " +
-            $"buffs {string.Join(' ', data.buffData.buffs.Select(buff => $"{buff.buffId}/{buff.layer}"))}, effects {string.Join(' ', effects)}";
+            $"buffs {string.Join(' ', data.buffData.buffs.Select(buff => $"{buff.buffId}/{buff.layer}"))}, " +
+            $"effects {string.Join(' ', effects)}";
     }
 
     private static void Put<T>(string table, int key, JToken row) where T : KxConfig

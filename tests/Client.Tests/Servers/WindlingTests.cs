@@ -156,7 +156,8 @@ public sealed class WindlingTests : ValleyTest
             wren.Hero!.Refresh(1);
             wren.Heard.Clear();
             Blows.Strike(windling, gust, 1, gust.Bullets[0].bulletId, [wren.Hero]);
-            hasDodged = ProtoHelper.ToRecords(wren.All("EntityDamage").Single(told => told["exprId"] is not null)["list"]).Single()["isDodge"]!.AsBoolean();
+            SpObject blow = wren.All("EntityDamage").Single(told => told["exprId"] is not null);
+            hasDodged = ProtoHelper.ToRecords(blow["list"]).Single()["isDodge"]!.AsBoolean();
             Pass(2);
             Assert.Equal(hasDodged, !wren.All("EntityFly").Any());
         }
