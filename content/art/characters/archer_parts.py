@@ -22,14 +22,15 @@ def make_moon_bow():
     tube(shape, [(at(-0.1, 0), 0.02, 0.02), (at(-0.07, 0), 0.024, 0.024), (at(0.07, 0), 0.024, 0.024), (at(0.1, 0), 0.02, 0.02)],
          [GOLD, dark, GOLD], bone, sides=8, across=PALM)
     for sign in (1, -1):
-        # How far out, how far ahead, how wide and how thick: widest in the middle of the moon.
-        points = [(0.08, 0.004, 0.02, 0.02), (0.13, 0.03, 0.034, 0.018), (0.2, 0.066, 0.052, 0.015), (0.29, 0.086, 0.062, 0.012),
-                  (0.39, 0.07, 0.058, 0.011), (0.49, 0.018, 0.046, 0.01), (0.57, -0.06, 0.032, 0.009), (0.635, -0.15, 0.018, 0.008),
-                  (0.67, -0.23, 0.003, 0.003)]
+        # How far out, how far ahead, how wide and how thick: widest in the middle of the moon. Its upper end stays below her eyes while
+        # she stands.
+        points = [(0.08, 0.004, 0.02, 0.02), (0.12, 0.03, 0.034, 0.018), (0.17, 0.066, 0.052, 0.015), (0.235, 0.086, 0.062, 0.012),
+                  (0.305, 0.07, 0.058, 0.011), (0.375, 0.018, 0.046, 0.01), (0.43, -0.06, 0.032, 0.009), (0.475, -0.15, 0.018, 0.008),
+                  (0.5, -0.23, 0.003, 0.003)]
         tube(shape, [(at(sign * u, f), w, t) for u, f, w, t in points], [GOLD] + [steel] * 7, bone, sides=6, across=PALM)
-        tube(shape, [(at(sign * 0.62, -0.13), 0.003, 0.003), (at(sign * 0.635, -0.15), 0.026, 0.02), (at(sign * 0.65, -0.17), 0.003, 0.003)],
+        tube(shape, [(at(sign * 0.46, -0.13), 0.003, 0.003), (at(sign * 0.475, -0.15), 0.026, 0.02), (at(sign * 0.49, -0.17), 0.003, 0.003)],
              GOLD, bone, sides=6, across=PALM)
-        string, tip = SKELETON.heads["Bip001 String"], at(sign * 0.635, -0.158)
+        string, tip = SKELETON.heads["Bip001 String"], at(sign * 0.475, -0.158)
 
         def follow(point, string=string, tip=tip):
             share = (point - tip).length / (string - tip).length
