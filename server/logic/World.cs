@@ -48,7 +48,8 @@ internal sealed class World
 
     public LogicSchema Schema { get; }
     public Roles Roles { get; }
-    public Random Random { get; }
+    /// <summary>Nobody replaces it but who wants to see the same happen again.</summary>
+    public Random Random { get; set; }
     public Schedule Schedule { get; } = new();
 
     /// <summary>Hears who comes and goes.</summary>

@@ -11,7 +11,7 @@ namespace Kestrun.Journeys;
 internal sealed class Deeds
 {
     private const int PONY = 4, HOOD = 1;
-    private const int TAILWIND = 101, RAM = 103, MIST = 104, STUNNED = 201, FROZEN = 202;
+    private const int TAILWIND = 101, WEIGHT = 102, RAM = 103, MIST = 104, STUNNED = 201, FROZEN = 202;
     private const int VALLEY = 1001, HOLLOW = 5001;
     private const int SECOND = 30;
     private static readonly BeHitFlyParams mThrow = new() { dis = -4, duration = 0.5f };
@@ -47,23 +47,31 @@ internal sealed class Deeds
             ["dances and rides off"] = friend => One(Press(friend, Key.D6, 30), Mount(friend), Hold(friend, 20, Key.W)),
             ["hides and shows himself"] = friend => One(
                 Hide(friend),
-                Touch(friend, hero => hero.Buffs.Give(TAILWIND, hero), 30)),
-            ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30),
+                Bless(friend, TAILWIND, 30)),
+            ["becomes a ram"] = friend => Bless(friend, RAM, 30),
             ["is himself again"] = friend => One(
-                Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30),
-                Touch(friend, hero => hero.Buffs.Take(RAM), 30)),
-            ["puts on a hood"] = friend => Touch(friend, hero => hero.Wear(HOOD), 30),
-            ["is thrown"] = friend => Touch(friend, hero => hero.Throw(mThrow), 90),
+                Bless(friend, RAM, 30),
+                Bless(friend, RAM, 30, isTaken: true)),
+            ["puts on a hood"] = friend => Wear(friend, HOOD, 30),
+            ["is thrown"] = friend => Throw(friend, 90),
             ["is thrown again"] = friend => One(
-                Touch(friend, hero => hero.Throw(mThrow), 12),
-                Touch(friend, hero => hero.Throw(mThrow), 90)),
+                Throw(friend, 12),
+                Throw(friend, 90)),
             ["is thrown where he lies"] = friend => One(
-                Touch(friend, hero => hero.Throw(mThrow), 30),
-                Touch(friend, hero => hero.Throw(mThrow), 90)),
-            ["rises"] = friend => Touch(friend, hero => hero.Gain(10), 30),
+                Throw(friend, 30),
+                Throw(friend, 90)),
+            ["rises"] = friend => Rise(friend, 30),
             ["falls and gets up"] = friend => One(
-                Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 120),
-                Touch(friend, hero => hero.Defeat.GetUp(), 60)),
+                Fall(friend, 120),
+                GetUp(friend, 60)),
+        };
+        Fights = new()
+        {
+            ["strikes a ram"] = friend => One([.. Enumerable.Repeat(Press(friend, Key.D1, 4), 8), [2 * SECOND]]),
+            ["strikes a ram with the weight of a stone"] = friend => One(Bless(friend, WEIGHT, 10), Press(friend, Key.D1, 2 * SECOND)),
+            ["strikes a ram by his second skill"] = friend => Press(friend, Key.D2, 90),
+            ["strikes a ram by his third skill"] = friend => Press(friend, Key.D3, 90),
+            ["strikes a ram by his fourth skill"] = friend => Press(friend, Key.D4, 120),
         };
         Troubles = new()
         {
@@ -85,6 +93,9 @@ internal sealed class Deeds
 
     /// <summary>What comes in between, whatever he is about.</summary>
     public Dictionary<string, Func<Friend, IEnumerable<int>>> Troubles { get; }
+
+    /// <summary>What one can do to a beast that stands before him.</summary>
+    public Dictionary<string, Func<Friend, IEnumerable<int>>> Fights { get; }
 
     /// <summary>What one can do by himself.</summary>
     public Dictionary<string, Func<Friend, IEnumerable<int>>> Alone { get; }
@@ -182,7 +193,7 @@ internal sealed class Deeds
     }
 
     /// <summary>The nearest of a kind.</summary>
-    private static IEnumerable<int> Meet(Friend friend, string kind, int frames) => Run(friend, $"""
+    public IEnumerable<int> Meet(Friend friend, string kind, int frames) => Run(friend, $"""
         local beings, found = require("beings"), nil
         local own = beings.hero()
         for _, being in pairs(beings.all) do
@@ -225,14 +236,14 @@ internal sealed class Deeds
 
     private static IEnumerable<int> Press(Friend friend, Key key, int frames) => Hold(friend, 2, key).Append(frames);
 
-    public IEnumerable<int> Hide(Friend friend) => Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30);
+    public IEnumerable<int> Hide(Friend friend) => Bless(friend, MIST, 30);
 
     /// <summary>As a ram.</summary>
     public IEnumerable<int> Charge(Friend friend) =>
-        One(Touch(friend, hero => hero.Buffs.Give(RAM, hero), 2 * SECOND), Press(friend, Key.D1, 4 * SECOND));
+        One(Bless(friend, RAM, 2 * SECOND), Press(friend, Key.D1, 4 * SECOND));
 
     public IEnumerable<int> Mount(Friend friend) =>
-        One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));
+        One(Wear(friend, PONY, 10), Press(friend, Key.R, 30));
 
     /// <summary>He turns to him, if he is there, and says good-bye. From far away the talk is over at once.</summary>
     private static IEnumerable<int> SpeakWithOdo(Friend friend) => One(
@@ -251,8 +262,58 @@ internal sealed class Deeds
         yield return frames;
     }
 
+    public IEnumerable<int> StrikeAndRide(Friend friend) =>
+        One(Mount(friend), Press(friend, Key.D1, 40), Press(friend, Key.R, 30), Hold(friend, 20, Key.W));
+
+    /// <param name="isTaken">It ends.</param>
+    public IEnumerable<int> Bless(Friend friend, int buff, int frames, bool isTaken = false) => Happen(friend,
+        () => friend.Run($"Kestrun.KxLuaWrapper.RoleBuff({friend.Hero}, {buff}, {(isTaken ? "false" : "true")})"),
+        hero =>
+        {
+            if (isTaken)
+                hero.Buffs.Take(buff);
+            else
+                hero.Buffs.Give(buff, hero);
+        }, frames);
+
+    private IEnumerable<int> Wear(Friend friend, int item, int frames) => friend.IsAlone
+        ? Run(friend, $"require('alone.wardrobe').putOn({item})", frames)
+        : Touch(friend, hero => hero.Wear(item), frames);
+
+    private IEnumerable<int> Throw(Friend friend, int frames) =>
+        Happen(friend, () => friend.Throw(-mThrow.dis, mThrow.duration), hero => hero.Throw(mThrow), frames);
+
+    /// <summary>To a new level.</summary>
+    private IEnumerable<int> Rise(Friend friend, int frames) => friend.IsAlone
+        ? Run(friend, "require('alone.experience').gain({ guards = true })", frames)
+        : Touch(friend, hero => hero.Gain(10), frames);
+
+    private IEnumerable<int> Fall(Friend friend, int frames) => Happen(friend,
+        () => friend.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({friend.Hero}, 'hp', 0)"),
+        hero => hero.Suffer(hero, hero.MostLife), frames);
+
+    private IEnumerable<int> GetUp(Friend friend, int frames) =>
+        Happen(friend, () => friend.Run("require('server').ask('getUp')"), hero => hero.Defeat.GetUp(), frames);
+
+    /// <summary>Others do something to him.</summary>
+    /// <param name="here">Where his own client decides it.</param>
+    private IEnumerable<int> Happen(Friend friend, Action here, Action<Hero> online, int frames)
+    {
+        if (friend.Decides)
+            here();
+        else
+            Affect(friend, online);
+        yield return frames;
+    }
+
     /// <summary>What happens to him.</summary>
     private IEnumerable<int> Touch(Friend friend, Action<Hero> happens, int frames)
+    {
+        Affect(friend, happens);
+        yield return frames;
+    }
+
+    private void Affect(Friend friend, Action<Hero> happens)
     {
         Hero hero = mFriends.HeroOf(friend);
         mFriends.Touch(_ =>
@@ -260,6 +321,5 @@ internal sealed class Deeds
             if (hero.Place is not null)
                 happens(hero);
         });
-        yield return frames;
     }
 }

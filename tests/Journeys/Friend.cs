@@ -12,20 +12,27 @@ namespace Kestrun.Journeys;
 /// </summary>
 internal sealed class Friend : IDisposable
 {
+    private const int HOLLOW = 5001;
+
     /// <summary>Those that nobody uses just now. What is compiled in them serves the next friend.</summary>
     private static readonly ConcurrentBag<OwnWorld> mFree = [];
 
     private readonly OwnWorld mWorld = mFree.TryTake(out OwnWorld? free) ? free : new OwnWorld();
     private readonly object mSeat;
 
-    public Friend(string name, string package, string data, string web)
+    /// <param name="isAlone">He plays by himself, without a logic server.</param>
+    public Friend(string name, string package, string data, string web, bool isAlone = false)
     {
         Name = name;
+        IsAlone = isAlone;
         Type seat = mWorld.LoadFromAssemblyName(typeof(Seat).Assembly.GetName()).GetType(typeof(Seat).FullName!)!;
-        mSeat = Activator.CreateInstance(seat, package, data, web)!;
+        mSeat = Activator.CreateInstance(seat, package, data, web, isAlone)!;
     }
 
     public string Name { get; }
+    public bool IsAlone { get; }
+    /// <summary>His own client says what blows cost and how he is: he is alone, or in the hollow.</summary>
+    public bool Decides => IsAlone || Place == HOLLOW;
     public string Stage => Tell<string>("get_Stage");
     public string Errors => Tell<string>("get_Errors");
     public long Hero => Tell<long>("get_Hero");
@@ -53,6 +60,18 @@ internal sealed class Friend : IDisposable
 
     public void Press(Key key, bool down) => Tell(nameof(Seat.Press), (int)key, down);
     public void Run(string script) => Tell(nameof(Seat.Run), script);
+
+    /// <inheritdoc cref="Seat.Watch"/>
+    public void Watch((string Name, long Id)[] fighters) => Tell(nameof(Seat.Watch), [fighters]);
+
+    /// <inheritdoc cref="Seat.Tell"/>
+    public Dictionary<string, string> Tell() => Tell<Dictionary<string, string>>(nameof(Seat.Tell));
+
+    public void Throw(float away, float seconds) => Tell(nameof(Seat.Throw), away, seconds);
+    /// <inheritdoc cref="Seat.Put"/>
+    public void Put(Vector3 place) => Tell(nameof(Seat.Put), place);
+    /// <inheritdoc cref="Seat.Bring"/>
+    public long Bring(int row, Vector3 place) => Tell<long>(nameof(Seat.Bring), row, place);
 
     /// <inheritdoc cref="Seat.Look"/>
     public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] fighters) =>

@@ -47,6 +47,9 @@ internal sealed class Friends : IDisposable
         mWeb.ListServers(mLogin, mLogic);
     }
 
+    /// <param name="IsAlone">He comes into a valley of his own.</param>
+    public sealed record Player(string Name, int Calling = 1, bool IsAlone = false);
+
     public IReadOnlyList<Friend> All => mAll;
 
     /// <summary>Looks on in each frame.</summary>
@@ -63,18 +66,23 @@ internal sealed class Friends : IDisposable
     }
 
     /// <summary>Somebody new comes into the valley.</summary>
-    public Friend Invite(string name, int calling = 1)
+    public Friend Invite(string name, int calling = 1) => Invite([new(name, calling)])[0];
+
+    /// <summary>Several come at the same time.</summary>
+    public Friend[] Invite(params Player[] players)
     {
-        var friend = new Friend(name, Stage.Package, Path.Combine(mFolder, name), mWeb.Address);
-        mAll.Add(friend);
+        Friend[] friends = [.. players.Select(player =>
+            new Friend(player.Name, Stage.Package, Path.Combine(mFolder, player.Name), mWeb.Address, player.IsAlone))];
+        mAll.AddRange(friends);
         mFrame = SHORT_FRAME;
-        Until(() => friend.Stage == GlobalConstant.SCENE_LOGIN, "the login");
-        friend.LogIn(mLogin.Port, mRoad?.Port ?? mLogic.Port, calling);
-        Until(() => friend.Stage == GlobalConstant.SCENE_LEVEL_CREATE, "the roles");
-        friend.Enter();
-        Until(() => friend.IsThere, "the valley");
+        Until(() => friends.All(friend => friend.Stage == GlobalConstant.SCENE_LOGIN), "the login");
+        foreach ((Friend friend, Player player) in friends.Zip(players))
+            friend.LogIn(mLogin.Port, mRoad?.Port ?? mLogic.Port, player.Calling);
+        Until(() => friends.All(friend => friend.Stage == GlobalConstant.SCENE_LEVEL_CREATE), "the roles");
+        Array.ForEach(friends, friend => friend.Enter());
+        Until(() => friends.All(friend => friend.IsThere), "the valley");
         mFrame = FRAME;
-        return friend;
+        return friends;
     }
 
     /// <summary>So many further players come, whom the server plays itself.</summary>
@@ -108,6 +116,15 @@ internal sealed class Friends : IDisposable
     public void Put(Friend friend, Vector3 place)
     {
         friend.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({friend.Hero}, 'impart', 0)");
+        if (friend.Decides)
+            friend.Put(place);
+        if (!friend.IsAlone)
+            PutOnline(friend, place);
+        friend.Run("require('play.hero').face(180)");
+    }
+
+    private void PutOnline(Friend friend, Vector3 place)
+    {
         Step();
         Hero hero = HeroOf(friend);
         Touch(_ =>
@@ -122,7 +139,6 @@ internal sealed class Friends : IDisposable
         });
         Settle();
         Step(5);
-        friend.Run("require('play.hero').face(180)");
     }
 
     /// <summary>In what somebody as others have him differs from how he has himself; nothing when all is the same.</summary>
@@ -195,9 +211,10 @@ internal sealed class Friends : IDisposable
 
         void Hear()
         {
-            int[] heard = [.. mAll.Select(friend => friend.Answered)];
-            mAll.ForEach(friend => friend.Ask());
-            Until(() => mAll.Zip(heard).All(pair => pair.First.Answered > pair.Second), "the servers");
+            Friend[] online = [.. mAll.Where(friend => !friend.IsAlone)];
+            int[] heard = [.. online.Select(friend => friend.Answered)];
+            Array.ForEach(online, friend => friend.Ask());
+            Until(() => online.Zip(heard).All(pair => pair.First.Answered > pair.Second), "the servers");
         }
     }
 }

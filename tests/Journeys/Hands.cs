@@ -222,10 +222,10 @@ internal sealed class Hands(Host host)
     public static void Strike(string motion) => Data.coreData.behitBox.Damage(
         99, 1, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Monster, false, true);
 
-    public static void Throw()
+    public static void Throw(float away = 1.5f, float seconds = 0.4f)
     {
-        Data.flyHandler.duration = 0.4f;
-        Data.flyHandler.pos = Hero.position - 1.5f * Hero.forward;
+        Data.flyHandler.duration = seconds;
+        Data.flyHandler.pos = Hero.position - away * Hero.forward;
         Data.flyHandler.DirtyData();
     }
 

@@ -21,11 +21,14 @@ public sealed class Seat : IDisposable
     private readonly List<string> mErrors = [];
     private int mAnswered;
     private int mArrows = -1;
+    private Witness? mWitness;
 
     /// <param name="web">The address of the web server.</param>
-    public Seat(string package, string data, string web)
+    /// <param name="isAlone">He plays without a logic server.</param>
+    public Seat(string package, string data, string web, bool isAlone)
     {
         Statics.Reset();
+        GlobalConstant.IS_NETWORK = !isAlone;
         GlobalContext.webServer = web;
         mHost = new Host(new HostOptions { PackagePath = package, DataPath = data });
         // What else the client has to say would hide the errors.
@@ -72,7 +75,17 @@ public sealed class Seat : IDisposable
         Statics.Reset();
     }
 
-    public void Step(float seconds) => mHost.Step(seconds);
+    public void Step(float seconds)
+    {
+        mHost.Step(seconds);
+        mWitness?.Look();
+    }
+
+    /// <summary>From now on he takes note of what happens to these.</summary>
+    public void Watch((string Name, long Id)[] fighters) => mWitness = Witness.Begin(fighters);
+
+    /// <inheritdoc cref="Witness.Tell"/>
+    public Dictionary<string, string> Tell() => mWitness!.Tell();
 
     public void LogIn(int loginPort, int logicPort, string name, int calling)
     {
@@ -121,6 +134,24 @@ public sealed class Seat : IDisposable
                 seen.Add((id, being.position, being.GetCurState(), being.isActive));
         return seen;
     }
+
+    // What happens to the hero where his own client decides that.
+
+    public void Throw(float away, float seconds) => Hands.Throw(away, seconds);
+
+    /// <summary>On his own feet, well, and as he came.</summary>
+    public void Put(Vector3 place)
+    {
+        foreach (int buff in Enumerable.Range(1, 999).Where(buff => Hands.Data.buffData.IsHaveBuff(buff, 0)))
+            Hands.Data.buffData.RemoveBuff(buff);
+        Hands.GetUp();
+        foreach (string pastime in (string[])[PropDefine.rideId, PropDefine.emoji])
+            Hands.Data.coreProp.SetProp(pastime, 0);
+        Hands.Hero.UpdateToPoint(place);
+    }
+
+    /// <summary>Somebody of a kind who only stands there. He is led by nobody.</summary>
+    public long Bring(int row, Vector3 place) => KxLuaWrapper.CreateEntity(EntityType.Monster, row, place.X, place.Y, place.Z);
 
     /// <summary>Somebody is seen on foot beside another one, or behind him on his horse, but not as both.</summary>
     public bool IsSeen(long id, long rider)
