@@ -186,7 +186,8 @@ public partial class PlayerEntity
     // Jumps. Each part of the path is a state of its own, until he lands.
 
     public override bool IsAboutToAct =>
-        base.IsAboutToAct || GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN or State.SPRINT;
+        base.IsAboutToAct || GetBoolValue(ParamConst.B_JUMP) &&
+        GetCurState() is State.STAND or State.SHOW or State.RUN or State.SPRINT or State.SKILL;
 
     protected virtual void OnJumpIDChange(KxData data)
     {

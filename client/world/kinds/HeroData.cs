@@ -21,7 +21,7 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
     /// <summary>What he does in one place he doesn't go on with in the next.</summary>
     private static readonly string[] mDeeds =
     [
-        PropDefine.impart, PropDefine.emoji, PropDefine.danceId, PropDefine.collectState, PropDefine.jumpId,
+        PropDefine.impart, PropDefine.emoji, PropDefine.danceId, PropDefine.collectState, PropDefine.jumpId, PropDefine.rideId,
         PropDefine.driverId, PropDefine.passengerId, PropDefine.passengerProfs, PropDefine.driverMagicalId,
     ];
 
