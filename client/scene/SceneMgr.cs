@@ -7,7 +7,7 @@ namespace Kestrun;
 
 /// <summary>
 /// Keeps the hero in sight, and others who matter: what stands between them and the camera turns glassy, and solid again when it
-/// doesn't any more; always with all that hangs on it.
+/// doesn't any more; always with all that hangs on it. Beings stay: he shows through them as if cut out of paper.
 /// </summary>
 public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
 {

@@ -12,11 +12,11 @@ local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- What each means is said in the server's "Manners.cs".
-local function get(name) return tables.parameter("beast" .. name) end
+local get = tables.parameter
 
-local ROAM, STROLL, PAUSE, PASSES = get("Roam"), get("Stroll"), get("Pause"), get("Passes")
-local HESITATES, STRIKES, TURN = get("Hesitates"), get("Strikes"), get("Turn")
-local LEASH, ANSWERS, CALM, ANGER = get("Leash"), get("Answers"), get("Calm"), math.tointeger(get("Anger"))
+local ROAM, STROLL, PAUSE, PASSES = get("beastRoam"), get("beastStroll"), get("beastPause"), get("beastPasses")
+local HESITATES, STRIKES, TURN = get("beastHesitates"), get("beastStrikes"), get("beastTurn")
+local LEASH, ANSWERS, CALM, ANGER = get("beastLeash"), get("beastAnswers"), get("beastCalm"), math.tointeger(get("beastAnger"))
 
 local beasts = {}
 -- By id: its home (x, y, z), skill and speed, where it goes in peace ("goal") and how fast ("pace"), its foe and how far from home it
