@@ -57,8 +57,9 @@ public sealed class ContentPacker
             return PackResult.Refuse(problems);
 
         Directory.CreateDirectory(mOutput);
+        HashSet<string> needed = [.. mNow.Files.Values.SelectMany(file => file.Needs)];
         foreach (IGrouping<string, PackFile> bundle in mFiles.GroupBy(file => file.Bundle))
-            WriteBundle(bundle.Key, [.. bundle], graph.Needs[bundle.Key]);
+            WriteBundle(bundle.Key, [.. bundle], graph.Needs[bundle.Key], needed);
         WriteManifest(graph);
         foreach (string gone in mBefore.Bundles.Keys.Except(mNow.Bundles.Keys))
             File.Delete(PathOf(gone));
@@ -128,10 +129,11 @@ public sealed class ContentPacker
         return problems;
     }
 
-    private void WriteBundle(string name, PackFile[] files, string[] dependencies)
+    /// <param name="needed">Assets that others name. What one walks on may be seen, too, and then is one of them.</param>
+    private void WriteBundle(string name, PackFile[] files, string[] dependencies, HashSet<string> needed)
     {
         var info = new BundleInfo { Name = name, Dependencies = dependencies };
-        HashSet<string> parts = [.. files.SelectMany(file => mNow.Files[file.Name].Parts)];
+        HashSet<string> parts = [.. files.SelectMany(file => mNow.Files[file.Name].Parts).Except(needed)];
         var hashes = new StringBuilder();
         foreach (PackFile file in files)
         {

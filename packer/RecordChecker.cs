@@ -31,9 +31,13 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 $"sceneName: is \"{scene.sceneName}\", but that of the file in scenePath is \"{name}\"");
     }
 
-    /// <summary>Nobody could take a step there, or the way there would never end.</summary>
+    /// <summary>Nobody could take a step there, or the way there would never end, or not even begin.</summary>
     private void CheckPlace(string key, MapConfig place)
     {
+        if (ConfigHelper.GetMapTable(int.TryParse(key, out int id) ? id : 0) !=
+            (place is WorldConfig ? ResourceDefine.WorldCfg : ResourceDefine.LevelCfg))
+            file.Report(PlaceOf(key, null, ""), "nobody gets there: the numbers of places are " +
+                $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
         file.Mention(ContentTree.TableName(ResourceDefine.SceneCfg));
         string? path = (string?)(all.RowsOf(ResourceDefine.SceneCfg)?[$"{place.sceneId}"] as JObject)?[nameof(SceneConfig.scenePath)];
         if (path is not null && file.Mention(path) && AssetChecker.ReadRows(all.Find(path)!)?.ContainsKey("navMesh") == false)
@@ -101,7 +105,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     }
 
     private static bool IsNeeded(RecordColumn column, object row) =>
-        column.Needed is { } needed && (needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), true));
+        column.Needed is { } needed && (needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), needed.Is));
 
     /// <summary>In the game a malformed one is worth 0, and one below that has no sense for anything that needs it.</summary>
     private void CheckFormula(string key, RecordColumn column, string[] names, string formula)

@@ -32,6 +32,14 @@ public static class ConfigHelper
 
     public static T? GetConfig<T>(string file, string key) where T : KxConfig => GetConfig(file, key) as T;
 
+    /// <summary>In which of the two tables the client looks for a place; null for a number with which nobody gets anywhere.</summary>
+    public static string? GetMapTable(int id) => id switch
+    {
+        >= 1000 and < 5000 => ResourceDefine.WorldCfg,
+        >= 5000 and < 99999 => ResourceDefine.LevelCfg,
+        _ => null,
+    };
+
     /// <summary>A place of the world, or else a level.</summary>
     public static MapConfig? GetMap(int id) =>
         GetConfig<MapConfig>(ResourceDefine.WorldCfg, id) ?? GetConfig<MapConfig>(ResourceDefine.LevelCfg, id);

@@ -15,7 +15,7 @@ public sealed partial class DataMgr
     {
         if (levelId == mSceneData.levelId)
             return -1;
-        if (GetMapTable(levelId) is null)
+        if (ConfigHelper.GetMapTable(levelId) is null)
             return 0;
         return FindPlace(levelId, out _, out _) ? 0 : -2;
     }
@@ -57,17 +57,10 @@ public sealed partial class DataMgr
         return true;
     }
 
-    private static string? GetMapTable(int levelId) => levelId switch
-    {
-        >= 1000 and < 5000 => ResourceDefine.WorldCfg,
-        >= 5000 and < 99999 => ResourceDefine.LevelCfg,
-        _ => null,
-    };
-
     private static bool FindPlace(int levelId, [NotNullWhen(true)] out MapConfig? map,
         [NotNullWhen(true)] out SceneConfig? place)
     {
-        map = GetMapTable(levelId) is { } table ? ConfigHelper.GetConfig<MapConfig>(table, levelId) : null;
+        map = ConfigHelper.GetMapTable(levelId) is { } table ? ConfigHelper.GetConfig<MapConfig>(table, levelId) : null;
         place = map is null ? null : ConfigHelper.GetConfig<SceneConfig>(ResourceDefine.SceneCfg, map.sceneId);
         return map is not null && place is not null;
     }

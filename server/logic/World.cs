@@ -28,7 +28,7 @@ internal sealed class World
     /// <summary>Why a player is put out: his hero plays elsewhere.</summary>
     private const int ELSEWHERE = 1;
 
-    /// <summary>Open land, where everybody meets.</summary>
+    /// <summary>Where everybody meets.</summary>
     private readonly Dictionary<int, Place> mPlaces;
     private readonly List<Hero> mHeroes = [];
     private readonly Lazy<ILookup<int, Vector3>> mExits = new(FindExits);
@@ -40,8 +40,9 @@ internal sealed class World
         Schema = schema;
         Roles = roles;
         Random = seed is { } known ? new Random(known) : new Random();
-        mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Where(row => !row.singleScene)
-            .ToDictionary(row => row.id, row => new Place(this, row.id, row));
+        mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, Row: (MapConfig)row))
+            .Concat(Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, Row: (MapConfig)row)))
+            .Where(place => !place.Row.singleScene).ToDictionary(place => place.id, place => new Place(this, place.id, place.Row));
         Schedule.After(SAVE_PERIOD, SaveAgain);
         Schedule.After(ROAM_PERIOD, TellOfPlaces);
     }
@@ -61,8 +62,8 @@ internal sealed class World
     /// <summary>The heroes of players, wherever they are.</summary>
     public IEnumerable<Hero> Players => mHeroes.Where(hero => hero.Player is not null);
 
-    /// <summary>Where new heroes begin.</summary>
-    public Place Home => mPlaces.Values.First();
+    /// <summary>Where new heroes begin, as who plays alone.</summary>
+    public Place Home => FindPlace(Tables.Parameters.GetInt("newBiewMapId", 0)) ?? mPlaces.Values.First();
 
     private bool AreFew => Players.Take(FEW + 1).Count() <= FEW;
 
@@ -78,7 +79,7 @@ internal sealed class World
             place.Step(STEP);
     }
 
-    /// <summary>Where a hero goes who wants to be there. Levels are made anew for each one, and he meets nobody in them.</summary>
+    /// <summary>Where a hero goes who wants to be there. Where he is by himself the place is made anew for him.</summary>
     public Place? FindPlace(int id)
     {
         if (mPlaces.TryGetValue(id, out Place? shared))
@@ -91,7 +92,7 @@ internal sealed class World
     /// <summary>Where gates let one out in a place.</summary>
     public IEnumerable<Vector3> ExitsIn(int id) => mExits.Value[id];
 
-    /// <summary>Fills the first place with heroes whom the server plays.</summary>
+    /// <summary>Fills the place where heroes begin with some whom the server plays.</summary>
     public void Invite(int strangers)
     {
         for (int i = 0; i < strangers; i++)

@@ -11,6 +11,7 @@ public sealed class DoodadDistributeConfig : BaseDistributeConfig
     public bool isReBron;
     public float reBronTime;
     public DoodadType type;
+    [Needed(Where = nameof(type), Is = DoodadType.Teleporter)]
     public BlockData? data;
 
     public override void ProcessOnLoad(JToken data)
@@ -34,6 +35,7 @@ public sealed class JumpBlockData : BlockData
 
 public sealed class TeleporterBlockData : BlockData
 {
+    [Needed]
     public TeleporterData[]? teleporters;
 }
 
@@ -45,7 +47,7 @@ public sealed class TeleporterData
     public int sceneId;
 
     public bool isToSpawnPos;
-    [Numbers(3)]
+    [Needed(Where = nameof(isToSpawnPos), Is = false), Numbers(3)]
     public float[]? toPos;
     public int storyId;
     public bool isToForward;

@@ -16,6 +16,8 @@ public class MapConfig : KxConfig
     public float[][]? revivePos;
     public int[]? notAllowOper;
     public bool singleScene;
+    /// <summary>Degrees by which things turn to the camera, and how many metres this may be away from the hero.</summary>
+    [Needed, Numbers(2, OrMore = true)]
     public float[]? cameraParameter;
     [RowOf(ResourceDefine.EffectCfg)]
     public int[]? intoEffert;

@@ -57,6 +57,7 @@ public sealed class NumbersAttribute(int count) : Attribute
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class NeededAttribute : Attribute
 {
-    /// <summary>Only where this column of the same row is true.</summary>
+    /// <summary>Only where this column of the same row has the value "Is".</summary>
     public string? Where { get; init; }
+    public object Is { get; init; } = true;
 }

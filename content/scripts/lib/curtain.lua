@@ -36,7 +36,7 @@ local isClosed, last = true, 0
 local function arrive()
     events.raise(events.ARRIVAL)
     local effects = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
-    for at = 0, #effects - 1 do Kestrun.KxLuaWrapper.AddEffectToEntity(beings.heroId, effects[at], 0) end
+    for at = 0, (effects and #effects or 0) - 1 do Kestrun.KxLuaWrapper.AddEffectToEntity(beings.heroId, effects[at], 0) end
 end
 
 -- The next view comes out of bright light.

@@ -10,8 +10,7 @@ local NAME, LINK = "<color=#A9CDF4>%s</color>", "<a color=#A9CDF4 data=%s>%s</a>
 
 local chat = {}
 
--- In the hollow everybody is by himself.
-local function isElsewhere(said) return said.place and (said.place ~= place.id or place.id == place.HOLLOW) end
+local function isElsewhere(said) return said.place and (said.place ~= place.id or place.isAlone) end
 
 -- To all who play, or to one of them by his name, wherever they are. A function hears the reply.
 function chat.say(text, to, answered) server.ask("say", { text = text, to = to }, answered) end

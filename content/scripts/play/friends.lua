@@ -43,10 +43,10 @@ function friends.step()
     end
 end
 
--- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and in
--- the hollow, where everybody is by himself.
+-- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and
+-- where everybody is by himself.
 function friends.find(friend)
-    if place.id == place.HOLLOW then return nil end
+    if place.isAlone then return nil end
     local being = beings.all[friend.id]
     -- Who sits behind a rider is where that one is.
     if being and beings.isGuest(being) then being = beings.all[being.driverId] or being end

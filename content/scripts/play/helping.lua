@@ -12,8 +12,8 @@ local REFRESHED, ORIGIN = 42, 0
 
 local helping = {}
 
--- In the hollow the only other one is the squire, who gets up by herself and helps nobody.
-local function isFriend(being) return being.kind == beings.PLAYER and place.id ~= place.HOLLOW end
+-- Where he is by himself the only other one is a squire, who gets up by herself and helps nobody.
+local function isFriend(being) return being.kind == beings.PLAYER and not place.isAlone end
 
 function helping.isNeeded(being) return isFriend(being) and being.isDead == true end
 

@@ -29,7 +29,7 @@ local RULES = {
     stone = rule("touch", 8, 4, 0, 1),
     kite = rule("fly", 8, 4, 0, 1),
     -- Whoever wants to go in may also walk on, but not up behind a friend who waits before it.
-    gate = rule("enter", 5, 5, 0, 1, 1.5),
+    gate = rule("pass", 5, 5, 0, 1, 1.5),
     -- Friends ride beside one another all the time. They wait, and nobody's loot or trader does so behind them.
     seat = rule("ride", 8, 4, 0, 1, 1.5),
     -- Last what he has no need of.
@@ -40,10 +40,13 @@ RULES.fallen.fight = 8
 -- Before that, and after all else, what he sees farther away.
 RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
 RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
-RULES.gate.far = rule("enter", 16, 0, 0, 1, 100)
+RULES.gate.far = rule("pass", 16, 0, 0, 1, 100)
+-- The same to where everybody is by himself.
+RULES.entrance = rule("enter", 5, 5, 0, 1, 1.5)
+RULES.entrance.far = rule("enter", 16, 0, 0, 1, 100)
 -- Who brings Odo the news of his victory wants nothing else of him, nor of the stone beside him.
 RULES.news = rule("talk", 12, 4, 0, 0.5, -50)
--- In the hollow there is little else, and the way out is seen from everywhere.
+-- From there. In such a place there is little else, and the way out is seen from everywhere.
 RULES.exit = rule("leave", 5, 5, 0, 1, 1.5)
 RULES.exit.far = rule("leave", 30, 0, 0, 1, 100)
 local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
@@ -65,11 +68,14 @@ local heard = {}
 -- He has begun to speak with somebody.
 function meant.hear(being) heard[being.id] = true end
 
+-- Odo waits to hear of it in the valley.
+local function isNews() return place.id == place.VALLEY and quest.isNews() end
+
 local function ruleOf(being)
     if helping.isNeeded(being) then return RULES.fallen end
     -- A rider has a horse of his own.
     if riding.hasSeat(being) then return not riding.isOn(beings.hero()) and RULES.seat or nil end
-    if being.kind == beings.NPC and quest.isNews() then return RULES.news end
+    if being.kind == beings.NPC and isNews() then return RULES.news end
     if being.kind ~= beings.DOODAD then return KINDS[being.kind] end
     return kites.isKite(being) and RULES.kite or tables.row("doodad", being.row).doodadType == PLAIN and RULES.stone or nil
 end
@@ -82,6 +88,11 @@ function meant.beside(being)
     if ruleOf(being) ~= RULES.stone then return 0, 0 end
     local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE), wrapper.GetRoleRotation(being.id))
     return way.X, way.Z
+end
+
+local function ruleOfGate(gate)
+    if place.isLonely(gate.way.sceneId) then return RULES.entrance end
+    return place.isAlone and RULES.exit or RULES.gate
 end
 
 local function isSeen(being)
@@ -106,12 +117,12 @@ local function find(press, gates)
             if rule.far then weigh(being, rule.far) end
         end
     end
-    local gateway = place.id == place.HOLLOW and RULES.exit or RULES.gate
     for _, gate in ipairs(gates) do
-        weigh(gate, gateway)
-        weigh(gate, gateway.far)
+        local rule = ruleOfGate(gate)
+        weigh(gate, rule)
+        weigh(gate, rule.far)
     end
-    if found and heard[found.id] and not quest.isNews() then
+    if found and heard[found.id] and not isNews() then
         least = math.huge
         for _, being in pairs(beings.all) do
             if ruleOf(being) == RULES.seat and beings.distance(own, being) < BESIDE then weigh(being, RULES.seat) end

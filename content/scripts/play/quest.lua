@@ -59,9 +59,12 @@ local function isWaiting()
     return false
 end
 
+-- It plays in these two places, and has nothing to say elsewhere.
+local function isInStory() return place.id == place.VALLEY or place.id == place.HOLLOW end
+
 local function look()
     local own = beings.hero()
-    if not own or beings.isFallen(own) then return nil end
+    if not own or beings.isFallen(own) or not isInStory() then return nil end
     if isWaiting() then return TAKE end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
@@ -91,6 +94,7 @@ end
 
 -- To whom or what arrows lead in this place, by the steps. After his victory the stairs of the hollow bring him up far from Odo.
 local function findGoals()
+    if not isInStory() then return {} end
     local lists = place.inhabitants()
     if place.id == place.HOLLOW then return { [LEAVE] = goal(lists.doodad[GATE], BEFORE) } end
     return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR) }

@@ -3,6 +3,7 @@ local beings = require("beings")
 local clicks = require("clicks")
 local events = require("events")
 local hero = require("play.hero")
+local place = require("place")
 local sight = require("sight")
 local ways = require("ways")
 
@@ -47,7 +48,8 @@ local function isLeft(being)
     return distance > nearest + LEAVING
 end
 
-function target.isFoe(being) return being.kind == beings.MONSTER end
+-- Where the server decides, nobody can strike those whom scripts have brought.
+function target.isFoe(being) return being.kind == beings.MONSTER and (being.id < beings.OURS or place.isOurs()) end
 
 -- Nil when there is nobody.
 function target.get()

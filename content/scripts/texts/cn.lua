@@ -92,7 +92,8 @@ return {
     deed = "E：%s",
     gain = "%s（%s）",
     deeds = {
-        take = "拾取", talk = "交谈", touch = "触摸石柱", fly = "乘风", enter = "独自进入", leave = "离开", ride = "同乘", help = "扶起",
+        take = "拾取", talk = "交谈", touch = "触摸石柱", fly = "乘风", enter = "独自进入", leave = "离开",
+        pass = "穿过", ride = "同乘", help = "扶起",
     },
     -- Why a press comes to nothing.
     nobody = "这里没有可拾取、触碰或交谈的",

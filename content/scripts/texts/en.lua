@@ -113,7 +113,7 @@ return {
     gain = "%s (%s)",
     deeds = {
         take = "take", talk = "talk", touch = "touch the stone", fly = "fly", enter = "enter alone", leave = "leave",
-        ride = "ride along", help = "help up",
+        pass = "go through", ride = "ride along", help = "help up",
     },
     sayHint = "Say something",
     lettersLeft = "%d left",

@@ -49,6 +49,9 @@ end
 
 local function isOutside() return place.id ~= place.HOLLOW end
 
+-- Where the mossrams and Odo are.
+local function isInValley() return place.id == place.VALLEY end
+
 local function isAtStone() return cue.deed() == "touch" end
 
 local function isBlessed()
@@ -76,8 +79,8 @@ local LESSONS = {
         end, JERK)
         return function() return turned() > ROUND end
     end },
-    { name = "strike", isDue = isOutside, watch = function() return isIn(beings.STRIKES) end },
-    { name = "talk", deed = "talk", isDue = isOutside, lasts = READ, watch = function()
+    { name = "strike", isDue = isInValley, watch = function() return isIn(beings.STRIKES) end },
+    { name = "talk", deed = "talk", isDue = isInValley, lasts = READ, watch = function()
         return function() return errand.isTalking() or beings.hero() ~= nil and riding.hasHorse() end
     end },
     { name = "roll", isDue = function() return place.guard.isUp end, watch = function() return isIn(beings.ROLLS) end },

@@ -30,7 +30,9 @@ public class SampleTablesTests
         }
     }
 
-    /// <summary>Test cases leave the player's own hero where they end. Places that share a scene have its gates.</summary>
+    /// <summary>
+    /// Test cases leave the player's own hero where they end. Places that share a scene have its gates; the valley may have more.
+    /// </summary>
     [Fact]
     public void A_gate_leads_from_every_place_to_the_valley()
     {
@@ -40,8 +42,9 @@ public class SampleTablesTests
         {
             JToken[] doodads = [.. Read($"resources/Config/distribute/{place.Name}.txt").SelectTokens("doodad.*")
                 .Where(doodad => (string?)doodad["type"] == "Teleporter")];
-            if (place.Name != VALLEY)
-                Assert.All(doodads, gate => Assert.Equal(VALLEY, $"{gate.SelectToken("data.teleporters[0].sceneId")}"));
+            if (place.Name == VALLEY)
+                continue;
+            Assert.All(doodads, gate => Assert.Equal(VALLEY, $"{gate.SelectToken("data.teleporters[0].sceneId")}"));
             string spots = string.Join(' ', doodads.Select(gate => $"{gate["spawnPos"]}{gate["spawnRot"]}"));
             Assert.NotEmpty(spots);
             int scene = (int)place.Value["sceneId"]!;
@@ -52,16 +55,17 @@ public class SampleTablesTests
         static JObject Read(string file) => JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, file)));
     }
 
-    /// <summary>It flies to the thief as the row of "loot_type" that is 100 above its own.</summary>
+    /// <summary>It flies to the thief as the row of "loot_type" that its own names.</summary>
     [Fact]
     public void Every_thing_that_a_thief_can_take_has_a_form_in_which_it_flies()
     {
         var loot = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/loot_type.json")));
+        var goods = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/goods_type.json")));
         var monsters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/monster.json")));
         IEnumerable<int> things = monsters.PropertyValues()
             .Where(row => row["steals"] is null && row["drops"] is not null)
             .SelectMany(row => row["drops"]!.Values<int>());
-        Assert.All(things, thing => Assert.True(loot.ContainsKey($"{100 + thing}"), $"{thing}"));
+        Assert.All(things, thing => Assert.True(loot.ContainsKey($"{goods[$"{thing}"]!["lootId"]}"), $"{thing}"));
     }
 
     [Theory]

@@ -165,6 +165,9 @@ public sealed class ContentPackerTests : WorldTest
         "record 7): sceneId: \"Assets/Scene/valley.scene\" has no \"navMesh\", so it has no ground")]
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
         "record 7): there is no \"Config/distribute/7.txt\", which says who lives there; {} for nobody")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""", "record 7): cameraParameter: is missing")]
+    [InlineData("tables/level.json", """{ "4999": { "id": 4999, "sceneId": 1 } }""",
+        "record 4999): nobody gets there: the numbers of places are 1000 to 4999 in \"world\", 5000 to 99998 in \"level\"")]
     [InlineData("tables/expression_skill.json",
         """{ "8": { "id": 8, "actionName": "run", "triggerDistance": [0, 2], "selectType": 9 } }""",
         "record 8): selectType: 9 isn't one of NONE, ALL, ENEMY, TEATM, SELF, SELF_TEAM")]

@@ -28,6 +28,16 @@ public sealed class NavMeshPackTests : WorldTest
         Assert.Contains("nobody could stand anywhere on this ground", Pack().Problems.Select(problem => problem.Text));
     }
 
+    [Fact]
+    public void What_one_walks_on_can_be_seen_too()
+    {
+        Folder.Write("resources/Hall/floor.glb", Floor.Make(5));
+        Folder.Write("scene/hall.scene",
+            """{ "navMesh": "Hall/hall.navmesh", "children": [ { "name": "seen", "from": "Hall/floor.glb" } ] }"""u8);
+        MeasureHall();
+        Assert.NotNull(SceneObject.Find("seen"));
+    }
+
     private PackResult Pack() => ContentPacker.Pack(Folder, Path.Combine(Folder, "out"));
 
     /// <summary>How far one can go from the middle of the packed hall.</summary>

@@ -200,7 +200,7 @@ public sealed class StreamingTests : PackedTest
             """);
         Put("tables/scene.json", """{ "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }""");
         Put("tables/world.json", $$"""
-            { "{{LAND}}": { "id": {{LAND}}, "sceneId": 1, "spawnPos": [[0, 0, 0]], "revivePos": [[0, 0, 0]] } }
+            { "{{LAND}}": { "id": {{LAND}}, "sceneId": 1, "spawnPos": [[0, 0, 0]], "revivePos": [[0, 0, 0]], "cameraParameter": [0, 14] } }
             """);
         Put($"resources/Config/distribute/{LAND}.txt", "{}");
         Install();

@@ -74,18 +74,10 @@ public sealed partial class PreloadGameLevelABNode
         return paths;
     }
 
-    public List<string> GetLevelSoundList(int levelId)
-    {
-        string? table = levelId switch
-        {
-            >= 1000 and < FIRST_DUNGEON => ResourceDefine.WorldCfg,
-            >= FIRST_DUNGEON and < 99999 => ResourceDefine.LevelCfg,
-            _ => null,
-        };
-        return table is not null && ConfigHelper.GetConfig<MapConfig>(table, levelId) is { } map
+    public List<string> GetLevelSoundList(int levelId) =>
+        ConfigHelper.GetMapTable(levelId) is { } table && ConfigHelper.GetConfig<MapConfig>(table, levelId) is { } map
             ? [GetPathByAudioId(map.soundId)]
             : [];
-    }
 
     public string GetPathByModelId(int modelId) =>
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath ?? "";
