@@ -21,8 +21,11 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
     private const int MOST_MISSING = 1000;
 
-    /// <summary>Few things strike, few skills have a type, and a place that the world lacks may be a level.</summary>
-    private static readonly string[] mOptional = [ResourceDefine.ActionCfg, ResourceDefine.WorldCfg, ResourceDefine.InitiativeSkillCfg];
+    /// <summary>
+    /// Few things strike, few skills have a type, not all that one finds can be worn, and a place that the world lacks may be a level.
+    /// </summary>
+    private static readonly string[] mOptional =
+        [ResourceDefine.ActionCfg, ResourceDefine.InitiativeSkillCfg, ResourceDefine.MagicCfg, ResourceDefine.WorldCfg];
     private static readonly HashSet<(string, string)> mMissing = [];
 
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];

@@ -29,7 +29,7 @@ local RULES = {
     stone = rule("touch", 8, 4, 0, 1),
     kite = rule("fly", 8, 4, 0, 1),
     -- Whoever wants to go in may also walk on, but not up behind a friend who waits before it.
-    gate = rule("pass", 5, 5, 0, 1, 1.5),
+    gate = rule(nil, 5, 5, 0, 1, 1.5),
     -- Friends ride beside one another all the time. They wait, and nobody's loot or trader does so behind them.
     seat = rule("ride", 8, 4, 0, 1, 1.5),
     -- Last what he has no need of.
@@ -40,15 +40,12 @@ RULES.fallen.fight = 8
 -- Before that, and after all else, what he sees farther away.
 RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
 RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
-RULES.gate.far = rule("pass", 16, 0, 0, 1, 100)
--- The same to where everybody is by himself.
-RULES.entrance = rule("enter", 5, 5, 0, 1, 1.5)
-RULES.entrance.far = rule("enter", 16, 0, 0, 1, 100)
+RULES.gate.far = rule(nil, 16, 0, 0, 1, 100)
 -- Who brings Odo the news of his victory wants nothing else of him, nor of the stone beside him.
 RULES.news = rule("talk", 12, 4, 0, 0.5, -50)
--- From there. In such a place there is little else, and the way out is seen from everywhere.
-RULES.exit = rule("leave", 5, 5, 0, 1, 1.5)
-RULES.exit.far = rule("leave", 30, 0, 0, 1, 100)
+-- Where everybody is by himself there is little else, and the way out is seen from everywhere.
+RULES.exit = rule(nil, 5, 5, 0, 1, 1.5)
+RULES.exit.far = rule(nil, 30, 0, 0, 1, 100)
 local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
 -- What stands in a place without another use than to be touched, by the numbers of "doodad".
 local PLAIN = 0
@@ -90,9 +87,9 @@ function meant.beside(being)
     return way.X, way.Z
 end
 
-local function ruleOfGate(gate)
-    if place.isLonely(gate.way.sceneId) then return RULES.entrance end
-    return place.isAlone and RULES.exit or RULES.gate
+-- What E does at a gate follows from where it leads.
+local function deedAt(gate)
+    return place.isLonely(gate.way.sceneId) and "enter" or place.isAlone and "leave" or "pass"
 end
 
 local function isSeen(being)
@@ -104,11 +101,11 @@ end
 
 local function find(press, gates)
     local own, found, least, deed = beings.hero(), nil, math.huge, nil
-    local function weigh(being, rule)
+    local function weigh(being, rule, what)
         local distance = beings.distance(own, being)
         local counts = distance * rule.weight + rule.more
         if distance >= (rule[press] or 0) or counts >= least or press ~= "strike" and not isSeen(being) then return end
-        if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, rule.deed end
+        if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, what or rule.deed end
     end
     for _, being in pairs(beings.all) do
         if meant.isAnything(being) then
@@ -117,10 +114,10 @@ local function find(press, gates)
             if rule.far then weigh(being, rule.far) end
         end
     end
+    local gateway = place.isAlone and RULES.exit or RULES.gate
     for _, gate in ipairs(gates) do
-        local rule = ruleOfGate(gate)
-        weigh(gate, rule)
-        weigh(gate, rule.far)
+        weigh(gate, gateway, deedAt(gate))
+        weigh(gate, gateway.far, deedAt(gate))
     end
     if found and heard[found.id] and not isNews() then
         least = math.huge
