@@ -59,7 +59,6 @@ internal sealed class Beast : Fighter
     public List<(int Thing, long Owner)> Loot { get; } = [];
 
     public bool IsAtPeace => mFoe is null && !IsDead;
-    public override bool IsFighting => mFoe is not null;
 
     public override float Speed => Buffs.IsRooted ? 0 : Data.propertyData.GetFloatProp(PropDefine.speed, true);
 

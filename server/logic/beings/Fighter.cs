@@ -16,7 +16,6 @@ internal abstract class Fighter : Being
 
     /// <summary>His life, as others know it.</summary>
     private int mToldLife;
-    private Dictionary<string, object?> mFigures = [];
     /// <summary>When he stands on his feet again.</summary>
     private double mUp = double.NegativeInfinity;
 
@@ -66,8 +65,6 @@ internal abstract class Fighter : Being
 
     /// <summary>He has all the life that he can have, with what his buffs add to it.</summary>
     public bool IsWell => Life >= Data.propertyData.GetLongTotal(PropDefine.hpMax);
-
-    public virtual bool IsFighting => true;
 
     /// <summary>Metres a second at which he walks; 0 for whom clients lead.</summary>
     public virtual float Speed => 0;
@@ -182,15 +179,6 @@ internal abstract class Fighter : Being
         record.Insert("hpMax", MostLife);
         record.Insert("hp", Life);
     });
-
-    /// <summary>His data take in what others hear of his strength.</summary>
-    protected void Learn()
-    {
-        SpObject strength = DescribeStrength();
-        ProtoHelper.Convert2PropDic(strength.AsTable(), ref mFigures);
-        strength.DestroyObj();
-        Data.ParseProp(mFigures);
-    }
 
     /// <summary>Tells of attributes that have changed.</summary>
     protected void TellAttributes(params (string Name, int Value)[] changed) => TellAttributes(attributes =>

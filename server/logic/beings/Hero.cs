@@ -23,6 +23,7 @@ internal class Hero : Fighter
     private readonly SkillBook mSkills;
     /// <summary>By the rows of the beasts whose shapes he has had.</summary>
     private readonly Dictionary<int, SkillBook> mShapeSkills = [];
+    private Dictionary<string, object?> mFigures = [];
     /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
     private bool? mIsUnsaved;
 
@@ -47,7 +48,7 @@ internal class Hero : Fighter
         Data.Init();
         Data.coreProp.SetProp(PropDefine.speed, mCalling.base_speed);
         Data.featureData.InitList([.. mSkills.All.SelectMany(skill => skill.Features)]);
-        Learn();
+        Learn(DescribeStrength());
         Heal();
     }
 
@@ -147,6 +148,14 @@ internal class Hero : Fighter
         return attributes;
     }
 
+    /// <summary>His data take in what has changed, but not what others think of him: a shade lives, and they see it lie there.</summary>
+    private void Learn(SpObject strength)
+    {
+        ProtoHelper.Convert2PropDic(strength.AsTable(), ref mFigures);
+        strength.DestroyObj();
+        Data.ParseProp(mFigures);
+    }
+
     /// <summary>Puts something on, by its row in "magical_list". Everybody sees it, today and whenever he comes again.</summary>
     public void Wear(int item)
     {
@@ -154,7 +163,7 @@ internal class Hero : Fighter
         Role.Worn = Goods.PutOn(Role.Worn, item);
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
         Gear = new(Role.Worn);
-        Learn();
+        Learn(DescribeLevel());
         TellAttributes(("hpMax", OwnLife));
         // He goes elsewhere with what his client has heard in this way.
         SpObject strength = ProtoHelper.GetObj();
@@ -179,7 +188,7 @@ internal class Hero : Fighter
             return;
         }
         mStrength = StrengthAt(Level);
-        Learn();
+        Learn(DescribeLevel());
         if (IsTarget)
             Heal();
         (string, int)[] grown = [("level", Level), ("hpMax", OwnLife)];

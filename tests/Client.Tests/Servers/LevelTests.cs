@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
@@ -49,6 +50,12 @@ public sealed class LevelTests : ValleyTest
         hero.Suffer(Find<Beast>(), hero.MostLife);
         hero.Gain(6);
         Assert.Equal((2, 0), (hero.Level, hero.Life));
+        // Nor does a shade by the next one, and it walks on.
+        Pass(2.5);
+        hero.Gain(20);
+        Pass(1);
+        Assert.Equal((3, 1, true), (hero.Level, hero.Life, hero.Data.IsSoulState()));
+        Assert.True(hero.Steps.TryGo(World.Home.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
     }
 
     /// <summary>His client leads the fight in the hollow.</summary>
