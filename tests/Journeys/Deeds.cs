@@ -122,7 +122,11 @@ internal sealed class Deeds
             mFriends.Touch(_ => hero.Defeat.GetUp());
             yield return 10;
         }
-        mFriends.Touch(_ => hero.Buffs.TakeAll());
+        mFriends.Touch(_ =>
+        {
+            hero.Buffs.TakeAll();
+            hero.Refresh(1);
+        });
         yield return 10;
         if (friend.See(friend.Hero).Traits["seat"] != "")
             foreach (int frames in Press(friend, Key.R, 20))

@@ -14,6 +14,8 @@ internal sealed class BuffBook
 
     private readonly Fighter mOwner;
     private readonly FightData mData;
+    /// <summary>Buffs have changed his life, and clients have counted that themselves, perhaps after they had heard of it.</summary>
+    private bool mIsCounted;
     private double mGained;
     /// <summary>How fast his cooldowns run, and since when.</summary>
     private float mHaste = 1;
@@ -94,7 +96,12 @@ internal sealed class BuffBook
             mOwner.Place?.Tell(mOwner, AOIType.BuffAdd, record => record.Insert("info", Describe(buff)));
         }
         else if (what.buffEvent == BuffEvent.DEL)
+        {
             mOwner.Place?.Tell(mOwner, AOIType.BuffRemove, record => record.Insert("id", what.buffID));
+            if (mIsCounted)
+                mOwner.TellLife();
+            mIsCounted = false;
+        }
         else
             mOwner.OnGiven();
     }
@@ -124,13 +131,16 @@ internal sealed class BuffBook
     /// <summary>It costs him some of his life, as a blow of whoever struck him last.</summary>
     private void Wound(BeHitBoxData wound)
     {
+        mIsCounted = true;
         Fighter hitter = mOwner.Place?.Find(wound.hitId) as Fighter ?? mOwner;
         Blows.Wound(hitter, mOwner, (int)(wound.hurt * (hitter == mOwner ? 1 : hitter.Strength)));
     }
 
     private void Cure(DamageData cure)
     {
-        if (cure.type == DamageType.CURE)
-            Blows.ShowWound(mOwner, mOwner, cure.value);
+        if (cure.type != DamageType.CURE)
+            return;
+        mIsCounted = true;
+        Blows.ShowWound(mOwner, mOwner, cure.value);
     }
 }
