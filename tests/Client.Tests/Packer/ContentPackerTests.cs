@@ -168,6 +168,11 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""", "record 7): cameraParameter: is missing")]
     [InlineData("tables/level.json", """{ "4999": { "id": 4999, "sceneId": 1 } }""",
         "record 4999): nobody gets there: the numbers of places are 1000 to 4999 in \"world\", 5000 to 99998 in \"level\"")]
+    [InlineData("resources/Config/distribute/1001.txt",
+        """{ "doodad": { "1": { "type": "Teleporter", "spawnPos": [0, 0, 0] } } }""", "record 1): data: is missing")]
+    [InlineData("resources/Config/distribute/1001.txt",
+        """{ "doodad": { "1": { "type": "Teleporter", "spawnPos": [0, 0, 0], "data": { "teleporters": [ { "sceneId": 0 } ] } } } }""",
+        "record 1): toPos: is missing")]
     [InlineData("tables/expression_skill.json",
         """{ "8": { "id": 8, "actionName": "run", "triggerDistance": [0, 2], "selectType": 9 } }""",
         "record 8): selectType: 9 isn't one of NONE, ALL, ENEMY, TEATM, SELF, SELF_TEAM")]

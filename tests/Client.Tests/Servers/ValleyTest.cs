@@ -17,9 +17,10 @@ public abstract class ValleyTest
 
     private readonly RequestTable mRequests;
 
-    protected ValleyTest()
+    /// <param name="complain">Hears what goes wrong with one being; without it the test fails.</param>
+    protected ValleyTest(Action<string>? complain = null)
     {
-        World = new World(new LogicSchema(), new Roles(null), seed: 1);
+        World = new World(new LogicSchema(), new Roles(null), seed: 1) { Complain = complain };
         mRequests = new RequestTable(World);
     }
 
