@@ -14,7 +14,7 @@ public static class LuaLibrary
     private static readonly Lazy<nint> mMachine = new(() => Open(mFile));
 
     /// <summary>Whether this system has the machine.</summary>
-    public static bool IsInstalled => NativeLibrary.TryLoad(mFile, out _);
+    public static bool IsInstalled => TryLoad(mFile, out _);
 
     /// <summary>The function that opens a C module, such as "cjson"; 0 when the module isn't installed.</summary>
     public static nint FindOpener(string module)
@@ -25,7 +25,7 @@ public static class LuaLibrary
         string[] names = OperatingSystem.IsLinux() ? [$"{file}.0", $"{file}.2", file] : [file];
         foreach (string name in names)
         {
-            if (NativeLibrary.TryLoad(name, out nint library)
+            if (TryLoad(name, out nint library)
                 && NativeLibrary.TryGetExport(library, "luaopen_" + module, out nint opener))
                 return opener;
         }
@@ -39,10 +39,14 @@ public static class LuaLibrary
     private static nint Resolve(string name, Assembly assembly, DllImportSearchPath? path) =>
         name == Native.LIBRARY ? mMachine.Value : 0;
 
+    /// <summary>Also from beside this assembly, for what starts the program may lie elsewhere.</summary>
+    private static bool TryLoad(string file, out nint library) =>
+        NativeLibrary.TryLoad(file, typeof(LuaLibrary).Assembly, null, out library);
+
     private static nint Open(string file)
     {
         nint library = OperatingSystem.IsWindows()
-            ? NativeLibrary.TryLoad(file, out nint found) ? found : 0
+            ? TryLoad(file, out nint found) ? found : 0
             : OpenShared(file, RTLD_NOW | mGlobal);
         return library != 0 ? library : throw new DllNotFoundException(
             $"the scripts need Lua 5.3, but {file} isn't installed (the Debian package is liblua5.3-0)");
