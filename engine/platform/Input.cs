@@ -48,6 +48,9 @@ public static class Input
     public static bool GetKey(Key key) => mKeys.IsOn((int)key);
     public static bool GetKeyDown(Key key) => mKeys.WentOn((int)key);
 
+    /// <summary>How to name a key to the player: a letter's place by what stands there on his keyboard.</summary>
+    public static string GetKeySign(Key key) => KeySigns.Find(key) ?? key.ToString();
+
     public static Touch GetTouch(int index) => mTouches[index];
 
     /// <summary>Keys are down, and all of them have been for some time.</summary>

@@ -23,6 +23,8 @@ local WAYS = { { key.D, key.Right }, { key.A, key.Left }, { key.W, key.Up }, { k
 
 -- Whoever plays with his fingers has none.
 local keys = { areMissing = false }
+-- By keys' names, what stands on them.
+local signs = {}
 -- The control that was chosen by key, and what shows it.
 local chosen, frame
 
@@ -123,6 +125,12 @@ local function follow(window, selected)
         window.field:Focus()
         window.field:OnUpdateSelected()
     end
+end
+
+-- How a key is named to the player: a letter by what stands there on his keyboard, for a French one has a Z where others have a W.
+function keys.sign(name)
+    signs[name] = signs[name] or (name:find("^%u$") and input.GetKeySign(key[name]) or name)
+    return signs[name]
 end
 
 -- Whether letters that the player types become a text, in a window or in the client's own.

@@ -61,11 +61,14 @@ local function hang()
         wrapper.SetHudMeshAnchorOffset(sign, east, 0, north)
     end
     -- Fingers have a button for it.
-    local text = keys.areMissing and texts.deeds[deed] or texts.deed:format(texts.deeds[deed])
+    local text = keys.areMissing and texts.deeds[deed] or cue.words(deed)
     local gain = whom.kind == beings.DROP and gear.compare(whom.row) or ""
     if gain ~= "" then text = texts.gain:format(text, gain) end
     caption.write(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
 end
+
+-- As it stands above whom it means.
+function cue.words(name) return texts.deed:format(keys.sign("E"), texts.deeds[name]) end
 
 -- It is written anew, in another size or for fingers.
 function cue.renew()

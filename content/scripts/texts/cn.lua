@@ -88,8 +88,8 @@ return {
         moreAttack = "攻击 %+d", moreLife = "生命 %+d", moreRecovery = "战斗之后，生命恢复快%d%%", haste = "比步行快%d%%",
     },
     strange = "%s %s：只适合其他职业。",
-    -- What E does, above whom it means.
-    deed = "E：%s",
+    -- The key, and what it does, above whom it means.
+    deed = "%s：%s",
     gain = "%s（%s）",
     deeds = {
         take = "拾取", talk = "交谈", touch = "触摸石柱", fly = "乘风", enter = "独自进入", leave = "离开",

@@ -107,8 +107,8 @@ return {
     theirs = "That is %s's.",
     notYours = "That belongs to somebody else.",
     both = "%s & %s",
-    -- What E does, above whom it means.
-    deed = "E: %s",
+    -- The key, and what it does, above whom it means.
+    deed = "%s: %s",
     -- And what he gains by something that he can wear.
     gain = "%s (%s)",
     deeds = {

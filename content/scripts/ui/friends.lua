@@ -97,7 +97,7 @@ local function describe(own, friend, place)
     local tens = (beings.distance(own, place) + TEN / 2) // TEN
     -- Who lies behind the player can be helped up without a look round.
     if cue.isFor(friend.id) and not keys.areMissing then
-        return texts.from:format(friend.name, texts.deed:format(texts.deeds[cue.deed()]))
+        return texts.from:format(friend.name, cue.words(cue.deed()))
     end
     local where = place.way and texts.places[friend.place] or not place.way and tens > 1 and texts.metres:format(tens * TEN)
     local name = place.kind and beings.nameOf(place) or friend.name

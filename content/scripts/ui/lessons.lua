@@ -121,7 +121,7 @@ function lessons.draw(window, words)
     for number = 1, 4 do
         local key = words[number]
         line:show("key" .. number, key ~= nil)
-        if key then line:write("key" .. number .. "/label", key) end
+        if key then line:write("key" .. number .. "/label", keys.sign(key)) end
     end
 end
 

@@ -29,6 +29,15 @@ internal sealed unsafe partial class XMouse : IDisposable
     public void Key(string name, bool down) =>
         Send(down ? KEY_PRESS : KEY_RELEASE, XKeysymToKeycode(mDisplay, XStringToKeysym(name)), 0, 0);
 
+    /// <summary>Windows that open from now on find this letter on a key.</summary>
+    public static void Label(byte place, string name)
+    {
+        nint display = XOpenDisplay(0), sign = XStringToKeysym(name);
+        _ = XChangeKeyboardMapping(display, place, 1, &sign, 1);
+        _ = XSync(display, 0);
+        _ = XCloseDisplay(display);
+    }
+
     private void Send(int type, int code, int x, int y)
     {
         // Of C's largest event; these are its fields for buttons.
@@ -98,6 +107,9 @@ internal sealed unsafe partial class XMouse : IDisposable
 
     [LibraryImport("libX11.so.6")]
     private static partial byte XKeysymToKeycode(nint display, nint sign);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XChangeKeyboardMapping(nint display, int first, int signsOfKey, nint* signs, int count);
 
     [LibraryImport("libX11.so.6")]
     private static partial int XSync(nint display, int discard);
