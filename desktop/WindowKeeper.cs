@@ -24,6 +24,8 @@ internal sealed class WindowKeeper : Behaviour
         var last = new WindowPlace(Prefs.GetInt(LEFT), Prefs.GetInt(TOP), Prefs.GetInt(WIDTH), Prefs.GetInt(HEIGHT));
         if (last is { Width: > 0, Height: > 0 })
             Screen.Place = last;
+        else
+            Screen.Enlarge();
         Screen.IsMaximised = Prefs.GetInt(MAXIMISED) == 1;
         Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
         var home = new SceneObject(nameof(WindowKeeper));

@@ -31,6 +31,11 @@ public static class Screen
     /// </summary>
     public static WindowPlace Place { get => Window.Place; set => Window.Place = value; }
 
+    /// <summary>
+    /// Where the player has the system show everything larger, the window becomes so much larger, too, as far as its monitor has room.
+    /// </summary>
+    public static void Enlarge() => Window.Enlarge();
+
     /// <summary>Pixels in an inch of the monitor; 0 when it doesn't say.</summary>
     public static float Density => Window.Density;
 

@@ -73,6 +73,16 @@ internal static unsafe class Window
         }
     }
 
+    /// <summary>On macOS the system does it by itself.</summary>
+    public static void Enlarge()
+    {
+        if (!IsOpen || OperatingSystem.IsMacOS())
+            return;
+        WindowPlace wanted = Monitor(Raylib.GetCurrentMonitor()).Centre(Screen.Width, Screen.Height, Raylib.GetWindowScaleDPI().Y);
+        if (wanted.Width != Screen.Width)
+            Place = wanted;
+    }
+
     private static WindowPlace Monitor(int number)
     {
         Vector2 corner = Raylib.GetMonitorPosition(number);
@@ -133,7 +143,8 @@ internal static unsafe class Window
     {
         if (OperatingSystem.IsMacOS() || !File.Exists(file))
             return;
-        Raylib_cs.Image picture = Raylib.LoadImage(file);
+        // By itself the window library opens no file whose path has letters outside the system's code page.
+        Raylib_cs.Image picture = Raylib.LoadImageFromMemory(Path.GetExtension(file), File.ReadAllBytes(file));
         if (!Raylib.IsImageValid(picture))
             return;
         Raylib.ImageFormat(&picture, PixelFormat.UncompressedR8G8B8A8);
@@ -248,8 +259,10 @@ internal static unsafe class Window
     /// <summary>The native window goes on without a context, and would take the process with it.</summary>
     private static void GiveUp(string problem)
     {
-        string advice = OperatingSystem.IsLinux() ? "Debian's drivers are in libgl1-mesa-dri" : "a newer one may have it";
-        Notice.Show(Console.Error, $"{problem}\nno window can be opened: the graphics driver has no OpenGL 3.3 ({advice})");
+        string advice = OperatingSystem.IsLinux()
+            ? "Debian's drivers are in libgl1-mesa-dri."
+            : "Please install the newest driver of your graphics card.";
+        Notice.Show(Console.Error, $"The game can't open its window: the graphics driver has no OpenGL 3.3. {advice}\n{problem}");
         Environment.Exit(1);
     }
 

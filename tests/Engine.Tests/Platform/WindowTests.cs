@@ -104,6 +104,18 @@ public sealed class WindowTests : IDisposable
         }
     }
 
+    [Theory]
+    [InlineData(1920, 1080, 1, 1136, 640)]
+    [InlineData(3840, 2160, 2, 2272, 1280)]
+    [InlineData(1920, 1080, 2, 1576, 888)]
+    [InlineData(1024, 768, 1, 1024, 576)]
+    public void Its_first_size_follows_the_systems_as_far_as_the_monitor_has_room(
+        int wide, int high, float scale, int width, int height)
+    {
+        WindowPlace first = new WindowPlace(100, 0, wide, high).Centre(1136, 640, scale);
+        Assert.Equal(new(100 + (wide - width) / 2, (high - height) / 2, width, height), first);
+    }
+
     /// <summary>The window library would wait until it is seen again.</summary>
     [WindowFact]
     public void In_the_task_bar_the_game_goes_on_without_drawing()
@@ -127,6 +139,24 @@ public sealed class WindowTests : IDisposable
             host.Step();
             Assert.Equal(isMinimised, Picture.IsKept);
         }
+    }
+
+    [WindowFact]
+    public void Keys_are_named_by_what_stands_on_the_players_keyboard()
+    {
+        const byte PLACE_OF_W = 25;
+        if (!OperatingSystem.IsLinux())
+            return;
+        var signs = new List<string>();
+        // A French one, a Russian one, which has the usual letters, too, and the usual one, which stays.
+        foreach (string letter in (ReadOnlySpan<string>)["z", "Cyrillic_tse", "w"])
+        {
+            XMouse.Label(PLACE_OF_W, letter);
+            using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "letters" });
+            signs.Add(Input.GetKeySign(Key.W));
+        }
+        Assert.Equal(["Z", "W", "W"], signs);
+        Assert.Equal("Space", Input.GetKeySign(Key.Space));
     }
 
     [WindowFact]
