@@ -30,7 +30,7 @@ local function step(name, deed, level)
 end
 
 local RAMS, THIEF, GROW, MASTER = step("rams"), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
-local ENTER, LEAVE, FIGHT = step("enter", "enter"), step("leave", nil, MATCH), step("fight")
+local ENTER, LEAVE, FIGHT, BEAT = step("enter", "enter"), step("leave", nil, MATCH), step("fight"), step("beat")
 local TAKE, SHOW = step("take", "take"), step("show", "talk")
 
 local quest = {}
@@ -48,7 +48,8 @@ function quest.isNews() return looks.hasTrophy() and deeds.lacks(deeds.TOLD) end
 -- What the hollow is for. Its squire sends away whom the Old Cairn would beat, unless he fights already.
 local function findInside(own)
     if hasFallen then return TAKE end
-    return own.level < MATCH and not place.guard.isUp and LEAVE or FIGHT
+    if place.guard.isUp then return BEAT end
+    return own.level < MATCH and LEAVE or FIGHT
 end
 
 -- Whether it has left him something to wear that he hasn't taken yet.

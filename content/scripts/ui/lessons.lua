@@ -90,8 +90,10 @@ for _, lesson in ipairs(LESSONS) do lesson.words = texts.lessons[lesson.name] en
 
 local lessons = {}
 
--- The next one that is worth reading now.
+-- The next one that is worth reading now. A shade can do none of it.
 local function find()
+    local own = beings.hero()
+    if own and beings.isFallen(own) then return nil end
     for _, lesson in ipairs(LESSONS) do
         if not lesson.isDone and (lesson.lasts or math.huge) > 0 and lesson.isDue() then return lesson end
     end
