@@ -36,10 +36,12 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <returns>Null if he can't use the skill now.</returns>
     public Skill? Begin(int id, double now, BuffBook buffs)
     {
-        Skill? replaced = mSkills.Values.FirstOrDefault(own => buffs.FindStandIn(own) == id);
-        if (replaced is not null && Find(id) is null)
-            mStandIns.Add(id, new Skill(id, model));
-        if ((replaced is null ? mSkills.GetValueOrDefault(id) : Find(id)) is not { } skill || now < mDone - HASTE)
+        // One of his own may stand in for another of them, too. Whether he has asked for that one, nobody can tell.
+        Skill? skill = mSkills.GetValueOrDefault(id);
+        Skill? replaced = skill is null && id > 0 ? mSkills.Values.FirstOrDefault(own => buffs.FindStandIn(own) == id) : null;
+        if (replaced is not null && !mStandIns.TryGetValue(id, out skill))
+            mStandIns.Add(id, skill = new Skill(id, model));
+        if (skill is null || now < mDone - HASTE)
             return null;
         // Whom another one stands in for rests with it.
         Skill[] tired = replaced is null ? [skill] : [skill, replaced];

@@ -9,9 +9,9 @@ namespace Kestrun.Tests.Servers;
 public sealed class NewRowsTests : ValleyTest
 {
     private const int ROW = 601;
-    private const int LUNGE = 101;
+    private const int LUNGE = 101, TURN = 102;
     private const int KESTRELS_DIVE = 401;
-    private const int BUTT = 301;
+    private const int BUTT = 301, CHARGE = 311;
     /// <summary>The Old Cairn's feature and buff, and what a ram's blow costs by its own.</summary>
     private const int STUNS = 201, STUNNED = 201, RAMMED = 90;
 
@@ -80,6 +80,24 @@ public sealed class NewRowsTests : ValleyTest
         }
     }
 
+    /// <param name="standIn">What comes in the place of a turn, which rests for longer than a lunge.</param>
+    [Theory]
+    [InlineData(CHARGE, false)]
+    [InlineData(LUNGE, true)]
+    public void A_skill_rests_with_the_one_that_stands_in_for_it_unless_that_is_another_of_ones_own(int standIn, bool isOwn)
+    {
+        Listener wren = Enter("Wren");
+        Assert.Equal(isOwn, wren.Hero!.Skills.All.Any(skill => skill.Id == standIn));
+        PutBuff(BuffEffectType.ChangeSkill, $"{TURN}", $"{standIn}");
+        Assert.Equal(0, Use(wren, TURN, 1));
+        wren.Hero.Buffs.Give(ROW, wren.Hero);
+        Pass(2);
+        Assert.Equal(isOwn, Use(wren, standIn, 1) == 0);
+        Pass(4);
+        Assert.Equal(0, Use(wren, standIn, 1));
+        Assert.NotEqual(0, Use(wren, -1, 1));
+    }
+
     [Fact]
     public void A_beast_whose_life_grows_with_a_team_lives()
     {
@@ -90,11 +108,11 @@ public sealed class NewRowsTests : ValleyTest
         Assert.Equal((120, 120), (beast.Life, beast.MostLife));
     }
 
-    private static void PutBuff(int effectType, string value = "")
+    private static void PutBuff(int effectType, string value = "", string other = "")
     {
         Put<BuffConfig>(ResourceDefine.BuffCfg, new { id = ROW, maxLayer = 1, duration = 10, buffEffectId = ROW });
-        Put<BuffEffectConfig>(
-            ResourceDefine.BuffEffectCfg, new[] { new { buffEffectId = ROW, layer = 1, effectType, effectValue1 = value } });
+        Put<BuffEffectConfig>(ResourceDefine.BuffEffectCfg,
+            new[] { new { buffEffectId = ROW, layer = 1, effectType, effectValue1 = value, effectValue2 = other } });
     }
 
     private static void Put<T>(string table, object row) where T : KxConfig =>
