@@ -29,7 +29,7 @@ public sealed partial class HudMgr
         {
             mPartsFrame = Time.Frame;
             mParts.Clear();
-            Canvas.FindPanels(mParts, all: false);
+            Canvas.FindPanels(mParts, givesWay: false);
             if (mBody.Height > 0)
                 mParts.Add(ToPixels(mBody));
             foreach (KxHudMesh name in mNames)

@@ -101,7 +101,7 @@ public sealed partial class HudMgr
     public KxTextMesh? GetTextMesh(int instanceId) => Get<KxTextMesh>(instanceId, "GetTextMesh", "TextMesh");
     public KxSpriteMesh? GetSpriteMesh(int instanceId) => Get<KxSpriteMesh>(instanceId, "GetSpriteMesh", "SpriteMesh");
 
-    [Given] public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetBodySeen(isActive);
+    [Given] public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetActive(isActive);
     public void ShowHudMesh(int instanceId, bool isShown) => GetHudMesh(instanceId)?.Show(isShown);
     public Vector2 GetHudMeshSize(int instanceId) => GetHudMesh(instanceId)?.hudSize ?? default;
     public void SetHudMeshAnchorPos(int instanceId, Vector3 position) => GetHudMesh(instanceId)?.SetAnchorPos(position);

@@ -160,14 +160,15 @@ public sealed partial class HudMgr
 
     private void FindPanels()
     {
-        FindPanels(mPanels, all: true);
-        FindPanels(mWindows, all: false);
+        FindPanels(mWindows, givesWay: false);
+        FindPanels(mPanels, givesWay: true);
+        mPanels.AddRange(mWindows);
     }
 
-    private static void FindPanels(List<Rect> panels, bool all)
+    private static void FindPanels(List<Rect> panels, bool givesWay)
     {
         panels.Clear();
-        Canvas.FindPanels(panels, all);
+        Canvas.FindPanels(panels, givesWay);
         for (int i = 0; i < panels.Count; i++)
         {
             Vector2 low = ToSpace(new(panels[i].X, panels[i].Y)), high = ToSpace(new(panels[i].XMax, panels[i].YMax));

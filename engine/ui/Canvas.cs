@@ -63,12 +63,12 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     public static void UpdateAll() => CanvasStage.Update();
 
     /// <summary>Adds the places of the screen that its canvases cover, in pixels from the lower left.</summary>
-    /// <param name="all">Also those that give way to the others.</param>
-    public static void FindPanels(List<Rect> places, bool all)
+    /// <param name="givesWay">Those of canvases that give way to the others, or of these.</param>
+    public static void FindPanels(List<Rect> places, bool givesWay)
     {
         IReadOnlyList<CanvasPage> pages = CanvasStage.Pages;
         for (int i = 0; i < pages.Count; i++)
-            if (pages[i].Canvas is { RootCanvas.Mode: CanvasMode.Screen } canvas && (all || !canvas.GivesWay))
+            if (pages[i].Canvas is { RootCanvas.Mode: CanvasMode.Screen } canvas && canvas.GivesWay == givesWay)
                 pages[i].FindPanels(places);
     }
 

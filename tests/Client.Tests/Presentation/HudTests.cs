@@ -58,12 +58,17 @@ public sealed class HudTests : SceneTest
     {
         KxTextMesh text = Write("gap");
         IHudMeshes meshes = mHuds;
-        foreach ((bool isWanted, bool isBodySeen) in ((bool, bool)[])[(false, true), (true, false), (false, false), (true, true)])
+        Action<bool> byTag = isWanted => mHuds.SetActiveHudMeshByTagId(text.tagId, isWanted);
+        Action<bool> byNumber = isWanted => mHuds.SetHudMeshActive(text.instanceId, isWanted);
+        foreach (Action<bool> want in (Action<bool>[])[byTag, byNumber])
         {
-            mHuds.SetActiveHudMeshByTagId(text.tagId, isWanted);
-            meshes.SetHudMeshActive(text.instanceId, isBodySeen);
-            Step();
-            Assert.Equal(isWanted && isBodySeen, Drawn("text").SceneObject.ActiveInHierarchy);
+            foreach ((bool isWanted, bool isBodySeen) in ((bool, bool)[])[(false, true), (true, false), (false, false), (true, true)])
+            {
+                want(isWanted);
+                meshes.SetHudMeshActive(text.instanceId, isBodySeen);
+                Step();
+                Assert.Equal(isWanted && isBodySeen, Drawn("text").SceneObject.ActiveInHierarchy);
+            }
         }
     }
 
