@@ -173,7 +173,8 @@ public sealed class SameRulesJourney : GameJourney
             return Away(ram) < farthest - 3;
         }, "its way home");
         Note("metres to which it follows", farthest, 2);
-        Until(() => Away(ram) < 6 && beast.IsStateOn(State.STAND), "its home");
+        Until(() => Away(ram) < 6, "its home");
+        UntilAtRest(beast);
         StepInto(hero, beast);
         float home = mNow, life = LifeOf(ram);
         Until(() => ram.coreProp.GetLongProp(PropDefine.fightState) == 0, "its peace");
@@ -193,7 +194,21 @@ public sealed class SameRulesJourney : GameJourney
         Until(() => Vector3.Distance(beast.position, place) > 1, "its way out of him");
         Note("seconds until it comes out of him", mNow - now, 0.5f);
         Stand(hero, mFarAway);
-        Until(() => beast.IsStateOn(State.STAND), "its rest");
+        UntilAtRest(beast);
+    }
+
+    /// <summary>Whom nobody sees has no steps to show, and seems to stand all along its way.</summary>
+    private void UntilAtRest(MonsterEntity beast)
+    {
+        const int STILL = 5;
+        Vector3 last = default;
+        int frames = 0;
+        Until(() =>
+        {
+            frames = beast.position == last ? frames + 1 : 0;
+            last = beast.position;
+            return frames == STILL;
+        }, "its rest");
     }
 
     private void Defeat(HeroEntity hero, FightData ram)
