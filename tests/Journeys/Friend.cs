@@ -50,6 +50,10 @@ internal sealed class Friend : IDisposable
     public void LogIn(int loginPort, int logicPort, int calling) => Tell(nameof(Seat.LogIn), loginPort, logicPort, Name, calling);
     public void Enter() => Tell(nameof(Seat.Enter));
     public void Ask() => Tell(nameof(Seat.Ask));
+    /// <inheritdoc cref="Seat.TryAsk"/>
+    public bool TryAsk() => Tell<bool>(nameof(Seat.TryAsk));
+    /// <inheritdoc cref="Seat.Listen"/>
+    public bool Listen() => Tell<bool>(nameof(Seat.Listen));
     public bool IsAsked => Tell<bool>("get_IsAsked");
     public void LoseConnection() => Tell(nameof(Seat.LoseConnection));
     public void Wake(float seconds) => Tell(nameof(Seat.Wake), seconds);

@@ -21,6 +21,8 @@ internal sealed class Friends : IDisposable
     private const float MOST_AWAY = 0.5f;
     private const float MOST_TURNED = 15;
     private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(60);
+    /// <summary>For somebody whom the server lets wait, because he has asked for too much.</summary>
+    private static readonly TimeSpan mLongestPause = TimeSpan.FromSeconds(2);
 
     private readonly TestFolder mFolder = new();
     private readonly Sessions mSessions = new();
@@ -181,13 +183,32 @@ internal sealed class Friends : IDisposable
                 if (!friend.IsAsleep)
                     friend.Step(mFrame);
             mRoad?.Step(mFrame);
+            KeepPace();
             for (mOwed += mFrame; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
+            {
                 mLogic.Step();
+                KeepPace();
+            }
             EachFrame?.Invoke();
             // On the way in, threads give the answers, for which a client waits only so many of its own seconds.
             if (mFrame == SHORT_FRAME || mAll.Exists(friend => friend.IsReturning))
                 Echo.Wait();
         }
+    }
+
+    /// <summary>
+    /// Who is in the game hears of all that the others have just done, and the server of all that he has, however busy the machine is:
+    /// otherwise its threads would decide what comes of it.
+    /// </summary>
+    private void KeepPace()
+    {
+        if (mFrame == SHORT_FRAME || mRoad != null)
+            return;
+        List<Friend> asking = mAll.FindAll(friend =>
+            friend is { IsAlone: false, IsAsleep: false, IsReturning: false } && friend.TryAsk());
+        long start = Stopwatch.GetTimestamp();
+        while (asking.RemoveAll(friend => friend.Listen()) >= 0 && asking.Count > 0 && Stopwatch.GetElapsedTime(start) < mLongestPause)
+            Thread.Yield();
     }
 
     public void Until(Func<bool> holds, string what)

@@ -4,8 +4,8 @@ using Xunit.Sdk;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// Lets several processes play the journeys together, each of which has only one world: when one is done with a class, it takes
-/// the next that nobody has taken.
+/// Lets several processes run the journeys together, or the client's tests, as each has only one world: when one is done with a
+/// class, it takes the next that nobody has taken.
 /// </summary>
 public sealed class NextClass(IMessageSink messages) : ITestCaseOrderer
 {

@@ -19,7 +19,7 @@ public sealed class Seat : IDisposable
 
     private readonly Host mHost;
     private readonly List<string> mErrors = [];
-    private int mAnswered;
+    private int mAsked, mAnswered;
     private int mArrows = -1;
     private Witness? mWitness;
 
@@ -105,13 +105,41 @@ public sealed class Seat : IDisposable
     }
 
     /// <summary>Its answer comes after all that the server has told before.</summary>
-    public void Ask() => ProtoHelper.SendTestProto(0, 0, "");
+    public void Ask()
+    {
+        mAsked++;
+        ProtoHelper.SendTestProto(0, 0, "");
+    }
+
+    /// <summary>
+    /// Asks, unless he waits for an answer already or has no connection. Servers let those wait who ask too much, and then it comes
+    /// with a later frame.
+    /// </summary>
+    public bool TryAsk()
+    {
+        if (mAnswered < mAsked || !GlobalContext.networkManager.IsConnected())
+            return false;
+        Ask();
+        return true;
+    }
+
+    /// <summary>Takes what has arrived, without a frame.</summary>
+    /// <returns>Whether all his questions are answered.</returns>
+    public bool Listen()
+    {
+        GlobalContext.networkManager.RecvData();
+        return mAnswered >= mAsked;
+    }
 
     /// <summary>Something lies over the game and asks the player how to go on.</summary>
     public bool IsAsked => SceneObject.Find("Windows/question") != null;
 
     /// <summary>From here on the server hears nothing of him.</summary>
-    public void LoseConnection() => GlobalContext.networkManager.GiveUp();
+    public void LoseConnection()
+    {
+        GlobalContext.networkManager.GiveUp();
+        mAsked = mAnswered;
+    }
 
     /// <summary>One frame after a long time without any, of which the world sees little.</summary>
     public void Wake(float seconds) => mHost.Step(seconds, Math.Min(seconds, 1 / 3f));

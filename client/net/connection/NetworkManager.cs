@@ -120,7 +120,8 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         }
     }
 
-    private void RecvData()
+    /// <summary>Hands on what has arrived. That happens by itself in each frame.</summary>
+    public void RecvData()
     {
         Action? opened;
         lock (mDataQueueLock)
