@@ -55,11 +55,12 @@ internal sealed class Story
         mFriends.LetBeasts(areThere: true);
         mDeeds.DoAll(mFriends.All.Select(Live));
         mFriends.LetBeasts(areThere: false);
+        // Who was done first may have been beaten while he waited for the others, and who mounted last may not have heard of it.
+        mFriends.Settle();
+        mFriends.Step(SECOND);
+        mDeeds.DoAll(mFriends.All.Select(mDeeds.Rest));
         // Otherwise they would still get better while it is compared.
         mFriends.Touch(world => world.Players.ToList().ForEach(hero => hero.Refresh(1)));
-        mFriends.Step(2 * SECOND);
-        mFriends.Settle();
-        // Half a second later the server tells once more where everybody stands, and then some have to walk and turn.
         mFriends.Step(2 * SECOND);
         string wrong = Compare();
         if (wrong != "")
@@ -98,14 +99,19 @@ internal sealed class Story
         if (friend.Place != VALLEY)
             foreach (int frames in mDeeds.GoTo(friend, VALLEY))
                 yield return frames;
-        // Nobody fights on, or lies there.
-        foreach (int frames in mDeeds.Rest(friend))
-            yield return frames;
     }
 
-    private string Compare() => string.Concat(mFriends.All
-        .SelectMany(friend => mFriends.All.Where(other => other != friend).Append(null).Select(other => mFriends.Compare(friend, other)))
-        .Where(difference => difference != "").Select(difference => difference + ". "));
+    /// <summary>Once all have heard of everything: on a busy machine their last words take longer than their deeds.</summary>
+    private string Compare()
+    {
+        mFriends.Settle();
+        // Half a second later the server tells once more where everybody stands, and then some have to walk and turn.
+        mFriends.Step(2 * SECOND);
+        return string.Concat(mFriends.All
+            .SelectMany(friend => mFriends.All.Where(other => other != friend).Append(null)
+                .Select(other => mFriends.Compare(friend, other)))
+            .Where(difference => difference != "").Select(difference => difference + ". "));
+    }
 
     /// <returns>What he can't do any more.</returns>
     private string GoOn(Friend friend)
