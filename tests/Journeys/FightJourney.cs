@@ -36,7 +36,9 @@ public sealed class FightJourney : GameJourney
         Until(() =>
         {
             Attack(hero!, beast);
-            return numbers.Contains(beast.id);
+            Listen();
+            // It was in peace, and cries. In the midst of its own blows it may not.
+            return numbers.Contains(beast.id) && sounds.Contains("bleat");
         }, "the first blow");
         Until(() =>
         {
