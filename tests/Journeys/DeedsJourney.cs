@@ -13,13 +13,15 @@ namespace Kestrun.Journeys;
 /// looks on and another one comes in the middle. The same must come of it on all these ways.
 /// </summary>
 [Collection(WorldTest.NAME)]
-public sealed class DeedsJourney : IDisposable
+public abstract class DeedsJourney : IDisposable
 {
     private const int SECOND = 30;
     private const int HOLLOW = 5001;
     /// <summary>Rows of the table "monster". The second one has to get up first.</summary>
     private const int RAM = 21, CAIRN = 23;
-    private const int DANCER = 1;
+    protected const int DANCER = 1;
+    /// <summary>In so many classes a dancer does hers, for they are long, and several processes share the journeys.</summary>
+    private const int PARTS = 3;
     private const string END = "effects at the end";
     private const float FOREVER = 1e6f;
     /// <summary>By how much metres, seconds and lives may differ, and which part of them.</summary>
@@ -61,8 +63,13 @@ public sealed class DeedsJourney : IDisposable
     /// <summary>Beasts don't strike back.</summary>
     private bool mIsStill = true;
 
-    public DeedsJourney()
+    private readonly int mCalling;
+    private readonly int mPart;
+
+    /// <param name="part">The number of the part, from 0; each has its share of the rows.</param>
+    private protected DeedsJourney(int calling, int part)
     {
+        (mCalling, mPart) = (calling, part);
         mDeeds = new Deeds(mFriends);
         Array.ForEach(mGrazing, row => row.grazes = false);
     }
@@ -84,12 +91,10 @@ public sealed class DeedsJourney : IDisposable
         public int Look { get; init; } = 180;
     }
 
-    [Theory]
-    [InlineData(DANCER)]
-    [InlineData(2)]
-    public void A_deed_is_the_same_whoever_leads_it_and_whoever_sees_it(int calling)
+    [Fact]
+    public void A_deed_is_the_same_whoever_leads_it_and_whoever_sees_it()
     {
-        Friend[] doers = mFriends.Invite(new("Mira", calling, IsAlone: true), new("Wren", calling), new("Ivy", calling));
+        Friend[] doers = mFriends.Invite(new("Mira", mCalling, IsAlone: true), new("Wren", mCalling), new("Ivy", mCalling));
         Friend[] witnesses = mFriends.Invite(new Friends.Player("Anna"), new("Rose"));
         mFriends.LetBeasts(areThere: false);
         mFriends.Touch(world => world.Random = new Always());
@@ -104,7 +109,8 @@ public sealed class DeedsJourney : IDisposable
         mDeeds.Do(mDeeds.GoTo(doers[2], HOLLOW));
         // For who looks into some of them.
         string only = Environment.GetEnvironmentVariable("KESTRUN_DEEDS") ?? "";
-        foreach (Row row in (calling == DANCER ? Rows() : Fights()).Where(row => Regex.IsMatch(row.Name, only)))
+        IEnumerable<Row> rows = mCalling == DANCER ? Rows().Where((_, i) => i % PARTS == mPart) : Fights();
+        foreach (Row row in rows.Where(row => Regex.IsMatch(row.Name, only)))
             Play(row, doers, witnesses);
         Assert.True(mWrong.Count == 0, $"What differs, and how it is online:\n{string.Join('\n', mWrong)}");
     }
@@ -289,3 +295,12 @@ public sealed class DeedsJourney : IDisposable
             Math.Abs(number - known) <= SLACK + SHARE * known);
     }
 }
+
+public sealed class DancersFirstDeedsJourney() : DeedsJourney(DANCER, 0);
+
+public sealed class DancersSecondDeedsJourney() : DeedsJourney(DANCER, 1);
+
+public sealed class DancersThirdDeedsJourney() : DeedsJourney(DANCER, 2);
+
+/// <summary>Her fights alone: all else is as a dancer's.</summary>
+public sealed class ArchersDeedsJourney() : DeedsJourney(2, 0);
