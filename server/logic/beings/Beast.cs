@@ -10,6 +10,9 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class Beast : Fighter
 {
+    /// <summary>Places that it tries at once when somebody has stepped into it.</summary>
+    private const int STARTLED = 10;
+
     private readonly MonsterConfig mRow;
     private readonly MonsterDistributeConfig mHome;
     private readonly Vector3 mHomePlace;
@@ -230,11 +233,15 @@ internal sealed class Beast : Fighter
         bool isStartled = !mWalk.IsGoing && !Room.IsFree(this, Place!, Position);
         if ((isStartled || !mIsUpset && World.Schedule.Now >= mRested) && (mRow.grazes || !isHome))
         {
-            float angle = World.Random.NextSingle() * MathF.Tau;
-            float away = mRow.grazes ? World.Random.NextSingle() * Manners.Roam : 0;
-            Vector3 next = mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
-            if (Room.IsFree(this, Place!, next))
-                Go(next, isHome && !isStartled ? Speed * Manners.Stroll : Speed);
+            // Who is startled looks round until there is room.
+            for (int tries = isStartled ? STARTLED : 1; tries > 0 && !mWalk.IsGoing; tries--)
+            {
+                float angle = World.Random.NextSingle() * MathF.Tau;
+                float away = mRow.grazes ? World.Random.NextSingle() * Manners.Roam : 0;
+                Vector3 next = mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
+                if (Room.IsFree(this, Place!, next))
+                    Go(next, isHome && !isStartled ? Speed * Manners.Stroll : Speed);
+            }
         }
     }
 
