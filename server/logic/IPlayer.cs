@@ -13,5 +13,6 @@ internal interface IPlayer
     void Tell(byte[] record);
 
     /// <summary>He is sent away.</summary>
-    void Close();
+    /// <param name="why">The last event that he hears.</param>
+    void Close(byte[] why);
 }

@@ -98,10 +98,13 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
 
     public void AskForEvents(int request) => mEventRequest = request;
 
-    /// <summary>Answers the request for events, if it is out and there are any.</summary>
+    /// <summary>
+    /// Answers the request for events, if it is out and there are any. While a place loads, the client would only keep them, and ask
+    /// for no more: so they wait, and its request is left for what can't.
+    /// </summary>
     public void SendEvents()
     {
-        if (mEventRequest == 0 || mEvents.Count == 0 || mBatches++ >= MOST_BATCHES)
+        if (mEventRequest == 0 || mEvents.Count == 0 || Hero is { IsUnderway: true } || mBatches++ >= MOST_BATCHES)
             return;
         var batch = new List<byte> { 0 };
         while (batch[0] < MOST_RECORDS && mEvents.TryPeek(out byte[]? record) &&
@@ -132,9 +135,12 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         stream.Close();
     }
 
-    /// <summary>It still gets what it was told before, if need be with its next request for events.</summary>
-    public void Close()
+    /// <summary>It hears of that with its next request for events, if none is out. What it was told before concerns it no more.</summary>
+    public void Close(byte[] why)
     {
+        CountWaiting(-mEvents.Sum(record => record.Length));
+        mEvents.Clear();
+        Tell(why);
         mBatches = 0;
         mFarewell = FAREWELL;
         SendEvents();

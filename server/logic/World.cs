@@ -108,16 +108,19 @@ internal sealed class World
     {
         Leave(player);
         // A role plays once. Its older connection is mostly one that was lost; otherwise somebody hears why it ends.
-        if (mHeroes.Find(hero => hero.Role == role) is { Player: { } older } hero)
-        {
-            hero.Tell(PushType.KickOut, record => record.Insert("type", ELSEWHERE));
-            Leave(older);
-            older.Close();
-        }
+        if (mHeroes.Find(hero => hero.Role == role)?.Player is { } older)
+            PutOut(older, ELSEWHERE);
 
         player.Hero = new Hero(player, this, role);
         mHeroes.Add(player.Hero);
         Report($"{role.Name} ({player.User}) comes");
+    }
+
+    /// <param name="reason">His client knows what it means.</param>
+    public void PutOut(IPlayer player, int reason)
+    {
+        Leave(player);
+        player.Close(Schema.Push(PushType.KickOut, record => record.Insert("type", reason)));
     }
 
     public void Leave(IPlayer player)
@@ -149,8 +152,9 @@ internal sealed class World
     /// <summary>A hero is there: in a place where others may wait for him.</summary>
     public void Arrive(Hero hero)
     {
-        if (hero.Place is not null || hero.Destination is not { } place)
+        if (!hero.IsUnderway)
             return;
+        Place place = hero.Destination!;
         place.Enter(hero);
         if (!place.IsOwn)
             TellOfWay(hero, place.Id, null);

@@ -149,11 +149,7 @@ public sealed class InterruptedJourney : GameJourney
     private void PutOut() => TouchWorld(world =>
     {
         foreach (IPlayer player in world.Players.Select(hero => hero.Player!).ToArray())
-        {
-            player.Hero!.Tell(PushType.KickOut, record => record.Insert("type", FULL));
-            world.Leave(player);
-            player.Close();
-        }
+            world.PutOut(player, FULL);
     });
 
     /// <summary>For a while everything takes three seconds.</summary>

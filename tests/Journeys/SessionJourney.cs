@@ -116,8 +116,11 @@ public sealed class SessionJourney : GameJourney
         EnterFromLogin();
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Any(), "the way");
+        // Her coming is told him, too, and must not keep the rest from him.
+        using Tests.Net.Bot friend = Invite("Anna", VALLEY);
         using Tests.Net.Bot other = Connect("journey");
         other.Ask("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
+        Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasFailed, 20_000));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
     }

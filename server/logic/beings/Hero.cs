@@ -81,8 +81,11 @@ internal class Hero : Fighter
     public Defeat Defeat { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
-    /// <summary>The place that his client is loading.</summary>
+    /// <summary>The place for which he has set out last.</summary>
     public Place? Destination { get; set; }
+
+    /// <summary>His client loads the place to which he goes.</summary>
+    public bool IsUnderway => Place is null && Destination is not null;
 
     public Gear Gear { get; private set; }
 

@@ -46,7 +46,7 @@ internal static class Room
     public static Vector3 Near(Hero hero, Place place, Vector3 spot)
     {
         Vector3[] taken = [.. place.World.Players
-            .Where(other => other != hero && other.Place is null && other.Destination == place).Select(other => other.Position)];
+            .Where(other => other != hero && other.IsUnderway && other.Destination == place).Select(other => other.Position)];
         for (int i = 0; i <= CIRCLES * AROUND; i++)
         {
             float away = (i + AROUND - 1) / AROUND * WIDTH * 1.05f, angle = i * MathF.Tau / AROUND;

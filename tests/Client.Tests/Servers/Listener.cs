@@ -34,7 +34,11 @@ internal sealed class Listener(string name) : IPlayer
         }
     }
 
-    public void Close() => IsSentAway = true;
+    public void Close(byte[] why)
+    {
+        Tell(why);
+        IsSentAway = true;
+    }
 
     public IEnumerable<SpObject> All(string kind) => Heard.Where(told => told.Kind == kind).Select(told => told.Record);
 
