@@ -151,9 +151,11 @@ public sealed class WindowTests : IDisposable
         // A French one, a Russian one, which has the usual letters, too, and the usual one, which stays.
         foreach (string letter in (ReadOnlySpan<string>)["z", "Cyrillic_tse", "w"])
         {
-            XMouse.Label(PLACE_OF_W, letter);
-            using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "letters" });
-            signs.Add(Input.GetKeySign(Key.W));
+            XMouse.Label(PLACE_OF_W, letter, () =>
+            {
+                using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "letters" });
+                signs.Add(Input.GetKeySign(Key.W));
+            });
         }
         Assert.Equal(["Z", "W", "W"], signs);
         Assert.Equal("Space", Input.GetKeySign(Key.Space));

@@ -29,13 +29,28 @@ internal sealed unsafe partial class XMouse : IDisposable
     public void Key(string name, bool down) =>
         Send(down ? KEY_PRESS : KEY_RELEASE, XKeysymToKeycode(mDisplay, XStringToKeysym(name)), 0, 0);
 
-    /// <summary>Windows that open from now on find this letter on a key.</summary>
-    public static void Label(byte place, string name)
+    /// <summary>Windows that open meanwhile find this letter on a key. Then it has its own again: somebody may write with it.</summary>
+    public static void Label(byte place, string name, Action open)
     {
         nint display = XOpenDisplay(0), sign = XStringToKeysym(name);
-        _ = XChangeKeyboardMapping(display, place, 1, &sign, 1);
-        _ = XSync(display, 0);
-        _ = XCloseDisplay(display);
+        nint* own = XGetKeyboardMapping(display, place, 1, out int count);
+        try
+        {
+            Change(1, &sign);
+            open();
+        }
+        finally
+        {
+            Change(count, own);
+            _ = XFree(own);
+            _ = XCloseDisplay(display);
+        }
+
+        void Change(int signs, nint* all)
+        {
+            _ = XChangeKeyboardMapping(display, place, signs, all, 1);
+            _ = XSync(display, 0);
+        }
     }
 
     private void Send(int type, int code, int x, int y)
@@ -107,6 +122,12 @@ internal sealed unsafe partial class XMouse : IDisposable
 
     [LibraryImport("libX11.so.6")]
     private static partial byte XKeysymToKeycode(nint display, nint sign);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial nint* XGetKeyboardMapping(nint display, byte first, int count, out int signsOfKey);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XFree(nint* data);
 
     [LibraryImport("libX11.so.6")]
     private static partial int XChangeKeyboardMapping(nint display, int first, int signsOfKey, nint* signs, int count);
