@@ -43,9 +43,13 @@ internal sealed class Repetitions
         return true;
     }
 
+    /// <summary>With the next line a new period begins.</summary>
     public void Clear()
     {
         lock (mCounts)
+        {
             mCounts.Clear();
+            mStart = 0;
+        }
     }
 }
