@@ -5,7 +5,10 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>What comes on the server of rows that the valley doesn't have.</summary>
+/// <summary>
+/// What comes on the server of rows that the valley doesn't have. All servers of the process get them, so no other one runs meanwhile.
+/// </summary>
+[Collection(Engine.Tests.WorldTest.NAME)]
 public sealed class NewRowsTests : ValleyTest
 {
     private const int ROW = 601;

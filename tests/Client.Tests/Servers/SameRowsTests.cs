@@ -10,7 +10,6 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Tests.Servers;
 
 /// <summary>What comes of rows that the valley doesn't have, for who plays alone and on the server, side by side.</summary>
-[Collection(ValleyTest.NAME)]
 public sealed class SameRowsTests : FightTest
 {
     private const float STEP = LogicServer.STEP;
