@@ -6,9 +6,13 @@ namespace Kestrun.Tests;
 /// </summary>
 public abstract class WorldTest : Engine.Tests.WorldTest
 {
+    /// <summary>Of what chance decides, which is the same each time. KESTRUN_SEED in the environment has it decide otherwise.</summary>
+    private static readonly int mSeed = int.TryParse(Environment.GetEnvironmentVariable("KESTRUN_SEED"), out int seed) ? seed : 1;
+
     protected WorldTest()
     {
         Statics.Reset();
+        RandomHelper.globalRandom = new Random(mSeed);
         GlobalConstant.IS_SHOW_LOG = true;
         GlobalContext.isMobilePlatform = false;
     }
