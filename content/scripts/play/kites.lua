@@ -4,6 +4,7 @@ local data = require("data")
 local effects = require("effects")
 local hint = require("hint")
 local messages = require("messages")
+local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
 local room = require("room")
@@ -43,10 +44,24 @@ function kites.towards(own, place)
     return found
 end
 
+-- By the place's file, where a kite that leads elsewhere than those of the parameter "kiteWays" has a single one.
+local function waysOf(thing)
+    local usual = tables.list("kiteWays")
+    for _, home in pairs(place.inhabitants().doodad) do
+        if home.id == thing.home then
+            for at = 0, #usual - 1 do
+                if usual[at] == home.data.jumpId then return usual end
+            end
+            return { [0] = home.data.jumpId }
+        end
+    end
+    return usual
+end
+
 -- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
 -- in one another.
-local function findWay(own)
-    local all = tables.list("kiteWays")
+local function findWay(own, thing)
+    local all = waysOf(thing)
     beings.locateAll()
     for try = 0, #all - 1 do
         local way = all[(own.id + try) % #all]
@@ -68,7 +83,7 @@ function kites.take(thing)
         try = function(own)
             guest = guest or beings.guestOf(own)
             riding.getOff(own)
-            wrapper.RoleJump(own.id, findWay(own))
+            wrapper.RoleJump(own.id, findWay(own, thing))
         end,
         shows = function(own) return own.state == beings.SOARS end,
         begun = function()

@@ -8,7 +8,10 @@ namespace Kestrun.Server;
 /// <summary>A kite on its line. It lifts whoever takes hold of that on a way through the air.</summary>
 internal sealed class Kite : Being
 {
-    /// <summary>Rows of the table "jump_path". Each has a place of its own to land at.</summary>
+    /// <summary>
+    /// Rows of the table "jump_path", each with a place of its own to land at. A kite that has one of them leads on all; any other one
+    /// only on its own.
+    /// </summary>
     private static readonly int[] mWays = Tables.Parameters.GetInts("kiteWays");
 
     private readonly World mWorld;
@@ -36,7 +39,7 @@ internal sealed class Kite : Being
         where home.type == DoodadType.JumpBlock
         select new Kite(world, home);
 
-    public static bool Leads(int way) => mWays.Contains(way);
+    public bool Leads(int way) => way == Way || mWays.Contains(way) && mWays.Contains(Way);
 
     /// <summary>His own client lets him rise at once; here he is where he will land.</summary>
     public void Lift(Hero hero, int way)

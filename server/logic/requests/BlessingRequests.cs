@@ -26,7 +26,7 @@ internal static class BlessingRequests
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
         Kite? near = hero.Place!.Beings.OfType<Kite>()
-            .FirstOrDefault(kite => Kite.Leads(way) && hero.DistanceTo(kite.Position) <= Hero.REACH);
+            .FirstOrDefault(kite => kite.Leads(way) && hero.DistanceTo(kite.Position) <= Hero.REACH);
         if (near is null)
             return Refusal.TOO_FAR;
         near.Lift(hero, way);
