@@ -41,10 +41,14 @@ internal static class Room
     }
 
     /// <summary>
-    /// Where a player's hero comes to: a spot, or as near to it as there is room. Others may be on their way there, too.
+    /// Where a player's hero comes to: a spot, or as near to it as there is ground and room. Others may be on their way there, too.
     /// </summary>
     public static Vector3 Near(Hero hero, Place place, Vector3 spot)
     {
+        // With other content the ground on which he was may be gone, and nobody gets away from where there is none.
+        Vector3 ground = place.Ground.FindNearest(spot);
+        if (Vector2.Distance(Flat(ground), Flat(spot)) > SAME)
+            spot = ground;
         Vector3[] taken = [.. place.World.Players
             .Where(other => other != hero && other.IsUnderway && other.Destination == place).Select(other => other.Position)];
         for (int i = 0; i <= CIRCLES * AROUND; i++)
