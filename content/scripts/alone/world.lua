@@ -20,7 +20,8 @@ local PEACE = 1
 local GROWING = tables.parameter("plantAbsence")
 
 local world = {}
--- Those of this place, by id: their kind, and the key under which its file has them.
+-- Those of this place, by id: their kind, and the key under which its file has them. Who was brought by another script has none: he
+-- lives like all others, but nobody comes in his place.
 local homes = {}
 
 local function bring(kind, key)
@@ -50,7 +51,7 @@ local function bury(id)
         routines.wait(FADING)
         wrapper.RemoveEntity(id)
         routines.wait(ABSENCE - FADING)
-        if homes == here then bring(home.kind, home.key) end
+        if homes == here and home.key then bring(home.kind, home.key) end
     end)
 end
 
@@ -90,7 +91,8 @@ function world.start()
             wrapper.UpdateEntityProp(id, "pkMode", PEACE)
             -- The client lets people come on their mounts.
             wrapper.UpdateEntityProp(id, "rideId", 0)
-        elseif homes[id] and kind == beings.MONSTER then
+        elseif kind == beings.MONSTER and beings.all[id].home ~= 0 and not place.isAlone then
+            homes[id] = homes[id] or { kind = kind }
             beasts.enter(beings.all[id])
         end
     end)
