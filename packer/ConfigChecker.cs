@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
@@ -9,7 +10,7 @@ namespace Kestrun.Packer;
 /// Looks into the settings that stay texts: parameters and messages have to be JSON, the file of a level also says whom
 /// it places where.
 /// </summary>
-internal static class ConfigChecker
+internal static partial class ConfigChecker
 {
     private const string LEVELS = "Config/distribute/", PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt",
         MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
@@ -47,10 +48,20 @@ internal static class ConfigChecker
             file.Mention(other.Name);
             string language = Path.GetFileName(Path.GetDirectoryName(other.Name)!);
             foreach (JProperty text in AssetChecker.ReadRows(other)?.Properties() ?? [])
-                if (!json.ContainsKey(text.Name))
+                if (json.Property(text.Name) is not { } own)
                     file.Report("", $"there is no text {text.Name}, which \"{language}\" has");
+                else if (GapsIn(own) is var gaps && GapsIn(text) is var others && gaps != others)
+                    file.Report(JsonAsset.PlaceOf(own), $"text {text.Name} fills in \"{gaps}\", but in \"{language}\" \"{others}\"");
         }
     }
+
+    /// <summary>What the game fills in, in whatever order. A brace by itself would keep the text from being shown.</summary>
+    private static string GapsIn(JProperty text) => text.Name == KeyValueConfig.COMMENT_KEY
+        ? ""
+        : string.Join(' ', Gap().Matches($"{text.Value}").Select(gap => gap.Value).Distinct().Order(StringComparer.Ordinal));
+
+    [GeneratedRegex(@"\{\d+\}|[{}]")]
+    private static partial Regex Gap();
 
     private static void CheckLevel(AssetChecker all, CheckedAsset file, JObject json)
     {
@@ -61,8 +72,30 @@ internal static class ConfigChecker
             if (className is null || part.Value is not JObject rows)
                 file.Report(JsonAsset.PlaceOf(part), $"a level is made of {parts}, each with its records");
             else
-                new RecordChecker(all, file, rows).Check(ReadRows(file, rows, KxConfig.FindClass(className)!));
+            {
+                Dictionary<string, KxConfig> records = ReadRows(file, rows, KxConfig.FindClass(className)!);
+                new RecordChecker(all, file, rows).Check(records);
+                foreach (var (key, record) in records)
+                    WarnOfAbsent(all, file, rows.Property(key)!, (BaseDistributeConfig)record);
+            }
         }
+    }
+
+    /// <summary>Of what only who plays alone would find there.</summary>
+    private static void WarnOfAbsent(AssetChecker all, CheckedAsset file, JProperty row, BaseDistributeConfig home)
+    {
+        string place = Path.GetFileNameWithoutExtension(file.Path);
+        foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])
+        {
+            file.Mention(ContentTree.TableName(table));
+            if (home.spawnOnStart && (bool?)(all.RowsOf(table)?[place] as JObject)?[nameof(MapConfig.singleScene)] == true)
+                Warn("only scripts bring somebody to a place with \"singleScene\"");
+        }
+        if (home is DoodadDistributeConfig { spawnOnStart: true, type: not (DoodadType.Default or DoodadType.JumpBlock) and var type })
+            Warn($"the local servers bring no {type}");
+
+        void Warn(string problem) =>
+            file.Warn($"{JsonAsset.PlaceOf(row)}, record {row.Name}", $"{nameof(home.spawnOnStart)}: online {problem}; see docs/steps.md");
     }
 
     /// <summary>The game itself passes over what it doesn't know, and whoever wrote it would wonder.</summary>

@@ -37,12 +37,12 @@ public sealed record PublishSettings
     [JsonIgnore]
     public Dictionary<string, ResourceConfig> Needed { get; init; } = [];
 
-    /// <exception cref="JsonException">One of the files is malformed.</exception>
+    /// <exception cref="AssetException">One of the files is malformed; says what and where.</exception>
     public static PublishSettings Load(string content)
     {
         var settings = Read<PublishSettings>(Path.Combine(content, FILE_NAME)) ?? new();
         if (settings.Address != "")
-            settings = settings with { Address = CheckAddress(settings.Address) };
+            settings = settings with { Address = CheckAddress(content, settings.Address) };
         return settings with { Needed = Read<Dictionary<string, ResourceConfig>>(Path.Combine(content, EARLINESS)) ?? [] };
     }
 
@@ -64,13 +64,13 @@ public sealed record PublishSettings
     public static bool IsOneOf(string bundle, string[] patterns) =>
         Array.Exists(patterns, pattern => FileSystemName.MatchesSimpleExpression(pattern, bundle));
 
-    private static string CheckAddress(string address) =>
+    private static string CheckAddress(string content, string address) =>
         Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) && uri.Scheme is "http" or "https" && uri.Query == ""
             ? address.TrimEnd('/') + "/"
-            : throw new JsonException($"\"address\" wants something like https://game.example.org/, not {address}");
+            : throw new AssetException(Path.Combine(content, FILE_NAME), "",
+                $"\"address\" wants something like https://game.example.org/, not {address}");
 
     private static T? Read<T>(string file) where T : class => File.Exists(file)
-        ? JsonConvert.DeserializeObject<T>(
-            File.ReadAllText(file), new JsonSerializerSettings { MissingMemberHandling = MissingMemberHandling.Error })
+        ? JsonAsset.Convert<T>(file, JsonAsset.Parse(file, File.ReadAllBytes(file)), JsonAsset.PlainMapper)
         : null;
 }

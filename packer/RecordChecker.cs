@@ -14,6 +14,9 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private static readonly string[] mFollowing =
         [nameof(ExpreSkillConfig.nextInputSkill), nameof(ExpreSkillConfig.nextPartSkill), nameof(ExpreSkillConfig.hitNextPartSkill)];
 
+    /// <summary>What each place is seen by, and its windows.</summary>
+    private static readonly string[] mCameras = ["MainCamera", "UICamera"];
+
     private readonly HashSet<(string, string?, string)> mReported = [];
 
     public void Check(Dictionary<string, KxConfig> records)
@@ -25,6 +28,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// <summary>The way there asks for the scene by its name, and opens it by its path.</summary>
     private void CheckScene(string key, SceneConfig scene)
     {
+        if (scene.scenePath is { Length: > 0 } path && !Path.HasExtension(path))
+            file.Report(PlaceOf(key, nameof(scene.scenePath), path), $"scenePath: there is no \"{path}\"{all.Meant(path, file)}");
         string name = Path.GetFileNameWithoutExtension(scene.scenePath ?? "");
         if (scene.sceneName != name)
             file.Report(PlaceOf(key, nameof(scene.sceneName), scene.sceneName ?? ""),
@@ -40,12 +45,41 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
         file.Mention(ContentTree.TableName(ResourceDefine.SceneCfg));
         string? path = (string?)(all.RowsOf(ResourceDefine.SceneCfg)?[$"{place.sceneId}"] as JObject)?[nameof(SceneConfig.scenePath)];
-        if (path is not null && file.Mention(path) && AssetChecker.ReadRows(all.Find(path)!)?.ContainsKey("navMesh") == false)
-            file.Report(PlaceOf(key, nameof(place.sceneId), $"{place.sceneId}"),
-                $"sceneId: \"{path}\" has no \"navMesh\", so it has no ground");
+        if (path is not null && file.Mention(path) && AssetChecker.ReadRows(all.Find(path)!) is { } scene)
+        {
+            if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
+                Miss("navMesh", "so it has no ground");
+            foreach (string camera in mCameras.Where(camera => !HasPart(scene, camera)))
+                Miss(camera, "without which the game can't open there");
+        }
         string people = $"Config/distribute/{key}.txt";
         if (!file.Mention(Bundle.RESOURCES_ROOT + people))
             file.Report(PlaceOf(key, null, ""), $"there is no \"{people}\", which says who lives there; {{}} for nobody");
+
+        void Miss(string part, string what) => file.Report(
+            PlaceOf(key, nameof(place.sceneId), $"{place.sceneId}"), $"sceneId: \"{path}\" has no \"{part}\", {what}");
+    }
+
+    /// <summary>Something there has that name or tag, or something in a template that it names.</summary>
+    private bool HasPart(JObject scene, string part) => scene.Descendants().OfType<JValue>().Any(value => value.Value is string text &&
+        (text == part || text.EndsWith(".prefab", StringComparison.Ordinal) && file.Mention(Bundle.RESOURCES_ROOT + text) &&
+            File.ReadAllText(all.Find(Bundle.RESOURCES_ROOT + text)!.Path).Contains($"\"{part}\"")));
+
+    /// <summary>Who plays alone has it by its own type, and all others by that of the place's file.</summary>
+    private void CheckThing(string key, DoodadDistributeConfig thing)
+    {
+        if (all.RowsOf(ResourceDefine.DoodadCfg)?[$"{thing.configId}"] is JObject row &&
+            Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType own) && own != thing.type)
+            file.Report(PlaceOf(key, nameof(thing.type), $"{thing.type}"),
+                $"type: is {thing.type}, but {thing.configId} is {own} in the table \"{ResourceDefine.DoodadCfg}\"");
+    }
+
+    /// <summary>Who rises would otherwise skip a level, or never come to one.</summary>
+    private void CheckLevel(string key, PlayerLvConfig level)
+    {
+        if (source[$"{level.level - 1}"] is JObject last && level.experience <= ((int?)last[nameof(level.experience)] ?? 0))
+            file.Report(PlaceOf(key, nameof(level.experience), $"{level.experience}"),
+                $"experience: {level.experience} isn't more than that of the level before");
     }
 
     /// <summary>What only clients do that decide a fight themselves: it works for who plays alone, and not in the shared valley.</summary>
@@ -71,12 +105,16 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             CheckScene(key, scene);
         if (row is MapConfig place)
             CheckPlace(key, place);
+        if (row is DoodadDistributeConfig thing)
+            CheckThing(key, thing);
+        if (row is PlayerLvConfig level)
+            CheckLevel(key, level);
         if (isWhole)
             WarnOfServer(key, row);
         foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
-            if (value is null or 0 or "" or ICollection { Count: 0 } && IsNeeded(column, row))
+            if (value is null or <= 0 or 0f or "" or ICollection { Count: 0 } && IsNeeded(column, row))
                 Report(key, column, "", "is missing");
             if (isWhole && column.Others.Length > 0)
                 CheckUse(key, column);
@@ -84,8 +122,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 continue;
             if (column.IsOwnKey && isWhole && ToText(value) != key)
                 Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
-            if (column.Formula is not null && (column.Needed is null || IsNeeded(column, row)))
-                CheckFormula(key, column, column.Formula, (string)value);
+            if (column.Formula is not null && (column.Needed is [] || IsNeeded(column, row)))
+                CheckFormula(key, column, NamesIn(column.Formula, row), (string)value);
             if (column.Numbers is not null)
                 CheckNumbers(key, column, column.Numbers, value);
             if (column.IsAsset)
@@ -94,7 +132,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 CheckPicture(key, column, column.Sheet, (string)value);
             foreach (RowOfAttribute rule in column.Rules)
                 if (rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is))
-                    CheckRows(key, column, value, rule.Tables);
+                    CheckRows(key, column, value, rule);
             if (row is EntityConfig being && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
                 CheckMotions(key, column, value, being.modelId);
             if (column.HasRows)
@@ -104,8 +142,12 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         }
     }
 
-    private static bool IsNeeded(RecordColumn column, object row) =>
-        column.Needed is { } needed && (needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), needed.Is));
+    private static bool IsNeeded(RecordColumn column, object row) => Array.Exists(column.Needed,
+        needed => needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), needed.Is));
+
+    /// <summary>A correction is one of the table that the monster names.</summary>
+    private static string[] NamesIn(string[] names, object row) =>
+        row is MonsterConfig { fixType: <= 0 } ? [.. names.Where(name => name != nameof(MonsterFixConfig.fixOne))] : names;
 
     /// <summary>In the game a malformed one is worth 0, and one below that has no sense for anything that needs it.</summary>
     private void CheckFormula(string key, RecordColumn column, string[] names, string formula)
@@ -113,7 +155,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         try
         {
             float worth = new TrialParser(names).Parse(formula);
-            if (column.Needed is not null && worth < 1)
+            if (column.Needed is not [] && worth < 1)
                 Report(key, column, formula, $"\"{formula}\" is worth {worth.ToString(CultureInfo.InvariantCulture)}, or malformed");
         }
         catch (FormatException e)
@@ -160,14 +202,16 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         bool IsGiven(string other) => !string.IsNullOrEmpty((string?)row[other]);
     }
 
-    private void CheckRows(string key, RecordColumn column, object value, string[] tables)
+    private void CheckRows(string key, RecordColumn column, object value, RowOfAttribute rule)
     {
+        string[] tables = rule.Tables;
+        bool canBeNone = value is not Array || rule.HasGaps;
         foreach (string table in tables)
             file.Mention(ContentTree.TableName(table));
         foreach (object? item in ItemsOf(value))
         {
             string row = ToText(item);
-            bool isNone = row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0;
+            bool isNone = canBeNone && (row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0);
             // What a malformed table holds nobody knows; its own problem is reported.
             if (!isNone && !Array.Exists(tables, table => all.RowsOf(table)?.ContainsKey(row) ?? true))
                 Report(key, column, row, $"there is no {row} in the table \"{string.Join("\" or \"", tables)}\"");

@@ -6,7 +6,7 @@ namespace Kestrun.Packer;
 
 /// <summary>A column whose values must fit to other files or records, as its record class declares.</summary>
 /// <param name="Field">Null for the key of the record.</param>
-/// <param name="Needed">When a record can't leave it out; null for never.</param>
+/// <param name="Needed">When a record can't leave it out; empty for never.</param>
 /// <param name="IsAsset">It holds the path of one.</param>
 /// <param name="Sheet">The pictures of which it names one; null for none.</param>
 /// <param name="Others">Nobody reads it in a record that has all of these.</param>
@@ -15,7 +15,7 @@ namespace Kestrun.Packer;
 /// <param name="HasRows">It holds rows of its own, one or many.</param>
 /// <param name="Rules">The tables whose rows it names.</param>
 internal sealed record RecordColumn(
-    FieldInfo? Field, bool IsOwnKey, NeededAttribute? Needed, bool IsAsset, string? Sheet, string[] Others, string[]? Formula,
+    FieldInfo? Field, bool IsOwnKey, NeededAttribute[] Needed, bool IsAsset, string? Sheet, string[] Others, string[]? Formula,
     NumbersAttribute? Numbers, bool HasRows, RowOfAttribute[] Rules)
 {
     private static readonly ConcurrentDictionary<Type, RecordColumn[]> mByClass = new();
@@ -28,7 +28,7 @@ internal sealed record RecordColumn(
         var columns = type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordColumn(
             field,
             field.IsDefined(typeof(OwnKeyAttribute)),
-            field.GetCustomAttribute<NeededAttribute>(),
+            [.. field.GetCustomAttributes<NeededAttribute>()],
             IsPath(field),
             field.GetCustomAttribute<SpriteOfAttribute>()?.Sheet,
             field.GetCustomAttribute<ReplacedByAttribute>()?.Columns ?? [],
@@ -37,11 +37,11 @@ internal sealed record RecordColumn(
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
-            null, IsOwnKey: false, Needed: null, IsAsset: false, null, [], null, null, HasRows: false,
+            null, IsOwnKey: false, Needed: [], IsAsset: false, null, [], null, null, HasRows: false,
             [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
             {
-                IsOwnKey: false, Needed: null, IsAsset: false, Sheet: null, Others: [], Formula: null, Numbers: null,
+                IsOwnKey: false, Needed: [], IsAsset: false, Sheet: null, Others: [], Formula: null, Numbers: null,
                 HasRows: false, Rules: [],
             })];
     }

@@ -11,6 +11,7 @@ public static class Advice
         [typeof(double)] = "a number",
         [typeof(int)] = "a whole number",
         [typeof(long)] = "a whole number",
+        [typeof(ulong)] = "a whole number, 0 or more",
         [typeof(FloatRange)] = "a number, or a list of two",
         [typeof(Vector2)] = "a list of 2 numbers",
         [typeof(Vector3)] = "a list of 3 numbers",

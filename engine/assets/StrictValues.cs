@@ -67,7 +67,7 @@ public sealed class StrictValues : JsonConverter
     private static bool IsKnown(object? value, Type type) =>
         value is null || !type.IsEnum || Enum.IsDefined(type, value) || type.IsDefined(typeof(FlagsAttribute), inherit: false);
 
-    private static bool IsWhole(Type type) => type.IsEnum || type == typeof(int) || type == typeof(long);
+    private static bool IsWhole(Type type) => type.IsEnum || type == typeof(int) || type == typeof(long) || type == typeof(ulong);
 }
 
 /// <summary>Refuses settings that a class doesn't have. One without any is the base of those that do.</summary>

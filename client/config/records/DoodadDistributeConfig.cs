@@ -12,6 +12,7 @@ public sealed class DoodadDistributeConfig : BaseDistributeConfig
     public float reBronTime;
     public DoodadType type;
     [Needed(Where = nameof(type), Is = DoodadType.Teleporter)]
+    [Needed(Where = nameof(type), Is = DoodadType.JumpBlock)]
     public BlockData? data;
 
     public override void ProcessOnLoad(JToken data)
@@ -29,7 +30,7 @@ public class BlockData;
 public sealed class JumpBlockData : BlockData
 {
     /// <summary>The key of the jump's path.</summary>
-    [RowOf(ResourceDefine.JumpPathCfg)]
+    [Needed, RowOf(ResourceDefine.JumpPathCfg)]
     public int jumpId;
 }
 
@@ -43,7 +44,7 @@ public sealed class TeleporterBlockData : BlockData
 public sealed class TeleporterData
 {
     /// <summary>The place where one arrives: a map, not one of the table "scene".</summary>
-    [RowOf(ResourceDefine.WorldCfg, ResourceDefine.LevelCfg)]
+    [Needed, RowOf(ResourceDefine.WorldCfg, ResourceDefine.LevelCfg)]
     public int sceneId;
 
     public bool isToSpawnPos;

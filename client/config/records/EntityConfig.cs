@@ -22,7 +22,7 @@ public sealed class NpcConfig : EntityConfig
 public sealed class PlantConfig : EntityConfig
 {
     /// <summary>What one has of it.</summary>
-    [RowOf(ResourceDefine.GoodsCfg)]
+    [Needed, RowOf(ResourceDefine.GoodsCfg)]
     public int crop;
 }
 
@@ -40,9 +40,9 @@ public sealed class PetConfig : EntityConfig
 
 public sealed class DeputyConfig : EntityConfig
 {
-    [RowOf(ResourceDefine.ExpreCfg)]
+    [Needed, RowOf(ResourceDefine.ExpreCfg)]
     public int normalSkillId;
-    [RowOf(ResourceDefine.ExpreCfg)]
+    [Needed, RowOf(ResourceDefine.ExpreCfg)]
     public int[]? skillIds;
 }
 

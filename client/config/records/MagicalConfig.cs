@@ -21,7 +21,7 @@ public sealed class MagicalConfig : KxConfig
     [RowOf(ResourceDefine.EffectCfg)]
     public int effectId2;
     public int multipleNumber;
-    [RowOf(ResourceDefine.ModelCfg)]
+    [RowOf(ResourceDefine.ModelCfg, HasGaps = true)]
     public int[]? passengerModel;
 
     /// <summary>What it adds to its wearer's attack and life, and by how many percent faster this comes back in peace.</summary>

@@ -1,8 +1,8 @@
 namespace Kestrun.Config;
 
 /// <summary>
-/// The column holds keys of another table's rows, one or a list; 0 and less stand for none. The packer refuses a key
-/// that the other table hasn't.
+/// The column holds keys of another table's rows, one or a list; 0 and less stand for none, but not in a list. The packer refuses
+/// a key that the other table hasn't.
 /// </summary>
 /// <param name="tables">More than one where the row may be in any of them.</param>
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Class, AllowMultiple = true)]
@@ -18,6 +18,9 @@ public sealed class RowOfAttribute(params string[] tables) : Attribute
 
     /// <inheritdoc cref="Where"/>
     public object? Is { get; init; }
+
+    /// <summary>Each place of the list has a meaning of its own, so some may stand for none.</summary>
+    public bool HasGaps { get; init; }
 }
 
 /// <summary>The column repeats the key of its record, for whoever has the record alone.</summary>
@@ -54,7 +57,7 @@ public sealed class NumbersAttribute(int count) : Attribute
 }
 
 /// <summary>Nobody can do anything with a record that leaves the column out, so the packer refuses it.</summary>
-[AttributeUsage(AttributeTargets.Field)]
+[AttributeUsage(AttributeTargets.Field, AllowMultiple = true)]
 public sealed class NeededAttribute : Attribute
 {
     /// <summary>Only where this column of the same row has the value "Is".</summary>

@@ -103,7 +103,7 @@ events.listen(events.SCENE_OPENED, function()
     for _, thing in pairs(place.inhabitants().doodad) do
         if thing.type == TELEPORTER then
             local x, y, z = table.unpack(thing.spawnPos)
-            local turn = math.rad(thing.spawnRot[2])
+            local turn = math.rad(thing.spawnRot and thing.spawnRot[2] or 0)
             around[#around + 1] = {
                 x = x, y = y, z = z, high = HIGH, aheadX = math.sin(turn), aheadZ = math.cos(turn), way = thing.data.teleporters[1],
             }

@@ -143,6 +143,7 @@ public sealed class ContentPackerTests : WorldTest
     [Theory]
     [InlineData("hpMax = 300 + playerLvl", "nobody knows \"playerLvl\"; perhaps \"playerLv\" is meant")]
     [InlineData("hpMax = 300 + playerLv) * 2", "The formula \"hpMax = 300 + playerLv) * 2\" closes a parenthesis that it didn't open.")]
+    [InlineData("hpMax = 300 * fixOne", "nobody knows \"fixOne\"")]
     [InlineData("hpMax = 300 - 400", "\"hpMax = 300 - 400\" is worth -100, or malformed")]
     public void A_formula_with_which_no_beast_could_live_is_refused(string formula, string problem)
     {
@@ -164,6 +165,8 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
         "record 7): sceneId: \"Assets/Scene/valley.scene\" has no \"navMesh\", so it has no ground")]
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
+        "record 7): sceneId: \"Assets/Scene/valley.scene\" has no \"MainCamera\", without which the game can't open there")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
         "record 7): there is no \"Config/distribute/7.txt\", which says who lives there; {} for nobody")]
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""", "record 7): cameraParameter: is missing")]
     [InlineData("tables/level.json", """{ "4999": { "id": 4999, "sceneId": 1 } }""",
@@ -173,6 +176,18 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("resources/Config/distribute/1001.txt",
         """{ "doodad": { "1": { "type": "Teleporter", "spawnPos": [0, 0, 0], "data": { "teleporters": [ { "sceneId": 0 } ] } } } }""",
         "record 1): toPos: is missing")]
+    [InlineData("resources/Config/distribute/1001.txt",
+        """{ "doodad": { "1": { "type": "Teleporter", "spawnPos": [0, 0, 0], "data": { "teleporters": [ { "toPos": [0, 0, 0] } ] } } } }""",
+        "record 1): sceneId: is missing")]
+    [InlineData("resources/Config/distribute/1001.txt",
+        """{ "doodad": { "1": { "configId": 4, "type": "JumpBlock", "spawnPos": [0, 0, 0] } } }""", "record 1): data: is missing")]
+    [InlineData("resources/Config/distribute/1001.txt", """{ "doodad": { "1": { "configId": 4, "spawnPos": [0, 0, 0] } } }""",
+        "record 1): type: is Default, but 4 is JumpBlock in the table \"doodad\"")]
+    [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1, "normalSkillId": 8, "keyboardSkillIds": [0] } }""",
+        "record 1): keyboardSkillIds: there is no 0 in the table \"expression_skill\"")]
+    [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1 } }""", "record 1): normalSkillId: is missing")]
+    [InlineData("tables/level_attribute.json", """{ "1": { "level": 1, "experience": 6 }, "2": { "level": 2 } }""",
+        "record 2): experience: 0 isn't more than that of the level before")]
     [InlineData("tables/expression_skill.json",
         """{ "8": { "id": 8, "actionName": "run", "triggerDistance": [0, 2], "selectType": 9 } }""",
         "record 8): selectType: 9 isn't one of NONE, ALL, ENEMY, TEATM, SELF, SELF_TEAM")]
@@ -190,6 +205,7 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/scene.json", """{ "1": { "sceneName": "valley", "scenePath": "Assets/Scene/valley.scene" } }""");
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
         Put("tables/buff.json", """{ "7": { "id": 7 } }""");
+        Put("tables/doodad.json", """{ "4": { "configId": 4, "modelId": 1, "doodadType": "JumpBlock" } }""");
         Put(file, text);
         Assert.Contains($"{Path.GetFileName(file)} (line 1, {problem}", ProblemsOf(Pack()));
     }
@@ -229,11 +245,13 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Empty(Pack().Problems);
         Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷" }, only = "只" }""");
         Put("resources/Config/config.txt", """{ "langId": "cm" }""");
-        Put("resources/Config/Msg/en/main.txt", """{ "--": "Codes", "18": "Connecting" }""");
-        Put("resources/Config/Msg/cn/main.txt", """{ "--": "Codes" }""");
+        Put("resources/Config/Msg/en/main.txt", """{ "--": "Codes", "18": "Connecting", "24": "{0} fails" }""");
+        Put("resources/Config/Msg/cn/main.txt", """{ "--": "Codes", "24": "{0" }""");
         Assert.Equal(
         [
             "main.txt: there is no text 18, which \"en\" has",
+            "main.txt (line 1): text 24 fills in \"{\", but in \"en\" \"{0}\"",
+            "main.txt (line 1): text 24 fills in \"{0}\", but in \"cn\" \"{\"",
             "config.txt (line 1): there is no language \"cm\" in scripts/texts; perhaps \"cn\" is meant",
             "cn.lua: there is no text \"places.2\", which en.lua has",
             "en.lua: there is no text \"only\", which cn.lua has",
@@ -307,8 +325,14 @@ public sealed class ContentPackerTests : WorldTest
     {
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
         Put("tables/monster.json", """{ "21": { "configId": 21, "modelId": 1, "fixDamage": 5 } }""");
-        PackProblem warning = Assert.Single(Pack().Warnings);
-        Assert.Equal(("line 1, record 21", "fixDamage: the local servers don't do that; see docs/buffs.md"), (warning.Place, warning.Text));
+        Put("tables/doodad.json", """{ "1": { "configId": 1, "modelId": 1, "doodadType": "AirBlock" } }""");
+        Put("resources/Config/distribute/1001.txt",
+            """{ "doodad": { "1": { "configId": 1, "type": "AirBlock", "spawnPos": [0, 0, 0], "spawnOnStart": true } } }""");
+        Assert.Equal(
+        [
+            ("line 1, record 1", "spawnOnStart: online the local servers bring no AirBlock; see docs/steps.md"),
+            ("line 1, record 21", "fixDamage: the local servers don't do that; see docs/buffs.md"),
+        ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }
 
     [Fact]

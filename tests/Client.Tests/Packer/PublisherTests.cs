@@ -185,6 +185,10 @@ public sealed class PublisherTests : WorldTest
         Put("publish.json", """{ "resVersions": 1 }""");
         PackProblem problem = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
         Assert.Contains("resVersions", problem.Text);
+        Put("publish.json", "{}");
+        Put("tables/initial_package.json", """{ "a": { "grade": "soon" } }""");
+        problem = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
+        Assert.Equal(("initial_package.json", "line 1"), (Path.GetFileName(problem.File), problem.Place));
     }
 
     /// <summary>Scripts that should have been enciphered would go out as they are.</summary>

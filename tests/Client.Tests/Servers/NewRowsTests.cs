@@ -102,6 +102,24 @@ public sealed class NewRowsTests : ValleyTest
     }
 
     [Fact]
+    public void Only_those_are_there_from_the_start_whose_rows_say_so()
+    {
+        Assert.Single(Tables.Inhabitants<MonsterDistributeConfig>(HOLLOW, "monster"));
+        Assert.Empty(Tables.Settlers<MonsterDistributeConfig>(HOLLOW, "monster"));
+        Assert.Equal(Tables.Settlers<MonsterDistributeConfig>(VALLEY, "monster").Count(), World.Home.Beings.OfType<Beast>().Count());
+    }
+
+    /// <summary>As after an update that has made the place smaller.</summary>
+    [Fact]
+    public void Whoever_was_where_no_ground_is_any_more_comes_to_the_nearest()
+    {
+        Listener wren = Enter("Wren");
+        wren.Hero!.Position = new(0, 0, 500);
+        SetOut(wren, VALLEY);
+        Assert.Equal(World.Home.Ground.FindNearest(wren.Hero.Position).Z, wren.Hero.Position.Z, 0.1f);
+    }
+
+    [Fact]
     public void A_beast_whose_life_grows_with_a_team_lives()
     {
         var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!);
