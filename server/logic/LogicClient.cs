@@ -96,6 +96,15 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         CountWaiting(record.Length);
     }
 
+    public void Forget(bool isGone)
+    {
+        byte[][] rest = isGone ? [] : [.. mEvents.Where(record => !schema.EndsWithPlace(record))];
+        CountWaiting(rest.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
+        mEvents.Clear();
+        foreach (byte[] record in rest)
+            mEvents.Enqueue(record);
+    }
+
     public void AskForEvents(int request) => mEventRequest = request;
 
     /// <summary>
@@ -135,11 +144,9 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         stream.Close();
     }
 
-    /// <summary>It hears of that with its next request for events, if none is out. What it was told before concerns it no more.</summary>
+    /// <summary>It hears of that with its next request for events, if none is out.</summary>
     public void Close(byte[] why)
     {
-        CountWaiting(-mEvents.Sum(record => record.Length));
-        mEvents.Clear();
         Tell(why);
         mBatches = 0;
         mFarewell = FAREWELL;

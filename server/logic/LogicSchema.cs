@@ -65,6 +65,21 @@ public sealed class LogicSchema
 
     public byte[] Push(ScriptEvent kind, Action<SpObject> fill) => Event(PUSH, mNumbers[kind], kind.ToString(), fill);
 
+    /// <summary>
+    /// Whether an event concerns only who is still in the place where it happened, as clients have it. What somebody wears he takes along.
+    /// </summary>
+    public bool EndsWithPlace(byte[] record)
+    {
+        (int tag, int length) = LogicPacket.ReadRecordHead(record);
+        SpProtocol known = mTypes.GetProtocolByTag(tag)!;
+        SpObject message = mTypes.Codec.Decode(known.Request, new SpStream(record, LogicPacket.RECORD_HEAD_LENGTH, length, length))!;
+        int kind = message["msgList"]!["0"]!["type"]!.AsInt();
+        message.DestroyObj();
+        return known.Name == AOI
+            ? kind != (int)AOIType.ChangeEffectList
+            : kind is (int)PushType.PositionRevise or (int)PushType.EntityDamage;
+    }
+
     /// <summary>A record of a type as text, as some messages carry others.</summary>
     /// <exception cref="InvalidDataException">The schemas haven't got that type, or not all that it is made of.</exception>
     public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(

@@ -131,6 +131,7 @@ internal sealed class World
         Part(hero, null);
         mHeroes.Remove(hero);
         player.Hero = null;
+        player.Forget(isGone: true);
         hero.Keep();
         Roles.Save(player.User);
         Report($"{hero.Name} ({player.User}) goes");

@@ -36,5 +36,9 @@ internal sealed class Sight(Hero hero)
     }
 
     /// <summary>He goes elsewhere, and his client forgets the place by itself.</summary>
-    public void Forget() => mSeen.Clear();
+    public void Forget()
+    {
+        mSeen.Clear();
+        hero.Player?.Forget(isGone: false);
+    }
 }

@@ -92,6 +92,22 @@ internal sealed class Bot : IDisposable
             Receive();
     }
 
+    /// <summary>The events that wait for him, each as the server has written it.</summary>
+    public List<byte[]> Hear()
+    {
+        Post("requestEvent");
+        (_, ArraySegment<byte> body) = LogicPacket.ReadReply(Receive());
+        var batch = new SpStream(65536);
+        Assert.True(SpPacker.Unpack(new SpStream([.. body], 0, body.Count, body.Count), batch));
+        List<byte[]> heard = [];
+        for (int i = 0, start = 1, end; i < batch.Buffer[0]; i++, start = end)
+        {
+            end = start + LogicPacket.RECORD_HEAD_LENGTH + LogicPacket.ReadRecordHead(batch.Buffer.AsSpan(start)).Length;
+            heard.Add(batch.Buffer[start..end]);
+        }
+        return heard;
+    }
+
     public bool HasMail => mClient.Available > 0;
 
     /// <summary>Whether the server ends the connection, after all that it may have sent before.</summary>

@@ -1,6 +1,7 @@
 using System.Net.Sockets;
 using System.Numerics;
 using Kestrun.Server;
+using Kestrun.Tests.Servers;
 using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Net;
@@ -26,6 +27,24 @@ public sealed class LogicServerTests : IDisposable
         Assert.True(idle.IsSentAway());
         using var next = new Bot(mSessions, mServer.Port, "Next", VALLEY);
         next.Ask("logout");
+    }
+
+    /// <summary>His client would take whoever came into sight there for somebody here. What he put on he has on here, too.</summary>
+    [Fact]
+    public void What_still_waited_for_him_in_one_place_isnt_told_in_the_next()
+    {
+        const int HOLLOW = 5001, PONY = 4;
+        using var server = new LogicServer(mSessions, hasClock: false);
+        using var anna = new Bot(mSessions, server.Port, "Anna", VALLEY);
+        server.Touch(world => world.Players.Single().Wear(PONY));
+        anna.Ask("tryScene", ("sceneId", HOLLOW), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
+        anna.Ask("enterComplete");
+        var heard = new Listener("Anna");
+        anna.Hear().ForEach(heard.Tell);
+        SpObject kestrel = Assert.Single(heard.All("EntityAdd"));
+        Assert.Equal(Kestrun.Data.EntityType.Pet, kestrel["etype"]!.AsInt());
+        Assert.Single(heard.All("ChangeEffectList"));
+        Assert.Empty(heard.All("EntityInfoChanged"));
     }
 
     /// <summary>The word must not get lost between two of his requests for events.</summary>

@@ -34,6 +34,11 @@ internal sealed class Listener(string name) : IPlayer
         }
     }
 
+    /// <summary>He has heard of everything at once.</summary>
+    public void Forget(bool isGone)
+    {
+    }
+
     public void Close(byte[] why)
     {
         Tell(why);
