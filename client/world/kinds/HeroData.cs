@@ -18,13 +18,6 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
     private Vector3 mStickDirection;
     private long mFollowAttackID;
 
-    /// <summary>What he does in one place he doesn't go on with in the next.</summary>
-    private static readonly string[] mDeeds =
-    [
-        PropDefine.impart, PropDefine.emoji, PropDefine.danceId, PropDefine.collectState, PropDefine.jumpId, PropDefine.rideId,
-        PropDefine.driverId, PropDefine.passengerId, PropDefine.passengerProfs, PropDefine.driverMagicalId,
-    ];
-
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 
     public Vector3 stickDirection
@@ -52,7 +45,10 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         WalkOn();
     }
 
-    // The player's record remembers what the server says of him here for the next scene.
+    // The player's record remembers what the server says of him here for the next scene. Once that has let him in, it has told anew
+    // how he is, and what is still heard here is older.
+
+    private static bool isExpectedElsewhere => GlobalContext.protoManager.specialPaused;
 
     public override int[]? magicalList
     {
@@ -63,16 +59,19 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         }
     }
 
+    /// <summary>What he does here he doesn't go on with there.</summary>
     public void Remember(Dictionary<string, object?> news)
     {
-        foreach (string deed in mDeeds)
+        foreach (string deed in PropDefine.deeds)
             news.Remove(deed);
-        Player.UpdateProps(news);
+        if (!isExpectedElsewhere)
+            Player.UpdateProps(news);
     }
 
     public override void SetVital(string name, object value)
     {
-        Player.UpdateProp(name, value);
+        if (!isExpectedElsewhere)
+            Player.UpdateProp(name, value);
         base.SetVital(name, value);
     }
 

@@ -128,6 +128,10 @@ public static class PropDefine
     public const string itemId = "itemId";
     public const string createTime = "createTime";
 
+    /// <summary>What somebody does until he is told otherwise, and with whom.</summary>
+    public static readonly string[] deeds =
+        [impart, emoji, danceId, collectState, jumpId, rideId, driverId, passengerId, passengerProfs, driverMagicalId];
+
     private const float FIXED_POINT = 0.0001f;
 
     /// <summary>What a number in ten-thousandths stands for.</summary>

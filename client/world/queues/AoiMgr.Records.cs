@@ -43,7 +43,8 @@ public sealed partial class AoiMgr
             return;
         }
         bool isAgain = IsComing(id);
-        Expect(id);
+        mGone.Remove(id);
+        Note(mComing, id);
         int etype = record.Need("etype").AsInt();
         if (BaseCoreData.ForType(etype) is not { } core)
         {

@@ -7,7 +7,7 @@ namespace Kestrun.Data;
 /// </content>
 public sealed partial class AoiMgr
 {
-    private const int MOST_COMING = 10_000;
+    private const int MOST_NOTED = 10_000;
 
     /// <summary>What says where somebody is, so that an end of his way that comes after it counts after it.</summary>
     private static readonly AOIType[] mPlacing =
@@ -34,6 +34,9 @@ public sealed partial class AoiMgr
     /// <summary>Those who were sent away and still stand.</summary>
     private readonly HashSet<long> mLeaving = [];
 
+    /// <summary>Those who have left. What is still said of one is out of date by the time he comes again.</summary>
+    private readonly HashSet<long> mGone = [];
+
     /// <summary>What waits further ahead in the queue, as of this frame.</summary>
     private readonly HashSet<(AOIType, long)> mWaiting = [];
 
@@ -43,7 +46,11 @@ public sealed partial class AoiMgr
     private void ListenToComings()
     {
         sceneEvents.Listen(MgrEvent.OnDataBind, id => mComing.Remove(id));
-        sceneEvents.Listen(MgrEvent.OnDataUnBind, id => mLeaving.Remove(id));
+        sceneEvents.Listen(MgrEvent.OnDataUnBind, id =>
+        {
+            if (mLeaving.Remove(id) && id < KxData.FIRST_LOCAL_ID)
+                Note(mGone, id);
+        });
         sceneEvents.Listen(MgrEvent.OnUnregEntity, id =>
         {
             if (mScene.IsEntityExist(id))
@@ -87,9 +94,19 @@ public sealed partial class AoiMgr
         return true;
     }
 
-    /// <summary>Of his life the last word counts, however it came.</summary>
+    /// <summary>
+    /// Of his figures the last word counts, so none of them waits. Neither does what he is told to do in one breath with his life.
+    /// </summary>
     private static bool IsOrder(AOIType type, SpObject record) => Array.IndexOf(mOrders, type) >= 0 &&
-        (type != AOIType.EntityInfoChanged || record["extraAttr"]?[PropDefine.hp] is null);
+        (type != AOIType.EntityInfoChanged || record["extraAttr"] is { } told && told[PropDefine.hp] is null && TellsOfDeed(told));
+
+    private static bool TellsOfDeed(SpObject attributes)
+    {
+        foreach (string deed in PropDefine.deeds)
+            if (attributes[deed] is not null)
+                return true;
+        return false;
+    }
 
     private static bool IsPlacing(AOIType type, SpObject record) => Array.IndexOf(mPlacing, type) >= 0 ||
         type == AOIType.EntityInfoChanged && record["extraAttr"]?[PropDefine.jumpId] is not null;
@@ -109,13 +126,13 @@ public sealed partial class AoiMgr
 
     /// <summary>
     /// Nobody has to leave who isn't even on his way, and who is needn't come first. For all else he may be one whom the client
-    /// brings in, as the hero.
+    /// brings in, as the hero, unless he has just left.
     /// </summary>
     private Turn GetTurnOfAbsent(AOIType type, long id, EntityData? data)
     {
         bool isComing = mComing.Contains(id);
         if (data is null)
-            return type == AOIType.EntityDel || isComing ? Turn.Never : Turn.Later;
+            return type == AOIType.EntityDel || isComing || mGone.Contains(id) ? Turn.Never : Turn.Later;
         return type == AOIType.EntityDel && isComing ? Turn.Now : Turn.Later;
     }
 
@@ -149,10 +166,10 @@ public sealed partial class AoiMgr
 
     private bool IsComing(long id) => mComing.Contains(id) && mScene.GetEntityData(id) is not null;
 
-    private void Expect(long id)
+    private static void Note(HashSet<long> ids, long id)
     {
-        if (mComing.Count == MOST_COMING)
-            mComing.Clear();
-        mComing.Add(id);
+        if (ids.Count == MOST_NOTED)
+            ids.Clear();
+        ids.Add(id);
     }
 }

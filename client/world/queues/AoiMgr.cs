@@ -93,6 +93,7 @@ public sealed partial class AoiMgr : BaseMgr
         isNeedClearMsg = true;
         mComing.Clear();
         mLeaving.Clear();
+        mGone.Clear();
         SpCache.Instance.DoClean();
     }
 

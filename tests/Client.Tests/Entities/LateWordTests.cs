@@ -133,6 +133,18 @@ public sealed class LateWordTests : FightTest
         Assert.Equal(-6, dancer.position.X, 0.1f);
     }
 
+    /// <summary>Not all of them are told together with his life.</summary>
+    [Fact]
+    public void Of_his_figures_the_last_word_counts_whatever_he_is_about_to_do()
+    {
+        PlayerEntity dancer = Enter(isRunning: false);
+        Say(AOIType.EntitySkillNew, ("exprId", 101), ("pos", default(Vector3)), ("forward", Vector3.UnitZ));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.hpMax, 1100))));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.hpMax, 1200), (PropDefine.hp, 1200))));
+        Send();
+        Assert.Equal((1200, 1200), (DataOf(dancer).coreProp.GetLongProp(PropDefine.hpMax), LifeOf(dancer)));
+    }
+
     /// <summary>Neither at once nor later.</summary>
     [Theory]
     [InlineData(AOIType.EntityFly, false)]

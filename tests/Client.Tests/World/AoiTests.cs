@@ -25,7 +25,6 @@ public sealed class AoiTests : EventTest
         Assert.Equal((0, 300), (Scene.GetAOICacheCount(), fighter.coreProp.GetLongProp(PropDefine.hp)));
     }
 
-    /// <summary>Each such word waits for somebody of that id, who may come again.</summary>
     [Fact]
     public void What_comes_late_about_those_who_have_left_holds_up_nobody_else()
     {
@@ -41,6 +40,33 @@ public sealed class AoiTests : EventTest
         Server.Around(AOIType.EntityHp, HERO, ("hpMax", 1000), ("hp", 7));
         Pass(2);
         Assert.Equal(7, Get<HeroData>(HERO).coreProp.GetLongProp(PropDefine.hp));
+    }
+
+    [Fact]
+    public void What_was_said_of_somebody_who_had_left_isnt_true_of_him_when_he_comes_again()
+    {
+        Stand<PlayerData>(ID, EntityType.Player);
+        Server.Around(AOIType.EntityDel, ID);
+        Pass(3);
+        Server.Around(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.Record(("gangId", 5L))));
+        Pass(3);
+        Server.Add(ID, EntityType.Player, default, ("extra", Extra(8)));
+        Pass(5);
+        Assert.Equal(8, Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.gangId));
+    }
+
+    /// <summary>The reply that lets him in tells how he is now, and may come in the same frame as what he has heard before.</summary>
+    [Fact]
+    public void What_the_hero_hears_on_his_way_out_isnt_taken_for_newer_than_the_reply_that_lets_him_go()
+    {
+        PlayerInfo player = GlobalContext.loginManager.playerInfo;
+        Server.Around(AOIType.EntityHp, HERO, ("hpMax", 1000), ("hp", 7));
+        Server.Around(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.Record(("teamId", 7L))));
+        Server.Send();
+        player.UpdateProps(new Dictionary<string, object?> { ["hp"] = 900L, ["teamId"] = 9L });
+        GlobalContext.protoManager.specialPaused = true;
+        Pass();
+        Assert.Equal((900L, 9L), (player.props!["hp"], player.props["teamId"]));
     }
 
     [Fact]
