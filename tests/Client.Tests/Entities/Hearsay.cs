@@ -108,7 +108,7 @@ internal sealed class Hearsay
             EntityType.Monster => 21,
             EntityType.Pet => 401,
             _ => 1,
-        }), ("extra", extra), ("buffs", ServerEvents.List([.. being.Buffs.Select(Buff)])));
+        }), ("extra", extra), ("buffs", ServerEvents.List([.. being.Buffs.Select(buff => ServerEvents.Buff(buff))])));
     }
 
     private void Act(Being being)
@@ -229,11 +229,8 @@ internal sealed class Hearsay
             Go(being, end, end, null);
     }
 
-    private void Go(Being being, Vector3 now, Vector3 target, Vector3? forward) => Say(being, AOIType.EntityMove,
-    [
-        ("cur", now), ("tar", target), ("speed", 500L), ("isSkilling", 0),
-        .. forward is { } direction ? ((string, object)[])[("forward", direction)] : [],
-    ]);
+    private void Go(Being being, Vector3 now, Vector3 target, Vector3? forward) =>
+        Say(being, AOIType.EntityMove, ServerEvents.Way(now, target, forward));
 
     private void Rest(Being being)
     {
@@ -268,11 +265,8 @@ internal sealed class Hearsay
         if (being.Buffs.Remove(buff))
             Say(being, AOIType.BuffRemove, ("id", buff));
         else if (being.Buffs.Add(buff))
-            Say(being, AOIType.BuffAdd, ("info", Buff(buff)));
+            Say(being, AOIType.BuffAdd, ("info", ServerEvents.Buff(buff)));
     }
-
-    private static SpObject Buff(int id) => ServerEvents.Record(
-        ("id", id), ("curLayer", 1), ("totalTick", 0), ("duration", 9_000_000), ("creator", 1));
 
     private void Tell(Being being, params (string, object)[] figures) =>
         Say(being, AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record(figures)));

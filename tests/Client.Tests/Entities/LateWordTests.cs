@@ -166,7 +166,7 @@ public sealed class LateWordTests : FightTest
         if (isJump)
             Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.jumpId, 1))));
         else
-            Say(AOIType.BuffAdd, ("info", Buff(FROZEN)));
+            Say(AOIType.BuffAdd, ("info", ServerEvents.Buff(FROZEN)));
         mServer.Send();
         Until(() => dancer.IsStateOn(isJump ? State.JUMP : State.FROZEN), "what keeps him from it");
         Say(what, ("pos", new Vector3(-8, 0, 0)), ("duration", 50), ("exprId", 102), ("forward", Vector3.UnitX));
@@ -221,7 +221,7 @@ public sealed class LateWordTests : FightTest
         else if (what == "dies")
             Say(AOIType.EntityDie, ("isSoul", 0));
         else
-            Say(AOIType.BuffAdd, ("info", Buff(201)));
+            Say(AOIType.BuffAdd, ("info", ServerEvents.Buff(201)));
         mServer.Send();
         Step(60);
         Say(AOIType.BuffRemove, ("id", 201));
@@ -275,16 +275,10 @@ public sealed class LateWordTests : FightTest
         return dancer;
     }
 
-    private static SpObject Buff(int id) => ServerEvents.Record(
-        ("id", id), ("curLayer", 1), ("totalTick", 0), ("duration", 9_000_000), ("creator", 1));
-
     private void Say(AOIType type, params (string, object)[] values) => mServer.Around(type, ID, values);
 
-    private void Go(Vector3 now, Vector3 target, Vector3? forward) => Say(AOIType.EntityMove,
-    [
-        ("cur", now), ("tar", target), ("speed", 500L), ("isSkilling", 0),
-        .. forward is { } direction ? ((string, object)[])[("forward", direction)] : [],
-    ]);
+    private void Go(Vector3 now, Vector3 target, Vector3? forward) =>
+        Say(AOIType.EntityMove, ServerEvents.Way(now, target, forward));
 
     /// <summary>It arrives, and all comes to rest.</summary>
     private void Send(Action? look = null)
@@ -305,5 +299,5 @@ public sealed class LateWordTests : FightTest
     }
 
     private void Move(long id, Vector3 now, Vector3 target, long speed) =>
-        Tell(AOIType.EntityMove, id, ("cur", now), ("tar", target), ("speed", speed), ("isSkilling", 0));
+        Tell(AOIType.EntityMove, id, ServerEvents.Way(now, target, null, speed));
 }

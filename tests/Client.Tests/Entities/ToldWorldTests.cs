@@ -141,16 +141,14 @@ public sealed class ToldWorldTests : FightTest
         if (one.Buffs.Remove(buff))
             mServer.Around(AOIType.BuffRemove, id, ("id", buff));
         else if (one.Buffs.Add(buff))
-            mServer.Around(AOIType.BuffAdd, id, ("info", ServerEvents.Record(
-                ("id", buff), ("curLayer", 1), ("totalTick", 0), ("duration", 9_000_000), ("creator", 1))));
+            mServer.Around(AOIType.BuffAdd, id, ("info", ServerEvents.Buff(buff)));
     }
 
     private void SendTo(long id, Told one)
     {
         Vector3 start = one.Place;
         one.Place = Somewhere();
-        mServer.Around(AOIType.EntityMove, id,
-            ("cur", start), ("tar", one.Place), ("speed", 500L), ("isSkilling", 0), ("forward", Vector3.UnitZ));
+        mServer.Around(AOIType.EntityMove, id, ServerEvents.Way(start, one.Place, Vector3.UnitZ));
     }
 
     private Vector3 Somewhere() => new(mChance.Next(-8, 9), 0, mChance.Next(-8, 9));

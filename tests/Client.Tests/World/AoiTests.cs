@@ -389,8 +389,7 @@ public sealed class AoiTests : EventTest
 
         void Tell(AOIType type, int duration)
         {
-            Server.Around(type, ID, ("info", ServerEvents.Record(
-                ("id", STUNNED), ("curLayer", 1), ("totalTick", 0), ("duration", duration), ("creator", 1))));
+            Server.Around(type, ID, ("info", ServerEvents.Buff(STUNNED, duration)));
             Pass();
         }
     }

@@ -56,6 +56,17 @@ internal sealed class ServerEvents
         return record;
     }
 
+    /// <summary>A buff that has just begun.</summary>
+    public static SpObject Buff(int id, int duration = 9_000_000, long creator = 1) => Record(
+        ("id", id), ("curLayer", 1), ("totalTick", 0), ("duration", duration), ("creator", creator));
+
+    /// <summary>What a move says. Not every server tells where somebody looks at its end.</summary>
+    public static (string Name, object Value)[] Way(Vector3 now, Vector3 target, Vector3? forward, long speed = 500) =>
+    [
+        ("cur", now), ("tar", target), ("speed", speed), ("isSkilling", 0),
+        .. forward is { } direction ? ((string, object)[])[("forward", direction)] : [],
+    ];
+
     public static SpObject List<T>(params T[] elements) where T : notnull
     {
         SpObject list = ProtoHelper.GetObj();

@@ -180,8 +180,7 @@ internal sealed class Story
             return;
         }
         being.Buffs.Add(buff);
-        mServer.Around(AOIType.BuffAdd, being.Id, ("info", ServerEvents.Record(
-            ("id", buff), ("curLayer", 1), ("totalTick", 0), ("duration", BUFF_DURATION), ("creator", being.Id))));
+        mServer.Around(AOIType.BuffAdd, being.Id, ("info", ServerEvents.Buff(buff, BUFF_DURATION, being.Id)));
     }
 
     private void PushToHero(int what)
