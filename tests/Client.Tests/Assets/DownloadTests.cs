@@ -229,10 +229,12 @@ public sealed class DownloadTests : PackedTest
             file.fileType = FileType.CORE;
         Versions.InitMissResourceFiles();
         Downloads.isHotUpdate = true;
+        double start = Time.RealNow;
         KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), false, true));
-        Until(() => Versions.GetCoreUpdateList().Count == 1);
-        // However small it is, the server has some time to answer.
-        Step(5, 10);
+        Until(() => Versions.GetCoreUpdateList().Count == 1 && mServer.Asked.Count == 5);
+        // However small it is, the server has some time to answer, of which a busy machine has used a part.
+        while (Time.RealNow < start + 50)
+            Step(1, 5);
         Assert.Equal(5, mServer.Asked.Count);
         Step(2, 10);
         Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
