@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrun.Config;
 using Kestrun.Game;
 
 namespace Kestrun.Data;
@@ -79,6 +80,8 @@ public sealed partial class DataMgr
         if (heroData is not { } hero || !mSceneData.singleScene)
             return;
         hero.SetMode(EntityMode.SINGLE);
+        // What he does by himself from the beginning had to wait for that.
+        hero.featureData.Trigger(FeaTriggerType.CREATE, null, null);
         foreach (int buff in mSceneData.addBuff ?? [])
             hero.buffData.AddBuff(buff);
     }

@@ -193,7 +193,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         bool isOwnWay = !isLetGo || hero.GetBoolValue(ParamConst.B_MOVE);
         (Vector3 way, float speed) = isLed
             ? (data.moveHandler.GetWay(hero.forward), data.moveHandler.moveSpeed)
-            : (isOwnWay ? mCurFace : Vector3.Zero, data.propertyData.GetFloatProp(PropDefine.speed, true));
+            : (isOwnWay ? mCurFace : Vector3.Zero, Math.Max(0, data.propertyData.GetFloatProp(PropDefine.speed, true)));
         bool isStanding = MathHelper.Vector3Equal(way, Vector3.Zero);
         if (!force && !isLetGo && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
             isStanding && MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero))

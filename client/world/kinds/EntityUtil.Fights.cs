@@ -26,8 +26,8 @@ public static partial class EntityUtil
             ?.GetFixData(fixType, worldLevel, heroLevel, teamLevel);
 
     /// <summary>Gives a monster the strength of its record, as far as it is the client that decides it.</summary>
-    /// <param name="isForce">Also where the server decides, but for life and speed.</param>
-    /// <param name="isBuffMonster">Somebody was turned into it, and keeps the hero's level.</param>
+    /// <param name="isForce">Also where the server decides, but for its life.</param>
+    /// <param name="isBuffMonster">Somebody was turned into it, and keeps the hero's level. He goes as fast as it does.</param>
     public static void ParseMonsterProp(MonsterConfig? config, FightData? data, bool isForce, bool isBuffMonster)
     {
         if (config is null || data is null)
@@ -38,14 +38,16 @@ public static partial class EntityUtil
         PropData props = data.propertyData;
         props.SetProp(PropDefine.monsterType, config.monsterType);
         props.SetProp(PropDefine.level, isBuffMonster ? scene.GetHeroLvl(1) : config.monsterLevel);
-        if (!data.IsSingleMode())
+        if (!data.IsSingleMode() && !isBuffMonster)
             return;
 
         DefalutParser formulas = monsterPropParser ??= new();
         SetLevels(formulas, config, props, scene);
+        props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
+        if (!data.IsSingleMode())
+            return;
         int life = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_LIFE;
         props.SetProp(PropDefine.hpMax, life);
-        props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
         props.SetProp(PropDefine.hp, (long)life);
     }
 

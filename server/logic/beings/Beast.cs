@@ -63,7 +63,7 @@ internal sealed class Beast : Fighter
 
     public bool IsAtPeace => mFoe is null && !IsDead;
 
-    public override float Speed => Buffs.IsRooted ? 0 : Data.propertyData.GetFloatProp(PropDefine.speed, true);
+    public override float Speed => Buffs.IsRooted ? 0 : Math.Max(0, Data.propertyData.GetFloatProp(PropDefine.speed, true));
 
     public override int Model => mRow.modelId;
     public override string Name => mRow.name ?? "";

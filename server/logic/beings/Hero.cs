@@ -47,7 +47,7 @@ internal class Hero : Fighter
         mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
         Data.Init();
         Data.coreProp.SetProp(PropDefine.speed, mCalling.base_speed);
-        Data.featureData.InitList([.. mSkills.All.SelectMany(skill => skill.Features)]);
+        BeginAnew();
         Learn(DescribeStrength());
         Heal();
     }
@@ -97,7 +97,7 @@ internal class Hero : Fighter
 
     public override float Speed => Buffs.IsStill || Buffs.IsRooted
         ? 0
-        : mCalling.base_speed * Saddle.Haste + Data.propertyData.GetVar(PropDefine.speed);
+        : Math.Max(0, Data.propertyData.GetFloatProp(PropDefine.speed, false) * Saddle.Haste + Data.propertyData.GetVar(PropDefine.speed));
 
     /// <summary>Metres a second at which a skill leads him now; 0 while he goes by himself.</summary>
     public float SkillSpeed => Buffs.IsStill ? 0 : Skills.SpeedAt(World.Schedule.Now);
@@ -150,6 +150,9 @@ internal class Hero : Fighter
         attributes.Insert("sunder", mStrength.base_sunder);
         return attributes;
     }
+
+    /// <summary>What he does by himself begins with each place, as on his client: some of it does so only then.</summary>
+    public void BeginAnew() => Data.featureData.InitList([.. mSkills.All.SelectMany(skill => skill.Features)]);
 
     /// <summary>His data take in what has changed, but not what others think of him: a shade lives, and they see it lie there.</summary>
     private void Learn(SpObject strength)

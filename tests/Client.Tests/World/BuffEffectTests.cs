@@ -176,13 +176,14 @@ public sealed class BuffEffectTests : FighterTest
     }
 
     [Fact]
-    public void One_whom_the_server_drives_keeps_his_life_through_a_transformation()
+    public void One_whom_the_server_drives_keeps_his_life_through_a_transformation_and_goes_as_fast_as_the_monster()
     {
         MonsterData other = NewRam(8);
         other.buffData.AddBuff(BuffEffectType.CosPlayProp, 1, 0, 5000, 0);
 
         Assert.Equal(500, other.mCurProp.GetLongProp("hp"));
         Assert.Equal(1000, other.mCurProp.GetLongProp("hpMax"));
+        Assert.Equal(4, other.mCurProp.GetFloatProp("speed", true));
     }
 
     [Fact]

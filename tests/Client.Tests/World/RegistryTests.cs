@@ -66,6 +66,27 @@ public sealed class RegistryTests : CastTest
         Assert.True(hero.buffData.IsHaveBuff(1, 0) && hero.buffData.IsHaveBuff(2, 0));
     }
 
+    /// <summary>Until she stands there, the server decides what becomes of her.</summary>
+    [Fact]
+    public void What_a_hero_does_from_the_beginning_she_does_as_soon_as_her_client_decides()
+    {
+        Replace("level", """{ "5001": { "id": 5001, "sceneId": 1, "singleScene": true } }""");
+        Replace("buff", """{ "1": { "id": 1, "maxLayer": 1, "duration": 5, "buffEffectId": 1 } }""");
+        Replace("buff_effect", """{ "1": [{ "buffEffectId": 1, "layer": 1, "effectType": 8 }] }""");
+        Replace("feature", """{ "1": [{ "id": 1, "triggerOccasion": "CREATE", "executeChance": 10000, "trueEffect": 1 }] }""");
+        Replace("feature_effect", """{ "1": { "id": 1, "type": "ADD_BUFF", "value": "1", "effectTarget": "SELF" } }""");
+        Scene.UpdateLevelData(5001, 0);
+        (Player.entityId, Player.prof) = (HERO, 1);
+        Scene.CreateHero();
+        var hero = (HeroData)Scene.GetEntityData(HERO)!;
+        hero.featureData.AddFeature(1, isCosPlay: false);
+        Assert.False(hero.buffData.IsHaveBuff(1, 0));
+
+        Cast.Step();
+
+        Assert.True(hero.buffData.IsHaveBuff(1, 0));
+    }
+
     [Fact]
     public void Who_plays_alone_has_a_hero_of_his_choice_and_a_pet()
     {
