@@ -128,6 +128,14 @@ internal abstract class Fighter : Being
         });
     }
 
+    /// <summary>The motion of a skill takes him along, as clients see by themselves.</summary>
+    public void Leap(OffsetStruct way)
+    {
+        Vector3 offset = MathHelper.ToVector3(way.offset);
+        Standing.Fly(way.duration);
+        Position = Place!.Ground.Reach(Position, Position + offset.X * new Vector3(Forward.Z, 0, -Forward.X) + offset.Z * Forward);
+    }
+
     /// <summary>His buffs take their course, and he does what he does by himself.</summary>
     public void StepData()
     {

@@ -25,9 +25,10 @@ internal sealed class Steps(Hero hero)
     private float Pace => Math.Max(hero.Speed, hero.SkillSpeed) * HASTE;
 
     /// <summary>Brings him there, unless that can't be true.</summary>
-    public bool TryGo(Vector3 place)
+    /// <param name="leap">Metres of it that a skill takes him along.</param>
+    public bool TryGo(Vector3 place, float leap = 0)
     {
-        float most = mWay.At(hero.World.Schedule.Now, Pace);
+        float most = mWay.At(hero.World.Schedule.Now, Pace) + leap;
         if (hero.Place is not { } where || hero.IsDead || hero.DistanceTo(place) > most)
             return false;
         // The client's ground is the same, so its heights say nothing new.
@@ -36,7 +37,7 @@ internal sealed class Steps(Hero hero)
         float way = MeasureWay(where.Ground, ground);
         if (((ground - place) with { Y = 0 }).Length() > SLACK || way > most)
             return false;
-        mWay.Take(way);
+        mWay.Take(Math.Max(0, way - leap));
         hero.Position = ground;
         return true;
     }

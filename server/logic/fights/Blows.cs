@@ -25,8 +25,10 @@ internal static class Blows
         {
             (CheckBoxStruct box, int step) = (boxes[i], i + 1);
             if (box.hurtRate > 0)
-                Later(box.time, () => Meet(hitter, skill, step, 0, met, place => Skill.IsIn(box, hitter, place)));
+                Later(box.time, () => Meet(hitter, skill, step, 0, met, place => Skill.IsIn(box, hitter, target.Position, place)));
         }
+        foreach (OffsetStruct leap in skill.Leaps)
+            Later(leap.time, () => hitter.Leap(leap));
         foreach (BulletStruct bullet in skill.Bullets)
             Later(bullet.time, () => Shoot(hitter, skill, bullet.bulletId));
 
@@ -57,7 +59,7 @@ internal static class Blows
     /// </summary>
     /// <param name="step">The number of the box that found them, from 1.</param>
     /// <param name="bullet">0 for a blow by hand.</param>
-    /// <param name="found">Those whom he can strike.</param>
+    /// <param name="found">Those whom it is for.</param>
     public static void Strike(Fighter hitter, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
     {
         Fighter[] met = [.. found.OrderBy(other => hitter.DistanceTo(other.Position)).Take(skill.MostTargets)];
@@ -65,7 +67,7 @@ internal static class Blows
             return;
         // What a blow gives them by itself they get also where it doesn't hurt.
         hitter.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, hitter.Data, [.. met.Select(other => other.Data)]);
-        (Fighter Target, int Damage)[] hurts = [.. met.Where(other => !other.Buffs.IsInvincible)
+        (Fighter Target, int Damage)[] hurts = [.. met.Where(other => hitter.IsFoe(other) && !other.Buffs.IsInvincible)
             .Select(other => (other, (int)(DamageHelper.CalcDamage(hitter.Data, other.Data) * hitter.Strength)))];
         foreach (var (target, damage) in hurts)
             Meet(hitter, target, damage);
@@ -151,13 +153,11 @@ internal static class Blows
     /// <param name="met">Whom the others have found.</param>
     private static void Meet(Fighter hitter, Skill skill, int step, int bullet, HashSet<Fighter> met, Func<Vector3, bool> isThere)
     {
-        Fighter[] found = [.. (hitter.Place?.Beings ?? []).OfType<Fighter>().Where(other => CanStrike(hitter, other) &&
+        Fighter[] found = [.. (hitter.Place?.Beings ?? []).OfType<Fighter>().Where(other => skill.IsFor(hitter, other) &&
             isThere(other.Position) && !(skill.MeetsOnce(bullet) && met.Contains(other)))];
         met.UnionWith(found);
         Strike(hitter, skill, step, bullet, found);
     }
-
-    public static bool CanStrike(Fighter hitter, Fighter other) => other.IsTarget && hitter.IsFoe(other);
 
     private static SpObject Describe(Fighter target, int damage)
     {

@@ -54,6 +54,8 @@ internal sealed class Skill
     /// <summary>Seconds to its last blow.</summary>
     public float Length { get; }
     public BulletStruct[] Bullets => mMotion.bullet ?? [];
+    /// <summary>Ways on which its motion takes its user along.</summary>
+    public OffsetStruct[] Leaps => mMotion.offset ?? [];
     /// <summary>Those bullets, and what comes in the place of each where it hits somebody or ends.</summary>
     public int[] Shots { get; }
 
@@ -73,12 +75,24 @@ internal sealed class Skill
         return blows.Select(hit => (hit.time - start, blows.Length == 1 ? 1 : hit.hurtRate, hit));
     }
 
-    /// <summary>Whether somebody stands in a box before who strikes.</summary>
-    public static bool IsIn(CheckBoxStruct box, Being hitter, Vector3 place)
+    /// <summary>Whom it finds: most skills strike foes, some help friends.</summary>
+    public bool IsFor(Fighter user, Fighter other) => other.IsTarget && mRow.selectType switch
+    {
+        SelectType.ALL => true,
+        SelectType.SELF => other == user,
+        SelectType.TEATM => user.Data.IsSameTeam(other.Data),
+        SelectType.SELF_TEAM => other == user || user.Data.IsSameTeam(other.Data),
+        _ => user.IsFoe(other),
+    };
+
+    /// <summary>Whether somebody stands in a box before who strikes, or around whom he aims at.</summary>
+    /// <param name="aim">Where that one is.</param>
+    public static bool IsIn(CheckBoxStruct box, Being hitter, Vector3 aim, Vector3 place)
     {
         (float aside, float forward) = Measure(hitter.Position, hitter.Forward, place);
+        float center = box.targetCheck ? hitter.DistanceTo(aim) : box.hitBoxCenter![2];
         return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY &&
-            Math.Abs(forward - box.hitBoxCenter[2]) <= box.hitBoxSize[2] / 2 + BODY;
+            Math.Abs(forward - center) <= box.hitBoxSize[2] / 2 + BODY;
     }
 
     /// <summary>Whether somebody stands where a bullet flies along while it looks by one of its boxes.</summary>

@@ -10,7 +10,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
 {
     /// <summary>Messages may come nearer together than what they tell of, by so many seconds.</summary>
     private const double HASTE = 0.25;
-    /// <summary>After so many seconds nothing is left of a skill, not even an arrow.</summary>
+    /// <summary>So many seconds after its last blow nothing is left of a skill, not even an arrow.</summary>
     private const double LONGEST = 4;
     /// <summary>Metres by which a target may be farther away than a skill reaches: both move.</summary>
     private const float SLACK = 2;
@@ -31,6 +31,9 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
 
     /// <summary>Metres a second at which the skill in use leads him; 0 where he goes by himself.</summary>
     public float SpeedAt(double now) => mStrikers.Find(striker => striker.Bullet == 0 && !striker.IsOver(now))?.Skill.Speed ?? 0;
+
+    /// <returns>The way on which the motion of the skill in use takes him along next; null if there is none. Each comes once.</returns>
+    public OffsetStruct? TakeLeap(double now) => mStrikers.Find(striker => striker.Bullet == 0 && !striker.IsOver(now))?.TakeLeap();
 
     /// <param name="buffs">Those of whoever uses it.</param>
     /// <returns>Null if he can't use the skill now.</returns>
@@ -78,7 +81,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         Fighter[] there = [.. found.Take(MOST_FOUND)
             .Select(target => hero.Place?.Find(target))
             .OfType<Fighter>()
-            .Where(target => Blows.CanStrike(hero, target) && IsInReach(hero, skill, target.Position))];
+            .Where(target => skill.IsFor(hero, target) && IsInReach(hero, skill, target.Position))];
         return mStrikers
             .Where(striker => striker.Skill == skill && striker.Bullet == bullet && !striker.IsOver(hero.World.Schedule.Now))
             .Select(striker => striker.Meet(step, there))
@@ -109,8 +112,11 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     {
         /// <summary>By which box.</summary>
         private readonly HashSet<(int Step, Fighter Target)> mStruck = [];
+        private int mLeaps;
 
-        public bool IsOver(double now) => now > Began + LONGEST || mStruck.Count > 0 && Skill.EndsWithBlow(Bullet);
+        public bool IsOver(double now) => now > Began + Skill.Length + LONGEST || mStruck.Count > 0 && Skill.EndsWithBlow(Bullet);
+
+        public OffsetStruct? TakeLeap() => Skill.Leaps.ElementAtOrDefault(mLeaps++);
 
         /// <summary>Strikes those whom it hasn't struck yet.</summary>
         public Fighter[] Meet(int step, IEnumerable<Fighter> found) =>

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
 using static Kestrun.Data.PushMgr;
 
@@ -47,7 +48,9 @@ internal static class MotionRequests
 
     private static int MoveInMotion(Hero hero, SpObject args, SpObject reply)
     {
-        TryGo(hero, args.Need("pos").ReadVector());
+        OffsetStruct? leap = hero.Skills.TakeLeap(hero.World.Schedule.Now);
+        if (TryGo(hero, args.Need("pos").ReadVector(), MathHelper.ToVector3(leap?.offset).Length()))
+            hero.Standing.Fly(leap?.duration ?? 0);
         return 0;
     }
 
@@ -79,9 +82,10 @@ internal static class MotionRequests
     }
 
     /// <summary>Who can't be there is put back, unless he is on his way into another place.</summary>
-    private static bool TryGo(Hero hero, Vector3 place)
+    /// <param name="leap">Metres of his way that a skill takes him along.</param>
+    private static bool TryGo(Hero hero, Vector3 place, float leap = 0)
     {
-        if (hero.Steps.TryGo(place))
+        if (hero.Steps.TryGo(place, leap))
             return true;
         if (hero.Place is not null)
             hero.Tell(PushType.PositionRevise, record => record.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position)));

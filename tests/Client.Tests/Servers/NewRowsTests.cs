@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Server;
@@ -127,6 +128,137 @@ public sealed class NewRowsTests : ValleyTest
         Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
         var beast = new Beast(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
         Assert.Equal((120, 120), (beast.Life, beast.MostLife));
+    }
+
+    /// <param name="box">What is special about the box in which a ram's blow looks for somebody.</param>
+    /// <param name="motion">And about the motion.</param>
+    [Theory]
+    [InlineData("", "", false)]
+    [InlineData("'targetCheck': true", "", true)]
+    [InlineData("", "'offset': [{ 'time': 0.4, 'offset': [0, 0, 3], 'duration': 0.2 }]", true)]
+    public void A_beast_meets_whom_it_aims_or_leaps_at(string box, string motion, bool isMet)
+    {
+        PutBeast($"'checkBox': [{{ 'time': 0.5, 'hitBoxCenter': [0, 1, 0], 'hitBoxSize': [1, 1, 1], {box} }}], {motion}");
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 3.5f)).Hero!;
+        ram.LoseGround(0);
+        Blows.Use(ram, new Skill(ROW, ROW), wren);
+        Pass(1);
+        Assert.Equal(isMet, wren.Life < wren.MostLife);
+    }
+
+    [Fact]
+    public void A_skill_for_friends_gives_them_something_and_hurts_nobody()
+    {
+        const int TAILWIND = 101;
+        PutBeast("'checkBox': [{ 'time': 0.5, 'hitBoxCenter': [0, 1, 0], 'hitBoxSize': [9, 1, 9] }]", SelectType.SELF_TEAM);
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = EnterAsBeast(ram.Position);
+        Hero hero = wren.Hero!, ash = Enter("Ash", place: ram.Position).Hero!;
+        Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
+            new[] { new { id = ROW, triggerOccasion = FeaTriggerType.CHECK_BOX, executeChance = 10000, trueEffect = ROW } });
+        Put<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
+            new { id = ROW, type = FeaEffectType.ADD_BUFF, value = $"{TAILWIND}", effectTarget = EffectTargetType.TARGET });
+        hero.Data.featureData.AddFeature(ROW, isCosPlay: true);
+        Use(wren, ROW, 1, hero.Id, ash.Id, ram.Id);
+        Pass(1);
+        Assert.Equal([true, true, false], new Fighter[] { hero, ash, ram }.Select(one => one.Buffs.Has(TAILWIND)));
+        Assert.Equal((ash.MostLife, ram.MostLife), (ash.Life, ram.Life));
+    }
+
+    [Fact]
+    public void A_skill_strikes_to_its_end_however_long_it_takes()
+    {
+        PutBeast("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 6 }], 'hitBox': [{ 'time': 6.1 }]");
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = EnterAsBeast(ram.Position);
+        Use(wren, ROW, 1);
+        Pass(6);
+        Use(wren, ROW, 2, ram.Id);
+        Pass(0.3);
+        Assert.True(ram.Life < ram.MostLife);
+    }
+
+    [Fact]
+    public void A_skill_takes_a_hero_as_far_as_its_row_says_and_only_once()
+    {
+        PutBeast("'checkBox': [{ 'time': 0, 'hurtRate': 0 }], 'offset': [{ 'time': 0.1, 'offset': [0, 0, 9], 'duration': 0.5 }]");
+        Listener wren = EnterAsBeast(World.Home.Arrival);
+        Hero hero = wren.Hero!;
+        Assert.Equal(0, Leap());
+        Use(wren, ROW, 1);
+        Assert.Equal(9, Leap(), 0.1f);
+        Assert.Equal(0, Leap());
+
+        float Leap()
+        {
+            Vector3 start = hero.Position;
+            Ask(wren, "motionMove", ("pos", ProtoHelper.Vector3ToSpObj(start + new Vector3(0, 0, -9))));
+            return hero.DistanceTo(start);
+        }
+    }
+
+    [Theory]
+    [InlineData(VALLEY)]
+    [InlineData(HOLLOW)]
+    public void What_a_hero_does_from_the_beginning_he_does_in_each_place_where_his_client_leaves_it_to_the_server(int place)
+    {
+        const int LUNGES = 102;
+        PutBuff(BuffEffectType.Endure);
+        Put<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
+            new { id = ROW, type = FeaEffectType.ADD_BUFF, value = $"{ROW}", effectTarget = EffectTargetType.SELF });
+        Dictionary<string, KxConfig> features = Tables.Rows(ResourceDefine.FeatureCfg);
+        KxConfig usual = features[$"{LUNGES}"];
+        Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
+            new[] { new { id = ROW, triggerOccasion = FeaTriggerType.CREATE, executeChance = 10000, trueEffect = ROW } });
+        features[$"{LUNGES}"] = features[$"{ROW}"];
+        try
+        {
+            Listener wren = Enter("Wren");
+            SetOut(wren, place);
+            wren.Heard.Clear();
+            Ask(wren, "enterComplete");
+            Assert.Equal(place == VALLEY ? 1 : 0, wren.All("BuffAdd").Count());
+        }
+        finally
+        {
+            features[$"{LUNGES}"] = usual;
+        }
+    }
+
+    [Fact]
+    public void Who_is_slowed_by_more_than_he_has_stands_and_stays_in_the_game()
+    {
+        PutBuff(BuffEffectType.PropChangeRevert, "speed = -10");
+        Listener wren = Enter("Wren");
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        foreach (Fighter slow in new Fighter[] { wren.Hero!, ram })
+            slow.Buffs.Give(ROW, slow);
+        Vector3 start = wren.Hero!.Position;
+        Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(start)),
+            ("tarpos", ProtoHelper.Vector3ToSpObj(start + Vector3.UnitX)), ("speed", 450L), ("skilling", 0));
+        Assert.Equal((0, 0), (wren.Hero.Speed, ram.Speed));
+    }
+
+    /// <summary>Somebody in the shape of the beast of the last row.</summary>
+    private Listener EnterAsBeast(Vector3 place)
+    {
+        Listener wren = Enter("Wren", place: place);
+        PutBuff(BuffEffectType.CosPlay, $"{ROW}");
+        wren.Hero!.Buffs.Give(ROW, wren.Hero);
+        return wren;
+    }
+
+    /// <summary>One with a skill and a model of its own.</summary>
+    /// <param name="motion">That of the skill.</param>
+    private static void PutBeast(string motion, SelectType selectType = SelectType.ENEMY)
+    {
+        Put<ActionListConfig>(ResourceDefine.ActionCfg, JArray.Parse($"[{{ 'name': 'attack', {motion} }}]"));
+        Put<ExpreSkillConfig>(ResourceDefine.ExpreCfg,
+            new { id = ROW, actionName = "attack", triggerDistance = new[] { 0, 9, 360 }, selectType });
+        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!);
+        (row["configId"], row["modelId"], row["skillIds"]) = (ROW, ROW, new JArray(ROW));
+        Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
     }
 
     private static void PutBuff(int effectType, string value = "", string other = "")
