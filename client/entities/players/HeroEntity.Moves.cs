@@ -159,7 +159,8 @@ public sealed partial class HeroEntity
                 break;
             default:
                 if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction() ||
-                    mPlayerData.buffData.IsHaveEffect(BuffEffectType.ForbidSprint))
+                    mPlayerData.buffData.IsHaveEffect(BuffEffectType.ForbidSprint) ||
+                    mPlayerData.buffData.IsHaveEffect(BuffEffectType.LockMove))
                     break;
                 base.OnRoll(data);
                 mPlayerData.clickData.VisibleTag();

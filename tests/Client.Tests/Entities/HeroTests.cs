@@ -307,6 +307,17 @@ public sealed class HeroTests : FightTest
         Until(() => Hero.IsStateOn(State.RUN), "the way on");
     }
 
+    [Theory]
+    [InlineData(BuffEffectType.ForbidSprint)]
+    [InlineData(BuffEffectType.LockMove)]
+    public void Nobody_rolls_who_may_not_or_cant_leave_the_spot(int effect)
+    {
+        Data.buffData.AddState(effect);
+        Data.rollHandler.DirtyData();
+        Step(3);
+        Assert.True(Hero.IsStateOn(State.STAND));
+    }
+
     /// <summary>A thumb never holds a stick quite still.</summary>
     [Fact]
     public void He_strikes_out_of_a_run_while_the_stick_turns_and_runs_on()
