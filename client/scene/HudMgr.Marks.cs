@@ -73,12 +73,8 @@ public sealed partial class HudMgr
     }
 
     /// <summary>How far something has to move to be seen as a whole: to the nearest place beside what is in its way.</summary>
-    private Vector2 FindWayOut(in Rect place)
-    {
-        Vector2 low = ToSpace(default), high = ToSpace(new(Screen.Width, Screen.Height));
-        Rect picture = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
-        return FreeRoom.Find(place, picture, MARGIN * unitPerPixel, [mPanels, mBare]) - new Vector2(place.X, place.Y);
-    }
+    private Vector2 FindWayOut(in Rect place) =>
+        FreeRoom.Find(place, FindPicture(), MARGIN * unitPerPixel, [mPanels, mBare]) - new Vector2(place.X, place.Y);
 
     private static Rect Unite(in Rect a, in Rect b)
     {

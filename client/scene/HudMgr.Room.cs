@@ -6,9 +6,9 @@ namespace Kestrun;
 
 /// <content>
 /// In a crowd not every name can be read. The hero's stays, then those of other players, then those of the nearest; the others
-/// come back when there is room for them. None looks out from behind a window. Who has lost life keeps his name, with the bar
-/// below it, and so does whom the player means, with the word above it: they hang above what would lie on them, or one would
-/// take the bar for somebody else's.
+/// come back when there is room for them. None looks out from behind a window, or is cut off by the picture's edge. Who has lost
+/// life keeps his name, with the bar below it, and so does whom the player means, with the word above it: they hang above what
+/// would lie on them, or one would take the bar for somebody else's.
 /// </content>
 public sealed partial class HudMgr
 {
@@ -58,10 +58,8 @@ public sealed partial class HudMgr
     /// <summary>Whether somebody's name is in the picture, and nothing has taken its room.</summary>
     public bool IsNameRead(long id)
     {
-        Vector2 low = ToSpace(default), size = ToSpace(new(Screen.Width, Screen.Height)) - low;
-        var picture = new Rect(low.X, low.Y, size.X, size.Y);
         foreach (KxHudMesh name in mNames)
-            if (name.tagId == id && IsRead(name) && picture.Contains(name.Place.Center))
+            if (name.tagId == id && IsRead(name))
                 return true;
         return false;
     }
@@ -100,6 +98,7 @@ public sealed partial class HudMgr
         float lift = isSeen && (life ?? mark) is not null ? FindLift(place, name.Lift > 0 ? GAP : -OVERLAP) : 0;
         place.Y += lift;
         bare.Y += lift;
+        isSeen &= IsWhole(name.Place, lift);
         if (isSeen)
             isSeen = name.HasRoom = lift <= HIGHEST * unitPerPixel && IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
         if (isSeen)
@@ -114,6 +113,14 @@ public sealed partial class HudMgr
         life?.Opacity = Math.Min(life.Opacity, name.Opacity);
         if (isSeen)
             mark?.Shift(new(0, name.Lift));
+    }
+
+    /// <summary>Whether all of its letters are in the picture, so much above their place.</summary>
+    private static bool IsWhole(Rect name, float lift)
+    {
+        Rect picture = FindPicture();
+        return name.XMin >= picture.XMin && name.XMax <= picture.XMax &&
+            name.YMin + lift >= picture.YMin && name.YMax + lift <= picture.YMax;
     }
 
     private static KxHudMesh? Find(List<KxHudMesh> all, long id, string name)
@@ -174,6 +181,13 @@ public sealed partial class HudMgr
             Vector2 low = ToSpace(new(panels[i].X, panels[i].Y)), high = ToSpace(new(panels[i].XMax, panels[i].YMax));
             panels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
+    }
+
+    /// <summary>What the screen shows of where texts hang.</summary>
+    private static Rect FindPicture()
+    {
+        Vector2 low = ToSpace(default), size = ToSpace(new(Screen.Width, Screen.Height)) - low;
+        return new(low.X, low.Y, size.X, size.Y);
     }
 
     /// <summary>From a pixel of the screen to where texts hang.</summary>

@@ -178,6 +178,14 @@ public sealed class HudTests : SceneTest
         far.SetPixelOffset(new(near.hudSize.X + 1, 0));
         Step(10);
         Assert.Equal(1, far.Opacity);
+        // Nobody reads a few letters at the picture's edge.
+        foreach ((float x, float opacity) in ((float, float)[])[(Screen.Width / 2, 0), ((Screen.Width - far.hudSize.X) / 2 - 1, 1)])
+        {
+            far.SetPixelOffset(new(x, 0));
+            Step(10);
+            Assert.Equal(opacity, far.Opacity);
+        }
+        far.SetPixelOffset(new(near.hudSize.X + 1, 0));
 
         var window = new SceneObject("window", typeof(Canvas));
         var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
