@@ -19,9 +19,11 @@ local thieves = require("play.thieves")
 local MATCH = tables.parameter("guardianMatch")
 -- Seconds until it looks again.
 local PAUSE = 0.5
--- The keys of Odo and of the gate between valley and hollow in the files of their places, and metres from which one sees them. Who comes
--- into the hollow has its gate behind him.
+-- The keys of Odo and of the gate between valley and hollow in the files of their places, and metres from which one needs no arrows to
+-- what one sees. Who comes into the hollow has its gate behind him.
 local ODO, GATE, NEAR, BEFORE = "41", "51", 9, 3
+-- Metres above the ground at which one sees both.
+local HIGH = 1.4
 
 -- Each with the player's "words", which may speak of a level, and what E does there, by its name in "texts.deeds".
 local function step(name, deed, level)
@@ -101,6 +103,11 @@ local function findGoals()
     return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR) }
 end
 
+-- Whether he has come there, and needs no arrows any more. He may stand beside it and look elsewhere.
+local function isFound(own, to)
+    return beings.distance(own, to) <= to.near and Kestrun.KxLuaWrapper.IsInSight(to.x, to.y + HIGH, to.z)
+end
+
 -- What makes him stronger may be out of his sight, or below the cliff.
 local function isHunting()
     local step = quest.next()
@@ -113,7 +120,7 @@ events.listen(events.SCENE_OPENED, function()
     leading = routines.start(arrows.lead, function() return not quest.isOver() end, function(own)
         if isHunting() then return target.farAway() end
         local to = goals[quest.next()]
-        return to and not target.isFighting() and beings.distance(own, to) > to.near and to
+        return to and not target.isFighting() and not isFound(own, to) and to
     end)
 end)
 events.listen(events.VICTORY, function() hasFallen = true end)
