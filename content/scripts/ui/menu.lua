@@ -19,9 +19,10 @@ local window = require("window")
 -- Seconds after a blow for which it tells of that.
 local CALM = 6
 
--- What only matters among other players. For who plays alone, all else moves up by so much, in units of the design.
-local AMONG_OTHERS = { "playersLabel", "players", "playersCount", "showEffects" }
-local ELSE, HIGHER = { "showPets", "showNames", "fightLabel", "lock" }, 88
+-- What only matters among other players: his own pet is always seen. For who plays alone, all else moves up by so much, in units of the
+-- design.
+local AMONG_OTHERS = { "playersLabel", "players", "playersCount", "showEffects", "showPets" }
+local ELSE, HIGHER = { "showNames", "fightLabel", "lock" }, 128
 
 local Menu = window.kind("UI/Windows/menu.prefab")
 -- When a foe struck the hero last.
@@ -48,7 +49,7 @@ function Menu:opened(changed)
         choices.bind(self, "panel/sight", { "players", "showEffects", "showPets", "showNames", "lock" }, note("sight"))
         self:countPlayers()
     else
-        choices.bind(self, "panel/sight", { "showPets", "showNames", "lock" }, note("sight"))
+        choices.bind(self, "panel/sight", { "showNames", "lock" }, note("sight"))
         self:leaveOutOthers()
     end
     beside.panel(self)
