@@ -19,8 +19,9 @@ local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
 local HERO = { x = 0.4, y = 0, z = -4.9 }
 -- From the fall on, out of reach of the stones: he has leapt back while the view changed.
 local ASIDE = { x = 0.8, y = 0, z = -2.4 }
--- Where he stands afterwards, wherever he fought: what it has left behind lies before him.
-local AFTER = { x = -2.5, y = 0, z = 0.6 }
+-- Where he stands afterwards, wherever he fought: what it has left behind lies before him, with his lantern between,
+-- which doesn't hide it.
+local AFTER = { x = -4.6, y = 0, z = 0.6 }
 -- Where its stones lie in the end, they are in the way.
 local FALLEN = "map/fallen"
 local TO_HERO, TO_CAIRN = 0, 180
