@@ -24,6 +24,5 @@ public sealed class PublishIndex
         return File.Exists(file) ? JsonConvert.DeserializeObject<PublishIndex>(File.ReadAllText(file)) ?? new() : new();
     }
 
-    public void Save(string output) =>
-        CommonHelper.WriteTxtFile(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
+    public void Save(string output) => Publisher.WriteText(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
 }

@@ -240,7 +240,7 @@ public sealed class PublisherTests : WorldTest
     private static bool IsPackage(KeyValuePair<string, DateTime> file) => file.Key.StartsWith(Publisher.PACKAGE);
 
     private Dictionary<string, DateTime> Times() =>
-        CommonHelper.GetAllFileFullPaths(Output).Where(file => Path.GetFileName(file)[0] != '.')
+        CommonHelper.GetAllFileFullPaths(Output)
             .ToDictionary(file => Path.GetRelativePath(Output, file), File.GetLastWriteTimeUtc);
 
     private void Put(string path, string text) => Folder.Write(Path.Combine("content", path), text);
