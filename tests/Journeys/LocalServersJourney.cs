@@ -10,6 +10,12 @@ public sealed class LocalServersJourney : GameJourney
 {
     private const string LANGUAGE = "LC_ALL";
 
+    /// <summary>
+    /// Other tests' servers take the usual port as soon as it is free, also while these are gone for a moment. This one belongs to this
+    /// process, and lies below those that the system gives out.
+    /// </summary>
+    private static readonly int mPort = 10_000 + Environment.ProcessId % 20_000;
+
     private readonly string? mLanguage = Environment.GetEnvironmentVariable(LANGUAGE);
 
     // Not every system writes other letters than the Latin ones as the game reads them.
@@ -58,6 +64,8 @@ public sealed class LocalServersJourney : GameJourney
     [Fact]
     public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
     {
+        using (DataFolder folder = DataFolder.TryTake(Heroes)!)
+            folder.Announce(new(int.MaxValue, null, mPort, 0, 0));
         LocalServers.Keep(LocalServers.Begin(Command), Command);
         Start();
         string place = GlobalContext.webServer!;
