@@ -151,6 +151,9 @@ internal sealed class Beast : Fighter
                 Company.Meet(winner, friend);
         }
         World.Schedule.After(Manners.FadeTime, () => place.Leave(this));
+        // Nobody comes in the place of one that something else has brought.
+        if (!mHome.spawnOnStart)
+            return;
         World.Schedule.After(Manners.Absence, () => place.Enter(new Beast(World, mHome)
         {
             Position = Homecoming.Begin(place, mHomePlace),
