@@ -166,9 +166,12 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
 
     private void CheckNumbers(string key, RecordColumn column, NumbersAttribute rule, object value)
     {
-        foreach (float[] numbers in value as float[][] ?? [(float[])value])
-            if (numbers.Length < rule.Count || numbers.Length > rule.Count && !rule.OrMore)
-                Report(key, column, "", $"wants {rule.Count} numbers{(rule.OrMore ? " or more" : "")}, not {numbers.Length}");
+        foreach (float[]? numbers in value as float[]?[] ?? [(float[])value])
+        {
+            int count = numbers?.Length ?? 0;
+            if (count < rule.Count || count > rule.Count && !rule.OrMore)
+                Report(key, column, "", $"wants {rule.Count} numbers{(rule.OrMore ? " or more" : "")}, not {count}");
+        }
     }
 
     private void CheckAsset(string key, RecordColumn column, string path)

@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using Engine;
 using Kestrun.Config;
 using Lua;
@@ -9,7 +10,7 @@ namespace Kestrun.Packer;
 /// Compares the languages of the scripts' texts: a window that asks for one that its language lacks doesn't open. Names of
 /// beings and things are no part of that, for the tables have them. Each skill with a button needs its own.
 /// </summary>
-internal static class TextsChecker
+internal static partial class TextsChecker
 {
     private const string FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
 
@@ -26,24 +27,38 @@ internal static class TextsChecker
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {
-        HashSet<string> own = ReadKeys(file.Bytes);
+        Dictionary<string, string> own = ReadTexts(file.Bytes);
         foreach (PackFile other in all.Files.Where(other => IsIn(other.Name) && other != file.File))
         {
             file.Mention(other.Name);
-            foreach (string missing in ReadKeys(File.ReadAllBytes(other.Path)).Except(own))
-                if (!missing.StartsWith(SKILLS, StringComparison.Ordinal))
-                    file.Report("", $"there is no text \"{missing}\", which {Path.GetFileName(other.Path)} has");
+            foreach ((string name, string text) in ReadTexts(File.ReadAllBytes(other.Path)))
+                Compare(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
         file.Mention(ContentTree.TableName(ResourceDefine.ExpreCfg));
         foreach (JProperty skill in all.RowsOf(ResourceDefine.ExpreCfg)?.Properties() ?? [])
-            if ((skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null && !own.Contains($"{SKILLS}{skill.Name}.2"))
+            if ((skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null && !own.ContainsKey($"{SKILLS}{skill.Name}.2"))
                 file.Report("", $"there is no text \"{SKILLS}{skill.Name}\" with a name and what the skill does, though it has an icon");
     }
 
-    /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>
-    private static HashSet<string> ReadKeys(byte[] script)
+    /// <param name="own">Null where the file lacks it.</param>
+    private static void Compare(CheckedAsset file, string name, string? own, string text, string other)
     {
-        var keys = new HashSet<string>();
+        if (own is null && !name.StartsWith(SKILLS, StringComparison.Ordinal))
+            file.Report("", $"there is no text \"{name}\", which {other} has");
+        else if (own is not null && GapsIn(own) is var gaps && GapsIn(text) is var others && gaps != others)
+            file.Report("", $"the text \"{name}\" fills in \"{gaps}\", but in {other} \"{others}\"");
+    }
+
+    /// <summary>What scripts fill in, in their order. With another one they would break off where the text is wanted.</summary>
+    private static string GapsIn(string text) => string.Join(' ', Gap().Matches(text).Select(gap => gap.Value));
+
+    [GeneratedRegex(@"%[\d.]*[a-z]")]
+    private static partial Regex Gap();
+
+    /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>
+    private static Dictionary<string, string> ReadTexts(byte[] script)
+    {
+        var keys = new Dictionary<string, string>();
         var machine = new LuaMachine(_ => { });
         try
         {
@@ -59,7 +74,7 @@ internal static class TextsChecker
         return keys;
     }
 
-    private static void AddKeys(LuaTable texts, string way, HashSet<string> keys)
+    private static void AddKeys(LuaTable texts, string way, Dictionary<string, string> keys)
     {
         using (texts)
         {
@@ -71,7 +86,7 @@ internal static class TextsChecker
                 if (text is LuaTable inner)
                     AddKeys(inner, name + ".", keys);
                 else
-                    keys.Add(name);
+                    keys[name] = $"{text}";
             }
         }
     }
