@@ -67,9 +67,12 @@ internal sealed class LongRoad : IDisposable
             Carried += lane.IsToClient ? next.Bytes.Length : 0;
             try
             {
-                lane.To.Write(next.Bytes);
+                if (next.Bytes.Length > 0)
+                    lane.To.Write(next.Bytes);
+                else
+                    lane.HangUp();
             }
-            catch (Exception e) when (e is IOException or ObjectDisposedException)
+            catch (Exception e) when (e is IOException or ObjectDisposedException or SocketException)
             {
                 // Nobody is there any more, which the other lane notices too.
                 return;
@@ -86,7 +89,10 @@ internal sealed class LongRoad : IDisposable
             mLanes.AddRange(lanes);
         try
         {
-            await Task.WhenAny(Fill(server, lanes[0], end), Fill(client, lanes[1], end));
+            Task[] ways = [Fill(server, lanes[0], end), Fill(client, lanes[1], end)];
+            // Who hangs up is still heard, and may still hear something. One whose connection breaks isn't.
+            if ((await Task.WhenAny(ways)).IsCompletedSuccessfully)
+                await Task.WhenAll(ways);
         }
         finally
         {
@@ -98,21 +104,35 @@ internal sealed class LongRoad : IDisposable
     private async Task Fill(NetworkStream from, Lane lane, CancellationToken end)
     {
         byte[] buffer = new byte[PIECE];
-        for (int count; (count = await from.ReadAsync(buffer, end)) > 0;)
+        int count;
+        do
         {
+            count = await from.ReadAsync(buffer, end);
             lock (mLanes)
             {
-                // Nothing overtakes.
+                // Nothing overtakes, nor does the end.
                 lane.Last = Math.Max(lane.Last, mNow + Length + Jitter * mDice.NextSingle());
                 lane.OnWay.Enqueue((lane.Last, buffer[..count]));
             }
         }
+        while (count > 0);
+        await lane.End.WaitAsync(end);
     }
 
     private sealed record Lane(NetworkStream To, bool IsToClient)
     {
+        private readonly TaskCompletionSource mEnd = new(TaskCreationOptions.RunContinuationsAsynchronously);
+
+        /// <summary>All has been carried.</summary>
+        public Task End => mEnd.Task;
         public Queue<(double Due, byte[] Bytes)> OnWay { get; } = new();
         public double Last { get; set; }
         public float Room { get; set; }
+
+        public void HangUp()
+        {
+            mEnd.SetResult();
+            To.Socket.Shutdown(SocketShutdown.Send);
+        }
     }
 }

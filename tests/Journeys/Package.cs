@@ -36,7 +36,9 @@ internal static class Package
     public static string CopyGame(string folder)
     {
         Copy(SampleContent.Folder, Path.Combine(folder, "content"));
-        Copy(SamplePackage.Folder, Path.Combine(folder, "game"));
+        // Another process of the same tests may just be packing it.
+        using (OutputLock.Take(SamplePackage.Folder))
+            Copy(SamplePackage.Folder, Path.Combine(folder, "game"));
         return Path.Combine(folder, "game", Publisher.WEB);
     }
 
@@ -74,8 +76,7 @@ internal static class Package
     {
         foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
         {
-            // Another process of the same tests may just be holding it.
-            if (Path.GetFileName(file) == "lock")
+            if (Path.GetFileName(file) == OutputLock.FILE_NAME)
                 continue;
             string copy = Path.Combine(to, Path.GetRelativePath(from, file));
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);

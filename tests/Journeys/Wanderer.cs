@@ -176,7 +176,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
             return;
         Begin("fights");
         Touch(foe);
-        Wait(8, () => foe.isDead || Vector3.Distance(foe.coreData.position, Hero!.position) < 4);
+        Wait(8, () => foe.isDead || Hero is { } hero && Vector3.Distance(foe.coreData.position, hero.position) < 4);
         for (int blow = 0; blow < 12 && !foe.isDead && IsFree; blow++)
         {
             Press(mSkills[mDice.Next(mSkills.Length)]);
