@@ -30,8 +30,14 @@ public sealed partial class AppMgr
     /// </summary>
     public bool isReturning => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.ReConnect);
 
+    /// <summary>
+    /// Another login is on its way to the roles, also out of the middle of the game. Those servers don't know yet who plays.
+    /// </summary>
+    public bool isLoggingIn => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.LoginGame) &&
+        GlobalContext.chainNodeMgr.GetNode(NodeDefine.EnterRole, null) is { isDone: false };
+
     /// <summary>The hero may go to another place.</summary>
-    public bool canTravel => isPlaying && !isReturning;
+    public bool canTravel => isPlaying && !isReturning && !isLoggingIn;
 
     /// <summary>The server has confirmed that the player is in the scene.</summary>
     public bool isLoadComplete
@@ -105,8 +111,8 @@ public sealed partial class AppMgr
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
             return;
         }
-        // The old scene may be gone and the new one not there: nothing is left to come back to.
-        if (GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.StartChangeSceneFlow))
+        // The old scene may be gone and the new one not there, or the player is among his roles: nothing is left to come back to.
+        if (mHasLeft || GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.StartChangeSceneFlow))
         {
             Relogin(false);
             return;

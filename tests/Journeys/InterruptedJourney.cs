@@ -82,7 +82,7 @@ public sealed class InterruptedJourney : GameJourney
             if (mDice.Next(3) == 0)
                 Meet(mDice.Next(CALM));
             Settle();
-            SessionPhases.AssertIn("in a place");
+            SessionPhases.AssertIn("in a place", Whereabouts);
             Assert.True(EventSystem.Current!.InputEnabled);
 
             // He hears the server, and can travel.
@@ -91,6 +91,34 @@ public sealed class InterruptedJourney : GameJourney
             SendTo(next);
             UntilThere(next);
             Settle();
+        }
+    }
+
+    /// <summary>Scripts may ask for a login in the middle of the game. One wish at a time is granted.</summary>
+    /// <param name="step">Of the login; none for his choice among the roles.</param>
+    [Theory]
+    [InlineData("ConnectLoginServer")]
+    [InlineData("CennectLogicServer")]
+    [InlineData("EnterRole")]
+    [InlineData("")]
+    public void Who_wants_something_else_during_another_login_comes_into_the_game_all_the_same(string step)
+    {
+        Start();
+        Settle();
+        foreach ((string name, Action wish) in ((string, Action)[])
+        [
+            ("the session", KxLuaHelper.Reconnect), ("the game", KxLuaHelper.DoSchemeEnterGame),
+            ("the hollow", () => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0)),
+        ])
+        {
+            mStory = $"he wanted {name} at \"{step}\"";
+            KxLuaHelper.DoSchemeLoginGame();
+            Until(() => GlobalContext.networkManager.IsConnected() && (step == ""
+                ? Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE
+                : GlobalContext.chainNodeMgr.activeNodes.Contains(step)), "that step");
+            wish();
+            Settle();
+            SessionPhases.AssertIn("in a place", Whereabouts);
         }
     }
 

@@ -14,13 +14,18 @@ internal static class SessionPhases
             .Select(line => line.Split('|', StringSplitOptions.TrimEntries)),
     ];
 
-    public static void AssertIn(string phase)
+    /// <param name="after">Said besides when something differs.</param>
+    public static void AssertIn(string phase, string after = "")
     {
         int column = Array.IndexOf(mRows[0], phase);
         Assert.True(column > 0, $"the page knows no phase \"{phase}\"");
-        IEnumerable<(string Name, string Value)> wanted =
-            mRows.Skip(2).Select(row => (row[1].Trim('`'), row[column])).Where(row => row.Item2 != "");
-        Assert.Equal(wanted, wanted.Select(row => (row.Name, Read(row.Name) ? "yes" : "no")));
+        string[] wrong =
+        [
+            .. mRows.Skip(2).Select(row => (Name: row[1].Trim('`'), Value: row[column]))
+                .Where(row => row.Value != "" && row.Value != (Read(row.Name) ? "yes" : "no"))
+                .Select(row => $"{row.Name} isn't \"{row.Value}\""),
+        ];
+        Assert.True(wrong.Length == 0, $"{string.Join(", ", wrong)} {phase}{after}");
     }
 
     /// <param name="name">"manager.member", the manager as the context names it.</param>

@@ -41,6 +41,8 @@ public abstract class WorldTest : IDisposable
     /// <summary>What <see cref="Until"/> says besides when something doesn't come.</summary>
     protected virtual string Whereabouts => "";
 
+    private bool HasStrangeErrors => !mErrors.TrueForAll(line => mExpected.Exists(line.Text.Contains));
+
     /// <summary>The errors logged so far. Who asks for them expects some.</summary>
     protected List<string> Errors
     {
@@ -86,7 +88,8 @@ public abstract class WorldTest : IDisposable
         if (holds())
             return true;
         Step(1, Pace);
-        FailOnErrors($"While waiting for {what}: ");
+        if (HasStrangeErrors)
+            ShowErrors($"While waiting for {what}{Whereabouts}:\n");
         return false;
     }, what, () => Whereabouts);
 
@@ -99,7 +102,8 @@ public abstract class WorldTest : IDisposable
         mFolder?.Dispose();
         GC.SuppressFinalize(this);
         AppDomain.CurrentDomain.FirstChanceException -= NoteFailure;
-        FailOnErrors("");
+        if (HasStrangeErrors)
+            ShowErrors("");
         // Assertions shorten what they compare.
         if (mHasFailed && mErrors.Count > 0)
             ShowErrors("The errors in the log: ");
@@ -116,12 +120,6 @@ public abstract class WorldTest : IDisposable
                 mErrors.Add(line);
         };
         return host;
-    }
-
-    private void FailOnErrors(string when)
-    {
-        if (!mErrors.TrueForAll(line => mExpected.Exists(line.Text.Contains)))
-            ShowErrors(when);
     }
 
     /// <summary>Whole, for the end of a line often says what it is about; and once.</summary>

@@ -119,7 +119,8 @@ public static partial class KxLuaHelper
     private static void StartChain(string name)
     {
         // Another login would take the hero out of the place that already expects him.
-        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReturning)
+        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReturning ||
+            GlobalContext.appMgr.isLoggingIn)
             LogHelper.Warning("the hero is on his way already.");
         // Between a session and the next start nobody is there who could go anywhere.
         else if (GlobalContext.luaManager == null)
