@@ -57,6 +57,8 @@ local KINDS = {
     [2] = kind(32, { 1, 0.55, 0.46 }, EMBER),
     [3] = MIGHTY,
     [4] = texts.dodged,
+    -- Nothing hurts him.
+    [5] = texts.dodged,
     [6] = HEALTH,
     [13] = texts.blocked,
     [15] = MIGHTY,

@@ -67,10 +67,13 @@ internal static class Blows
             return;
         // What a blow gives them by itself they get also where it doesn't hurt.
         hitter.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, hitter.Data, [.. met.Select(other => other.Data)]);
-        (Fighter Target, int Damage)[] hurts = [.. met.Where(other => hitter.IsFoe(other) && !other.Buffs.IsInvincible)
-            .Select(other => (other, (int)(DamageHelper.CalcDamage(hitter.Data, other.Data) * hitter.Strength)))];
+        // Whom nothing hurts has dodged it, for all to see.
+        (Fighter Target, int Damage)[] hurts = [.. met.Where(hitter.IsFoe).Select(other => (other, other.Buffs.IsInvincible
+            ? 0
+            : (int)(DamageHelper.CalcDamage(hitter.Data, other.Data) * hitter.Strength)))];
         foreach (var (target, damage) in hurts)
-            Meet(hitter, target, damage);
+            if (!target.Buffs.IsInvincible)
+                Meet(hitter, target, damage);
         hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);

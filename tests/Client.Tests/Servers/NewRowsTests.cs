@@ -62,12 +62,15 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBuff(BuffEffectType.Invincible);
         Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
-        Hero wren = Enter("Wren", place: ram.Position).Hero!;
+        Listener player = Enter("Wren", place: ram.Position);
+        Hero wren = player.Hero!;
         wren.Buffs.Give(ROW, wren);
         ram.Data.featureData.AddFeature(STUNS, isCosPlay: false);
         Blows.Strike(ram, new Skill(BUTT, ram.Model), 2, 0, [wren]);
         Pass(0.5);
         Assert.Equal((wren.MostLife - RAMMED, true), (wren.Life, wren.Buffs.Has(STUNNED)));
+        SpObject blow = player.All("EntityDamage").Single(told => told["exprId"]?.AsInt() == BUTT);
+        Assert.True(ProtoHelper.ToRecords(blow["list"]).Single()["isDodge"]!.AsBoolean());
     }
 
     [Fact]
