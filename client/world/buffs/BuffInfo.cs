@@ -121,13 +121,12 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             StartEffect();
         if (!isActive)
             return;
-        if (isCosPlay == this.isCosPlay)
-        {
-            for (int i = 0; i < mEffectList.Count; i++)
-                mEffectList[i].Loop();
-        }
         if (passTime < duration + config.waitTime)
+        {
+            for (int i = 0; isCosPlay == this.isCosPlay && i < mEffectList.Count; i++)
+                mEffectList[i].Loop();
             return;
+        }
         removeState = true;
         if (mode == EntityMode.SINGLE)
             DestoryEffect();

@@ -61,11 +61,18 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
             Destroy();
     }
 
-    /// <summary>Executes the effect again when its heartbeat is due.</summary>
+    /// <summary>
+    /// Executes the effect again when its heartbeat is due. That keeps time, so that short frames and long ones bring as many.
+    /// </summary>
     public void Loop()
     {
-        if (mIsStart && mConfig.heartbeat > 0 && mSelfData.scene.now - mLastTime > mConfig.heartbeat)
-            Excute();
+        double due = mLastTime + mConfig.heartbeat;
+        if (!mIsStart || mConfig.heartbeat <= 0 || mSelfData.scene.now <= due)
+            return;
+        Excute();
+        // After a pause it begins anew.
+        if (mLastTime < due + mConfig.heartbeat)
+            mLastTime = due;
     }
 
     /// <summary>Makes up for what had to wait for fresh figures.</summary>
