@@ -30,6 +30,9 @@ public class FightData(
     /// <summary>The number of the attack's check box that was reached last, from 1; 0 without an attack.</summary>
     public int checkBoxStep;
 
+    /// <summary>When the server last told of his life.</summary>
+    public double lifeTold = double.NegativeInfinity;
+
     private double mReversionTime;
     private PropBaseData mCampId = null!;
 

@@ -53,6 +53,32 @@ public sealed class LateWordTests : FightTest
         Until(() => player.IsStateOn(State.RUN), "his way");
     }
 
+    /// <summary>His life may be told before the buff that has cost him some, or together with all that he has.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_a_buff_has_cost_is_lost_only_once(bool isNewcomer)
+    {
+        const int CRUSHED = 112;
+        const int LEFT = 850;
+        long id = isNewcomer ? ID : HERO;
+        if (isNewcomer)
+        {
+            SpObject figures = ServerEvents.Record(("hpMax", LIFE), ("hp", LEFT), ("fightState", 1));
+            mServer.Add(ID, EntityType.Monster, new(3, 0, 0), ("buffs", ServerEvents.List(ServerEvents.Buff(CRUSHED))),
+                ("extra", mServer.Text("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
+            mServer.Send();
+        }
+        Until(() => Scene.GetObjectById<FightEntity>(id) is { isActive: true }, "the fighter");
+        if (!isNewcomer)
+        {
+            Tell(AOIType.EntityHp, HERO, ("hpMax", LIFE), ("hp", LEFT));
+            Tell(AOIType.BuffAdd, HERO, ("info", ServerEvents.Buff(CRUSHED)));
+        }
+        var fighter = (FightData)Scene.GetEntityData(id)!;
+        Assert.Equal((true, LEFT), (fighter.buffData.IsHaveBuff(CRUSHED, 0), fighter.propertyData.GetLongProp(PropDefine.hp)));
+    }
+
     /// <summary>It had vanished by then, or was about to.</summary>
     [Theory]
     [InlineData(AOIType.EntityRevive, 2)]
