@@ -19,6 +19,10 @@ internal sealed class Beast : Fighter
     private readonly Walk mWalk;
     /// <summary>Null for one that never strikes.</summary>
     private readonly Skill? mSkill;
+    /// <summary>
+    /// What it has done in the place of that, by skills and models. Null for what a shape has no motion for.
+    /// </summary>
+    private readonly Dictionary<(int Id, int Model), Skill?> mOthers = [];
     /// <summary>The heroes who have struck it since it was last calm, by their ids: some may have come back meanwhile.</summary>
     private readonly HashSet<long> mHunters = [];
     /// <summary>It comes just now, and those who are there see how.</summary>
@@ -43,7 +47,7 @@ internal sealed class Beast : Fighter
         Data.Init();
         ((MonsterData)Data).TakeCamp(mRow);
         EntityUtil.ParseMonsterProp(mRow, Data, isForce: false, isBuffMonster: false);
-        Data.featureData.InitList(mRow.featureId);
+        Data.featureData.InitList([.. Skill.FeaturesOf(mRow.skillIds ?? []), .. mRow.featureId ?? []]);
         mWalk = new Walk(this);
         mSkill = mRow.skillIds is [var first, ..] ? new Skill(first, Model) : null;
         Heal();
@@ -105,6 +109,8 @@ internal sealed class Beast : Fighter
             mWalk.Stop();
             return;
         }
+        if (Speed == 0)
+            mWalk.Stop();
         // Somebody may have stepped into its way.
         if (mFoe is null && mWalk.IsGoing)
             Go(mGoal, mWalk.Speed);
@@ -205,8 +211,23 @@ internal sealed class Beast : Fighter
             return;
         }
         mWalk.Stop();
-        Blows.Use(this, skill, foe);
+        if (Adapt(skill) is { } deed)
+        {
+            Blows.Use(this, deed, foe);
+            skill = deed;
+        }
         mRested = World.Schedule.Now + Math.Max(skill.Rest, skill.Length);
+    }
+
+    /// <summary>Buffs may put another skill in the place of its own, and in another shape it has that one's motions.</summary>
+    private Skill? Adapt(Skill skill)
+    {
+        (int id, int model) = (Buffs.FindStandIn(skill) is > 0 and var other ? other : skill.Id, Buffs.Shape?.modelId ?? Model);
+        if (id == skill.Id && model == Model)
+            return skill;
+        if (!mOthers.TryGetValue((id, model), out Skill? deed))
+            mOthers.Add((id, model), deed = Skill.HasMotion(id, model) ? new Skill(id, model, skill) : null);
+        return deed;
     }
 
     /// <summary>Some don't stand still between two blows. A long way round a cliff would lead them out of the fight.</summary>

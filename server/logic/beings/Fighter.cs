@@ -182,11 +182,16 @@ internal abstract class Fighter : Being
         Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
     }
 
-    public void TellLife() => Place?.Tell(this, AOIType.EntityHp, record =>
+    /// <summary>Nobody hears of a shade's: for others he lies there without any.</summary>
+    public void TellLife()
     {
-        record.Insert("hpMax", MostLife);
-        record.Insert("hp", Life);
-    });
+        if (IsWatched)
+            Place?.Tell(this, AOIType.EntityHp, record =>
+            {
+                record.Insert("hpMax", MostLife);
+                record.Insert("hp", Life);
+            });
+    }
 
     /// <summary>Tells of attributes that have changed.</summary>
     protected void TellAttributes(params (string Name, int Value)[] changed) => TellAttributes(attributes =>

@@ -152,7 +152,7 @@ internal class Hero : Fighter
     }
 
     /// <summary>What he does by himself begins with each place, as on his client: some of it does so only then.</summary>
-    public void BeginAnew() => Data.featureData.InitList([.. mSkills.All.SelectMany(skill => skill.Features)]);
+    public void BeginAnew() => Data.featureData.InitList([.. Skill.FeaturesOf(mSkills.All.Select(skill => skill.Id))]);
 
     /// <summary>His data take in what has changed, but not what others think of him: a shade lives, and they see it lie there.</summary>
     private void Learn(SpObject strength)

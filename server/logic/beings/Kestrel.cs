@@ -36,6 +36,7 @@ internal sealed class Kestrel : Fighter
         mSkill = new Skill(mRow.normalSkill, Model);
         Data.config = mRow;
         Data.Init();
+        Data.featureData.InitList([.. Skill.FeaturesOf([mRow.skillId, mRow.normalSkill])]);
         Data.coreProp.SetProp(PropDefine.hpMax, 1);
         Heal();
     }

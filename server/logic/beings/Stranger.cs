@@ -53,11 +53,10 @@ internal sealed class Stranger : Hero
                 mWalk.Stop();
             return;
         }
-        if (IsStill)
-        {
+        if (IsStill || Speed == 0)
             mWalk.Stop();
+        if (IsStill)
             return;
-        }
         mWalk.Step(seconds);
         if (mPrey is null && !mWalk.IsGoing && !Room.IsFree(this, Place!, Position))
             mRested = Math.Min(mRested, World.Schedule.Now + Room.PATIENCE);

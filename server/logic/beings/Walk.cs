@@ -34,8 +34,8 @@ internal sealed class Walk(Being walker)
     {
         if (walker.Place is not { } place)
             return;
-        // Somebody may have stepped before him.
-        if (walker.DistanceTo(target) < HERE)
+        // Somebody may have stepped before him, or something holds him.
+        if (walker.DistanceTo(target) < HERE || speed <= 0)
         {
             Stop();
             return;

@@ -97,7 +97,9 @@ internal sealed class BuffBook
         }
         else if (what.buffEvent == BuffEvent.DEL)
         {
-            mOwner.Place?.Tell(mOwner, AOIType.BuffRemove, record => record.Insert("id", what.buffID));
+            // One that he has already begins anew. It keeps its place among the others, and which is the newest counts.
+            if (!mData.buffData.buffs.Any(buff => buff.buffId == what.buffID && !buff.removeState))
+                mOwner.Place?.Tell(mOwner, AOIType.BuffRemove, record => record.Insert("id", what.buffID));
             if (mIsCounted)
                 mOwner.TellLife();
             mIsCounted = false;
@@ -138,7 +140,7 @@ internal sealed class BuffBook
 
     private void Cure(DamageData cure)
     {
-        if (cure.type != DamageType.CURE)
+        if (cure.type != DamageType.CURE || !mOwner.IsTarget)
             return;
         mIsCounted = true;
         Blows.ShowWound(mOwner, mOwner, cure.value);

@@ -15,20 +15,18 @@ internal sealed class Skill
 
     private readonly ExpreSkillConfig mRow;
     private readonly ActionConfig mMotion;
-    /// <summary>Those that only follow others have none.</summary>
     private readonly InitiativeSkillLevelConfig? mLevel;
 
+    /// <param name="replaced">In whose place it comes; null for one of its user's own.</param>
     /// <exception cref="InvalidDataException">The tables don't go together.</exception>
-    public Skill(int id, int model)
+    public Skill(int id, int model, Skill? replaced = null)
     {
         Id = id;
         Model = model;
         mRow = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) ??
             throw new InvalidDataException($"there is no skill {id}");
-        mLevel = Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
-            .FirstOrDefault(row => row.exprId == id && row.level == 1);
-        mMotion = Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(mRow.actionName ?? "") ??
-            throw new InvalidDataException($"model {model} has no motion for skill {id}");
+        mLevel = replaced is null ? FindLevel(id) : replaced.mLevel;
+        mMotion = FindMotion(mRow, model) ?? throw new InvalidDataException($"model {model} has no motion for skill {id}");
         Speed = SkillFactory.CreateSkill(new(), mRow)?.Speed ?? 0;
         Shots = [.. Bullets.SelectMany(shot => FindShots(shot.bulletId))];
         Length = new[] { LastOf(mMotion.checkBox), LastOf(mMotion.hitBox), LastOf(mMotion.bullet) }.Max();
@@ -43,8 +41,6 @@ internal sealed class Skill
     public float Close => Reach * mClose;
     /// <summary>Seconds until it can be used again.</summary>
     public float Rest => mRow.skillCD;
-    /// <summary>What whoever can do it also does by himself.</summary>
-    public int[] Features => mLevel?.addFeature ?? [];
     /// <summary>As its type and buffs call it.</summary>
     public int Gesture => mLevel?.id ?? Id;
     public int MostTargets => mRow.targetQuantity > 0 ? mRow.targetQuantity : int.MaxValue;
@@ -58,6 +54,13 @@ internal sealed class Skill
     public OffsetStruct[] Leaps => mMotion.offset ?? [];
     /// <summary>Those bullets, and what comes in the place of each where it hits somebody or ends.</summary>
     public int[] Shots { get; }
+
+    /// <summary>A model can perform a skill.</summary>
+    public static bool HasMotion(int id, int model) =>
+        FindMotion(Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id), model) is not null;
+
+    /// <summary>What whoever can do some skills also does by himself.</summary>
+    public static IEnumerable<int> FeaturesOf(IEnumerable<int> skills) => skills.SelectMany(id => FindLevel(id)?.addFeature ?? []);
 
     /// <summary>The moments at which its motion, or one of its bullets, looks for somebody to strike.</summary>
     /// <param name="bullet">0 for the motion.</param>
@@ -128,6 +131,19 @@ internal sealed class Skill
             if (FindBullet(all[i]) is { } row)
                 all.AddRange(((int[])[row.hitTargetBulletId, row.durationEndBulletId]).Where(next => next > 0 && !all.Contains(next)));
         return all;
+    }
+
+    private static ActionConfig? FindMotion(ExpreSkillConfig? skill, int model) =>
+        Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(skill?.actionName ?? "");
+
+    /// <summary>All parts of a chain have the levels of its first one.</summary>
+    private static InitiativeSkillLevelConfig? FindLevel(int id)
+    {
+        if (Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) is not { } skill)
+            return null;
+        int head = skill.headPartSkill > 0 ? skill.headPartSkill : skill.headInputSkill > 0 ? skill.headInputSkill : id;
+        return Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
+            .FirstOrDefault(row => row.exprId == head && row.level == 1);
     }
 
     private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);

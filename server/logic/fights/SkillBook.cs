@@ -43,7 +43,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         Skill? skill = mSkills.GetValueOrDefault(id);
         Skill? replaced = skill is null && id > 0 ? mSkills.Values.FirstOrDefault(own => buffs.FindStandIn(own) == id) : null;
         if (replaced is not null && !mStandIns.TryGetValue(id, out skill))
-            mStandIns.Add(id, skill = new Skill(id, model));
+            mStandIns.Add(id, skill = new Skill(id, model, replaced));
         if (skill is null || now < mDone - HASTE)
             return null;
         // Whom another one stands in for rests with it.

@@ -20,19 +20,24 @@ internal sealed class Listener(string name) : IPlayer
     /// <summary>What happened, by the names of the events, in its order.</summary>
     public List<(string Kind, SpObject Record)> Heard { get; } = [];
 
-    public void Tell(byte[] record)
+    public void Tell(byte[] record) => Heard.AddRange(Read(record).Select(told => (NameOf(told.Batch, told.Type), told.Record)));
+
+    /// <summary>The events in a record that a player hears: in which batch, of which type, as text and opened.</summary>
+    public static IEnumerable<(string Batch, int Type, string Text, SpObject Record)> Read(byte[] record)
     {
         (int tag, int length) = LogicPacket.ReadRecordHead(record);
-        SpObject message = Decode(Schemas.GetProtocolByTag(tag)!.Request!, record.AsSpan(LogicPacket.RECORD_HEAD_LENGTH, length));
-        bool isAround = Schemas.GetProtocolByTag(tag)!.Name == "aoiEvent";
-        foreach (SpObject entry in ProtoHelper.ToRecords(message["msgList"]))
+        SpProtocol batch = Schemas.GetProtocolByTag(tag)!;
+        SpObject message = Decode(batch.Request!, record.AsSpan(LogicPacket.RECORD_HEAD_LENGTH, length));
+        return [.. ProtoHelper.ToRecords(message["msgList"]).Select(entry =>
         {
-            int type = entry["type"]!.AsInt();
-            string kind = isAround ? $"{(AoiMgr.AOIType)type}" :
-                mTold.TryGetValue(type, out ScriptEvent told) ? $"{told}" : $"{(PushMgr.PushType)type}";
-            Heard.Add((kind, Decode(Schemas.GetType(kind)!, Convert.FromBase64String(entry["msg"]!.AsString()!))));
-        }
+            (int type, string text) = (entry["type"]!.AsInt(), entry["msg"]!.AsString()!);
+            return (batch.Name, type, text, Decode(Schemas.GetType(NameOf(batch.Name, type))!, Convert.FromBase64String(text)));
+        })];
     }
+
+    private static string NameOf(string batch, int type) =>
+        batch == ServerEvents.AROUND ? $"{(AoiMgr.AOIType)type}" :
+        mTold.TryGetValue(type, out ScriptEvent told) ? $"{told}" : $"{(PushMgr.PushType)type}";
 
     /// <summary>He has heard of everything at once.</summary>
     public void Forget(bool isGone)

@@ -15,7 +15,7 @@ public sealed class NewRowsTests : ValleyTest
     private const int ROW = 601;
     private const int LUNGE = 101, TURN = 102;
     private const int KESTRELS_DIVE = 401;
-    private const int BUTT = 301, CHARGE = 311;
+    private const int MOSSRAM = 21, BUTT = 301, CHARGE = 311;
     /// <summary>The Old Cairn's feature and buff, and what a ram's blow costs by its own.</summary>
     private const int STUNS = 201, STUNNED = 201, RAMMED = 90;
 
@@ -35,10 +35,7 @@ public sealed class NewRowsTests : ValleyTest
     public void Each_occasion_and_target_counts(string owner, FeaTriggerType occasion, EffectTargetType target, string given)
     {
         PutBuff(BuffEffectType.Endure);
-        Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
-            new[] { new { id = ROW, triggerOccasion = occasion, triggerValue = 500, executeChance = 10000, trueEffect = ROW } });
-        Put<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
-            new { id = ROW, type = FeaEffectType.ADD_BUFF, value = $"{ROW}", effectTarget = target, area = 4 });
+        PutFeature(occasion, target);
 
         Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
         Hero wren = Enter("Wren", place: ram.Position + new System.Numerics.Vector3(0, 0, 1.5f)).Hero!;
@@ -126,7 +123,7 @@ public sealed class NewRowsTests : ValleyTest
     [Fact]
     public void A_beast_whose_life_grows_with_a_team_lives()
     {
-        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!);
+        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!);
         row["base_hpMax"] = "hpMax = 100 * teamLv + 20 * playerLv";
         Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
         var beast = new Beast(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
@@ -243,6 +240,89 @@ public sealed class NewRowsTests : ValleyTest
         Assert.Equal((0, 0), (wren.Hero.Speed, ram.Speed));
     }
 
+    [Theory]
+    [InlineData(BuffEffectType.LockMove, "")]
+    [InlineData(BuffEffectType.PropChangeRevert, "speed = -5")]
+    public void A_grazing_ram_that_is_held_for_a_while_goes_on_then(int effect, string value)
+    {
+        PutBuff(effect, value);
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Enter("Wren", place: ram.Position + new Vector3(0, 0, 12));
+        Until(() => ram.Aim is not null);
+        ram.Buffs.Give(ROW, ram);
+        Vector3 place = ram.Position;
+        Pass(9.5);
+        Assert.Equal(0, ram.DistanceTo(place), 0.3f);
+        Until(() => ram.DistanceTo(place) > 1);
+    }
+
+    /// <summary>He walks as a shade meanwhile, and a buff gives him life.</summary>
+    [Fact]
+    public void Others_see_the_fallen_lie_there_whatever_buffs_they_have()
+    {
+        PutBuff(BuffEffectType.PropChange, "hp = 20", heartbeat: 1);
+        Listener wren = Enter("Wren"), ash = Enter("Ash");
+        wren.Hero!.Suffer(Find<Beast>(), wren.Hero.MostLife - 1);
+        wren.Hero.Buffs.Give(ROW, wren.Hero);
+        wren.Hero.Suffer(Find<Beast>(), wren.Hero.MostLife);
+        ash.Heard.Clear();
+        Pass(9);
+        Assert.True(wren.Hero.Defeat.IsShade);
+        Assert.Empty(ash.All("EntityHp"));
+        Assert.Empty(ash.All("EntityDamage"));
+    }
+
+    /// <summary>As heroes have it, whichever part of a chain they are in.</summary>
+    [Fact]
+    public void What_a_skill_brings_along_beasts_have_too_and_its_type_all_that_follows_it()
+    {
+        const int FOLLOWING = 111, KIND = 3;
+        PutBuff(BuffEffectType.Endure);
+        PutFeature(FeaTriggerType.CREATE, EffectTargetType.SELF);
+        InitiativeSkillLevelConfig butt =
+            Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg).First(row => row.exprId == BUTT);
+        Dictionary<string, KxConfig> kinds = Tables.Rows(ResourceDefine.InitiativeSkillCfg);
+        kinds[$"{LUNGE}"] = new InitiativeSkillConfig { id = LUNGE, type = KIND };
+        butt.addFeature = [ROW];
+        try
+        {
+            var ram = new Beast(World, new MonsterDistributeConfig { configId = MOSSRAM, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+            Assert.True(ram.Buffs.Has(ROW));
+            Assert.Equal((KIND, KIND), (new Skill(LUNGE, DANCER).Type, new Skill(FOLLOWING, DANCER).Type));
+        }
+        finally
+        {
+            butt.addFeature = null;
+            kinds.Remove($"{LUNGE}");
+        }
+    }
+
+    [Fact]
+    public void A_beast_strikes_as_buffs_will_have_it()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram"), windling = Find<Beast>(beast => beast.Name == "Windling");
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        PutBuff(BuffEffectType.ChangeSkill, $"{BUTT}", $"{CHARGE}");
+        ram.Buffs.Give(ROW, ram);
+        ram.Suffer(wren.Hero!, 1);
+        Until(() => wren.All("EntitySkillNew").Any());
+        Assert.Equal((ram.Id, CHARGE), Tell(wren.All("EntitySkillNew").First(), "exprId"));
+
+        wren.Hero!.Position = windling.Position + new Vector3(0, 0, 1.5f);
+        PutBuff(BuffEffectType.CosPlay, $"{MOSSRAM}");
+        windling.Buffs.Give(ROW, windling);
+        windling.Suffer(wren.Hero, 1);
+        Until(() =>
+        {
+            // It doesn't know that it has to come nearer now.
+            wren.Hero.Position = windling.Position + windling.Forward;
+            return wren.All("EntityDamage").Any(told => told["eid"]!.AsLong() == windling.Id);
+        });
+        Assert.Equal((windling.Id, MOSSRAM), Tell(wren.All("EntityDamage").Last(), "modelId"));
+
+        static (long, int) Tell(SpObject told, string what) => (told["eid"]!.AsLong(), told[what]!.AsInt());
+    }
+
     /// <summary>Somebody in the shape of the beast of the last row.</summary>
     private Listener EnterAsBeast(Vector3 place)
     {
@@ -259,16 +339,24 @@ public sealed class NewRowsTests : ValleyTest
         Put<ActionListConfig>(ResourceDefine.ActionCfg, JArray.Parse($"[{{ 'name': 'attack', {motion} }}]"));
         Put<ExpreSkillConfig>(ResourceDefine.ExpreCfg,
             new { id = ROW, actionName = "attack", triggerDistance = new[] { 0, 9, 360 }, selectType });
-        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!);
+        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!);
         (row["configId"], row["modelId"], row["skillIds"]) = (ROW, ROW, new JArray(ROW));
         Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
     }
 
-    private static void PutBuff(int effectType, string value = "", string other = "")
+    private static void PutFeature(FeaTriggerType occasion, EffectTargetType target)
+    {
+        Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
+            new[] { new { id = ROW, triggerOccasion = occasion, triggerValue = 500, executeChance = 10000, trueEffect = ROW } });
+        Put<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
+            new { id = ROW, type = FeaEffectType.ADD_BUFF, value = $"{ROW}", effectTarget = target, area = 4 });
+    }
+
+    private static void PutBuff(int effectType, string value = "", string other = "", float heartbeat = 0)
     {
         Put<BuffConfig>(ResourceDefine.BuffCfg, new { id = ROW, maxLayer = 1, duration = 10, buffEffectId = ROW });
         Put<BuffEffectConfig>(ResourceDefine.BuffEffectCfg,
-            new[] { new { buffEffectId = ROW, layer = 1, effectType, effectValue1 = value, effectValue2 = other } });
+            new[] { new { buffEffectId = ROW, layer = 1, heartbeat, effectType, effectValue1 = value, effectValue2 = other } });
     }
 
     private static void Put<T>(string table, object row) where T : KxConfig =>

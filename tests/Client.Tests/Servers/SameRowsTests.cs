@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Config;
@@ -9,11 +10,15 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>What comes of rows that the valley doesn't have, for who plays alone and on the server, side by side.</summary>
+/// <summary>
+/// What comes of rows that the valley doesn't have, side by side: for who plays alone, on the server, and in the window of somebody who
+/// plays there.
+/// </summary>
 public sealed class SameRowsTests : FightTest
 {
     private const float STEP = LogicServer.STEP;
-    private const int ATTACK = 100;
+    /// <summary>Frames of the window.</summary>
+    private const int FRAMES = 3;
 
     /// <summary>Of ten seconds, unless they say otherwise: what is special about each, and what it does in each of its layers.</summary>
     private static readonly Dictionary<int, (string Buff, string[] Effects)> mBuffs = new()
@@ -38,9 +43,19 @@ public sealed class SameRowsTests : FightTest
         [518] = ("'duration': 2, 'isRemovePropertyZero': 'hp'", ["11, 'effectValue1': '22'"]),
         [519] = ("'duration': 2", ["8"]),
         [520] = ("", ["16"]),
+        [521] = ("'duration': 5", ["1, 'effectValue1': 'hp = -50', 'heartbeat': 1"]),
+        [522] = ("'duration': 3", ["1, 'effectValue1': 'hp = -10', 'heartbeat': 0.3"]),
+        [523] = ("'waitTime': 0.5, 'duration': 1.5", ["2, 'effectValue1': 'hp = -10', 'heartbeat': 0.5"]),
+        [524] = ("'duration': 2", ["11, 'effectValue1': '22'"]),
+        [525] = ("'isRemoveEnterChange': true", ["8"]),
+        [526] = ("'isRemoveQuitChange': true", ["8"]),
+        [527] = ("'duration': 3", ["13, 'effectValue1': '102', 'effectValue2': '103'"]),
+        [528] = ("'duration': 1", ["13, 'effectValue1': '102', 'effectValue2': '104'"]),
+        [529] = ("'maxLayer': 2, 'duration': 2", ["5", "9"]),
     };
 
     private readonly World mWorld = new(new LogicSchema(), new Roles(null), seed: 1);
+    private readonly Window mWindow = new();
 
     public SameRowsTests()
     {
@@ -71,52 +86,103 @@ public sealed class SameRowsTests : FightTest
     [InlineData("517 +0.5 504 +1 +1.5")]
     [InlineData("518 +0.5 503 +1 +1.5 +1")]
     [InlineData("519 +0.5 520 +0.5 +2")]
+    [InlineData("521 +0.5 +1 +1 +1 +1 +1")]
+    [InlineData("522 +1 +1 +1.5")]
+    [InlineData("504 +0.5 523 +0.5 +0.5 +0.5 +1")]
+    [InlineData("524 +0.5 504 +1 +1.5")]
+    [InlineData("525 526 +0.5 517 +0.5 +2")]
+    [InlineData("527 +0.5 528 +0.5 527 +0.2 +1 +3")]
+    [InlineData("529 +0.5 529 +0.5 +2")]
     public void Each_does_the_same(string story)
     {
-        (MonsterEntity Alone, Beast Online) rams =
-            (EnterRam(new(9, 0, 9)), mWorld.Home.Beings.OfType<Beast>().First(beast => beast.Name == "Mossram"));
-        (HeroEntity Alone, Hero Online) heroes = (Scene.GetObjectById<HeroEntity>(HERO)!, new Stranded(mWorld));
-        mWorld.Home.Enter(heroes.Online);
-        foreach (var (alone, online) in ((BaseEntity, Fighter)[])[rams, heroes])
+        Beast ram = mWorld.Home.Beings.OfType<Beast>().First(beast => beast.Name == "Mossram");
+        var wren = new Stranded(mWorld) { Position = ram.Position };
+        mWorld.Home.Enter(wren);
+        // Whoever plays at this window has the hero of these tests.
+        mWorld.Join(mWindow, new Role { Id = HERO - (wren.Id - wren.Role.Id), Name = "Ash", Prof = DANCER });
+        Hero ash = mWindow.Hero!;
+        ash.Position = ram.Position + new Vector3(0, 0, 5);
+        mWindow.Watched = [ram.Id, wren.Id, ash.Id];
+        mWorld.Home.Enter(ash);
+        // In peace beasts get their life back.
+        ram.Suffer(ash, 1);
+        ram.Heal();
+        ram.TellLife();
+        mWindow.Send();
+        Until(() => Scene.GetObjectById<MonsterEntity>(ram.Id) is { isActive: true }, "the ram");
+        Until(() =>
         {
-            FightData data = FighterOf(alone);
-            data.SetMode(EntityMode.SINGLE);
-            foreach (FightData one in (FightData[])[data, online.Data])
+            if (Scene.GetEntityData(wren.Id) is { } data)
+                data.isInHide = false;
+            return Scene.GetObjectById<PlayerEntity>(wren.Id) is { isActive: true };
+        }, "the friend");
+
+        (string Name, FightData? Alone, Fighter Online)[] all =
+        [
+            ("beast", FighterOf(EnterRam(new(9, 0, 9))), ram),
+            ("friend", FighterOf(EnterPlayer(DANCER, new(-9, 0, 9))), wren),
+            ("self", null, ash),
+        ];
+        foreach (var (_, alone, online) in all)
+        {
+            SeenOf(online).coreProp.SetProp(PropDefine.atk, online.Data.coreProp.GetIntProp(PropDefine.atk, false));
+            if (alone is null)
+                continue;
+            alone.coreProp.SetUseLocal(true);
+            GiveLife(alone, online.MostLife);
+            foreach (string prop in (string[])[PropDefine.atk, PropDefine.speed])
+                alone.coreProp.SetProp(prop, online.Data.coreProp.GetFloatProp(prop, false));
+            alone.SetFightState(true);
+        }
+        string told = "";
+        foreach (string part in story.Split(' '))
+        {
+            told += part + " ";
+            if (part[0] == '+')
+                Pass(float.Parse(part[1..], CultureInfo.InvariantCulture), [.. all.Select(one => one.Online)]);
+            foreach (var (name, alone, online) in all)
             {
-                GiveLife(one, LIFE);
-                one.coreProp.SetProp(PropDefine.atk, ATTACK);
-                one.coreProp.SetProp(PropDefine.speed, 3f);
-                // In peace beasts get their life back.
-                one.SetFightState(true);
-            }
-            string told = "";
-            foreach (string part in story.Split(' '))
-            {
-                told += part + " ";
-                if (part[0] != '+')
+                if (part[0] == '+')
                 {
-                    data.buffData.AddBuff(int.Parse(part));
-                    online.Buffs.Give(int.Parse(part), online);
+                    string what = $"{name} {told}";
+                    if (alone is not null)
+                        Assert.Equal(what + Describe(alone), what + Describe(online.Data));
+                    bool isKnown = online != wren;
+                    Assert.Equal($"{what}seen {Describe(online.Data, isKnown)}", $"{what}seen {Describe(SeenOf(online), isKnown)}");
                     continue;
                 }
-                float seconds = float.Parse(part[1..]);
-                Pass(seconds);
-                for (float passed = 0; passed < seconds - STEP / 2; passed += STEP)
-                {
-                    mWorld.Schedule.Step(STEP);
-                    online.StepData();
-                }
-                Assert.Equal($"{alone.GetType().Name} {told}{Describe(data)}", $"{alone.GetType().Name} {told}{Describe(online.Data)}");
+                alone?.buffData.AddBuff(int.Parse(part));
+                online.Buffs.Give(int.Parse(part), online);
             }
         }
     }
 
-    private static string Describe(FightData data)
+    private FightData SeenOf(Fighter online) => (FightData)Scene.GetEntityData(online.Id)!;
+
+    private void Pass(float seconds, Fighter[] all)
+    {
+        for (float passed = 0; passed < seconds - STEP / 2; passed += STEP)
+        {
+            mWorld.Schedule.Step(STEP);
+            foreach (Fighter one in all)
+                one.StepData();
+            mWindow.Send();
+            Step(FRAMES);
+        }
+    }
+
+    /// <param name="isKnown">The client knows his figures. Of other players it only hears how much life they have.</param>
+    private static string Describe(FightData data, bool isKnown = true)
     {
         PropData props = data.propertyData;
+        long life = props.GetLongProp(PropDefine.hp);
         IEnumerable<int> effects = Enumerable.Range(1, BuffEffectType.AddTypeSkillPower).Where(data.buffData.IsHaveEffect);
-        return $"life {props.GetLongProp(PropDefine.hp)} of {props.GetLongTotal(PropDefine.hpMax)}, dead {data.IsDying()}, " +
-            $"speed {props.GetFloatProp(PropDefine.speed, true)}, attack {props.GetFloatProp(PropDefine.atk, true)}, " +
+        string figures = isKnown
+            ? $"life {life} of {props.GetLongTotal(PropDefine.hpMax)}, speed {props.GetVar(PropDefine.speed)}, " +
+                $"attack {props.GetVar(PropDefine.atk)}"
+            : $"life {Math.Min(life, props.GetIntProp(PropDefine.hpMax, false))}";
+        return $"{figures}, dead {data.IsDying()}, shape {data.cosPlayData.monsterID}, stand-in {data.gestData.GetSkill(102)}, " +
+            $"hidden {data.IsHideState()}, stuck {props.GetFloatProp(PropDefine.speed, false) <= 0}, " +
             $"buffs {string.Join(' ', data.buffData.buffs.Select(buff => $"{buff.buffId}/{buff.layer}"))}, " +
             $"effects {string.Join(' ', effects)}";
     }
@@ -130,4 +196,31 @@ public sealed class SameRowsTests : FightTest
 
     /// <summary>A hero whom nobody plays, and who does nothing by himself.</summary>
     private sealed class Stranded(World world) : Hero(null, world, new Role { Id = 7, Name = "Wren", Prof = DANCER });
+
+    /// <summary>Brings this client what its player hears of some.</summary>
+    private sealed class Window : IPlayer
+    {
+        private readonly ServerEvents mServer = new();
+
+        public string User => "Ash";
+        public Hero? Hero { get; set; }
+        public HashSet<long> Watched { get; set; } = [];
+
+        public void Send() => mServer.Send();
+
+        public void Tell(byte[] record)
+        {
+            foreach (var (batch, type, text, told) in Listener.Read(record))
+                if (told["eid"] is { } who && Watched.Contains(who.AsLong()))
+                    mServer.Said.Add((batch, type, text));
+        }
+
+        public void Forget(bool isGone)
+        {
+        }
+
+        public void Close(byte[] why)
+        {
+        }
+    }
 }
