@@ -136,9 +136,12 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             if (row is EntityConfig being && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
                 CheckMotions(key, column, value, being.modelId);
             if (column.HasRows)
-                foreach (object? inner in ItemsOf(value))
-                    if (inner is not null)
-                        Check(key, inner, isWhole: false);
+            {
+                // Some have a list of them for each key.
+                IEnumerable<object> rows = ItemsOf(value).OfType<object>();
+                foreach (object inner in rows.SelectMany(item => item is IList several ? several.OfType<object>() : [item]))
+                    Check(key, inner, isWhole: false);
+            }
         }
     }
 

@@ -27,7 +27,7 @@ internal static partial class TextsChecker
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {
-        Dictionary<string, string> own = ReadTexts(file.Bytes);
+        SortedDictionary<string, string> own = ReadTexts(file.Bytes);
         foreach (PackFile other in all.Files.Where(other => IsIn(other.Name) && other != file.File))
         {
             file.Mention(other.Name);
@@ -56,9 +56,10 @@ internal static partial class TextsChecker
     private static partial Regex Gap();
 
     /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>
-    private static Dictionary<string, string> ReadTexts(byte[] script)
+    private static SortedDictionary<string, string> ReadTexts(byte[] script)
     {
-        var keys = new Dictionary<string, string>();
+        // Scripts have them in another order each time.
+        var keys = new SortedDictionary<string, string>(StringComparer.Ordinal);
         var machine = new LuaMachine(_ => { });
         try
         {
@@ -74,7 +75,7 @@ internal static partial class TextsChecker
         return keys;
     }
 
-    private static void AddKeys(LuaTable texts, string way, Dictionary<string, string> keys)
+    private static void AddKeys(LuaTable texts, string way, SortedDictionary<string, string> keys)
     {
         using (texts)
         {

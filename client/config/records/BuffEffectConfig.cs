@@ -19,11 +19,13 @@ public sealed class BuffLayerEffectConfig
 {
     public int buffEffectId;
     public int layer;
+    [Needed(Where = nameof(effectType), Is = BuffEffectType.SpeedUpCD)]
     public float heartbeat;
 
     /// <summary>One of <see cref="BuffEffectType"/>.</summary>
     public int effectType;
 
+    [Needed(Where = nameof(effectType), Is = BuffEffectType.SpeedUpCD)]
     [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlay)]
     [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlayProp)]
     [RowOf(ResourceDefine.BuffCfg, Where = nameof(effectType), Is = BuffEffectType.RemoveBuffID)]

@@ -186,6 +186,10 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1, "normalSkillId": 8, "keyboardSkillIds": [0] } }""",
         "record 1): keyboardSkillIds: there is no 0 in the table \"expression_skill\"")]
     [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1 } }""", "record 1): normalSkillId: is missing")]
+    [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 14, "effectValue1": "0.5" } ] }""",
+        "record 1): heartbeat: is missing")]
+    [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 10, "effectValue1": "21" } ] }""",
+        "record 1): effectValue1: there is no 21 in the table \"monster\"")]
     [InlineData("tables/level_attribute.json", """{ "1": { "level": 1, "experience": 6 }, "2": { "level": 2 } }""",
         "record 2): experience: 0 isn't more than that of the level before")]
     [InlineData("tables/expression_skill.json",
