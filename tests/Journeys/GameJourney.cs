@@ -92,6 +92,8 @@ public abstract class GameJourney : Tests.WorldTest
             eachFrame?.Invoke();
             return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
         }, "the login scene");
+        // Scripts draw by themselves.
+        GlobalContext.luaManager.Machine?.Run($"math.randomseed({SEED})");
     }
 
     /// <summary>What the login window does.</summary>
@@ -250,7 +252,7 @@ public abstract class GameJourney : Tests.WorldTest
         string platform = File.ReadAllText(Path.Combine(Package.Folder, "platform.txt"));
         mSessions = new Sessions();
         mLoginServer = new LoginServer(mSessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
-        mLogicServer = new LogicServer(mSessions, hasClock: false);
+        mLogicServer = new LogicServer(mSessions, hasClock: false, seed: SEED);
         LogicPort = mLogicServer.Port;
         Web.ListServers(mLoginServer, mLogicServer);
     }

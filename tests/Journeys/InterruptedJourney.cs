@@ -18,7 +18,7 @@ public sealed class InterruptedJourney : GameJourney
 
     private static readonly int mTimes = FromEnvironment("KESTRUN_TIMES", 5);
 
-    private readonly Random mDice = new(FromEnvironment("KESTRUN_SEED", 1));
+    private readonly Random mDice = new(SEED);
     private readonly LongRoad mRoad;
     private readonly Wanderer mPlayer;
     private readonly (string Name, Action Happens)[] mTroubles;

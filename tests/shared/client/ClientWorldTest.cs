@@ -7,12 +7,12 @@ namespace Kestrun.Tests;
 public abstract class WorldTest : Engine.Tests.WorldTest
 {
     /// <summary>Of what chance decides, which is the same each time. KESTRUN_SEED in the environment has it decide otherwise.</summary>
-    private static readonly int mSeed = int.TryParse(Environment.GetEnvironmentVariable("KESTRUN_SEED"), out int seed) ? seed : 1;
+    protected static readonly int SEED = int.TryParse(Environment.GetEnvironmentVariable("KESTRUN_SEED"), out int seed) ? seed : 1;
 
     protected WorldTest()
     {
         Statics.Reset();
-        RandomHelper.globalRandom = new Random(mSeed);
+        RandomHelper.globalRandom = new Random(SEED);
         GlobalConstant.IS_SHOW_LOG = true;
         GlobalContext.isMobilePlatform = false;
     }
