@@ -21,6 +21,8 @@ public sealed class WholeLifeTests : FightTest
     public WholeLifeTests()
     {
         Open("resources_prefab*");
+        // Who goes with him is seen when he is.
+        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
         mVictims = [EnterRam(mFoes), EnterPlayer(ARCHER, mFoes)];
         foreach (FightEntity victim in mVictims)
             DataOf(victim).coreData.behitBox.Bind(_ => mHasStruck = true);
@@ -61,6 +63,9 @@ public sealed class WholeLifeTests : FightTest
 
     private void Live(int type, int row, int skill)
     {
+        // Whoever goes with him heeds whether he stands.
+        if (Scene.GetObjectById<HeroEntity>(HERO) is { } hero)
+            StandAnew(hero);
         RandomHelper.globalRandom = new Random(3);
         long id = Come(type, row);
         if (mOne is FightEntity fighter && skill > 0)
