@@ -59,13 +59,15 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         }
     }
 
-    /// <summary>What he does here he doesn't go on with there.</summary>
+    /// <summary>He rides on there. Nothing else that he does here goes on, nor what he did when he came into the game.</summary>
     public void Remember(Dictionary<string, object?> news)
     {
+        if (isExpectedElsewhere)
+            return;
         foreach (string deed in PropDefine.deeds)
-            news.Remove(deed);
-        if (!isExpectedElsewhere)
-            Player.UpdateProps(news);
+            if (deed != PropDefine.rideId && news.Remove(deed))
+                Player.props?.Remove(deed);
+        Player.UpdateProps(news);
     }
 
     public override void SetVital(string name, object value)

@@ -127,6 +127,22 @@ public sealed class LateWordTests : FightTest
         }
     }
 
+    /// <summary>He rides on there. What else he did here is over, also if he did it when he came into the game.</summary>
+    [Fact]
+    public void Whoever_rides_or_has_got_up_does_so_in_the_next_place_too()
+    {
+        GlobalContext.loginManager.playerInfo.UpdateProp(PropDefine.impart, 1);
+        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.Record((PropDefine.impart, 0))));
+        foreach (int ride in (int[])[1, 0])
+        {
+            Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.Record((PropDefine.rideId, ride))));
+            Scene.DoChangeBefore();
+            Scene.CreateHero();
+            Step(3);
+            Assert.Equal((0, ride), (Hero.coreProp.GetIntProp(PropDefine.impart, true), Hero.coreProp.GetIntProp(PropDefine.rideId, true)));
+        }
+    }
+
     // Several things at once.
 
     /// <summary>One who runs, and one who stands.</summary>
