@@ -14,8 +14,8 @@ internal abstract class Fighter : Being
     /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
     private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
 
-    /// <summary>His life, as others know it.</summary>
-    private int mToldLife;
+    /// <summary>As others know it.</summary>
+    private (int Life, int Most) mTold;
     /// <summary>When he stands on his feet again.</summary>
     private double mUp = double.NegativeInfinity;
 
@@ -45,6 +45,12 @@ internal abstract class Fighter : Being
     /// <summary>In the shape that he has, without what his buffs add to it.</summary>
     public int MostLife => Data.propertyData.GetIntProp(PropDefine.hpMax, false);
 
+    /// <summary>With what his buffs add to it.</summary>
+    public int FullLife => (int)Data.propertyData.GetLongTotal(PropDefine.hpMax);
+
+    /// <summary>What others hear of that. Their clients know the rest, for they have his buffs, too.</summary>
+    protected virtual int MostTold => MostLife;
+
     /// <summary>In his own shape.</summary>
     protected virtual int OwnLife => MostLife;
 
@@ -56,7 +62,7 @@ internal abstract class Fighter : Being
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
             Data.isDead = IsDead;
             Data.stateData.state = IsDead ? State.DIE : State.STAND;
-            mToldLife = Life;
+            mTold = (Life, MostTold);
         }
     }
 
@@ -64,7 +70,7 @@ internal abstract class Fighter : Being
     public bool IsDead => Data.IsDying();
 
     /// <summary>He has all the life that he can have, with what his buffs add to it.</summary>
-    public bool IsWell => Life >= Data.propertyData.GetLongTotal(PropDefine.hpMax);
+    public bool IsWell => Life >= FullLife;
 
     /// <summary>Metres a second at which he walks; 0 for whom clients lead.</summary>
     public virtual float Speed => 0;
@@ -141,10 +147,10 @@ internal abstract class Fighter : Being
     {
         Data.coreData.position = Position;
         Data.Loop();
-        if (Life == mToldLife)
+        if (mTold == (Life, MostTold))
             return;
         // What buffs have made of it.
-        mToldLife = Life;
+        mTold = (Life, MostTold);
         TellLife();
     }
 
@@ -185,12 +191,16 @@ internal abstract class Fighter : Being
     /// <summary>Nobody hears of a shade's: for others he lies there without any.</summary>
     public void TellLife()
     {
-        if (IsWatched)
-            Place?.Tell(this, AOIType.EntityHp, record =>
-            {
-                record.Insert("hpMax", MostLife);
-                record.Insert("hp", Life);
-            });
+        if (!IsWatched)
+            return;
+        Place?.TellOthers(this, AOIType.EntityHp, record => Fill(record, MostTold));
+        (this as Hero)?.Tell(AOIType.EntityHp, record => Fill(record, MostLife));
+
+        void Fill(SpObject record, int most)
+        {
+            record.Insert("hpMax", most);
+            record.Insert("hp", Life);
+        }
     }
 
     /// <summary>Tells of attributes that have changed.</summary>

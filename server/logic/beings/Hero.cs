@@ -90,6 +90,9 @@ internal class Hero : Fighter
     public Gear Gear { get; private set; }
 
     public override int Model => mCalling.modelId;
+    /// <summary>Clients don't count what buffs do to the figures of other players' heroes.</summary>
+    protected override int MostTold => FullLife;
+
     protected override int OwnLife => mStrength.base_hpMax + Gear.Life;
     public override float Strength => (float)Attack / mBeginner.base_atk;
     public override string Name => Role.Name;
@@ -123,7 +126,9 @@ internal class Hero : Fighter
         record.Insert("prof", Role.Prof);
         SpObject extra = ProtoHelper.GetObj();
         extra.Insert("magicalList", Role.DescribeLooks());
-        extra.Insert("extraAttr", DescribeStrength());
+        SpObject strength = DescribeStrength();
+        strength.Insert("hpMax", OwnLife + MostTold - MostLife);
+        extra.Insert("extraAttr", strength);
         record.Insert("extra", World.Schema.ToText("PlayerExtraInfo", extra));
     }
 

@@ -180,7 +180,7 @@ public sealed class SameRowsTests : FightTest
         string figures = isKnown
             ? $"life {life} of {props.GetLongTotal(PropDefine.hpMax)}, speed {props.GetVar(PropDefine.speed)}, " +
                 $"attack {props.GetVar(PropDefine.atk)}"
-            : $"life {Math.Min(life, props.GetIntProp(PropDefine.hpMax, false))}";
+            : $"life {life} of {props.GetLongTotal(PropDefine.hpMax)}";
         return $"{figures}, dead {data.IsDying()}, shape {data.cosPlayData.monsterID}, stand-in {data.gestData.GetSkill(102)}, " +
             $"hidden {data.IsHideState()}, stuck {props.GetFloatProp(PropDefine.speed, false) <= 0}, " +
             $"buffs {string.Join(' ', data.buffData.buffs.Select(buff => $"{buff.buffId}/{buff.layer}"))}, " +
