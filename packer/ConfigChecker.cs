@@ -12,8 +12,8 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static partial class ConfigChecker
 {
-    private const string LEVELS = "Config/distribute/", PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt",
-        MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
+    public const string PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt";
+    private const string LEVELS = "Config/distribute/", MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {
@@ -31,7 +31,8 @@ internal static partial class ConfigChecker
     private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
     {
         IEnumerable<JProperty> naming =
-            json.Properties().Where(parameter => typeof(ParameterConfig).GetField(parameter.Name) is not null);
+            json.Properties().Where(parameter =>
+                typeof(ParameterConfig).GetFields().Any(field => field.Name.Equals(parameter.Name, StringComparison.OrdinalIgnoreCase)));
         var rows = new JObject(new JProperty("parameters", new JObject(naming)));
         new RecordChecker(all, file, rows).Check(ReadRows(file, rows, typeof(ParameterConfig)));
         if (json.Property(LANGUAGE) is { } chosen)
@@ -108,6 +109,7 @@ internal static partial class ConfigChecker
             {
                 _ = row.Value.ToObject(type, JsonAsset.PlainMapper);
                 records[row.Name] = ConfigHelper.ParseConfig(type, row.Value);
+                CheckNames(file, row.Name, row.Value, records[row.Name]);
             }
             catch (JsonException error)
             {
@@ -116,5 +118,25 @@ internal static partial class ConfigChecker
             }
         }
         return records;
+    }
+
+    /// <summary>
+    /// Scripts read these files as they stand, and so by exact names, whereas the mapper minds no capital letters. What a thing's data
+    /// can hold is known only now.
+    /// </summary>
+    private static void CheckNames(CheckedAsset file, string record, JToken json, object? value)
+    {
+        if (json is JArray list && value is Array items)
+            for (int i = 0; i < list.Count; i++)
+                CheckNames(file, record, list[i], items.GetValue(i));
+        // Some kinds of data are for scripts alone.
+        if (json is not JObject row || value?.GetType().GetFields() is not { Length: > 0 } fields)
+            return;
+        foreach (JProperty setting in row.Properties())
+            if (Array.Find(fields, field => field.Name == setting.Name) is { } known)
+                CheckNames(file, record, setting.Value, known.GetValue(value));
+            else
+                file.Report($"{JsonAsset.PlaceOf(setting)}, record {record}",
+                    $"{setting.Name}: there is no such setting{Advice.Meant(setting.Name, fields.Select(field => field.Name))}");
     }
 }

@@ -2,6 +2,7 @@ using System.IO.Enumeration;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
 
@@ -70,7 +71,13 @@ public sealed record PublishSettings
             : throw new AssetException(Path.Combine(content, FILE_NAME), "",
                 $"\"address\" wants something like https://game.example.org/, not {address}");
 
-    private static T? Read<T>(string file) where T : class => File.Exists(file)
-        ? JsonAsset.Convert<T>(file, JsonAsset.Parse(file, File.ReadAllBytes(file)), JsonAsset.PlainMapper)
-        : null;
+    private static T? Read<T>(string file) where T : class
+    {
+        if (!File.Exists(file))
+            return null;
+        JObject json = JsonAsset.Parse(file, File.ReadAllBytes(file));
+        return json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null) is { } nothing
+            ? throw new AssetException(file, JsonAsset.PlaceOf(nothing), $"{nothing.Path}: null stands for nothing here; leave it out")
+            : JsonAsset.Convert<T>(file, json, JsonAsset.PlainMapper);
+    }
 }

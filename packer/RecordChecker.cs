@@ -2,6 +2,7 @@ using System.Collections;
 using System.Globalization;
 using Engine;
 using Kestrun.Config;
+using Kestrun.Data;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
@@ -72,6 +73,11 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType own) && own != thing.type)
             file.Report(PlaceOf(key, nameof(thing.type), $"{thing.type}"),
                 $"type: is {thing.type}, but {thing.configId} is {own} in the table \"{ResourceDefine.DoodadCfg}\"");
+        const string PARAMETERS = ConfigChecker.PARAMETERS, BLESSINGS = nameof(ParameterConfig.blessings);
+        file.Mention(Bundle.RESOURCES_ROOT + PARAMETERS);
+        if (thing.type == DoodadType.Default && all.Find(Bundle.RESOURCES_ROOT + PARAMETERS) is { } parameters &&
+            AssetChecker.ReadRows(parameters) is { } given && given[BLESSINGS] is null or JArray { Count: 0 })
+            file.Report(PlaceOf(key, null, ""), $"a banner stone, but \"{PARAMETERS}\" has no \"{BLESSINGS}\" that it could give");
     }
 
     /// <summary>Who rises would otherwise skip a level, or never come to one.</summary>
@@ -80,6 +86,20 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         if (source[$"{level.level - 1}"] is JObject last && level.experience <= ((int?)last[nameof(level.experience)] ?? 0))
             file.Report(PlaceOf(key, nameof(level.experience), $"{level.experience}"),
                 $"experience: {level.experience} isn't more than that of the level before");
+    }
+
+    /// <summary>What has a sense elsewhere, and does nothing here.</summary>
+    private void WarnOfIdle(string key, object row)
+    {
+        if (row is FeatureEffectConfig { type: FeaEffectType.ADD_PROP, value: { Length: > 0 } value })
+            file.Warn(PlaceOf(key, nameof(FeatureEffectConfig.value), value),
+                $"value: {FeaEffectType.ADD_PROP} does nothing; properties are changed by buffs");
+        if (row is not ActionConfig { checkBox.Length: > 0, name: { } motion })
+            return;
+        file.Mention(ContentTree.TableName(ResourceDefine.ExpreCfg));
+        if (all.RowsOf(ResourceDefine.ExpreCfg)?.Properties()
+            .Any(skill => (string?)(skill.Value as JObject)?[nameof(ExpreSkillConfig.actionName)] == motion) == false)
+            file.Warn(PlaceOf(key, nameof(ActionConfig.name), motion), $"checkBox: strikes nobody, for no skill plays \"{motion}\"");
     }
 
     /// <summary>What only clients do that decide a fight themselves: it works for who plays alone, and not in the shared valley.</summary>
@@ -111,6 +131,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             CheckLevel(key, level);
         if (isWhole)
             WarnOfServer(key, row);
+        WarnOfIdle(key, row);
         foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
@@ -122,8 +143,9 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 continue;
             if (column.IsOwnKey && isWhole && ToText(value) != key)
                 Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
-            if (column.Formula is not null && (column.Needed is [] || IsNeeded(column, row)))
-                CheckFormula(key, column, NamesIn(column.Formula, row), (string)value);
+            foreach (FormulaOfAttribute rule in column.Formulas)
+                if (Concerns(rule, row) && NamesIn(rule, row) is { } names)
+                    CheckFormula(key, column, rule, names, (string)value);
             if (column.Numbers is not null)
                 CheckNumbers(key, column, column.Numbers, value);
             if (column.IsAsset)
@@ -131,7 +153,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             if (column.Sheet is not null)
                 CheckPicture(key, column, column.Sheet, (string)value);
             foreach (RowOfAttribute rule in column.Rules)
-                if (rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is))
+                if (Concerns(rule, row))
                     CheckRows(key, column, value, rule);
             if (row is EntityConfig being && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
                 CheckMotions(key, column, value, being.modelId);
@@ -145,21 +167,31 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         }
     }
 
-    private static bool IsNeeded(RecordColumn column, object row) => Array.Exists(column.Needed,
-        needed => needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), needed.Is));
+    private static bool Concerns(ColumnRuleAttribute rule, object row) =>
+        rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is);
 
-    /// <summary>A correction is one of the table that the monster names.</summary>
-    private static string[] NamesIn(string[] names, object row) =>
-        row is MonsterConfig { fixType: <= 0 } ? [.. names.Where(name => name != nameof(MonsterFixConfig.fixOne))] : names;
+    private static bool IsNeeded(RecordColumn column, object row) => Array.Exists(column.Needed, needed => Concerns(needed, row));
 
-    /// <summary>In the game a malformed one is worth 0, and one below that has no sense for anything that needs it.</summary>
-    private void CheckFormula(string key, RecordColumn column, string[] names, string formula)
+    /// <returns>Null while the table of properties is malformed, which its own problem says.</returns>
+    private string[]? NamesIn(FormulaOfAttribute rule, object row)
+    {
+        // A correction is one of the table that the monster names.
+        if (rule.Names is not [])
+            return row is MonsterConfig { fixType: <= 0 }
+                ? [.. rule.Names.Where(name => name != nameof(MonsterFixConfig.fixOne))]
+                : rule.Names;
+        file.Mention(ContentTree.TableName(ResourceDefine.PropsType));
+        string[]? properties = all.RowsOf(ResourceDefine.PropsType)?.Properties().Select(property => property.Name).ToArray();
+        return rule.IsChange ? properties : properties?.SelectMany(name => (string[])[name, PropParser.FINAL + name]).ToArray();
+    }
+
+    private void CheckFormula(string key, RecordColumn column, FormulaOfAttribute rule, string[] names, string formula)
     {
         try
         {
-            float worth = new TrialParser(names).Parse(formula);
-            if (column.Needed is not [] && worth < 1)
-                Report(key, column, formula, $"\"{formula}\" is worth {worth.ToString(CultureInfo.InvariantCulture)}, or malformed");
+            float worth = new TrialParser(names, rule.IsChange).Parse(formula);
+            if (rule.IsPositive && worth < 1)
+                Report(key, column, formula, $"\"{formula}\" is worth {worth.ToString(CultureInfo.InvariantCulture)}");
         }
         catch (FormatException e)
         {
@@ -286,11 +318,22 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private static string ToText(object? value) => Convert.ToString(value, CultureInfo.InvariantCulture)!.Trim();
 
     /// <summary>For whom each name that there is stands for 1.</summary>
-    private sealed class TrialParser(string[] names) : DefalutParser
+    /// <param name="isChange">The name before the equals sign has to be one of them, too.</param>
+    private sealed class TrialParser(string[] names, bool isChange) : ArithParser
     {
         public override float GetValue(string word) => names.Contains(word)
             ? 1
             : throw new FormatException($"nobody knows \"{word}\"{Advice.Meant(word, names)}");
+
+        public override void SetValue(string word, float value)
+        {
+            if (isChange)
+                GetValue(word);
+        }
+
+        /// <summary>In the game it would be worth 0, or what stands last.</summary>
+        protected override void OnMalformed(string problem, bool isMinor = false) => throw new FormatException(
+            "malformed; after \"=\", an operator or a parenthesis a minus belongs to a number behind it");
     }
 
     private static IEnumerable ItemsOf(object value) => value switch

@@ -10,12 +10,12 @@ namespace Kestrun.Packer;
 /// <param name="IsAsset">It holds the path of one.</param>
 /// <param name="Sheet">The pictures of which it names one; null for none.</param>
 /// <param name="Others">Nobody reads it in a record that has all of these.</param>
-/// <param name="Formula">The names that its formula may hold; null where it has none.</param>
+/// <param name="Formulas">What a formula in it may hold.</param>
 /// <param name="Numbers">How many it holds; null for any number of them.</param>
 /// <param name="HasRows">It holds rows of its own, one or many.</param>
 /// <param name="Rules">The tables whose rows it names.</param>
 internal sealed record RecordColumn(
-    FieldInfo? Field, bool IsOwnKey, NeededAttribute[] Needed, bool IsAsset, string? Sheet, string[] Others, string[]? Formula,
+    FieldInfo? Field, bool IsOwnKey, NeededAttribute[] Needed, bool IsAsset, string? Sheet, string[] Others, FormulaOfAttribute[] Formulas,
     NumbersAttribute? Numbers, bool HasRows, RowOfAttribute[] Rules)
 {
     private static readonly ConcurrentDictionary<Type, RecordColumn[]> mByClass = new();
@@ -32,16 +32,16 @@ internal sealed record RecordColumn(
             IsPath(field),
             field.GetCustomAttribute<SpriteOfAttribute>()?.Sheet,
             field.GetCustomAttribute<ReplacedByAttribute>()?.Columns ?? [],
-            field.GetCustomAttribute<FormulaOfAttribute>()?.Names,
+            [.. field.GetCustomAttributes<FormulaOfAttribute>()],
             field.GetCustomAttribute<NumbersAttribute>(),
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
-            null, IsOwnKey: false, Needed: [], IsAsset: false, null, [], null, null, HasRows: false,
+            null, IsOwnKey: false, Needed: [], IsAsset: false, null, [], [], null, HasRows: false,
             [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
             {
-                IsOwnKey: false, Needed: [], IsAsset: false, Sheet: null, Others: [], Formula: null, Numbers: null,
+                IsOwnKey: false, Needed: [], IsAsset: false, Sheet: null, Others: [], Formulas: [], Numbers: null,
                 HasRows: false, Rules: [],
             })];
     }

@@ -19,6 +19,7 @@ public sealed class BuffConfig : KxConfig
     public float duration;
 
     /// <summary>A property such as "hp": without any of that left, the buff ends.</summary>
+    [RowOf(ResourceDefine.PropsType)]
     public string? isRemovePropertyZero;
 
     /// <summary>It ends with the next blow that hurts.</summary>

@@ -26,6 +26,10 @@ public sealed class BuffLayerEffectConfig
     public int effectType;
 
     [Needed(Where = nameof(effectType), Is = BuffEffectType.SpeedUpCD)]
+    [Needed(Where = nameof(effectType), Is = BuffEffectType.PropChange)]
+    [Needed(Where = nameof(effectType), Is = BuffEffectType.PropChangeRevert)]
+    [FormulaOf(Where = nameof(effectType), Is = BuffEffectType.PropChange, IsChange = true)]
+    [FormulaOf(Where = nameof(effectType), Is = BuffEffectType.PropChangeRevert, IsChange = true)]
     [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlay)]
     [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlayProp)]
     [RowOf(ResourceDefine.BuffCfg, Where = nameof(effectType), Is = BuffEffectType.RemoveBuffID)]

@@ -16,7 +16,10 @@ public sealed class FeatureJudgeOneConfig
     public EffectTargetType judgeTarget;
     [RowOf(ResourceDefine.BuffCfg, Where = nameof(judgeMethod), Is = FeaJudgeType.HAVE_BUFF)]
     [RowOf(ResourceDefine.ExpreCfg, Where = nameof(judgeMethod), Is = FeaJudgeType.SKILL)]
+    [RowOf(ResourceDefine.PropsType, Where = nameof(judgeMethod), Is = FeaJudgeType.PROP_BIGGER)]
+    [RowOf(ResourceDefine.PropsType, Where = nameof(judgeMethod), Is = FeaJudgeType.PROP_COMPARE)]
     public string? parameter1;
+    [FormulaOf(Where = nameof(judgeMethod), Is = FeaJudgeType.PROP_COMPARE)]
     public string? parameter2;
     public string? parameter3;
 }

@@ -42,7 +42,8 @@ public sealed class MonsterConfig : EntityConfig
     public string? base_critDamage;
     public string? base_eleDef;
     public string? base_atk;
-    [Needed(Where = nameof(isUseFormula)), FormulaOf("playerLv", "teamLv", "fixOne")]
+    [Needed(Where = nameof(isUseFormula))]
+    [FormulaOf("playerLv", "teamLv", "fixOne", Where = nameof(isUseFormula), IsPositive = true)]
     public string? base_hpMax;
     public string? base_critRate;
     public string? base_dodge;

@@ -20,7 +20,7 @@ public abstract partial class FightEntity
 
     protected override void OnMotionKey(long type, int index)
     {
-        if (mMotionConfig is not { } action || mFightData is not { } fighter)
+        if (mMotionConfig is not { } action || mFightData is not { } fighter || IsIdleBlow(type, action))
             return;
         switch ((KeyFrameType)type)
         {
@@ -51,6 +51,13 @@ public abstract partial class FightEntity
                 break;
         }
     }
+
+    /// <summary>
+    /// Motions of no skill, such as "hit", strike nobody, whatever their rows say. The last skill would do so again.
+    /// </summary>
+    protected bool IsIdleBlow(long type, ActionConfig action) =>
+        (KeyFrameType)type is KeyFrameType.CHECK_BOX or KeyFrameType.HIT_BOX or KeyFrameType.BULLET &&
+        mSkillConfig?.actionName != action.name;
 
     /// <summary>Puts the box where its row says, or as far away as the target is.</summary>
     protected void ActiveCheckBox(CheckBoxStruct? box, int step, bool isCheckOneTime)

@@ -44,7 +44,7 @@ public sealed partial class HeroEntity
 
     protected override void OnMotionKey(long type, int index)
     {
-        if (mMotionConfig is not { } action || mHeroData is null)
+        if (mMotionConfig is not { } action || mHeroData is null || IsIdleBlow(type, action))
             return;
         switch ((KeyFrameType)type)
         {

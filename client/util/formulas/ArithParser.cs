@@ -117,18 +117,29 @@ public abstract class ArithParser
             }
             if (mCalStack.Count < 2)
             {
-                LogHelper.Error("Lexical:表达式格式错误");
+                OnMalformed("Lexical:表达式格式错误");
                 return 0;
             }
             float right = mCalStack.Pop();
             float left = mCalStack.Pop();
             mCalStack.Push(Calculate(item.Operation, left, right));
         }
-        LogHelper.Assert(mCalStack.Count == 1, "表达式格式错误");
+        if (mCalStack.Count != 1)
+            OnMalformed("表达式格式错误", isMinor: true);
         return mCalStack.TryPeek(out float result) ? result : 0;
     }
 
-    private static float Calculate(string operation, float left, float right)
+    /// <summary>The game goes on with what it has. Whoever only tries a formula may throw instead.</summary>
+    /// <param name="isMinor">There is a result, though not of all that was written.</param>
+    protected virtual void OnMalformed(string problem, bool isMinor = false)
+    {
+        if (isMinor)
+            LogHelper.Assert(false, problem);
+        else
+            LogHelper.Error(problem);
+    }
+
+    private float Calculate(string operation, float left, float right)
     {
         switch (operation)
         {
@@ -139,7 +150,7 @@ public abstract class ArithParser
             case "%": return left % right;
             case "^": return MathF.Pow(left, right);
             default:
-                LogHelper.Error("未知操作符 " + operation);
+                OnMalformed("未知操作符 " + operation);
                 return 0;
         }
     }

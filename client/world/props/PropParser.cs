@@ -3,7 +3,7 @@ namespace Kestrun.Data;
 /// <summary>Formulas over the properties of an entity. "final_atk" and "atk" are the same one.</summary>
 public sealed class PropParser : ArithParser
 {
-    private const string FINAL = "final_";
+    public const string FINAL = "final_";
 
     public PropData? propData;
 

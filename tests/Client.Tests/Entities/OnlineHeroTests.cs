@@ -60,6 +60,20 @@ public sealed class OnlineHeroTests : FightTest
         Until(() => HearAll("move").Exists(IsStop), "his place");
     }
 
+    [Fact]
+    public void It_hears_of_no_blow_by_a_motion_that_is_no_skill()
+    {
+        Begin(Hero, LUNGE, target: 0);
+        Until(() => Hero.IsStateOn(State.STAND));
+        int told = HearAll("skill").Count;
+        Dictionary<string, ActionConfig> motions =
+            ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.actionDic;
+        motions["hit"] = new() { name = "hit", checkBox = motions["attack"].checkBox };
+        Hero.PlayMotion("hit", isFix: false);
+        Step(60);
+        Assert.Equal(told, HearAll("skill").Count);
+    }
+
     /// <summary>The first box of a skill is told in any case, a later one only if somebody stands in it.</summary>
     [Theory]
     [InlineData(1.5f, 2)]

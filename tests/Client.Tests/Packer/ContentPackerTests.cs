@@ -8,6 +8,8 @@ public sealed class ContentPackerTests : WorldTest
 {
     private const string PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
+    private const string MALFORMED = "malformed; after \"=\", an operator or a parenthesis a minus belongs to a number behind it";
+
     private string Output => Path.Combine(Folder, "out");
 
     [Fact]
@@ -144,7 +146,7 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("hpMax = 300 + playerLvl", "nobody knows \"playerLvl\"; perhaps \"playerLv\" is meant")]
     [InlineData("hpMax = 300 + playerLv) * 2", "The formula \"hpMax = 300 + playerLv) * 2\" closes a parenthesis that it didn't open.")]
     [InlineData("hpMax = 300 * fixOne", "nobody knows \"fixOne\"")]
-    [InlineData("hpMax = 300 - 400", "\"hpMax = 300 - 400\" is worth -100, or malformed")]
+    [InlineData("hpMax = 300 - 400", "\"hpMax = 300 - 400\" is worth -100")]
     public void A_formula_with_which_no_beast_could_live_is_refused(string formula, string problem)
     {
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
@@ -183,11 +185,26 @@ public sealed class ContentPackerTests : WorldTest
         """{ "doodad": { "1": { "configId": 4, "type": "JumpBlock", "spawnPos": [0, 0, 0] } } }""", "record 1): data: is missing")]
     [InlineData("resources/Config/distribute/1001.txt", """{ "doodad": { "1": { "configId": 4, "spawnPos": [0, 0, 0] } } }""",
         "record 1): type: is Default, but 4 is JumpBlock in the table \"doodad\"")]
+    [InlineData("resources/Config/distribute/1001.txt",
+        """{ "doodad": { "1": { "configId": 4, "type": "JumpBlock", "spawnPos": [0, 0, 0], "data": { "jumpID": 1 } } } }""",
+        "record 1): jumpID: there is no such setting; perhaps \"jumpId\" is meant")]
+    [InlineData("resources/Config/distribute/1001.txt", """{ "doodad": { "1": { "spawnPos": [0, 0, 0] } } }""",
+        "record 1): a banner stone, but \"Config/config.txt\" has no \"blessings\" that it could give")]
     [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1, "normalSkillId": 8, "keyboardSkillIds": [0] } }""",
         "record 1): keyboardSkillIds: there is no 0 in the table \"expression_skill\"")]
     [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1 } }""", "record 1): normalSkillId: is missing")]
     [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 14, "effectValue1": "0.5" } ] }""",
         "record 1): heartbeat: is missing")]
+    [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 2, "effectValue1": "sped = 3" } ] }""",
+        "record 1): effectValue1: nobody knows \"sped\"; perhaps \"speed\" is meant")]
+    [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 1, "effectValue1": "hp = -hpMax * 0.1" } ] }""",
+        "record 1): effectValue1: " + MALFORMED)]
+    [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 1, "effectValue1": "hp = (hpMax) -1" } ] }""",
+        "record 1): effectValue1: " + MALFORMED)]
+    [InlineData("tables/feature_judge.json", """{ "1": [ { "judgeMethod": 4, "parameter1": "hp", "parameter2": "final_hpMx" } ] }""",
+        "record 1): parameter2: nobody knows \"final_hpMx\"; perhaps \"final_hpMax\" is meant")]
+    [InlineData("tables/buff.json", """{ "7": { "id": 7, "isRemovePropertyZero": "hpp" } }""",
+        "record 7): isRemovePropertyZero: there is no hpp in the table \"prop_type\"")]
     [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 10, "effectValue1": "21" } ] }""",
         "record 1): effectValue1: there is no 21 in the table \"monster\"")]
     [InlineData("tables/level_attribute.json", """{ "1": { "level": 1, "experience": 6 }, "2": { "level": 2 } }""",
@@ -201,6 +218,8 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("resources/Config/config.txt", """{ "maxPlayer": "many" }""",
         "record parameters): maxPlayer: \"many\" isn't a whole number")]
     [InlineData("resources/Config/config.txt", """{ "rollDis": true }""", "record parameters): rollDis: true isn't a whole number")]
+    [InlineData("resources/Config/config.txt", """{ "lowfps": 20 }""",
+        "record parameters): lowfps: there is no such setting; perhaps \"lowFps\" is meant")]
     [InlineData("resources/Config/config.txt", """{ "own": "many", "blessings": [7, 8] }""",
         "record parameters): blessings: there is no 8 in the table \"buff\"")]
     public void A_value_with_which_the_game_could_not_go_on_is_refused(string file, string text, string problem)
@@ -209,6 +228,8 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/scene.json", """{ "1": { "sceneName": "valley", "scenePath": "Assets/Scene/valley.scene" } }""");
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
         Put("tables/buff.json", """{ "7": { "id": 7 } }""");
+        Put("tables/prop_type.json", """{ "hp": { "name": "hp" }, "hpMax": { "name": "hpMax" }, "speed": { "name": "speed" } }""");
+        Put("resources/Config/config.txt", """{ "blessings": [] }""");
         Put("tables/doodad.json", """{ "4": { "configId": 4, "modelId": 1, "doodadType": "JumpBlock" } }""");
         Put(file, text);
         Assert.Contains($"{Path.GetFileName(file)} (line 1, {problem}", ProblemsOf(Pack()));
@@ -338,6 +359,19 @@ public sealed class ContentPackerTests : WorldTest
         [
             ("line 1, record 1", "spawnOnStart: online the local servers bring no AirBlock; see docs/steps.md"),
             ("line 1, record 21", "fixDamage: the local servers don't do that; see docs/buffs.md"),
+        ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
+    }
+
+    [Fact]
+    public void What_does_nothing_is_warned_of()
+    {
+        Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        Put("tables/frame_action.json", """{ "1": [ { "name": "hit", "checkBox": [ { "hitBoxSize": [1, 2, 3] } ] } ] }""");
+        Put("tables/feature_effect.json", """{ "1": { "type": "ADD_PROP", "value": "speed = 3" } }""");
+        Assert.Equal(
+        [
+            ("line 1, record 1", "value: ADD_PROP does nothing; properties are changed by buffs"),
+            ("line 1, record 1", "checkBox: strikes nobody, for no skill plays \"hit\""),
         ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }
 

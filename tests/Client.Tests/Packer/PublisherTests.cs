@@ -179,16 +179,18 @@ public sealed class PublisherTests : WorldTest
         Assert.Contains("reports.example.org", ProblemOf(isUpdate: false));
     }
 
-    [Fact]
-    public void Settings_that_nobody_understands_are_refused()
+    [Theory]
+    [InlineData("publish.json", """{ "resVersions": 1 }""", "resVersions: there is no such setting; perhaps \"resVersion\" is meant")]
+    [InlineData("publish.json", """{ "game": null }""", "game: null stands for nothing here; leave it out")]
+    [InlineData("publish.json", """{ "address": null }""", "address: null stands for nothing here; leave it out")]
+    [InlineData("publish.json", """{ "init": [null] }""", "init[0]: null stands for nothing here; leave it out")]
+    [InlineData("tables/initial_package.json", """{ "a": null }""", "a: null stands for nothing here; leave it out")]
+    [InlineData("tables/initial_package.json", """{ "a": { "grade": "soon" } }""", "a.grade: \"soon\" isn't a whole number")]
+    public void Settings_that_nobody_understands_are_refused(string file, string text, string problem)
     {
-        Put("publish.json", """{ "resVersions": 1 }""");
-        PackProblem problem = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
-        Assert.Contains("resVersions", problem.Text);
-        Put("publish.json", "{}");
-        Put("tables/initial_package.json", """{ "a": { "grade": "soon" } }""");
-        problem = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
-        Assert.Equal(("initial_package.json", "line 1"), (Path.GetFileName(problem.File), problem.Place));
+        Put(file, text);
+        PackProblem told = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
+        Assert.Equal((Path.GetFileName(file), "line 1", problem), (Path.GetFileName(told.File), told.Place, told.Text));
     }
 
     /// <summary>Scripts that should have been enciphered would go out as they are.</summary>
