@@ -196,7 +196,8 @@ public sealed class StreamingTests : PackedTest
         Put("resources/Land/land.navmesh", """{ "ground": ["floor.glb"] }""");
         Put("scene/land.scene", """
             { "navMesh": "Land/land.navmesh",
-              "children": [ { "name": "map", "children": [ { "name": "mid" }, { "name": "high" } ] } ] }
+              "children": [ { "name": "MainCamera" }, { "name": "UICamera" },
+                            { "name": "map", "children": [ { "name": "mid" }, { "name": "high" } ] } ] }
             """);
         Put("tables/scene.json", """{ "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }""");
         Put("tables/world.json", $$"""
