@@ -76,10 +76,9 @@ public sealed class RegistryTests : CastTest
         Replace("feature", """{ "1": [{ "id": 1, "triggerOccasion": "CREATE", "executeChance": 10000, "trueEffect": 1 }] }""");
         Replace("feature_effect", """{ "1": { "id": 1, "type": "ADD_BUFF", "value": "1", "effectTarget": "SELF" } }""");
         Scene.UpdateLevelData(5001, 0);
-        (Player.entityId, Player.prof) = (HERO, 1);
+        (Player.entityId, Player.prof, Player.features) = (HERO, 1, [1]);
         Scene.CreateHero();
         var hero = (HeroData)Scene.GetEntityData(HERO)!;
-        hero.featureData.AddFeature(1, isCosPlay: false);
         Assert.False(hero.buffData.IsHaveBuff(1, 0));
 
         Cast.Step();
