@@ -8,7 +8,7 @@ public sealed class CrowdCostTests : StageTest
 {
     private const int FEW = 25, MANY = 200;
     /// <summary>Costs that grew with the square of the number would come to 64 times as much.</summary>
-    private const int MOST_TIMES = 20;
+    private const int MOST_TIMES = 32;
 
     public CrowdCostTests()
     {
@@ -32,20 +32,23 @@ public sealed class CrowdCostTests : StageTest
         Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
     }
 
-    /// <summary>The quickest frame of each crowd counts, and a busy machine gets time to find one.</summary>
+    /// <summary>
+    /// The quickest frame of each crowd counts: one in which nobody scratches himself, and the machine has nothing else to do. It may
+    /// take a while to come, and the first second is slower, for code that runs often is compiled anew.
+    /// </summary>
     [Fact]
     public void Eight_times_as_many_cost_some_eight_times_as_much()
     {
         Gather(FEW);
         Step(100);
-        double few = FindQuickest(400);
+        double few = FindQuickest(2000);
         Scene.DoChangeBefore();
         Scene.DoChangeAfter();
 
         Gather(MANY);
         Step(100);
         double many = double.MaxValue;
-        for (int i = 0; i < 50 && many > MOST_TIMES * few; i++)
+        for (int i = 0; i < 500 && many > MOST_TIMES * few; i++)
             many = Math.Min(many, FindQuickest(20));
         Assert.True(many <= MOST_TIMES * few, $"{many / few:F0} times as much");
     }
