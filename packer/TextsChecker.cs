@@ -52,7 +52,7 @@ internal static partial class TextsChecker
     /// <summary>What scripts fill in, in their order. With another one they would break off where the text is wanted.</summary>
     private static string GapsIn(string text) => string.Join(' ', Gap().Matches(text).Select(gap => gap.Value));
 
-    [GeneratedRegex(@"%[\d.]*[a-z]")]
+    [GeneratedRegex(@"%[+\d.]*[a-z]")]
     private static partial Regex Gap();
 
     /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Data;
@@ -33,10 +32,6 @@ public abstract class GameJourney : Tests.WorldTest
         GlobalContext.isTestUpdate = true;
         StartGameServers();
     }
-
-    /// <summary>What the environment says of a journey that can be longer, or another one.</summary>
-    protected static int FromEnvironment(string name, int usual) =>
-        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
 
     /// <summary>The place where the hero is.</summary>
     protected static int Place => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;

@@ -12,7 +12,6 @@ public sealed class LyingServerJourney : GameJourney
     /// <summary>Frames after which the player gives up a game in which nothing goes on.</summary>
     private const int PATIENCE = 2 * MINUTE;
 
-    private static readonly int mSeed = FromEnvironment("KESTRUN_SEED", 1);
     private static readonly int mMinutes = FromEnvironment("KESTRUN_MINUTES", 1);
 
     private static bool IsBusy => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Any() != false;
@@ -22,10 +21,10 @@ public sealed class LyingServerJourney : GameJourney
     {
         ExpectErrors();
         Start();
-        Liar liar = Deceive(mSeed);
+        Liar liar = Deceive(SEED);
         Invite(15);
         EnterFromLogin();
-        var random = new Random(mSeed);
+        var random = new Random(SEED);
         int idle = 0;
         for (int frame = 0; frame < mMinutes * MINUTE; frame += Place > 0 ? 1 : 0)
         {

@@ -60,8 +60,7 @@ end
 
 -- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
 -- in one another.
-local function findWay(own, thing)
-    local all = waysOf(thing)
+local function findWay(own, all)
     beings.locateAll()
     for try = 0, #all - 1 do
         local way = all[(own.id + try) % #all]
@@ -78,12 +77,13 @@ local function blow(thing) effects.play(UPDRAFT, thing.x, thing.y, thing.z) end
 function kites.take(thing)
     if not kites.isKite(thing) then return false end
     local guest
+    local all = waysOf(thing)
     press.make({
         from = press.STANDING,
         try = function(own)
             guest = guest or beings.guestOf(own)
             riding.getOff(own)
-            wrapper.RoleJump(own.id, findWay(own, thing))
+            wrapper.RoleJump(own.id, findWay(own, all))
         end,
         shows = function(own) return own.state == beings.SOARS end,
         begun = function()

@@ -116,8 +116,9 @@ local function find(press, gates)
     end
     local gateway = place.isAlone and RULES.exit or RULES.gate
     for _, gate in ipairs(gates) do
-        weigh(gate, gateway, deedAt(gate))
-        weigh(gate, gateway.far, deedAt(gate))
+        local what = deedAt(gate)
+        weigh(gate, gateway, what)
+        weigh(gate, gateway.far, what)
     end
     if found and heard[found.id] and not isNews() then
         least = math.huge

@@ -189,18 +189,13 @@ internal abstract class Fighter : Being
     }
 
     /// <summary>Nobody hears of a shade's: for others he lies there without any.</summary>
-    public void TellLife()
-    {
-        if (!IsWatched)
-            return;
-        Place?.TellOthers(this, AOIType.EntityHp, record => Fill(record, MostTold));
-        (this as Hero)?.Tell(AOIType.EntityHp, record => Fill(record, MostLife));
+    public virtual void TellLife() => Place?.TellOthers(this, AOIType.EntityHp, record => DescribeLife(record, MostTold));
 
-        void Fill(SpObject record, int most)
-        {
-            record.Insert("hpMax", most);
-            record.Insert("hp", Life);
-        }
+    /// <param name="most">All the life that he can have, as whoever hears of it counts.</param>
+    protected void DescribeLife(SpObject record, int most)
+    {
+        record.Insert("hpMax", most);
+        record.Insert("hp", Life);
     }
 
     /// <summary>Tells of attributes that have changed.</summary>

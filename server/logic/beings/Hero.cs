@@ -90,6 +90,7 @@ internal class Hero : Fighter
     public Gear Gear { get; private set; }
 
     public override int Model => mCalling.modelId;
+
     /// <summary>Clients don't count what buffs do to the figures of other players' heroes.</summary>
     protected override int MostTold => FullLife;
 
@@ -154,6 +155,14 @@ internal class Hero : Fighter
         attributes.Insert("def", mStrength.base_def);
         attributes.Insert("sunder", mStrength.base_sunder);
         return attributes;
+    }
+
+    /// <summary>His own client adds by itself what his buffs do.</summary>
+    public override void TellLife()
+    {
+        base.TellLife();
+        if (Place is not null && IsWatched)
+            Tell(AOIType.EntityHp, record => DescribeLife(record, MostLife));
     }
 
     /// <summary>What he does by himself begins with each place, as on his client: some of it does so only then.</summary>

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Config;
@@ -15,13 +14,9 @@ public sealed class HearsayTests : FightTest
     /// <summary>Frames in which everybody does what he was told.</summary>
     private const int LONG = 150;
 
-    private static readonly int mSeed = FromEnvironment("KESTRUN_SEED", 1);
     private static readonly int mStories = FromEnvironment("KESTRUN_STORIES", 3);
 
     private readonly ServerEvents mServer = new();
-
-    private static int FromEnvironment(string name, int usual) =>
-        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
 
     [Theory]
     [InlineData("one by one")]
@@ -36,7 +31,7 @@ public sealed class HearsayTests : FightTest
         ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{Hearsay.JUMP}")!.paths.Add(
             new() { continueTime = 1, downPos = [Hearsay.Rock.X, 0, Hearsay.Rock.Z], jumpType = (int)JumpTweenType.Up });
         List<string> faults = [];
-        for (int seed = mSeed; seed < mSeed + mStories; seed++)
+        for (int seed = SEED; seed < SEED + mStories; seed++)
         {
             BringHero();
             var story = new Hearsay(seed, mServer, HERO);

@@ -150,8 +150,7 @@ public sealed class AoiTests : EventTest
     public void Who_is_told_where_he_looks_comes_to_stand_there_and_no_farther()
     {
         Stand<PlayerData>(ID, EntityType.Player);
-        Server.Around(AOIType.EntityMove, ID, ("cur", default(Vector3)), ("tar", new Vector3(3, 0, 0)), ("speed", 500L), ("isSkilling", 0),
-            ("forward", Vector3.UnitZ));
+        Server.Around(AOIType.EntityMove, ID, ServerEvents.Way(default, new(3, 0, 0), Vector3.UnitZ));
         Pass();
         Assert.Equal((new Vector3(3, 0, 0), Vector3.UnitZ), Cast[ID].StandsAt);
     }
@@ -225,8 +224,7 @@ public sealed class AoiTests : EventTest
         Server.Add(ID, EntityType.Player, default);
         Move(default, new(4, 0, 0), 5);
         if (isForwardTold)
-            Server.Around(AOIType.EntityMove, ID, ("cur", new Vector3(3, 0, 0)), ("tar", new Vector3(4, 0, 0)), ("speed", 500L),
-                ("isSkilling", 0), ("forward", Vector3.UnitX));
+            Server.Around(AOIType.EntityMove, ID, ServerEvents.Way(new(3, 0, 0), new(4, 0, 0), Vector3.UnitX));
         else
             Move(new(4, 0, 0), new(4, 0, 0), 5);
         Pass(5);
@@ -240,8 +238,7 @@ public sealed class AoiTests : EventTest
     {
         Server.Add(ID, EntityType.Player, default);
         Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(9, 0, 0)));
-        Server.Around(AOIType.EntityMove, ID, ("cur", new Vector3(9, 0, 0)), ("tar", new Vector3(4, 0, 0)), ("speed", 500L),
-            ("isSkilling", 0), ("forward", Vector3.UnitX));
+        Server.Around(AOIType.EntityMove, ID, ServerEvents.Way(new(9, 0, 0), new(4, 0, 0), Vector3.UnitX));
         Pass(5);
         Assert.Equal((new Vector3(4, 0, 0), Vector3.UnitX), Cast[ID].StandsAt);
     }

@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Kestrun.Tests;
 
 /// <summary>
@@ -7,7 +9,7 @@ namespace Kestrun.Tests;
 public abstract class WorldTest : Engine.Tests.WorldTest
 {
     /// <summary>Of what chance decides, which is the same each time. KESTRUN_SEED in the environment has it decide otherwise.</summary>
-    protected static readonly int SEED = int.TryParse(Environment.GetEnvironmentVariable("KESTRUN_SEED"), out int seed) ? seed : 1;
+    protected static readonly int SEED = FromEnvironment("KESTRUN_SEED", 1);
 
     protected WorldTest()
     {
@@ -16,6 +18,10 @@ public abstract class WorldTest : Engine.Tests.WorldTest
         GlobalConstant.IS_SHOW_LOG = true;
         GlobalContext.isMobilePlatform = false;
     }
+
+    /// <summary>What the environment says of a test that can be longer, or another one.</summary>
+    protected static int FromEnvironment(string name, int usual) =>
+        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
 
     /// <summary>How often an error was logged. A test that asks expects errors.</summary>
     protected int CountErrors(string text) => Errors.Count(error => error == text);
