@@ -20,31 +20,47 @@ internal static class Pictures
     /// <summary>What stands in the window.</summary>
     public static void Compare(string name) => Compare(name, Screen.Width, Screen.Height, Screen.ReadPixels());
 
+    /// <summary>The window shows what is stored, or there is nothing to compare with.</summary>
+    public static bool IsLike(string name) =>
+        AcceptsNew || !File.Exists(PathOf(name)) || Draw(name, Screen.Width, Screen.Height, Screen.ReadPixels()) <= PIXEL_TOLERANCE;
+
     public static void Compare(string name, int width, int height, Color32[] pixels)
     {
         AssertShowsSomething(pixels);
-        var picture = new Texture(width, height);
-        picture.SetPixels(pixels);
-        string stored = Path.Combine(mStored, name + ".png");
-        if (Environment.GetEnvironmentVariable("KESTRUN_ACCEPT_PICTURES") == "1")
+        if (AcceptsNew)
         {
-            File.WriteAllBytes(stored, picture.EncodePng());
+            Save(PathOf(name), width, height, pixels);
             return;
         }
+        float different = Draw(name, width, height, pixels);
+        Assert.True(different <= PIXEL_TOLERANCE,
+            $"{100 * different:F1} % of the picture \"{name}\" differ; the drawn one is {PathOfDrawn(name)}");
+    }
 
-        string drawn = Path.Combine(AppContext.BaseDirectory, "Pictures", name + ".drawn.png");
-        Directory.CreateDirectory(Path.GetDirectoryName(drawn)!);
-        File.WriteAllBytes(drawn, picture.EncodePng());
-        Assert.True(File.Exists(stored), $"There is no stored picture \"{name}\" yet; the drawn one is {drawn}");
-        Texture expected = Texture.Decode(File.ReadAllBytes(stored))!;
+    private static bool AcceptsNew => Environment.GetEnvironmentVariable("KESTRUN_ACCEPT_PICTURES") == "1";
+
+    private static string PathOf(string name) => Path.Combine(mStored, name + ".png");
+
+    private static string PathOfDrawn(string name) => Path.Combine(AppContext.BaseDirectory, "Pictures", name + ".drawn.png");
+
+    private static void Save(string path, int width, int height, Color32[] pixels)
+    {
+        var picture = new Texture(width, height);
+        picture.SetPixels(pixels);
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        File.WriteAllBytes(path, picture.EncodePng());
+    }
+
+    /// <summary>Leaves it where one can look at it.</summary>
+    /// <returns>How much of it differs from the stored one, from 0 to 1.</returns>
+    private static float Draw(string name, int width, int height, Color32[] pixels)
+    {
+        Save(PathOfDrawn(name), width, height, pixels);
+        Assert.True(File.Exists(PathOf(name)), $"There is no stored picture \"{name}\" yet; the drawn one is {PathOfDrawn(name)}");
+        Texture expected = Texture.Decode(File.ReadAllBytes(PathOf(name)))!;
         Assert.Equal((expected.Width, expected.Height), (width, height));
-        Color32[] wanted = expected.GetPixels();
-        int different = 0;
-        for (int i = 0; i < pixels.Length; i++)
-            if (Difference(pixels[i], wanted[i]) > CHANNEL_TOLERANCE)
-                different++;
-        Assert.True(different <= pixels.Length * PIXEL_TOLERANCE,
-            $"{100f * different / pixels.Length:F1} % of the picture \"{name}\" differ; the drawn one is {drawn}");
+        return (float)pixels.Zip(expected.GetPixels()).Count(pair => Difference(pair.First, pair.Second) > CHANNEL_TOLERANCE)
+            / pixels.Length;
     }
 
     /// <summary>A stored picture can be wrong too: neither a blank one nor one with the colour of broken shaders counts.</summary>

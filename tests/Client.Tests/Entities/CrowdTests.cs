@@ -42,6 +42,8 @@ public sealed class CrowdTests : PictureTest
         Step(12);
         camera.SetActive(true);
         Step();
+        // Threads may still look for the fewer triangles of who is far away. No time passes meanwhile.
+        Until(() => Pictures.IsLike("crowd"), "the picture");
         Pictures.Compare("crowd");
     }
 

@@ -50,7 +50,9 @@ internal sealed class ModelMesh
             mesh.RecalculateNormals();
         if (skin is not null)
             Bind(mesh, skin);
-        mesh.ComingLevels = MeshLevels.Find(mesh);
+        // Who draws nothing needs none.
+        if (Host.Current is { HasWindow: true })
+            mesh.ComingLevels = MeshLevels.Find(mesh);
         // Here it keeps no frame waiting.
         (_, _) = (mesh.Bounds, mesh.Cells);
         return mesh;
