@@ -228,6 +228,10 @@ public sealed class SameRulesJourney : GameJourney
         Run("stolen = 0 require('server').listen('Stolen', function(told) stolen = stolen * 100 + told.itemId end)");
         for (int i = 2; i <= 3; i++)
         {
+            // With some bad luck the blows of three in a row are too much for him.
+            Own.coreProp.SetProp(PropDefine.hp, Own.propertyData.GetLongProp(PropDefine.hpMax));
+            if (GlobalConstant.IS_NETWORK)
+                TouchWorld(world => world.Players.Single().Heal());
             FightData ram = Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && !beast.isDead)
                 .MinBy(beast => Vector3.Distance(beast.coreData.position, hero.position))!;
             Strike(hero, ram, () => ram.isDead, $"the fall of ram {i}");
