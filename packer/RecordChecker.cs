@@ -73,11 +73,17 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType own) && own != thing.type)
             file.Report(PlaceOf(key, nameof(thing.type), $"{thing.type}"),
                 $"type: is {thing.type}, but {thing.configId} is {own} in the table \"{ResourceDefine.DoodadCfg}\"");
-        const string PARAMETERS = ConfigChecker.PARAMETERS, BLESSINGS = nameof(ParameterConfig.blessings);
-        file.Mention(Bundle.RESOURCES_ROOT + PARAMETERS);
-        if (thing.type == DoodadType.Default && all.Find(Bundle.RESOURCES_ROOT + PARAMETERS) is { } parameters &&
-            AssetChecker.ReadRows(parameters) is { } given && given[BLESSINGS] is null or JArray { Count: 0 })
-            file.Report(PlaceOf(key, null, ""), $"a banner stone, but \"{PARAMETERS}\" has no \"{BLESSINGS}\" that it could give");
+        if (thing.type == DoodadType.Default)
+            CheckStone(key);
+    }
+
+    /// <summary>Whoever touches it wants a blessing.</summary>
+    private void CheckStone(string key)
+    {
+        const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETERS;
+        if (file.Mention(PATH) && AssetChecker.ReadRows(all.Find(PATH)!) is { } given && given[BLESSINGS] is null or JArray { Count: 0 })
+            file.Report(PlaceOf(key, null, ""),
+                $"a banner stone, but \"{ConfigChecker.PARAMETERS}\" has no \"{BLESSINGS}\" that it could give");
     }
 
     /// <summary>Who rises would otherwise skip a level, or never come to one.</summary>

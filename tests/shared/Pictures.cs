@@ -20,9 +20,9 @@ internal static class Pictures
     /// <summary>What stands in the window.</summary>
     public static void Compare(string name) => Compare(name, Screen.Width, Screen.Height, Screen.ReadPixels());
 
-    /// <summary>The window shows what is stored, or there is nothing to compare with.</summary>
+    /// <summary>The window shows what is stored, or what will be.</summary>
     public static bool IsLike(string name) =>
-        AcceptsNew || !File.Exists(PathOf(name)) || Draw(name, Screen.Width, Screen.Height, Screen.ReadPixels()) <= PIXEL_TOLERANCE;
+        AcceptsNew || FindDifference(name, Screen.Width, Screen.Height, Screen.ReadPixels()) <= PIXEL_TOLERANCE;
 
     public static void Compare(string name, int width, int height, Color32[] pixels)
     {
@@ -32,7 +32,7 @@ internal static class Pictures
             Save(PathOf(name), width, height, pixels);
             return;
         }
-        float different = Draw(name, width, height, pixels);
+        float different = FindDifference(name, width, height, pixels);
         Assert.True(different <= PIXEL_TOLERANCE,
             $"{100 * different:F1} % of the picture \"{name}\" differ; the drawn one is {PathOfDrawn(name)}");
     }
@@ -51,9 +51,9 @@ internal static class Pictures
         File.WriteAllBytes(path, picture.EncodePng());
     }
 
-    /// <summary>Leaves it where one can look at it.</summary>
+    /// <summary>Also leaves the picture where one can look at it.</summary>
     /// <returns>How much of it differs from the stored one, from 0 to 1.</returns>
-    private static float Draw(string name, int width, int height, Color32[] pixels)
+    private static float FindDifference(string name, int width, int height, Color32[] pixels)
     {
         Save(PathOfDrawn(name), width, height, pixels);
         Assert.True(File.Exists(PathOf(name)), $"There is no stored picture \"{name}\" yet; the drawn one is {PathOfDrawn(name)}");
