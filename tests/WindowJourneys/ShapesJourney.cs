@@ -94,8 +94,6 @@ public sealed class ShapesJourney : WindowJourney
             end
             """);
         var wrong = new List<string>();
-        // Only pictures that are kept are drawn.
-        Engine.Picture.Every = int.MaxValue;
         foreach ((int width, int height) in ((int, int)[])
             [(500, 800), (800, 600), (1024, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
         {
