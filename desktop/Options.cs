@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 using Kestrun.Game;
 
 namespace Kestrun.Desktop;
@@ -9,7 +10,6 @@ internal sealed record Options
     private const int SMALLEST = 320;
     private const int LARGEST = 16384;
     private const int WEB_PORT = 8010;
-    /// <summary>The program, and the folder of its heroes among the player's data.</summary>
     private const string SERVER = "kestrun-server";
 
     public int Width { get; private init; } = 1136;
@@ -58,7 +58,7 @@ internal sealed record Options
                 "--scene" => options with { Scene = Value(args, ref i) },
                 "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
                 "--slow" => options with { LongestFrame = ToMilliseconds(Value(args, ref i)) },
-                "--servers" => options with { Servers = TakeRest(args, ref i) },
+                "--servers" => options with { Servers = WithHeroes(TakeRest(args, ref i)) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
         }
@@ -78,14 +78,14 @@ internal sealed record Options
             return this;
         string server = Path.Combine(folder, OperatingSystem.IsWindows() ? SERVER + ".exe" : SERVER), web = Path.Combine(folder, "web");
         string package = PackagePath ?? Path.Combine(folder, "package");
-        string heroes = Path.Combine(Environment.GetFolderPath(
-            Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), SERVER);
         return this with
         {
             IsUpdating = true,
-            Servers = Directory.Exists(web) ? [server, "--package", package, "--content", web, "--data", heroes] : [],
+            Servers = Directory.Exists(web) ? WithHeroes([server, "--package", package, "--content", web]) : [],
         };
     }
+
+    private static string[] WithHeroes(string[] servers) => [.. servers, "--data", App.ServerPath];
 
     private static string Value(string[] args, ref int i) =>
         ++i < args.Length ? args[i] : throw new FormatException($"{args[i - 1]} needs a value");

@@ -6,8 +6,6 @@ namespace Kestrun.Desktop;
 
 internal static class Program
 {
-    private const string TITLE = "Kestrun";
-
     private static int Main(string[] args)
     {
         try
@@ -55,7 +53,7 @@ internal static class Program
         {
             using var host = new Host(new HostOptions
             {
-                Title = TITLE,
+                Title = App.Name,
                 Window = true,
                 IsResizable = true,
                 Width = options.Width,

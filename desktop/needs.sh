@@ -95,5 +95,7 @@ need_libraries() {
     fi
 }
 
+game_name() { dotnet msbuild desktop -getProperty:Product -nologo; }
+
 # A project with all that it needs, as players get it.
 build() { dotnet msbuild "$1" -restore -property:Configuration=Release -verbosity:quiet -nologo "${@:2}"; }

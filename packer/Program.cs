@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Kestrun.Packer;
 
 internal static class Program
@@ -9,16 +11,12 @@ internal static class Program
           --keys    where the keys of all versions lie, if not in the user's data
         """;
 
-    private static string UsualKeys => Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
-        "kestrun-server", "keys");
-
     private static int Main(string[] args)
     {
         bool isUpdate = args is ["--update", ..];
         if (isUpdate)
             args = args[1..];
-        string keys = UsualKeys;
+        string keys = Path.Combine(App.ServerPath, "keys");
         if (args is ["--keys", var folder, ..])
             (keys, args) = (folder, args[2..]);
         if (args is not [var content, var output])

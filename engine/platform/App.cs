@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net.NetworkInformation;
+using System.Reflection;
 using System.Security.Cryptography;
 using System.Text;
 
@@ -19,6 +20,10 @@ public static class App
         : OperatingSystem.IsMacOS() ? AppPlatform.MacOS
         : AppPlatform.Linux;
 
+    /// <summary>The game's, which stands in "Directory.Build.props". Each name has data of its own.</summary>
+    public static string Name { get; } =
+        Assembly.GetEntryAssembly()?.GetCustomAttribute<AssemblyProductAttribute>()?.Product ?? "engine";
+
     public static string Version { get; set; } = FIRST_VERSION;
 
     /// <summary>The package's own files, read only.</summary>
@@ -29,6 +34,9 @@ public static class App
 
     /// <summary>Where the game may write. Not below <see cref="DataPath"/>, but next to it.</summary>
     public static string PersistentPath => Path.Combine(Root, "persistent");
+
+    /// <summary>What this machine's servers keep, and the keys of whoever publishes the game.</summary>
+    public static string ServerPath => Path.Combine(UserData, $"{Name.ToLowerInvariant()}-server");
 
     public static bool IsQuitting { get; private set; }
 
@@ -50,11 +58,11 @@ public static class App
     private static HostOptions Options => Host.Current?.Options ?? mNoHost;
     private static readonly HostOptions mNoHost = new();
 
-    private static string Root => Options.DataPath ?? Path.Combine(
-        // Whoever writes there makes it.
-        Environment.GetFolderPath(
-            Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
-        Options.Title.Length > 0 ? Options.Title : "engine");
+    private static string Root => Options.DataPath ?? Path.Combine(UserData, Name);
+
+    /// <summary>Whoever writes there makes it.</summary>
+    private static string UserData =>
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify);
 
     /// <summary>Ends the run after this frame, quit hooks first.</summary>
     public static void Quit() => IsQuitting = true;
