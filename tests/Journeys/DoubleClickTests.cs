@@ -20,6 +20,9 @@ public sealed class DoubleClickTests
         folder.Write("web/versions.json", "");
         // Also if a virus scanner has taken their program away, or the game would look for them elsewhere.
         string server = Path.Combine(folder, OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server");
-        Assert.Equal(isUsual, asked.WithServersIn(folder).Servers.Contains(server));
+        string[] servers = asked.WithServersIn(folder).Servers;
+        Assert.Equal(isUsual, servers.Contains(server));
+        // Without a folder they would forget the heroes.
+        Assert.True(servers is [] or [.., "--data", _]);
     }
 }
