@@ -3,6 +3,7 @@
 import math
 import os
 import sys
+from xml.etree import ElementTree
 
 import bpy
 import numpy as np
@@ -18,6 +19,7 @@ from kit.solid import place
 
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
 FACE = os.path.join(CONTENT, "resources/Fonts/AveriaSerif-Bold.ttf")
+NAME = ElementTree.parse(os.path.join(CONTENT, "../Directory.Build.props")).findtext("PropertyGroup/Product")
 WIDTH, HEIGHT, TIMES = 1024, 384, 2
 # The kestrel by itself: how wide and high its picture is, and how far that reaches beyond the whole, at the top and the right.
 BIRD, MARGIN = (384, 384), 64
@@ -36,8 +38,10 @@ def bird(size):
 
 
 def letters(width, height, text, size, left, base):
+    """As large as that, or as there is room."""
+    size *= min(1, (width - 1.5 * left) / ImageFont.truetype(FACE, size).getlength(text))
     mask = Image.new("L", (width, height))
-    ImageDraw.Draw(mask).text((left, base), text, 255, ImageFont.truetype(FACE, size), anchor="ls")
+    ImageDraw.Draw(mask).text((left, base), text, 255, ImageFont.truetype(FACE, int(size)), anchor="ls")
     return np.asarray(mask, np.float32) / 255
 
 
@@ -55,7 +59,7 @@ def lay(canvas, cover, colour, mask):
 def layers():
     """The letters' mask, and the kestrel's colours and mask, each as large as the whole."""
     width, height = WIDTH * TIMES, HEIGHT * TIMES
-    name = letters(width, height, "Kestrun", 250 * TIMES, 46 * TIMES, 318 * TIMES)
+    name = letters(width, height, NAME, 250 * TIMES, 46 * TIMES, 318 * TIMES)
     size = 330 * TIMES
     colours, cover = bird(size)
     feathers, shape = np.zeros((height, width, 3)), np.zeros((height, width))
