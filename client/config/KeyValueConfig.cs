@@ -26,6 +26,8 @@ public class KeyValueConfig
         Parse();
     }
 
+    public bool IsEmpty => mKeyValues.Count == 0;
+
     public virtual void Parse()
     {
         if (mPath != "")

@@ -11,6 +11,9 @@ public class LangManager : KxSingleton<LangManager>
 
     private readonly Dictionary<int, string> mHints = [];
 
+    /// <summary>There are some in this language.</summary>
+    public bool HasTexts => mHints.Count > 0;
+
     [Given] public void DoLoad() => LoadAllHint();
 
     [Given] public void ReLoad() => LoadAllHint();

@@ -60,6 +60,7 @@ public static class MessageCode
     public static readonly int ERROR_START_NO_ANSWER = 112;
     public static readonly int ERROR_START_SERVERS_ENDED = 113;
     public static readonly int ERROR_START_NO_SDK = 114;
+    public static readonly int ERROR_START_FAILED_UPDATE = 115;
     public static readonly int ERROR_RESOURCES_DOWNLOAD_VERSION = 122;
     public static readonly int ERROR_RESOURCES_DOWNLOAD_AB = 124;
     public static readonly int ERROR_RESOURCES_SAVE_AB = 125;

@@ -8,6 +8,9 @@ namespace Kestrun.Game;
 /// </summary>
 public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 {
+    private const string BROKEN_START =
+        "The game can't start with the files that it has.\nIf another try doesn't help, please install the game again.";
+
     private readonly Dictionary<string, Func<KxNode>> mMakers = new(NodeTable.Makers);
     private readonly Dictionary<string, KxNode> mNodeDic = [];
     private readonly List<KxNode> mActiveNodeList = [];
@@ -30,6 +33,8 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         events.Listen(KxEventType.OnFlowNodeBreak, BreakChainNode);
     }
 
+    private bool isStarting => activeNodes.Contains(NodeDefine.InitLoad);
+
     /// <summary>Steps children before the nodes that wait for them, so that these go on in the same frame.</summary>
     public override void Loop()
     {
@@ -37,7 +42,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         {
             // A step may have ended others, or all.
             if (i < mActiveNodeList.Count)
-                mActiveNodeList[i].Update();
+                Update(mActiveNodeList[i]);
         }
         base.Loop();
     }
@@ -78,6 +83,30 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         }
         (node as CommonTNode)?.Init(children);
         return node;
+    }
+
+    private void Update(KxNode node)
+    {
+        try
+        {
+            node.Update();
+            if (!node.HasFailed || !isStarting)
+                return;
+        }
+        catch (Exception e) when (isStarting)
+        {
+            LogHelper.Exception(e);
+        }
+        EndBrokenStart();
+    }
+
+    /// <summary>Nobody can play without any of its steps. Mostly an update has brought what one of them can't use.</summary>
+    private void EndBrokenStart()
+    {
+        BreakChainNode(0);
+        string? fault = DataFolder.FindFault();
+        if (fault is not null || !GlobalContext.verMgr.TryWithoutUpdate())
+            StartNotice.Show(fault ?? BROKEN_START, again: () => GlobalContext.appMgr.Relogin(false));
     }
 
     /// <param name="args">The node's name, and perhaps the names of what it is to run.</param>

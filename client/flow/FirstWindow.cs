@@ -31,10 +31,14 @@ internal sealed class FirstWindow : Behaviour
         LuaManager scripts = GlobalContext.luaManager;
         if (scripts == null || !scripts.IsBroken && scripts.BrokenEvent != opening)
         {
+            if (scripts != null)
+                GlobalContext.verMgr.EndStart();
             Destroy(SceneObject);
             yield break;
         }
         yield return GlobalContext.resMgr.WaitForChecks();
+        if (GlobalContext.verMgr.TryWithoutUpdate())
+            yield break;
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
         LuaManager.RemoveLuaCaches();
         GlobalContext.appMgr.Restart();

@@ -24,6 +24,8 @@ public sealed class Routine
     }
 
     public bool IsDone { get; private set; }
+    /// <summary>It hasn't come to its own end: something was thrown.</summary>
+    public bool HasFailed { get; private set; }
     internal Behaviour Owner { get; }
 
     /// <summary>Goes on until it has to wait again, or ends.</summary>
@@ -75,7 +77,7 @@ public sealed class Routine
         catch (Exception e)
         {
             Log.Exception(e);
-            mIsStopped = true;
+            mIsStopped = HasFailed = true;
         }
         if (mSteps.Count == 1)
             mIsStopped = true;

@@ -35,7 +35,7 @@ public sealed partial class VersionMgr
             string text = ReadRecord();
             foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries))
                 if (line.Split(',', StringSplitOptions.TrimEntries) is [var name, { Length: MD5_LENGTH } md5] &&
-                    IsOnDisk(name))
+                    CommonHelper.IsNameBelow(name) && IsOnDisk(name))
                     mRecordFileInSd[name] = md5;
             mIsRecordTorn = text != "" && !text.EndsWith('\n');
         }
@@ -111,8 +111,10 @@ public sealed partial class VersionMgr
     }
 
     /// <summary>Files that had just come when the power went are empty.</summary>
-    private static bool IsOnDisk(string name) => new FileInfo(CommonHelper.PathCombine(
-        Places.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name))) is { Exists: true, Length: > 0 };
+    private static bool IsOnDisk(string name) => new FileInfo(GetDownloadPath(name)) is { Exists: true, Length: > 0 };
+
+    private static string GetDownloadPath(string name) =>
+        CommonHelper.PathCombine(Places.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name));
 
     private void WriteRecord()
     {

@@ -85,15 +85,14 @@ public sealed partial class VersionMgr
         lock (mLock)
         {
             bool isRecordChanged = false;
-            foreach (VersionFile.FileInfoStruct file in mCurVersionFile!.Values)
+            // A start with the package's files knows only by the record what else was downloaded.
+            foreach (string name in mCurVersionFile!.Keys.Union(mRecordFileInSd!.Keys).Except(mUpdateVersionFile!.Keys).ToArray())
             {
-                if (mUpdateVersionFile!.ContainsKey(file.name))
-                    continue;
                 // A later version may bring it back: then it must not count as here.
-                isRecordChanged |= mRecordFileInSd!.Remove(file.name);
-                mAfterUpdateDic.Remove(file.name);
-                Files.TryDelete(file.sdFilePath);
-                Files.TryDelete(file.sdFilePath + GlobalConstant.RESOURCES_MANIFEST_EXT);
+                isRecordChanged |= mRecordFileInSd.Remove(name);
+                mAfterUpdateDic.Remove(name);
+                Files.TryDelete(GetDownloadPath(name));
+                Files.TryDelete(GetDownloadPath(name) + GlobalConstant.RESOURCES_MANIFEST_EXT);
             }
             if (isRecordChanged)
                 TryWriteRecord();
@@ -209,7 +208,7 @@ public sealed partial class VersionMgr
             mCoreUpdateDic.Clear();
             mAfterUpdateDic.Clear();
         }
-        if (mIsUpdateOpen)
+        if (mIsUpdateOpen || mIsUpdateAside)
             GlobalContext.resMgr.CloseAll();
         mIsUpdateOpen = false;
     }

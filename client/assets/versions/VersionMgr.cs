@@ -102,14 +102,15 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         else
             TakePreloadLists(file);
         // Beside the package's own version file, older downloads may lie: only their content tells.
-        mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
-        mPackedContent = ReadPackedContent(path == WritableVersionFile ? ReadVersionFile(PackedVersionFile) : file);
+        mBeganWithUpdate = path == WritableVersionFile;
+        mCurVersionFile = GetDictsByVersionFiles(file, !mBeganWithUpdate);
+        mPackedContent = ReadPackedContent(mBeganWithUpdate ? ReadVersionFile(PackedVersionFile) : file);
     }
 
-    /// <summary>That of the writable copy, unless another package was installed since.</summary>
+    /// <summary>That of the writable copy, unless another package was installed since, or the last start came to nothing.</summary>
     public string GetCurVersionFilePath()
     {
-        if (mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
+        if (!mIsUpdateAside && mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
             return WritableVersionFile;
         LogHelper.Info("use pack's version file...");
         return PackedVersionFile;

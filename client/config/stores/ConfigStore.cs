@@ -44,10 +44,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         firstLoaded = true;
     }
 
-    public virtual IEnumerator ReLoad()
-    {
-        yield return StartRoutine(LoadAllConfig(ResourceDefine.configDefines));
-    }
+    public virtual IEnumerator ReLoad() => LoadAllConfig(ResourceDefine.configDefines);
 
     public IReadOnlyDictionary<string, KxConfig> LoadSceneConfig(string fileName, string className)
     {

@@ -57,6 +57,8 @@ public static partial class GlobalContext
     public static bool isMobilePlatform = true;
     /// <summary>Lets a desktop bring itself up to date as phones do.</summary>
     public static bool isTestUpdate;
+    /// <summary>This start looks for an update. Who plays alone asks no server.</summary>
+    public static bool isUpdating => GlobalConstant.IS_NETWORK && (isMobilePlatform || isTestUpdate);
 
     /// <summary>The central web server that the player asked for; none for the one that the package names.</summary>
     public static string? webServer;

@@ -25,6 +25,9 @@ public abstract class KxNode(string name, NodeType type)
     public NodeType type { get; } = type;
     public bool isDone => mIsDone;
 
+    /// <summary>The work has broken off: the step will never be done.</summary>
+    public virtual bool HasFailed => false;
+
     /// <summary>The same child may be there more than once.</summary>
     public virtual void AddNode(string? child)
     {

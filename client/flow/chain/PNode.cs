@@ -11,6 +11,8 @@ public abstract class PNode(string name) : KxNode(name, NodeType.PROCESS)
 {
     private Routine? mWork;
 
+    public override bool HasFailed => mWork is { HasFailed: true };
+
     public override void AddNode(string? child) =>
         LogHelper.Error($"{name} is PNode ! can't addNode on it !!");
 

@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 
 namespace Kestrun.Node;
 
@@ -6,6 +7,9 @@ namespace Kestrun.Node;
 public abstract class BundlesNode(string name) : PNode(name)
 {
     private long mUid;
+    private Routine? mLoad;
+
+    public override bool HasFailed => mLoad is { HasFailed: true };
 
     public override void Enter() => events.Listen(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
 
@@ -16,7 +20,7 @@ public abstract class BundlesNode(string name) : PNode(name)
         mUid = GlobalContext.resMgr.loadABsUId;
         // The loader goes on by itself when the step ends: others wait for it too.
         if (Load(mUid) is { } load)
-            KxCoroutine.Execute(load);
+            mLoad = KxCoroutine.Execute(load);
     }
 
     /// <summary>The routine that loads the batch; null when it can't be.</summary>

@@ -58,6 +58,8 @@ public sealed class HotUpdateTests : WorldTest
         for (int i = 0; i < 4; i++)
             mGame.Put($"resources/Part{i}/part.txt", $"part {i} of version 3");
         mGame.Publish(3);
+        // The login's window has opened.
+        GlobalContext.verMgr.EndStart();
         GlobalContext.appMgr.Relogin(false);
         Until(() => Prefs.GetText("sd_version") == "3" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));

@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using System.Text;
 using Engine;
 using Kestrun.Packer;
 using Kestrun.Server;
@@ -88,24 +89,27 @@ internal sealed class SampleGame : IDisposable
     /// Has the server give out version 1 as version 2, with files beside it that no version archive holds.
     /// </summary>
     /// <param name="signedVersion">Which version the publisher's signature is for.</param>
-    public void ForgeUpdate(ulong signedVersion)
-    {
-        string web = Path.Combine(Output, Publisher.WEB);
-        byte[] old = File.ReadAllBytes(Path.Combine(web, "Resources/1/Windows/version.txt"));
-        using var key = ECDsa.Create();
-        key.ImportPkcs8PrivateKey(Convert.FromBase64String(File.ReadAllText(Path.Combine(Output, "update.key"))), out _);
-        Files.Replace(Path.Combine(web, "versions.json"), """{ "appVersion": 1, "resVersion": 2 }""");
-        Files.Replace(Path.Combine(web, "Resources/2/Windows/version.7z"), stream =>
-        {
-            var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
-            using var archive = new SevenZipWriter(stream, options);
-            Add("version.txt", old);
-            Add(UpdateSignature.FILE_NAME, UpdateSignature.Make(key, signedVersion, old));
-            Add("files_updated.txt", []);
-            Add("Resources/resources_part1.assets", []);
+    public void ForgeUpdate(ulong signedVersion) => GiveOut(2, File.ReadAllBytes(Path.Combine(WebFolder(1), "version.txt")),
+        signedVersion, "files_updated.txt", "Resources/resources_part1.assets");
 
-            void Add(string name, byte[] bytes) => archive.Write(name, new MemoryStream(bytes), DateTime.UnixEpoch);
-        });
+    /// <summary>Has the server give out version 1 as a newer one, in which something is as no packer would make it.</summary>
+    /// <param name="bundles">In place of its own.</param>
+    /// <param name="change">For the version file.</param>
+    public void ForgeVersion(int version, Dictionary<string, byte[]> bundles, Action<JObject>? change = null)
+    {
+        CommonHelper.CopyDir(WebFolder(1), WebFolder(version), false);
+        JObject list = JObject.Parse(File.ReadAllText(Path.Combine(WebFolder(1), "version.txt")));
+        list["conf"] = new JArray(list["conf"]!.Where(name => !bundles.ContainsKey((string)name!)));
+        foreach (JToken file in list["lua"]!.Concat(list["resources"]!))
+        {
+            if (!bundles.TryGetValue((string)file["name"]!, out byte[]? bytes))
+                continue;
+            string path = file.ToObject<VersionFile.FileInfoStruct>()!.localFilePath;
+            File.WriteAllBytes(Path.Combine(WebFolder(version), path), bytes);
+            (file["md5"], file["size"]) = (Convert.ToHexString(MD5.HashData(bytes)), bytes.Length);
+        }
+        change?.Invoke(list);
+        GiveOut(version, Encoding.UTF8.GetBytes(list.ToString()), (ulong)version);
     }
 
     /// <summary>The files that the server's newest version wants, by path.</summary>
@@ -134,6 +138,27 @@ internal sealed class SampleGame : IDisposable
         foreach (string line in File.Exists(record) ? File.ReadAllLines(record) : [])
             if (line.Split(',') is [var name, { Length: 32 } md5])
                 Assert.Equal(md5, found.GetValueOrDefault(name));
+    }
+
+    private string WebFolder(int version) => Path.Combine(Output, Publisher.WEB, $"Resources/{version}/Windows");
+
+    /// <param name="others">Empty files that come along.</param>
+    private void GiveOut(int version, byte[] list, ulong signedVersion, params string[] others)
+    {
+        using var key = ECDsa.Create();
+        key.ImportPkcs8PrivateKey(Convert.FromBase64String(File.ReadAllText(Path.Combine(Output, "update.key"))), out _);
+        Files.Replace(Path.Combine(Output, Publisher.WEB, "versions.json"), $$"""{ "appVersion": 1, "resVersion": {{version}} }""");
+        Files.Replace(Path.Combine(WebFolder(version), "version.7z"), stream =>
+        {
+            var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
+            using var archive = new SevenZipWriter(stream, options);
+            Add("version.txt", list);
+            Add(UpdateSignature.FILE_NAME, UpdateSignature.Make(key, signedVersion, list));
+            foreach (string name in others)
+                Add(name, []);
+
+            void Add(string name, byte[] bytes) => archive.Write(name, new MemoryStream(bytes), DateTime.UnixEpoch);
+        });
     }
 
     public void Dispose()

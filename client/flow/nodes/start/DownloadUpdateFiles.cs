@@ -34,10 +34,11 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
             Finish();
             return;
         }
+        Versions.EndTrial();
         if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
         {
             mWatch = KxCoroutine.Execute(FollowServer());
-            Work(LoadList());
+            Work(Versions.HasOnlyFailedVersion ? OfferAnotherTry() : LoadList());
             return;
         }
         Versions.InitMissResourceFiles();
@@ -58,6 +59,14 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         GlobalContext.appMgr.Relogin(false);
     }
 
+    /// <summary>The newest version didn't start here. The next one comes by itself.</summary>
+    private static IEnumerator OfferAnotherTry()
+    {
+        yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_FAILED_UPDATE));
+        Versions.ForgiveFailedVersion();
+        GlobalContext.appMgr.Relogin(false);
+    }
+
     /// <summary>Fetches the server's list of files.</summary>
     private IEnumerator LoadList()
     {
@@ -65,9 +74,9 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
         if (mIsListKnown)
             yield break;
-        // Meanwhile that would take the question away.
-        KxCoroutine.Instance.StopRoutine(mWatch);
-        yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
+        // An update's parameters may have led to a wrong place, and those of the package know another one.
+        if (!Versions.IsUpdateUsed)
+            yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
         // The server may want another version by now.
         GlobalContext.appMgr.Relogin(false);
     }
@@ -107,9 +116,10 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private IEnumerator UseNewFiles()
     {
         ResMgr bundles = GlobalContext.resMgr;
+        Versions.BeginTrial();
         yield return bundles.ReopenABs(Versions.GetFetchedBefore());
-        if (isReloadManifest)
-            bundles.LoadABManifest();
+        if (isReloadManifest && !bundles.LoadABManifest())
+            throw new InvalidDataException("The update's list of bundles can't be read.");
         Versions.currentResVersion = Versions.GetServerResVersion();
         if (isReloadConfig)
             yield return LoadClientConfigNode.LoadAll(isFirst: false);

@@ -13,7 +13,8 @@ public sealed class FirstPreloadNode() : BundlesNode(NodeDefine.FirstPreload)
         bool hasVersion = GlobalContext.verMgr.HasFiles;
         if (hasVersion && GlobalContext.resMgr.LoadABManifest())
             return LoadABs(GlobalContext.verMgr.GetInitPreloadList(), uid);
-        StartNotice.Show(string.Format(BROKEN, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
+        if (!GlobalContext.verMgr.TryWithoutUpdate())
+            StartNotice.Show(string.Format(BROKEN, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
         return null;
     }
 

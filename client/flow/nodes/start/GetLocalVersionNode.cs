@@ -12,7 +12,9 @@ public sealed class GetLocalVersionNode() : PNode(NodeDefine.GetLocalVersion)
         Log($"LoadPublishPack appVer = {versions.GetAppVersionInPack()} resVer = {versions.GetResVersionInPack()}");
         versions.LoadPublishInSD();
         Log($"LoadPublishInSD resVer = {versions.GetResVersion()}");
+        versions.BeginStart();
         versions.LoadCurVersionFile();
+        versions.BeginTrial();
         Log("LoadCurVersionFile done");
         Done();
     }

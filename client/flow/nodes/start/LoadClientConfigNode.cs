@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 
 namespace Kestrun.Node;
 
@@ -14,11 +15,24 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
     /// <param name="isFirst">False when an update has brought other tables.</param>
     internal static IEnumerator LoadAll(bool isFirst)
     {
-        // The store may not be left half full, so these go on when the step is interrupted.
-        yield return KxCoroutine.Execute(GlobalContext.streamcfgManager.DoLoad());
-        yield return KxCoroutine.Execute(GlobalContext.streamcfgManager.ReLoad());
+        // The store may not be left half full, so this goes on when the step is interrupted.
+        Routine? load = KxCoroutine.Execute(LoadTables());
+        yield return load;
+        if (load is { HasFailed: true })
+            throw new InvalidDataException("The tables can't be read.");
         GlobalContext.DoLoad(isFirst);
         GlobalContext.langManager.LoadAllHint();
+        bool isWhole = ConfigHelper.GetParamConfig() is { IsEmpty: false } && GlobalContext.langManager.HasTexts &&
+            StreamDataMananger.Instance.DataList.Count > 0;
+        // A game may be made without some of them, but none loses them by an update that is as it should be.
+        if (!isWhole && GlobalContext.verMgr.IsUpdateUsed)
+            throw new InvalidDataException("The update lacks all tables, all parameters, or all texts in their language.");
+    }
+
+    private static IEnumerator LoadTables()
+    {
+        yield return GlobalContext.streamcfgManager.DoLoad();
+        yield return GlobalContext.streamcfgManager.ReLoad();
     }
 
     private IEnumerator LoadConfig()
