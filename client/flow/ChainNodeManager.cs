@@ -1,3 +1,4 @@
+using System.Collections;
 using Kestrun.Node;
 
 namespace Kestrun.Game;
@@ -97,13 +98,17 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         {
             LogHelper.Exception(e);
         }
-        EndBrokenStart();
+        BreakChainNode(0);
+        KxCoroutine.Execute(EndBrokenStart());
     }
 
     /// <summary>Nobody can play without any of its steps. Mostly an update has brought what one of them can't use.</summary>
-    private void EndBrokenStart()
+    private IEnumerator EndBrokenStart()
     {
-        BreakChainNode(0);
+        // Where only the disk has damaged a file, that leads to another login.
+        yield return GlobalContext.resMgr.WaitForChecks();
+        if (mActiveNodeList.Count > 0)
+            yield break;
         string? fault = DataFolder.FindFault();
         if (fault is not null || !GlobalContext.verMgr.TryWithoutUpdate())
             StartNotice.Show(fault ?? BROKEN_START, again: () => GlobalContext.appMgr.Relogin(false));

@@ -13,6 +13,12 @@ internal sealed class FirstWindow : Behaviour
     /// <summary>Looks after each of them from now on.</summary>
     public static void Watch(Listeners<KxEventType> events)
     {
+        // Online the next version comes before the next place.
+        events.Listen(KxEventType.OnChangeSceneStart, (long _) =>
+        {
+            if (!GlobalConstant.IS_NETWORK)
+                GlobalContext.verMgr.BeginTrial();
+        });
         events.Listen(KxEventType.OnLoginWindow, (object?[] _) => Begin(KxEventType.OnLoginWindow));
         events.Listen(KxEventType.OnRoleWindow, (object?[] _) => Begin(KxEventType.OnRoleWindow));
         events.Listen(KxEventType.OnSceneLoaded, (float _, float _, float _) => Begin(KxEventType.OnSceneLoaded));

@@ -47,8 +47,13 @@ public sealed partial class VersionMgr
             LogHelper.Info("The last start came to nothing. This one begins with the package's files.");
     }
 
-    /// <summary>Whoever dies from now on, or hangs, does so by the version in use.</summary>
-    public void BeginTrial() => WriteMark(IsUpdateUsed ? UsedVersion : mFailedVersion);
+    /// <summary>If the game dies from now on, or hangs, the version in use is to blame.</summary>
+    public void BeginTrial()
+    {
+        if (mStartMark is null)
+            TakeMark();
+        WriteMark(IsUpdateUsed ? UsedVersion : mFailedVersion);
+    }
 
     /// <summary>The version in use has led as far as the update. What comes now may take any time.</summary>
     public void EndTrial() => WriteMark(mFailedVersion);

@@ -52,7 +52,7 @@ function Login:opened()
         waiting.hide()
         self:complain(texts.message(code))
     end)
-    if session.wasLost() then self:complain(texts.lost) end
+    if session.wasLost() and not isAlone then self:complain(texts.lost) end
     self.isPassing = session.goesToHeroes() or session.hurries()
     if self.isPassing then self:enter() else self:tellNews() end
 end
