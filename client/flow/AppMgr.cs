@@ -27,6 +27,9 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
 
     protected override void OnAppPause(bool isPaused)
     {
+        // Phones end at any moment what rests in the background.
+        if (isPaused)
+            GlobalContext.verMgr.EndTrial();
         if (GlobalContext.currContextType == ContextType.Game)
             GlobalContext.eventDispatcher.Execute(isPaused ? KxEventType.OnPause : KxEventType.OnResume, []);
     }

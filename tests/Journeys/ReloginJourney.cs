@@ -1,4 +1,5 @@
 using Engine;
+using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
 
@@ -56,6 +57,21 @@ public sealed class ReloginJourney : GameJourney
         Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && GlobalContext.resMgr.luaCaches.ContainsKey("news"),
             "the login");
         CheckNews();
+    }
+
+    [Fact]
+    public void While_the_newest_version_cant_start_the_player_reads_so_and_another_one_comes_by_itself()
+    {
+        string versions = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json"), news = File.ReadAllText(versions);
+        string copy = Path.Combine(App.PersistentPath, "StreamingAssets/Windows");
+        Directory.CreateDirectory(copy);
+        // As it lies there after a start that hung with that version.
+        File.WriteAllText(Path.Combine(copy, "starting.txt"), $"{JObject.Parse(news)["resVersion"]}");
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains("didn't start", UntilAsked());
+        File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versions, overwrite: true);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        Assert.DoesNotContain("news", GlobalContext.resMgr.luaCaches.Keys);
     }
 
     [Fact]

@@ -15,7 +15,7 @@ public sealed partial class VersionMgr
 
     /// <summary>
     /// Holds the version that has failed, or would be to blame if the game died now; 0 while the start is on its way to its update.
-    /// It stays open,  so that another game of the same player doesn't take this start for one that has died.
+    /// It stays open, so that another game of the same player doesn't take this start for one that has died.
     /// </summary>
     private FileStream? mStartMark;
     private bool mIsStarting;
@@ -30,6 +30,11 @@ public sealed partial class VersionMgr
 
     /// <summary>The server has nothing newer than what didn't start here.</summary>
     public bool HasOnlyFailedVersion => mFailedVersion != 0 && mFailedVersion == mServerResVersion;
+
+    private ulong UsedVersion => mUpdateVersionFile is null ? mResVersionInSD : mUpdateResVersion;
+
+    /// <summary>Whoever closes a game that is still loading has nothing against its version.</summary>
+    public override void Uninit() => LeaveMark();
 
     /// <summary>Finds out how the last start has ended, and with it what this one begins with.</summary>
     public void BeginStart()
@@ -85,19 +90,13 @@ public sealed partial class VersionMgr
     /// <summary>The player wants it all the same.</summary>
     public void ForgiveFailedVersion() => mFailedVersion = 0;
 
-    /// <summary>Whoever closes a game that is still loading has nothing against its version.</summary>
-    public override void Uninit() => LeaveMark();
-
-    private ulong UsedVersion => mUpdateVersionFile is null ? mResVersionInSD : mUpdateResVersion;
-
-    private static string StartMark => CommonHelper.PathCombine(Places.sdAbPath, START_MARK_NAME);
-
     /// <returns>What the last start has left there; null also while another game is starting, which has the mark.</returns>
     private string? TakeMark()
     {
         try
         {
-            mStartMark = new FileStream(StartMark, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            mStartMark = new FileStream(CommonHelper.PathCombine(Places.sdAbPath, START_MARK_NAME),
+                FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
             return new StreamReader(mStartMark).ReadToEnd();
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
