@@ -10,7 +10,7 @@ namespace Kestrun.Game;
 public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 {
     private const string BROKEN_START =
-        "The game can't start with the files that it has.\nIf another try doesn't help, please install the game again.";
+        "The game can't start with its files.\n\nIf another try doesn't help, please install it again.";
 
     private readonly Dictionary<string, Func<KxNode>> mMakers = new(NodeTable.Makers);
     private readonly Dictionary<string, KxNode> mNodeDic = [];

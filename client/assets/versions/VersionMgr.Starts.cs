@@ -57,6 +57,9 @@ public sealed partial class VersionMgr
     {
         if (mStartMark is null)
             TakeMark();
+        // Another one has taken the place of what failed, or the player wants it again.
+        if (IsUpdateUsed)
+            mFailedVersion = 0;
         WriteMark(IsUpdateUsed ? UsedVersion : mFailedVersion);
     }
 
@@ -67,8 +70,6 @@ public sealed partial class VersionMgr
     public void EndStart()
     {
         mIsStarting = false;
-        if (IsUpdateUsed)
-            mFailedVersion = 0;
         LeaveMark();
     }
 

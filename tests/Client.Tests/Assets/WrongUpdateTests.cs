@@ -39,6 +39,8 @@ public sealed class WrongUpdateTests : WorldTest
         ("scripts that break off", With(MAIN, "error('no')"), null),
         ("scripts that can't be read", With(MAIN, "end"), null),
         ("no first script", With("Other.lua", ""), null),
+        ("wrong texts, while something may come later", With(TEXTS, """{ "21": 5 }"""), list => ((JArray)list["resources"]!).Add(
+            new JObject { ["name"] = "resources_late.assets", ["md5"] = new string('0', 32), ["size"] = 1, ["grade"] = 1 })),
         ("everything confidential", [], list => list["conf"] = new JArray(list["resources"]!.Select(file => file["name"]))),
         ("no first bundles", [], list => list["init_preload_list"] = new JArray("resources_none.assets")),
         ("first bundles without a name", [], list => list["init_preload_list"] = new JArray(JValue.CreateNull(), 5)),
