@@ -23,6 +23,8 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     /// <summary>The names of the active nodes, in the order in which they began.</summary>
     public IEnumerable<string> activeNodes => mActiveNodeList.Select(node => node.name);
 
+    private bool isStarting => activeNodes.Contains(NodeDefine.InitLoad);
+
     public override void Init()
     {
         base.Init();
@@ -33,8 +35,6 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         events.Listen(KxEventType.OnChangeSceneStart, OnChangeSceneStart);
         events.Listen(KxEventType.OnFlowNodeBreak, BreakChainNode);
     }
-
-    private bool isStarting => activeNodes.Contains(NodeDefine.InitLoad);
 
     /// <summary>Steps children before the nodes that wait for them, so that these go on in the same frame.</summary>
     public override void Loop()

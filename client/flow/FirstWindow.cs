@@ -6,14 +6,14 @@ namespace Kestrun;
 
 /// <summary>
 /// Stands in each scene in which the scripts are to open a window. Without it there is nothing that the player could do, so
-/// when they fail, he hears why, and can have them read anew.
+/// when they fail, the game begins without its last update, or he hears why and can have them read anew.
 /// </summary>
 internal sealed class FirstWindow : Behaviour
 {
     /// <summary>Looks after each of them from now on.</summary>
     public static void Watch(Listeners<KxEventType> events)
     {
-        // Online the next version comes before the next place.
+        // A place can be what hangs. Online that does no harm: the next version comes before it.
         events.Listen(KxEventType.OnChangeSceneStart, (long _) =>
         {
             if (!GlobalConstant.IS_NETWORK)
