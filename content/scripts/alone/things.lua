@@ -26,8 +26,8 @@ local won, taken
 -- The first of a beast's things that the hero can wear, never has, and needn't only fetch; or else the last.
 local function choose(beast)
     local all = tables.row("monster", beast.row).drops
-    for place = 0, all and #all - 1 or -1 do
-        if wardrobe.isNew(all[place]) and not theft.has(all[place]) then return all[place] end
+    for at = 0, all and #all - 1 or -1 do
+        if wardrobe.isNew(all[at]) and not theft.has(all[at]) then return all[at] end
     end
     return all and all[#all - 1]
 end

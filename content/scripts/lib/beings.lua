@@ -8,8 +8,8 @@ local texts = require("texts")
 -- By the client's numbers: who somebody is ("kind"), and what he does ("state").
 local beings = {
     PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13, LOOT = 20,
-    STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, SWAYS = 5, FLOATS = 6, FLIES = 7, LIES = 8, GETS_UP = 9, DIES = 10, STUNNED = 11, FROZEN = 12,
-    ROLLS = 13, APPEARS = 14, SHOWS = 15, BENDS = 17, SITS = 18, GESTURES = 19, SOARS = 20,
+    STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, SWAYS = 5, FLOATS = 6, FLIES = 7, LIES = 8, GETS_UP = 9, DIES = 10,
+    STUNNED = 11, FROZEN = 12, ROLLS = 13, APPEARS = 14, SHOWS = 15, BENDS = 17, SITS = 18, GESTURES = 19, SOARS = 20,
     -- From this number on the client has made them, and not the server.
     OURS = 2147483648,
     all = {},

@@ -99,10 +99,10 @@ local function fade(group, seconds)
     end
 end
 
-local function makeSheet(canvas, color)
+local function makeSheet(parent, color)
     local sheet = Engine.SceneObject("sheet", Engine.RectTransform, Engine.Image, Engine.CanvasGroup)
     local rect, image = sheet.Transform, sheet:GetComponent(Engine.Image)
-    rect:SetParent(canvas.Transform, false)
+    rect:SetParent(parent.Transform, false)
     rect.AnchorMin, rect.AnchorMax, rect.SizeDelta = Engine.Vector2(0, 0), Engine.Vector2(1, 1), Engine.Vector2(0, 0)
     image.RaycastTarget, image.Color = false, color
     return sheet

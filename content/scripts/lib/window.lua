@@ -96,11 +96,11 @@ function window:open(...)
     return opened
 end
 
-function window:opened() end
+function window.opened() end
 
--- Another window takes the keys, or gives them back.
-function window:covered(other) end
-function window:uncovered() end
+-- Another window takes the keys, and is handed over; or gives them back.
+function window.covered() end
+function window.uncovered() end
 
 -- Each frame in which it has the keys.
 function window:hearKeys() keys.step(self) end

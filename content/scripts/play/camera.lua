@@ -223,19 +223,19 @@ local function isSeen(being)
 end
 
 local function lookFor(struck)
-    local now = Engine.Time.RealNow
-    if deeds.isSteered() then led, lost = now, nil end
+    local time = Engine.Time.RealNow
+    if deeds.isSteered() then led, lost = time, nil end
     if struck ~= watched then
-        watched, seen, lost = struck, now, nil
+        watched, seen, lost = struck, time, nil
         if struck then wanted.away = tables.row("monster", struck.row).circles > 0 and 1 or 0 end
     end
     if not struck then
-        if now > seen + AWAY.after then wanted.away = 0 end
+        if time > seen + AWAY.after then wanted.away = 0 end
     elseif isSeen(struck) then
-        seen = now
+        seen = time
     else
         wanted.away = 1
-        if now > math.max(seen + AWAY.patience, led + AWAY.led) then lost = struck end
+        if time > math.max(seen + AWAY.patience, led + AWAY.led) then lost = struck end
     end
 end
 

@@ -178,7 +178,7 @@ end
 
 -- What a key does, for whoever has none.
 function controls.press(code)
-    if isReady() then act(function(key) return key == code end) end
+    if isReady() then act(function(pressed) return pressed == code end) end
 end
 
 -- Keys and fingers are needed elsewhere.

@@ -26,8 +26,8 @@ local function find(own)
 end
 
 local function isKnown(ids)
-    for place = 1, math.max(#ids, #known) do
-        if ids[place] ~= known[place] then return false end
+    for at = 1, math.max(#ids, #known) do
+        if ids[at] ~= known[at] then return false end
     end
     return true
 end

@@ -31,13 +31,13 @@ function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("
 function kites.isBelow(thing) return kites.isKite(thing) and ways.isAbove(beings.hero(), thing) end
 
 -- Where somebody goes first who wants to get to a place: to a kite, if that lifts him there sooner than he would walk.
-function kites.towards(own, place)
-    local found, least = place, nil
+function kites.towards(own, goal)
+    local found, least = goal, nil
     for _, being in pairs(beings.all) do
-        if kites.isKite(being) and ways.isAbove(place, being) then
+        if kites.isKite(being) and ways.isAbove(goal, being) then
             local last, long = ways.measure(own, being)
-            long = long + beings.distance(being, place)
-            least = least or select(2, ways.measure(own, place))
+            long = long + beings.distance(being, goal)
+            least = least or select(2, ways.measure(own, goal))
             if long < least and ways.areNear(last, being, NEAR) then found, least = being, long end
         end
     end
@@ -65,8 +65,8 @@ local function findWay(own, all)
     for try = 0, #all - 1 do
         local way = all[(own.id + try) % #all]
         local last = tables.row("jump_path", way).paths
-        local place = last[last.Count - 1].downPos
-        if room.isFree(own, { x = place[0], z = place[2] }) then return way end
+        local down = last[last.Count - 1].downPos
+        if room.isFree(own, { x = down[0], z = down[2] }) then return way end
     end
     return all[0]
 end

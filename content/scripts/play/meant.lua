@@ -101,17 +101,17 @@ end
 
 local function find(press, gates)
     local own, found, least, deed = beings.hero(), nil, math.huge, nil
-    local function weigh(being, rule, what)
+    local function weigh(being, by, what)
         local distance = beings.distance(own, being)
-        local counts = distance * rule.weight + rule.more
-        if distance >= (rule[press] or 0) or counts >= least or press ~= "strike" and not isSeen(being) then return end
-        if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, what or rule.deed end
+        local counts = distance * by.weight + by.more
+        if distance >= (by[press] or 0) or counts >= least or press ~= "strike" and not isSeen(being) then return end
+        if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, what or by.deed end
     end
     for _, being in pairs(beings.all) do
         if meant.isAnything(being) then
-            local rule = things.isNeedless(being) and RULES.needless or ruleOf(being)
-            weigh(being, rule)
-            if rule.far then weigh(being, rule.far) end
+            local by = things.isNeedless(being) and RULES.needless or ruleOf(being)
+            weigh(being, by)
+            if by.far then weigh(being, by.far) end
         end
     end
     local gateway = place.isAlone and RULES.exit or RULES.gate

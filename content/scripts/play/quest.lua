@@ -110,8 +110,8 @@ end
 
 -- What makes him stronger may be out of his sight, or below the cliff.
 local function isHunting()
-    local step = quest.next()
-    return step == RAMS or step == GROW
+    local wish = quest.next()
+    return wish == RAMS or wish == GROW
 end
 
 events.listen(events.SCENE_OPENED, function()

@@ -143,7 +143,8 @@ return {
     noHorse = "You have no horse. Odo may lend you one.",
     odoAsk = "What lies beyond?",
     odoTells = "Kites lift you up to the ridge. Under the cairn a hollow hums: its guardian fells beginners, but rewards whoever beats it.",
-    odoAdvises = "You've seen it! The stones will gather again, and each victory makes you stronger. Ever been a ram? Keep touching banner stones.",
+    odoAdvises = "You've seen it! The stones will gather again, and each victory makes you stronger. "
+        .. "Ever been a ram? Keep touching banner stones.",
     odoBows = "For you? Nothing that you couldn't beat. Look after those who have just come, and keep touching banner stones.",
     odoBye = "Fair winds!",
 

@@ -139,7 +139,8 @@ function signs:point(own, row, friend, place)
     local most = math.max(math.abs(east), math.abs(north))
     local nameX, nameY = -east / most * (row.wide + ARROW + GAP), -north / most * (LINE + ARROW + GAP)
     local reach = {
-        math.min(-ARROW, nameX - row.wide), math.min(-ARROW, nameY - LINE), math.max(ARROW, nameX + row.wide), math.max(ARROW, nameY + LINE),
+        math.min(-ARROW, nameX - row.wide), math.min(-ARROW, nameY - LINE),
+        math.max(ARROW, nameX + row.wide), math.max(ARROW, nameY + LINE),
     }
     for _, part in ipairs(WRITTEN) do row.sign:part(part).AnchoredPosition = Engine.Vector2(nameX, nameY) end
     row.sign:part("arrow").LocalEulerAngles = Engine.Vector3(0, 0, math.deg(turn))

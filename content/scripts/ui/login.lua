@@ -111,18 +111,18 @@ end
 
 function Login:walk()
     if isAlone then return end
-    local window = Servers:open(self.servers, self.server, function(server) self:choose(server) end)
-    self:run(function() self:renew(window) end)
+    local list = Servers:open(self.servers, self.server, function(server) self:choose(server) end)
+    self:run(function() self:renew(list) end)
 end
 
 -- Some may have opened or closed since the game began.
-function Login:renew(window)
+function Login:renew(list)
     local servers = central.newServers()
     if not servers then return end
     self.servers = servers
     self:choose(findServer(servers, self.server and self.server.id))
     -- He may have marked another one meanwhile.
-    if window.object then window:renew(servers, findServer(servers, window.marked and window.marked.id)) end
+    if list.object then list:renew(servers, findServer(servers, list.marked and list.marked.id)) end
 end
 
 function Login:choose(server)
