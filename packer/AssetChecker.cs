@@ -10,6 +10,7 @@ internal sealed class AssetChecker : IDisposable
     /// <summary>Null while a file is being read.</summary>
     private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
     private readonly Dictionary<string, JObject?> mTables = [];
+    private readonly Dictionary<PackFile, SortedDictionary<string, string>> mTexts = [];
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
@@ -32,6 +33,14 @@ internal sealed class AssetChecker : IDisposable
         if (!mTables.TryGetValue(table, out JObject? rows))
             mTables[table] = rows = Find(ContentTree.TableName(table)) is { } file ? ReadRows(file) : [];
         return rows;
+    }
+
+    /// <summary>What a language's script has to say, by name.</summary>
+    public SortedDictionary<string, string> TextsOf(PackFile script)
+    {
+        if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))
+            mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path));
+        return texts;
     }
 
     /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>
@@ -72,6 +81,7 @@ internal sealed class AssetChecker : IDisposable
         var asset = new CheckedAsset(this, file, [], null);
         try
         {
+            TextFile.Check(file.Path);
             byte[] bytes = file.Load();
             AssetReader reader = AssetReader.For(Path.GetExtension(file.Name))
                 ?? throw new AssetException(asset.Path, "", "nothing reads such files");
@@ -87,6 +97,8 @@ internal sealed class AssetChecker : IDisposable
                 SchemaChecker.Check(asset, this);
             else if (file.IsScript)
                 ScriptChecker.Check(asset, this);
+            else if (file.IsTemplate)
+                TextsChecker.CheckTemplate(asset, this);
             else if (file.IsNavMesh)
                 asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
         }

@@ -16,6 +16,8 @@ internal sealed class CentralFiles
 {
     private const string SERVERS = "server.json", NOTICE = "notice.json", INFO = "info.json";
 
+    private static readonly string[] mStates = ["smooth", "busy", "full", "closed"];
+
     private readonly string mContent;
     private readonly string mServers;
     private readonly string mNotice;
@@ -25,7 +27,7 @@ internal sealed class CentralFiles
     public CentralFiles(string content)
     {
         mContent = Path.Combine(content, "central");
-        mServers = Read(SERVERS, "[]", text => JsonConvert.DeserializeObject<Server[]>(text));
+        mServers = Read(SERVERS, "[]", CheckServers);
         mNotice = Read(NOTICE, "{}", JObject.Parse);
         mInfo = JObject.Parse(Read(INFO, "{}", CheckInfo));
     }
@@ -59,6 +61,7 @@ internal sealed class CentralFiles
         string file = Path.Combine(mContent, name);
         if (!File.Exists(file))
             return otherwise;
+        TextFile.Check(file);
         string text = File.ReadAllText(file);
         try
         {
@@ -69,6 +72,15 @@ internal sealed class CentralFiles
         {
             throw new AssetException(file, "", e.Message);
         }
+    }
+
+    /// <summary>Games leave out whom they don't understand.</summary>
+    private static Server[] CheckServers(string text)
+    {
+        Server[] servers = JsonConvert.DeserializeObject<Server[]>(text)!;
+        return Array.Find(servers, server => !mStates.Contains(server.State)) is { } strange
+            ? throw new JsonException($"server {strange.Id} has the state \"{strange.State}\"{Advice.Meant(strange.State, mStates)}")
+            : servers;
     }
 
     /// <summary>Games take nothing that names another kind of address, and would never begin.</summary>

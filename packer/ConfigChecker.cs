@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.RegularExpressions;
 using Engine;
 using Kestrun.Config;
@@ -33,15 +34,40 @@ internal static partial class ConfigChecker
         IEnumerable<JProperty> naming =
             json.Properties().Where(parameter =>
                 typeof(ParameterConfig).GetFields().Any(field => field.Name.Equals(parameter.Name, StringComparison.OrdinalIgnoreCase)));
+        CheckOthers(file, json.Properties().Except(naming), naming);
         var rows = new JObject(new JProperty("parameters", new JObject(naming)));
         new RecordChecker(all, file, rows).Check(ReadRows(file, rows, typeof(ParameterConfig)));
         if (json.Property(LANGUAGE) is { } chosen)
             TextsChecker.CheckLanguage(all, file, JsonAsset.PlaceOf(chosen), $"{chosen.Value}");
     }
 
+    /// <summary>Scripts may have parameters of their own. But one that is like another that isn't there was hardly meant as such.</summary>
+    private static void CheckOthers(CheckedAsset file, IEnumerable<JProperty> others, IEnumerable<JProperty> known)
+    {
+        string[] missing = [.. typeof(ParameterConfig).GetFields().Select(field => field.Name)
+            .Except(known.Select(parameter => parameter.Name), StringComparer.OrdinalIgnoreCase)];
+        foreach (JProperty other in others)
+            if (other.Name == Setting.CDN && $"{other.Value}" is { Length: > 0 } address && !App.IsWebAddress(address))
+                file.Report(JsonAsset.PlaceOf(other), $"{other.Name}: wants something like https://game.example.org/, not {address}");
+            else if (Advice.Meant(other.Name, missing) is { Length: > 0 } meant)
+                file.Warn(JsonAsset.PlaceOf(other), $"the game knows no parameter \"{other.Name}\"{meant}");
+    }
+
+    /// <summary>Of a script that asks for a parameter: one that there isn't counts as 0.</summary>
+    public static void CheckUse(CheckedAsset script, AssetChecker all, string place, string parameter)
+    {
+        const string PATH = Bundle.RESOURCES_ROOT + PARAMETERS;
+        if (script.Mention(PATH) && AssetChecker.ReadRows(all.Find(PATH)!) is { } given && !given.ContainsKey(parameter))
+            script.Warn(place, $"there is no \"{parameter}\" in \"{PARAMETERS}\"" +
+                Advice.Meant(parameter, given.Properties().Select(known => known.Name)));
+    }
+
     /// <summary>Messages have codes, and one that a language lacks would be shown as its number.</summary>
     private static void CompareMessages(AssetChecker all, CheckedAsset file, JObject json)
     {
+        foreach (JProperty text in json.Properties().Where(text => text.Name != KeyValueConfig.COMMENT_KEY))
+            if (text.Value.Type != JTokenType.String || !int.TryParse(text.Name, NumberStyles.None, CultureInfo.InvariantCulture, out _))
+                file.Report(JsonAsset.PlaceOf(text), $"\"{text.Name}\": a message is a whole number and its text");
         string name = Path.GetFileName(file.Path);
         foreach (PackFile other in all.Files.Where(other => other != file.File && other.IsConfig &&
             other.Name.Contains(MESSAGES, StringComparison.Ordinal) && Path.GetFileName(other.Name) == name))

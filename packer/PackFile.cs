@@ -19,6 +19,7 @@ public sealed record PackFile(string Path, string Name, string Bundle, bool IsTa
     public bool IsScene => Name.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase);
     /// <summary>The list of what a scene brings in later.</summary>
     public bool IsScenery => Path.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase) && !IsScene;
+    public bool IsTemplate => Name.EndsWith(".prefab", StringComparison.OrdinalIgnoreCase);
     public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>As it goes into the bundle.</summary>

@@ -27,7 +27,9 @@ internal static class Program
         PackResult result;
         try
         {
-            result = Publisher.Publish(content, output, isUpdate, keys);
+            PackResult scripts = isUpdate ? LuaCheck.Run(content) : PackResult.Refuse();
+            result = scripts.Problems.Count > 0 ? scripts : Publisher.Publish(content, output, isUpdate, keys);
+            result = result with { Warnings = [.. scripts.Warnings, .. result.Warnings] };
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

@@ -75,6 +75,7 @@ public sealed record PublishSettings
     {
         if (!File.Exists(file))
             return null;
+        TextFile.Check(file);
         JObject json = JsonAsset.Parse(file, File.ReadAllBytes(file));
         return json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null) is { } nothing
             ? throw new AssetException(file, JsonAsset.PlaceOf(nothing), $"{nothing.Path}: null stands for nothing here; leave it out")

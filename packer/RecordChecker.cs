@@ -15,8 +15,13 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private static readonly string[] mFollowing =
         [nameof(ExpreSkillConfig.nextInputSkill), nameof(ExpreSkillConfig.nextPartSkill), nameof(ExpreSkillConfig.hitNextPartSkill)];
 
-    /// <summary>What each place is seen by, and its windows.</summary>
-    private static readonly string[] mCameras = ["MainCamera", "UICamera"];
+    /// <summary>The names, tags and layers that something in each place has to have.</summary>
+    private static readonly (string Part, string Otherwise)[] mParts =
+    [
+        ("MainCamera", "without which the game can't open there"),
+        ("UICamera", "without which the game can't open there"),
+        ("GroundNormal", "so clicks and the camera find no ground"),
+    ];
 
     private readonly HashSet<(string, string?, string)> mReported = [];
 
@@ -50,8 +55,9 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
                 Miss("navMesh", "so it has no ground");
-            foreach (string camera in mCameras.Where(camera => !HasPart(scene, camera)))
-                Miss(camera, "without which the game can't open there");
+            foreach ((string part, string otherwise) in mParts)
+                if (!HasPart(scene, part))
+                    Miss(part, otherwise);
         }
         string people = $"Config/distribute/{key}.txt";
         if (!file.Mention(Bundle.RESOURCES_ROOT + people))
@@ -61,7 +67,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             PlaceOf(key, nameof(place.sceneId), $"{place.sceneId}"), $"sceneId: \"{path}\" has no \"{part}\", {what}");
     }
 
-    /// <summary>Something there has that name or tag, or something in a template that it names.</summary>
+    /// <summary>Something there has that name, tag or layer, or something in a template that it names.</summary>
     private bool HasPart(JObject scene, string part) => scene.Descendants().OfType<JValue>().Any(value => value.Value is string text &&
         (text == part || text.EndsWith(".prefab", StringComparison.Ordinal) && file.Mention(Bundle.RESOURCES_ROOT + text) &&
             File.ReadAllText(all.Find(Bundle.RESOURCES_ROOT + text)!.Path).Contains($"\"{part}\"")));

@@ -28,6 +28,7 @@ internal static partial class SchemaChecker
             return;
         }
 
+        CheckLines(file, lines);
         PackFile[] schemas = FindSchemas(file, all);
         SpTypeManager? types = Read(schemas);
         for (int i = 0; types is not null && i < lines.Length; i++)
@@ -42,6 +43,28 @@ internal static partial class SchemaChecker
                 file.Report($"line {request.Line}", $"\"{request.Name}\" has the number {request.Number}, as \"{first.Name}\" in " +
                     $"{Path.GetFileName(first.File.Path)} has; {requests.Max(other => other.Number) + 1} is free");
         }
+    }
+
+    /// <summary>The client passes over what it can't read, but the scripts' reader (lib/schema.lua) then reads nothing at all.</summary>
+    private static void CheckLines(CheckedAsset file, string[] lines)
+    {
+        int depth = 0;
+        foreach ((int index, string text) in lines.Index())
+        {
+            Match line = Known().Match(text);
+            if (!line.Success)
+                Report(index, "wants to be a field like \"name 0 : type\", or to begin or end a block");
+            if (line.Groups["head"].Success && depth > 0)
+                Report(index, "the block before this isn't closed");
+            depth = (line.Groups["head"].Success ? 0 : depth) + line.Groups["open"].Length - line.Groups["close"].Length;
+            if (depth < 0)
+                Report(index, "closes a block that isn't open");
+            depth = Math.Max(depth, 0);
+        }
+        if (depth > 0)
+            Report(lines.Length - 1, "the last block isn't closed");
+
+        void Report(int index, string problem) => file.Report($"line {index + 1}", problem);
     }
 
     /// <summary>The list of the events that scripts hear, with their numbers.</summary>
@@ -111,6 +134,12 @@ internal static partial class SchemaChecker
 
     [GeneratedRegex(@"^\s*(?<name>\w+)\s+(?<number>\d+)\s*\{")]
     private static partial Regex Header();
+
+    [GeneratedRegex("""
+        ^\s* ( ( (?<head>\.\w+ | \w+\s+\d+) | request | response ) \s* (?<open>\{) \s* (?<close>\})?
+        | \w+\s+\d+\s*:\s*\*?\s*\w+ | (?<close>\}) )? \s* (\#.*)?$
+        """, RegexOptions.IgnorePatternWhitespace)]
+    private static partial Regex Known();
 
     [GeneratedRegex(@"^\s*\w+[\s:]+\d+[\s:]+\*?(?<type>[\w.]+)")]
     private static partial Regex Field();

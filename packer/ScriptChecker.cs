@@ -7,7 +7,7 @@ namespace Kestrun.Packer;
 /// <summary>Finds what would keep a script from starting: the player would only see that no window comes.</summary>
 internal static partial class ScriptChecker
 {
-    private const string KEYS = "Engine.Key";
+    private const string KEYS = "Engine.Key", TEXTS = "local texts = require(\"texts\")";
 
     public static void Check(CheckedAsset script, AssetChecker all)
     {
@@ -20,16 +20,21 @@ internal static partial class ScriptChecker
         if (TextsChecker.IsIn(script.File.Name))
             TextsChecker.Check(script, all);
         string text = TextAsset.Decode(script.Bytes);
-        bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
+        bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal), hasTexts = text.Contains(TEXTS, StringComparison.Ordinal);
         foreach (Match name in Names().Matches(text))
         {
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
+            Group words = name.Groups["words"], parameter = name.Groups["parameter"];
             if (module.Success && !script.Mention(ContentTree.ScriptName(module.Value)) && !IsBuiltIn(module.Value))
                 script.Report(PlaceOf(module), $"requires \"{module.Value}\", which doesn't exist");
             if (template.Success && !script.Mention(Bundle.RESOURCES_ROOT + template.Value))
                 script.Report(PlaceOf(template), $"names \"{template.Value}\", which doesn't exist{all.Meant(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
                 script.Report(PlaceOf(key), $"there is no key \"{key.Value}\"{Advice.Meant(key.Value, Enum.GetNames<Key>())}");
+            if (hasTexts && words.Success)
+                TextsChecker.CheckUse(script, all, PlaceOf(words), words.Value);
+            if (parameter.Success)
+                ConfigChecker.CheckUse(script, all, PlaceOf(parameter), parameter.Value);
         }
         foreach (IGrouping<string, Group> uses in KeyLine().Matches(text).Select(line => line.Groups["key"]).GroupBy(key => key.Value))
             if (uses.Skip(1).FirstOrDefault() is { } second)
@@ -51,6 +56,8 @@ internal static partial class ScriptChecker
         | \brequire\s*\(?\s* (?<quote>["']) (?<module>[^"'\n]+) \k<quote> (?!\s*\.\.)
         | \bwindow\.kind\s*\(\s* (?<quote>["']) (?<template>[^"'\n]+) \k<quote> (?!\s*\.\.)
         | (?<![\w.:]) (Engine\.Key|key)\. (?<key>\w+)
+        | (?<![\w.:]) texts\. (?<words>\w+)
+        | \btables\.(parameter|list)\(\s* (?<quote>["']) (?<parameter>\w+) \k<quote>
         | "(\\.|[^"\\])*"
         | '(\\.|[^'\\])*'
         | \[(?<level>=*)\[.*?\]\k<level>\]

@@ -12,7 +12,9 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static partial class TextsChecker
 {
-    private const string FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
+    private const string MODULE = "texts", FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
+    /// <summary>What a template's text begins with that is one of the language's.</summary>
+    private const char MARK = '@';
 
     /// <param name="name">A script's full one.</param>
     public static bool IsIn(string name) => name.StartsWith(FOLDER, StringComparison.Ordinal);
@@ -27,17 +29,49 @@ internal static partial class TextsChecker
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {
-        SortedDictionary<string, string> own = ReadTexts(file.Bytes);
+        SortedDictionary<string, string> own = all.TextsOf(file.File);
+        foreach ((string name, string text) in own)
+            if (GapsIn(text) != "" && Gap().Replace(text.Replace("%%", ""), "").Contains('%'))
+                file.Report("", $"the text \"{name}\" fills in \"{GapsIn(text)}\", so a % that is to be read has to be %%");
         foreach (PackFile other in all.Files.Where(other => IsIn(other.Name) && other != file.File))
         {
             file.Mention(other.Name);
-            foreach ((string name, string text) in ReadTexts(File.ReadAllBytes(other.Path)))
+            foreach ((string name, string text) in all.TextsOf(other))
                 Compare(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
         file.Mention(ContentTree.TableName(ResourceDefine.ExpreCfg));
         foreach (JProperty skill in all.RowsOf(ResourceDefine.ExpreCfg)?.Properties() ?? [])
             if ((skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null && !own.ContainsKey($"{SKILLS}{skill.Name}.2"))
                 file.Report("", $"there is no text \"{SKILLS}{skill.Name}\" with a name and what the skill does, though it has an icon");
+    }
+
+    /// <summary>A window whose template names a text that there isn't never opens.</summary>
+    public static void CheckTemplate(CheckedAsset file, AssetChecker all)
+    {
+        foreach (JValue named in JsonAsset.Parse(file.Path, file.Bytes).Descendants().OfType<JValue>())
+            if (named is { Parent: JProperty { Name: "value" }, Value: string text } && text.StartsWith(MARK))
+                CheckName(file, all, JsonAsset.PlaceOf(named), text[1..], isWhole: true);
+    }
+
+    /// <summary>Of a script that asks for one: there it breaks off.</summary>
+    public static void CheckUse(CheckedAsset script, AssetChecker all, string place, string name)
+    {
+        PackFile module = all.Find(ContentTree.ScriptName(MODULE))!;
+        if (!File.ReadAllText(module.Path).Contains($"function {MODULE}.{name}(", StringComparison.Ordinal))
+            CheckName(script, all, place, name, isWhole: false);
+    }
+
+    /// <param name="isWhole">Others within it won't do.</param>
+    private static void CheckName(CheckedAsset file, AssetChecker all, string place, string name, bool isWhole)
+    {
+        foreach (PackFile texts in all.Files.Where(texts => IsIn(texts.Name)))
+        {
+            file.Mention(texts.Name);
+            IEnumerable<string> known = all.TextsOf(texts).Keys;
+            known = isWhole ? known.Where(key => !key.Contains('.')) : known.Select(key => key.Split('.')[0]);
+            if (!known.Contains(name))
+                file.Report(place, $"there is no text \"{name}\" in {Path.GetFileName(texts.Path)}{Advice.Meant(name, known)}");
+        }
     }
 
     /// <param name="own">Null where the file lacks it.</param>
@@ -56,7 +90,7 @@ internal static partial class TextsChecker
     private static partial Regex Gap();
 
     /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>
-    private static SortedDictionary<string, string> ReadTexts(byte[] script)
+    public static SortedDictionary<string, string> ReadTexts(byte[] script)
     {
         // Scripts have them in another order each time.
         var keys = new SortedDictionary<string, string>(StringComparer.Ordinal);

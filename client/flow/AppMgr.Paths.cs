@@ -29,7 +29,7 @@ public sealed partial class AppMgr
         get => mCdnUrl;
         set
         {
-            string custom = ConfigHelper.GetParamConfig()?.GetValue("cdn") ?? "";
+            string custom = ConfigHelper.GetParamConfig()?.GetValue(Setting.CDN) ?? "";
             if (custom != "")
                 LogHelper.Info($"Use customized cdn: {custom}.");
             string url = custom != "" ? custom : value;

@@ -39,21 +39,6 @@ public sealed partial class UnusedMembersTests
             $"Nobody uses these: remove them, or mark them with [Given] if others may.\n{string.Join("\n", unused.Distinct())}");
     }
 
-    /// <summary>No compiler looks through these. What isn't wanted is called "_".</summary>
-    [Fact]
-    public void Every_name_that_a_script_has_for_itself_is_used_there()
-    {
-        var unused = new List<string>();
-        foreach (string file in Directory.EnumerateFiles(Path.Combine(mRoot, "content/scripts"), "*.lua", SearchOption.AllDirectories))
-        {
-            string code = TextOrComment().Replace(File.ReadAllText(file), "");
-            Dictionary<string, int> words = Word().Matches(code).CountBy(word => word.Value).ToDictionary();
-            unused.AddRange(LocalNames().Matches(code).SelectMany(names => Word().Matches(names.Groups[1].Value))
-                .Where(name => name.Value != "_" && words[name.Value] == 1).Select(name => $"{Path.GetFileName(file)}: {name}"));
-        }
-        Assert.Equal([], unused);
-    }
-
     /// <summary>From the folders beside this test's own, into which the whole solution is built.</summary>
     private static IEnumerable<Assembly> Open(params string[] names)
     {
@@ -82,14 +67,6 @@ public sealed partial class UnusedMembersTests
 
     [GeneratedRegex(@"[A-Za-z_]\w*")]
     private static partial Regex Word();
-
-    [GeneratedRegex("""
-        "[^"\n]*"|--.*
-        """)]
-    private static partial Regex TextOrComment();
-
-    [GeneratedRegex(@"^ *local (?:function )?([\w, ]+)", RegexOptions.Multiline)]
-    private static partial Regex LocalNames();
 
     private static string ThisFile([CallerFilePath] string path = "") => path;
 }

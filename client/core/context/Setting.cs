@@ -14,7 +14,7 @@ public static class Setting
     public const string SCENE_ID = "sceneID_single";
     public const string LAST_SCENE_POS = "scenePos_single";
     public const string SKIP_UPDATE = "skipUpdate";
-    [Given] public const string CDN = "cdn";
+    public const string CDN = "cdn";
     public const string PLAYER_COUNTS = "role_info_screen_players";
     public const string QUALITY_TYPE = "role_info_picture_quality";
     public const string IS_SHOW_EFFECT = "IsShowEffect";

@@ -1,3 +1,4 @@
+using System.Text;
 using Engine;
 using Kestrun.Config;
 using Kestrun.Packer;
@@ -169,6 +170,8 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
         "record 7): sceneId: \"Assets/Scene/valley.scene\" has no \"MainCamera\", without which the game can't open there")]
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
+        "record 7): sceneId: \"Assets/Scene/valley.scene\" has no \"GroundNormal\", so clicks and the camera find no ground")]
+    [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""",
         "record 7): there is no \"Config/distribute/7.txt\", which says who lives there; {} for nobody")]
     [InlineData("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""", "record 7): cameraParameter: is missing")]
     [InlineData("tables/level.json", """{ "4999": { "id": 4999, "sceneId": 1 } }""",
@@ -268,7 +271,8 @@ public sealed class ContentPackerTests : WorldTest
         Put("scripts/texts/en.lua", """return { back = "Back", places = { [1] = "Valley", [2] = "Hollow" }, names = {} }""");
         Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷", [2] = "洞" }, names = { Ram = "羊" } }""");
         Assert.Empty(Pack().Problems);
-        Put("scripts/texts/cn.lua", """return { back = "返回%s", places = { [1] = "山谷" }, only = "只" }""");
+        Put("scripts/texts/cn.lua", """return { back = "返回%s 100%", places = { [1] = "山谷" }, only = "只" }""");
+        Put("resources/UI/x.prefab", """{ "components": [ { "type": "Text", "value": "@only" } ] }""");
         Put("resources/Config/config.txt", """{ "langId": "cm" }""");
         Put("resources/Config/Msg/en/main.txt", """{ "--": "Codes", "18": "Connecting", "24": "{0} fails" }""");
         Put("resources/Config/Msg/cn/main.txt", """{ "--": "Codes", "24": "{0" }""");
@@ -278,11 +282,15 @@ public sealed class ContentPackerTests : WorldTest
             "main.txt (line 1): text 24 fills in \"{\", but in \"en\" \"{0}\"",
             "main.txt (line 1): text 24 fills in \"{0}\", but in \"cn\" \"{\"",
             "config.txt (line 1): there is no language \"cm\" in scripts/texts; perhaps \"cn\" is meant",
+            "x.prefab (line 1): there is no text \"only\" in en.lua",
+            "cn.lua: the text \"back\" fills in \"%s\", so a % that is to be read has to be %%",
             "cn.lua: the text \"back\" fills in \"%s\", but in en.lua \"\"",
             "cn.lua: there is no text \"places.2\", which en.lua has",
             "en.lua: the text \"back\" fills in \"\", but in cn.lua \"%s\"",
             "en.lua: there is no text \"only\", which cn.lua has",
         ], ProblemsOf(Pack()));
+        Put("resources/Config/Msg/cn/main.txt", """{ "18": 5, "24": "{0}" }""");
+        Assert.Contains("main.txt (line 1): \"18\": a message is a whole number and its text", ProblemsOf(Pack()));
         Put("resources/Config/Msg/cn/main.txt", "[");
         Assert.EndsWith("cn/main.txt", Assert.Single(Pack().Problems, problem => problem.File.EndsWith("main.txt")).File);
     }
@@ -368,8 +376,10 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
         Put("tables/frame_action.json", """{ "1": [ { "name": "hit", "checkBox": [ { "hitBoxSize": [1, 2, 3] } ] } ] }""");
         Put("tables/feature_effect.json", """{ "1": { "type": "ADD_PROP", "value": "speed = 3" } }""");
+        Put("resources/Config/config.txt", """{ "beastLeesh": 18, "own": 1 }""");
         Assert.Equal(
         [
+            ("line 1", "the game knows no parameter \"beastLeesh\"; perhaps \"beastLeash\" is meant"),
             ("line 1, record 1", "value: ADD_PROP does nothing; properties are changed by buffs"),
             ("line 1, record 1", "checkBox: strikes nobody, for no skill plays \"hit\""),
         ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
@@ -440,6 +450,9 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData(".Said {\n    text 0 : string\n    to 0 : string\n}", "line 3): type Said has two fields with the tag 0")]
     [InlineData(".Said {\n}\n\n{\n    text 0 : string\n}", "line 4): a block has no name on the line of its '{'")]
     [InlineData(".Said {\n    # whose\n    text first : string\n}", "line 3): The input string 'first' was not in a correct format.")]
+    [InlineData(".Said {\n    text 0 string\n}", "line 2): wants to be a field like \"name 0 : type\", or to begin or end a block")]
+    [InlineData(".Said {\n    text 0 : string\n\n.Got {\n}", "line 4): the block before this isn't closed")]
+    [InlineData(".Said {\n    text 0 : string\n", "line 2): the last block isn't closed")]
     public void A_slip_in_a_schema_is_told_of_its_line(string schema, string problem)
     {
         Put("resources/Proto/push.txt", schema);
@@ -508,6 +521,15 @@ public sealed class ContentPackerTests : WorldTest
         PackResult result = Pack();
         Assert.Equal(problem, ProblemOf(result));
         Assert.False(Directory.Exists(Output));
+    }
+
+    [Fact]
+    public void A_text_is_saved_as_UTF_8()
+    {
+        Folder.Write("tables/npc.json", Encoding.Latin1.GetBytes("{\n\"1\": { \"configId\": 1, \"name\": \"Jörg\" } }"));
+        Folder.Write("resources/Config/Msg/en/main.txt", Encoding.Unicode.GetPreamble().Concat(Encoding.Unicode.GetBytes("{}")).ToArray());
+        Assert.Equal(
+            ["main.txt (line 1): isn't saved as UTF-8", "npc.json (line 2): isn't saved as UTF-8"], ProblemsOf(Pack()));
     }
 
     [Fact]

@@ -174,6 +174,8 @@ public sealed class PublisherTests : WorldTest
 
         Put("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "smooth" }]""");
         Assert.Contains("loginServer", ProblemOf(isUpdate: false));
+        Put("central/server.json", File.ReadAllText(servers).Replace("smooth", "smoth"));
+        Assert.Contains("perhaps \"smooth\" is meant", ProblemOf(isUpdate: false));
         Put("central/info.json", """{ "custom": "reports.example.org" }""");
         Put("central/server.json", "[]");
         Assert.Contains("reports.example.org", ProblemOf(isUpdate: false));

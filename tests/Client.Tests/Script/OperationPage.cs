@@ -9,22 +9,9 @@ namespace Kestrun.Tests.Script;
 /// </summary>
 internal static partial class OperationPage
 {
-    private const string HEADING = "## What scripts can call\n";
-
     private static readonly string mCode = Path.Combine(SampleContent.Folder, "../client/script/api");
-    private static readonly string mPage = Path.Combine(SampleContent.Folder, "../docs/scripts.md");
 
-    /// <summary>The page as it stands, and as it should.</summary>
-    public static (string Old, string New) Read()
-    {
-        string old = File.ReadAllText(mPage);
-        int start = old.IndexOf(HEADING, StringComparison.Ordinal);
-        return (old, (start < 0 ? old + "\n" : old[..start]) + HEADING + Describe());
-    }
-
-    public static void Write(string page) => File.WriteAllText(mPage, page);
-
-    private static string Describe()
+    public static string Describe()
     {
         var text = new StringBuilder();
         string last = "";

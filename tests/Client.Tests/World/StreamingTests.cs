@@ -197,6 +197,8 @@ public sealed class StreamingTests : PackedTest
         Put("scene/land.scene", """
             { "navMesh": "Land/land.navmesh",
               "children": [ { "name": "MainCamera" }, { "name": "UICamera" },
+                            { "name": "ground", "layer": "GroundNormal",
+                              "components": [ { "type": "MeshCollider", "mesh": "Land/floor.glb" } ] },
                             { "name": "map", "children": [ { "name": "mid" }, { "name": "high" } ] } ] }
             """);
         Put("tables/scene.json", """{ "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }""");
