@@ -11,6 +11,7 @@ internal sealed class AssetChecker : IDisposable
     private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
     private readonly Dictionary<string, JObject?> mTables = [];
     private readonly Dictionary<PackFile, SortedDictionary<string, string>> mTexts = [];
+    private readonly Dictionary<PackFile, ScriptWords> mWords = [];
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
@@ -27,6 +28,9 @@ internal sealed class AssetChecker : IDisposable
     public string Meant(string path, CheckedAsset user) =>
         Advice.Meant(path, mFiles.Keys.Select(PathOf).Where(known => known != user.Path));
 
+    public string MeantTable(string name) =>
+        Advice.Meant(name, Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path)));
+
     /// <summary>A table's rows by their keys; none without such a table, null for one that is malformed.</summary>
     public JObject? RowsOf(string table)
     {
@@ -41,6 +45,13 @@ internal sealed class AssetChecker : IDisposable
         if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))
             mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path));
         return texts;
+    }
+
+    public ScriptWords WordsOf(PackFile script)
+    {
+        if (!mWords.TryGetValue(script, out ScriptWords? words))
+            mWords[script] = words = ScriptWords.Read(script);
+        return words;
     }
 
     /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>

@@ -3,7 +3,6 @@ using System.Text;
 using Engine;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
-using Newtonsoft.Json.Serialization;
 
 namespace Kestrun.Packer;
 
@@ -15,8 +14,19 @@ namespace Kestrun.Packer;
 internal sealed class CentralFiles
 {
     private const string SERVERS = "server.json", NOTICE = "notice.json", INFO = "info.json";
+    private const string HOST = "\"game.example.org\" or the like", PORT = "a whole number from 1 to 65535";
 
-    private static readonly string[] mStates = ["smooth", "busy", "full", "closed"];
+    /// <summary>What games need to know of each server. They leave out whom they don't understand.</summary>
+    private static readonly (string Name, string Form, Predicate<JToken?> Fits)[] mMembers =
+    [
+        ("id", "a text in quotes", IsText),
+        ("name", "a text for each language, in braces", IsInLanguages),
+        ("state", "\"smooth\", \"busy\", \"full\" or \"closed\"", state => $"{state}" is "smooth" or "busy" or "full" or "closed"),
+        ("loginServer", HOST, IsHost),
+        ("loginServerPort", PORT, IsPort),
+        ("logicServer", HOST, IsHost),
+        ("logicServerPort", PORT, IsPort),
+    ];
 
     private readonly string mContent;
     private readonly string mServers;
@@ -28,7 +38,7 @@ internal sealed class CentralFiles
     {
         mContent = Path.Combine(content, "central");
         mServers = Read(SERVERS, "[]", CheckServers);
-        mNotice = Read(NOTICE, "{}", JObject.Parse);
+        mNotice = Read(NOTICE, "{}", CheckNotice);
         mInfo = JObject.Parse(Read(INFO, "{}", CheckInfo));
     }
 
@@ -56,48 +66,52 @@ internal sealed class CentralFiles
         Publisher.WriteText(Path.Combine(web, $"static/md5/{channel}.json"), Publisher.ToJson(info));
     }
 
-    private string Read(string name, string otherwise, Func<string, object?> parse)
+    private string Read(string name, string otherwise, Action<string, JToken> check)
     {
         string file = Path.Combine(mContent, name);
         if (!File.Exists(file))
             return otherwise;
         TextFile.Check(file);
         string text = File.ReadAllText(file);
-        try
-        {
-            parse(text);
-            return text;
-        }
-        catch (JsonException e)
-        {
-            throw new AssetException(file, "", e.Message);
-        }
+        // Not all of them are objects, which the reader wants.
+        check(file, JsonAsset.Parse(file, Encoding.UTF8.GetBytes($"{{\"\":{text}}}")).First!.First!);
+        return text;
     }
 
-    /// <summary>Games leave out whom they don't understand.</summary>
-    private static Server[] CheckServers(string text)
+    private static void CheckServers(string file, JToken all)
     {
-        Server[] servers = JsonConvert.DeserializeObject<Server[]>(text)!;
-        return Array.Find(servers, server => !mStates.Contains(server.State)) is { } strange
-            ? throw new JsonException($"server {strange.Id} has the state \"{strange.State}\"{Advice.Meant(strange.State, mStates)}")
-            : servers;
+        if (all is not JArray)
+            throw new AssetException(file, JsonAsset.PlaceOf(all), "wants to be a list of servers, in brackets");
+        foreach (JToken server in all)
+            foreach ((string name, string form, Predicate<JToken?> fits) in mMembers)
+                if ((server as JObject)?[name] is var value && !fits(value))
+                    throw new AssetException(file, JsonAsset.PlaceOf(value ?? server),
+                        $"{name}: wants {form}{(value is null ? "" : $", not {value.ToString(Formatting.None)}")}");
+    }
+
+    private static bool IsText(JToken? value) => value is { Type: JTokenType.String };
+    private static bool IsInLanguages(JToken? value) => value is JObject { Count: > 0 } texts && texts.PropertyValues().All(IsText);
+    private static bool IsHost(JToken? value) => IsText(value) && Uri.CheckHostName($"{value}") != UriHostNameType.Unknown;
+    private static bool IsPort(JToken? value) => value is { Type: JTokenType.Integer } && (long)value is > 0 and <= ushort.MaxValue;
+
+    /// <summary>Without both texts nobody sees it.</summary>
+    private static void CheckNotice(string file, JToken notice)
+    {
+        foreach (string name in notice.HasValues ? (string[])["title", "text"] : [])
+            if ((notice as JObject)?[name] is var value && !IsInLanguages(value))
+                throw new AssetException(file, JsonAsset.PlaceOf(value ?? notice), $"{name}: wants a text for each language, in braces");
     }
 
     /// <summary>Games take nothing that names another kind of address, and would never begin.</summary>
-    private static JObject CheckInfo(string text)
+    private static void CheckInfo(string file, JToken info)
     {
-        var info = JObject.Parse(text);
-        foreach (string name in (string[])["cdn", "custom"])
-            if (info[name]?.ToString() is { Length: > 0 } address && !App.IsWebAddress(address))
-                throw new JsonException($"\"{name}\" wants something like https://game.example.org/, not {address}");
-        return info;
+        if (info is not JObject)
+            throw new AssetException(file, JsonAsset.PlaceOf(info), "wants to be an object, in braces");
+        foreach (JToken? address in (JToken?[])[info["cdn"], info["custom"], .. info.SelectTokens("other.updateUrl.url.*")])
+            if (address is not null && $"{address}" is { Length: > 0 } text && !App.IsWebAddress(text))
+                throw new AssetException(file, JsonAsset.PlaceOf(address),
+                    $"{((JProperty)address.Parent!).Name}: wants something like https://game.example.org/, not {text}");
     }
 
     private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
-
-    /// <summary>One of the servers that players choose from, with the members that none can lack.</summary>
-    [JsonObject(ItemRequired = Required.Always, NamingStrategyType = typeof(CamelCaseNamingStrategy))]
-    private sealed record Server(
-        string Id, Dictionary<string, string> Name, string State,
-        string LoginServer, int LoginServerPort, string LogicServer, int LogicServerPort);
 }

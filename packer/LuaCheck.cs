@@ -42,7 +42,7 @@ public static partial class LuaCheck
         }
         catch (Win32Exception)
         {
-            string problem = $"{program} isn't installed, so nobody has looked for mistyped names, see docs/updates.md";
+            string problem = $"{program} isn't installed, so nobody has looked for mistyped names, see docs/scripts.md";
             return PackResult.Refuse() with { Warnings = [new PackProblem(scripts, "", problem)] };
         }
     }

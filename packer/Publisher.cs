@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
 using Engine;
@@ -65,6 +66,7 @@ public sealed class Publisher
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
+            CheckPlatform(Path.Combine(content, LOOSE_FILES, PLATFORM_FILE));
             JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys found = isUpdate
                 ? PublishKeys.FindFor(installed, output, keys ?? output)
@@ -100,6 +102,13 @@ public sealed class Publisher
         {
             return PackResult.Refuse(new PackProblem(e.File, e.Place, e.Problem));
         }
+    }
+
+    /// <exception cref="AssetException">No game would begin with it.</exception>
+    private static void CheckPlatform(string file)
+    {
+        if (ReadIfThere(file)?["platformId"] is { } id && !int.TryParse($"{id}", CultureInfo.InvariantCulture, out _))
+            throw new AssetException(file, JsonAsset.PlaceOf(id), $"platformId: wants a whole number, not {id}");
     }
 
     /// <returns>The bundles that are others than those that were published last.</returns>
@@ -311,7 +320,13 @@ public sealed class Publisher
         return JsonConvert.DeserializeObject<Dictionary<string, string[]>>(json)!;
     }
 
-    private static JObject? ReadIfThere(string file) => File.Exists(file) ? JsonAsset.Parse(file, File.ReadAllBytes(file)) : null;
+    private static JObject? ReadIfThere(string file)
+    {
+        if (!File.Exists(file))
+            return null;
+        TextFile.Check(file);
+        return JsonAsset.Parse(file, File.ReadAllBytes(file));
+    }
 
     /// <returns>Whether it was another one.</returns>
     internal static bool WriteText(string file, string text)

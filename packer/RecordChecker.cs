@@ -141,6 +141,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             CheckThing(key, thing);
         if (row is PlayerLvConfig level)
             CheckLevel(key, level);
+        if (row is StateMotionMapConfig && State.GetStateID(key) == State.NONE)
+            file.Report(PlaceOf(key, null, ""), $"nobody is ever in the state \"{key}\", and another one lacks its motions");
         if (isWhole)
             WarnOfServer(key, row);
         WarnOfIdle(key, row);

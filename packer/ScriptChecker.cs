@@ -7,7 +7,7 @@ namespace Kestrun.Packer;
 /// <summary>Finds what would keep a script from starting: the player would only see that no window comes.</summary>
 internal static partial class ScriptChecker
 {
-    private const string KEYS = "Engine.Key", TEXTS = "local texts = require(\"texts\")";
+    private const string KEYS = "Engine.Key";
 
     public static void Check(CheckedAsset script, AssetChecker all)
     {
@@ -20,27 +20,43 @@ internal static partial class ScriptChecker
         if (TextsChecker.IsIn(script.File.Name))
             TextsChecker.Check(script, all);
         string text = TextAsset.Decode(script.Bytes);
-        bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal), hasTexts = text.Contains(TEXTS, StringComparison.Ordinal);
+        bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
+        ScriptWords words = all.WordsOf(script.File);
         foreach (Match name in Names().Matches(text))
         {
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
-            Group words = name.Groups["words"], parameter = name.Groups["parameter"];
+            Group member = name.Groups["member"], parameter = name.Groups["parameter"], table = name.Groups["table"];
             if (module.Success && !script.Mention(ContentTree.ScriptName(module.Value)) && !IsBuiltIn(module.Value))
                 script.Report(PlaceOf(module), $"requires \"{module.Value}\", which doesn't exist");
             if (template.Success && !script.Mention(Bundle.RESOURCES_ROOT + template.Value))
                 script.Report(PlaceOf(template), $"names \"{template.Value}\", which doesn't exist{all.Meant(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
                 script.Report(PlaceOf(key), $"there is no key \"{key.Value}\"{Advice.Meant(key.Value, Enum.GetNames<Key>())}");
-            if (hasTexts && words.Success)
-                TextsChecker.CheckUse(script, all, PlaceOf(words), words.Value);
+            if (member.Success && words.Modules.GetValueOrDefault(name.Groups["owner"].Value) is { } other)
+                CheckMember(script, all, PlaceOf(member), other, member.Value);
             if (parameter.Success)
                 ConfigChecker.CheckUse(script, all, PlaceOf(parameter), parameter.Value);
+            if (table.Success && !script.Mention(ContentTree.TableName(table.Value)))
+                script.Warn(PlaceOf(table), $"there is no table \"{table.Value}\"{all.MeantTable(table.Value)}");
         }
         foreach (IGrouping<string, Group> uses in KeyLine().Matches(text).Select(line => line.Groups["key"]).GroupBy(key => key.Value))
             if (uses.Skip(1).FirstOrDefault() is { } second)
                 script.Warn(PlaceOf(second), $"the key \"{uses.Key}\" does something else already, in {PlaceOf(uses.First())}");
 
         string PlaceOf(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
+    }
+
+    /// <summary>What another module hasn't is nil, and the script breaks off where it uses that.</summary>
+    private static void CheckMember(CheckedAsset script, AssetChecker all, string place, string module, string member)
+    {
+        if (all.Find(ContentTree.ScriptName(module)) is not { } file)
+            return;
+        if (module == TextsChecker.MODULE)
+            TextsChecker.CheckUse(script, all, place, member);
+        // A window has what all windows have.
+        else if (all.WordsOf(file) is var own && !own.All.Contains(member) && !own.Modules.Values.Any(other =>
+            all.Find(ContentTree.ScriptName(other)) is { } inner && all.WordsOf(inner).All.Contains(member)))
+            script.Warn(place, $"there is no \"{member}\" in \"{module}\"{Advice.Meant(member, own.All)}");
     }
 
     private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(built => built.Key == module);
@@ -56,8 +72,9 @@ internal static partial class ScriptChecker
         | \brequire\s*\(?\s* (?<quote>["']) (?<module>[^"'\n]+) \k<quote> (?!\s*\.\.)
         | \bwindow\.kind\s*\(\s* (?<quote>["']) (?<template>[^"'\n]+) \k<quote> (?!\s*\.\.)
         | (?<![\w.:]) (Engine\.Key|key)\. (?<key>\w+)
-        | (?<![\w.:]) texts\. (?<words>\w+)
         | \btables\.(parameter|list)\(\s* (?<quote>["']) (?<parameter>\w+) \k<quote>
+        | \btables\.rows?\(\s* (?<quote>["']) (?<table>\w+) \k<quote>
+        | (?<![\w.:]) (?<owner>\w+) [.:] (?<member>[a-zA-Z_]\w*)
         | "(\\.|[^"\\])*"
         | '(\\.|[^'\\])*'
         | \[(?<level>=*)\[.*?\]\k<level>\]

@@ -12,7 +12,9 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static partial class TextsChecker
 {
-    private const string MODULE = "texts", FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
+    /// <summary>Through it scripts read them.</summary>
+    public const string MODULE = "texts";
+    private const string FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
     /// <summary>What a template's text begins with that is one of the language's.</summary>
     private const char MARK = '@';
 

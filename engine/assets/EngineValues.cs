@@ -10,18 +10,18 @@ namespace Engine;
 /// </summary>
 internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : JsonConverter
 {
-    private static readonly Dictionary<Type, (int Least, Func<float[], object> Make)> mNumbers = new()
+    private static readonly Dictionary<Type, (int Least, int Most, Func<float[], object> Make)> mNumbers = new()
     {
-        [typeof(FloatRange)] = (1, v => new FloatRange(v[0], v[^1])),
-        [typeof(Vector2)] = (2, v => new Vector2(v[0], v[1])),
-        [typeof(Vector3)] = (3, v => new Vector3(v[0], v[1], v[2])),
-        [typeof(Vector4)] = (4, v => new Vector4(v[0], v[1], v[2], v[3])),
-        [typeof(Rect)] = (4, v => new Rect(v[0], v[1], v[2], v[3])),
+        [typeof(FloatRange)] = (1, 2, v => new FloatRange(v[0], v[^1])),
+        [typeof(Vector2)] = (2, 2, v => new Vector2(v[0], v[1])),
+        [typeof(Vector3)] = (3, 3, v => new Vector3(v[0], v[1], v[2])),
+        [typeof(Vector4)] = (4, 4, v => new Vector4(v[0], v[1], v[2], v[3])),
+        [typeof(Rect)] = (4, 4, v => new Rect(v[0], v[1], v[2], v[3])),
         [typeof(Quaternion)] =
-            (3, v => v.Length == 3 ? Angles.ToRotation(new(v[0], v[1], v[2])) : new(v[0], v[1], v[2], v[3])),
-        [typeof(Color)] = (3, v => new Color(v[0], v[1], v[2], v.Length == 3 ? 1 : v[3])),
+            (3, 4, v => v.Length == 3 ? Angles.ToRotation(new(v[0], v[1], v[2])) : new(v[0], v[1], v[2], v[3])),
+        [typeof(Color)] = (3, 4, v => new Color(v[0], v[1], v[2], v.Length == 3 ? 1 : v[3])),
         [typeof(Color32)] =
-            (3, v => new Color32((byte)v[0], (byte)v[1], (byte)v[2], v.Length == 3 ? byte.MaxValue : (byte)v[3])),
+            (3, 4, v => new Color32((byte)v[0], (byte)v[1], (byte)v[2], v.Length == 3 ? byte.MaxValue : (byte)v[3])),
     };
 
     public override bool CanWrite => false;
@@ -43,9 +43,9 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
             if (type == typeof(Color32))
                 return (Color32)color;
         }
-        (int least, Func<float[], object> make) = mNumbers[type];
+        (int least, int most, Func<float[], object> make) = mNumbers[type];
         JArray list = type == typeof(FloatRange) && json is JValue ? new(json) : json as JArray ?? [];
-        bool isFine = list.Count >= least && list.Count <= 4 &&
+        bool isFine = list.Count >= least && list.Count <= most &&
             list.All(number => number.Type is JTokenType.Integer or JTokenType.Float);
         return isFine ? make([.. list.Select(number => (float)number)]) : throw StrictValues.Refuse(json, type);
     }

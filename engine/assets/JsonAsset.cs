@@ -20,6 +20,7 @@ public static class JsonAsset
         ("Invalid property identifier character", "a name in quotes is wanted here"),
         ("Invalid JavaScript property identifier character", "a name in quotes is wanted here"),
         ("Unexpected end ", "the file ends before all brackets are closed"),
+        ("JsonToken End", "another bracket has to be closed before this one"),
         ("Unterminated string", "a text has no closing quotes"),
     ];
 

@@ -196,6 +196,8 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1, "normalSkillId": 8, "keyboardSkillIds": [0] } }""",
         "record 1): keyboardSkillIds: there is no 0 in the table \"expression_skill\"")]
     [InlineData("tables/player.json", """{ "1": { "configId": 1, "modelId": 1 } }""", "record 1): normalSkillId: is missing")]
+    [InlineData("tables/state_motion_map.json", """{ "Stnd": { "state": "Stand" } }""",
+        "record Stnd): nobody is ever in the state \"Stnd\", and another one lacks its motions")]
     [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 14, "effectValue1": "0.5" } ] }""",
         "record 1): heartbeat: is missing")]
     [InlineData("tables/buff_effect.json", """{ "1": [ { "layer": 1, "effectType": 2, "effectValue1": "sped = 3" } ] }""",
@@ -236,6 +238,18 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/doodad.json", """{ "4": { "configId": 4, "modelId": 1, "doodadType": "JumpBlock" } }""");
         Put(file, text);
         Assert.Contains($"{Path.GetFileName(file)} (line 1, {problem}", ProblemsOf(Pack()));
+    }
+
+    [Theory]
+    [InlineData("""{ "cdn": "game.example.org" }""", "cdn: wants something like https://game.example.org/, not game.example.org")]
+    [InlineData("""{ "entityPropNotify": "0-told-tld", "told": "hp" }""", "entityPropNotify: there is no \"tld\" here")]
+    [InlineData("""{ "entityPropNotify": "0-told", "told": "hp-hpMx" }""",
+        "told: there is no hpMx in the table \"prop_type\"; perhaps \"hpMax\" is meant")]
+    public void A_parameter_that_would_keep_something_from_players_is_refused(string parameters, string problem)
+    {
+        Put("tables/prop_type.json", """{ "hp": { "name": "hp" }, "hpMax": { "name": "hpMax" } }""");
+        Put("resources/Config/config.txt", parameters);
+        Assert.Equal($"config.txt (line 1): {problem}", ProblemOf(Pack()));
     }
 
     /// <summary>As editors on other systems save it.</summary>
@@ -415,6 +429,37 @@ public sealed class ContentPackerTests : WorldTest
             "news.lua (line 2): there is no key \"Nn\"; perhaps \"N\" is meant",
             "news.lua (line 3): names \"UI/Windows/new.prefab\", which doesn't exist; perhaps \"UI/Windows/news.prefab\" is meant",
         ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void What_a_script_asks_of_others_must_be_there()
+    {
+        Put("resources/Config/config.txt", """{ "dropLasts": 60 }""");
+        Put("tables/model.json", "{}");
+        Put("scripts/lib/events.lua", "return { LOGIN = 5 }");
+        Put("scripts/lib/tables.lua", "return {}");
+        Put("scripts/lib/texts.lua", "local texts = {}\nfunction texts.short(text) end\nreturn texts");
+        Put("scripts/texts/en.lua", """return { back = "Back", places = { "Valley" } }""");
+        Put("scripts/lib/window.lua", "local events = require('events')\nreturn { open = events.LOGIN }");
+        Put("scripts/ui/login.lua", "local window = require('window')\nreturn window.open");
+        Put("scripts/Main.lua", """
+            local Login = require("ui.login")
+            local events = require("events")
+            local tables = require("tables")
+            local texts = require("texts")
+            -- events.NOTHING
+            Login.open(events.LOGIN, events.LOGGIN, "events.NOTHING", texts.short(texts.back), texts.places[1])
+            return tables.parameter("dropLasts"), tables.row("model", 1), texts.bak,
+                tables.parameter("dropLast"), tables.row("modl", 1)
+            """);
+        Assert.Equal(["Main.lua (line 7): there is no text \"bak\" in en.lua; perhaps \"back\" is meant"], ProblemsOf(Pack()));
+        Put("scripts/texts/en.lua", """return { bak = "Back", back = "Back", places = { "Valley" } }""");
+        Assert.Equal(
+        [
+            ("line 6", "there is no \"LOGGIN\" in \"events\"; perhaps \"LOGIN\" is meant"),
+            ("line 8", "there is no \"dropLast\" in \"Config/config.txt\"; perhaps \"dropLasts\" is meant"),
+            ("line 8", "there is no table \"modl\"; perhaps \"model\" is meant"),
+        ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }
 
     [Fact]

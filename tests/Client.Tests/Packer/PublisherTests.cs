@@ -174,11 +174,33 @@ public sealed class PublisherTests : WorldTest
 
         Put("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "smooth" }]""");
         Assert.Contains("loginServer", ProblemOf(isUpdate: false));
-        Put("central/server.json", File.ReadAllText(servers).Replace("smooth", "smoth"));
-        Assert.Contains("perhaps \"smooth\" is meant", ProblemOf(isUpdate: false));
-        Put("central/info.json", """{ "custom": "reports.example.org" }""");
-        Put("central/server.json", "[]");
-        Assert.Contains("reports.example.org", ProblemOf(isUpdate: false));
+    }
+
+    /// <summary>Each of them would let something be missing from the first window, or keep games from beginning.</summary>
+    [Theory]
+    [InlineData("central/server.json", "[\n1]", "line 2: id: wants a text in quotes")]
+    [InlineData("central/server.json", """[{ "id": 1 }]""", "line 1: id: wants a text in quotes, not 1")]
+    [InlineData("central/server.json", """[{ "id": "1", "name": {} }]""",
+        "line 1: name: wants a text for each language, in braces, not {}")]
+    [InlineData("central/server.json", """[{ "id": "1", "name": { "en": "One" },""" + "\n" + """ "state": "smoth" }]""",
+        "line 2: state: wants \"smooth\", \"busy\", \"full\" or \"closed\", not \"smoth\"")]
+    [InlineData("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "busy", "loginServer": "http://127.0.0.1" }]""",
+        "line 1: loginServer: wants \"game.example.org\" or the like, not \"http://127.0.0.1\"")]
+    [InlineData("central/server.json",
+        """[{ "id": "1", "name": { "en": "One" }, "state": "busy", "loginServer": "127.0.0.1", "loginServerPort": "8001" }]""",
+        "line 1: loginServerPort: wants a whole number from 1 to 65535, not \"8001\"")]
+    [InlineData("central/server.json", "{}", "line 1: wants to be a list of servers, in brackets")]
+    [InlineData("central/server.json", "[\n[ ]", "line 2: another bracket has to be closed before this one")]
+    [InlineData("central/notice.json", """{ "titel": {} }""", "line 1: title: wants a text for each language, in braces")]
+    [InlineData("central/info.json", """{ "custom": "reports.example.org" }""",
+        "line 1: custom: wants something like https://game.example.org/, not reports.example.org")]
+    [InlineData("package/platform.txt", """{ "platformId": "one" }""", "line 1: platformId: wants a whole number, not one")]
+    [InlineData("package/platform.txt", "{\n \"a\": \"\0\" }", "line 2: isn't saved as UTF-8")]
+    public void What_games_ask_for_first_is_refused_where_they_would_not_understand_it(string file, string text, string problem)
+    {
+        Put(file, text);
+        PackProblem told = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
+        Assert.Equal((Path.GetFileName(file), problem), (Path.GetFileName(told.File), $"{told.Place}: {told.Text}"));
     }
 
     [Theory]
