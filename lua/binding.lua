@@ -3,7 +3,7 @@
 local FAILED, findMember, release, loadModule, isNull, report, itemsOf = ...
 
 local GETTER, SETTER, METHOD = 0, 1, 2
-local error, type, rawget, rawset, select = error, type, rawget, rawset, select
+local error, type, rawget, rawset = error, type, rawget, rawset
 
 -- Blames the script that called the function that calls this.
 local function fail(problem)
@@ -86,8 +86,8 @@ local function access(class, name, ofObjects)
             end
             if not set then error(("%s has no member '%s' that can be set"):format(name, tostring(key)), 2) end
         end
-        local value, problem = set(object, value)
-        if value == FAILED then fail(problem) end
+        local result, problem = set(object, value)
+        if result == FAILED then fail(problem) end
     end
 
     return index, newindex, function(key) return methods[key] or find(key) and methods[key] or nil end
@@ -177,12 +177,14 @@ package.searchers[2] = function(name)
 end
 package.searchers[3], package.searchers[4] = nil, nil
 
+-- luacheck: globals IsNull setmetatable
 IsNull = isNull
 
 local function traceback(problem)
     -- Without the frames of this file.
     local text = debug.traceback(tostring(problem), 2):gsub("\n\tclient:%d+: in [^\n]*", "")
-    return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%[C%]: in upvalue 'call'", ""):gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
+    return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%[C%]: in upvalue 'call'", "")
+        :gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
 end
 
 -- The collector raises errors of finalizers wherever it happens to run, which may be right below the client's frames.

@@ -28,9 +28,6 @@ internal sealed class AssetChecker : IDisposable
     public string Meant(string path, CheckedAsset user) =>
         Advice.Meant(path, mFiles.Keys.Select(PathOf).Where(known => known != user.Path));
 
-    public string MeantTable(string name) =>
-        Advice.Meant(name, Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path)));
-
     /// <summary>A table's rows by their keys; none without such a table, null for one that is malformed.</summary>
     public JObject? RowsOf(string table)
     {

@@ -108,9 +108,15 @@ internal sealed class CentralFiles
         if (info is not JObject)
             throw new AssetException(file, JsonAsset.PlaceOf(info), "wants to be an object, in braces");
         foreach (JToken? address in (JToken?[])[info["cdn"], info["custom"], .. info.SelectTokens("other.updateUrl.url.*")])
-            if (address is not null && $"{address}" is { Length: > 0 } text && !App.IsWebAddress(text))
-                throw new AssetException(file, JsonAsset.PlaceOf(address),
-                    $"{((JProperty)address.Parent!).Name}: wants something like https://game.example.org/, not {text}");
+            CheckAddress(file, address);
+    }
+
+    /// <exception cref="AssetException">It leads to no web server.</exception>
+    public static void CheckAddress(string file, JToken? address)
+    {
+        if (address is not null && $"{address}" is { Length: > 0 } text && !App.IsWebAddress(text))
+            throw new AssetException(file, JsonAsset.PlaceOf(address),
+                $"{((JProperty)address.Parent!).Name}: wants something like https://game.example.org/, not {text}");
     }
 
     private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));

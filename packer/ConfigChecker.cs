@@ -32,6 +32,7 @@ internal static partial class ConfigChecker
 
     private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
     {
+        CentralFiles.CheckAddress(file.Path, json[Setting.CDN]);
         IEnumerable<JProperty> naming =
             json.Properties().Where(parameter =>
                 typeof(ParameterConfig).GetFields().Any(field => field.Name.Equals(parameter.Name, StringComparison.OrdinalIgnoreCase)));
@@ -49,9 +50,7 @@ internal static partial class ConfigChecker
         string[] missing = [.. typeof(ParameterConfig).GetFields().Select(field => field.Name)
             .Except(known.Select(parameter => parameter.Name), StringComparer.OrdinalIgnoreCase)];
         foreach (JProperty other in others)
-            if (other.Name == Setting.CDN && $"{other.Value}" is { Length: > 0 } address && !App.IsWebAddress(address))
-                file.Report(JsonAsset.PlaceOf(other), $"{other.Name}: wants something like https://game.example.org/, not {address}");
-            else if (Advice.Meant(other.Name, missing) is { Length: > 0 } meant)
+            if (Advice.Meant(other.Name, missing) is { Length: > 0 } meant)
                 file.Warn(JsonAsset.PlaceOf(other), $"the game knows no parameter \"{other.Name}\"{meant}");
     }
 

@@ -37,7 +37,8 @@ internal static partial class ScriptChecker
             if (parameter.Success)
                 ConfigChecker.CheckUse(script, all, PlaceOf(parameter), parameter.Value);
             if (table.Success && !script.Mention(ContentTree.TableName(table.Value)))
-                script.Warn(PlaceOf(table), $"there is no table \"{table.Value}\"{all.MeantTable(table.Value)}");
+                script.Warn(PlaceOf(table), $"there is no table \"{table.Value}\"" + Advice.Meant(table.Value,
+                    all.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
         foreach (IGrouping<string, Group> uses in KeyLine().Matches(text).Select(line => line.Groups["key"]).GroupBy(key => key.Value))
             if (uses.Skip(1).FirstOrDefault() is { } second)
