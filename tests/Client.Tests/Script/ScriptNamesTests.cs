@@ -78,9 +78,9 @@ public sealed class ScriptNamesTests : ScriptHostTest
         }
     }
 
-    /// <summary>Accessors are members, too, and not for scripts.</summary>
+    /// <summary>Accessors and inner classes are members, too, and not for scripts.</summary>
     private static string[] NamesOf(MemberInfo[] members) =>
-        [.. members.Where(member => member is not MethodBase { IsSpecialName: true }).Select(member => member.Name).Distinct()];
+        [.. members.Where(member => member is not (MethodBase { IsSpecialName: true } or Type)).Select(member => member.Name).Distinct()];
 
     private static string Describe(string name, string[] members)
     {
