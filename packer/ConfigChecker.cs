@@ -129,7 +129,7 @@ internal static partial class ConfigChecker
         foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])
         {
             file.Mention(ContentTree.TableName(table));
-            if (home.spawnOnStart && (bool?)(all.RowsOf(table)?[place] as JObject)?[nameof(MapConfig.singleScene)] == true)
+            if (home.spawnOnStart && (all.RowsOf(table)?[place] as JObject)?[nameof(MapConfig.singleScene)] is JValue { Value: true })
                 Warn("only scripts bring somebody to a place with \"singleScene\"");
         }
         if (home is DoodadDistributeConfig { spawnOnStart: true, type: not (DoodadType.Default or DoodadType.JumpBlock) and var type })

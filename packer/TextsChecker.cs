@@ -34,7 +34,8 @@ internal static partial class TextsChecker
         SortedDictionary<string, string> own = all.TextsOf(file.File);
         foreach ((string name, string text) in own)
             if (GapsIn(text) != "" && Gap().Replace(text.Replace("%%", ""), "").Contains('%'))
-                file.Report("", $"the text \"{name}\" fills in \"{GapsIn(text)}\", so a % that is to be read has to be %%");
+                file.Report(PlaceOf(file, name),
+                    $"the text \"{name}\" fills in \"{GapsIn(text)}\", so a % that is to be read has to be %%");
         foreach (PackFile other in all.Files.Where(other => IsIn(other.Name) && other != file.File))
         {
             file.Mention(other.Name);
@@ -82,7 +83,18 @@ internal static partial class TextsChecker
         if (own is null && !name.StartsWith(SKILLS, StringComparison.Ordinal))
             file.Report("", $"there is no text \"{name}\", which {other} has");
         else if (own is not null && GapsIn(own) is var gaps && GapsIn(text) is var others && gaps != others)
-            file.Report("", $"the text \"{name}\" fills in \"{gaps}\", but in {other} \"{others}\"");
+            file.Report(PlaceOf(file, name), $"the text \"{name}\" fills in \"{gaps}\", but in {other} \"{others}\"");
+    }
+
+    /// <summary>Along the way to it: one in a list stands at least below its list's name.</summary>
+    private static string PlaceOf(CheckedAsset file, string name)
+    {
+        string text = TextAsset.Decode(file.Bytes);
+        int at = 0;
+        foreach (string part in name.Split('.'))
+            if (new Regex($@"\b{Regex.Escape(part)}\b[""'\]]*\s*=").Match(text, at) is { Success: true } found)
+                at = found.Index;
+        return $"line {text.AsSpan(0, at).Count('\n') + 1}";
     }
 
     /// <summary>What scripts fill in, in their order. With another one they would break off where the text is wanted.</summary>

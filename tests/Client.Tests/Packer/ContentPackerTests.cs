@@ -285,7 +285,7 @@ public sealed class ContentPackerTests : WorldTest
         Put("scripts/texts/en.lua", """return { back = "Back", places = { [1] = "Valley", [2] = "Hollow" }, names = {} }""");
         Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷", [2] = "洞" }, names = { Ram = "羊" } }""");
         Assert.Empty(Pack().Problems);
-        Put("scripts/texts/cn.lua", """return { back = "返回%s 100%", places = { [1] = "山谷" }, only = "只" }""");
+        Put("scripts/texts/cn.lua", "return {\n" + """back = "返回%s 100%", places = { [1] = "山谷" }, only = "只" }""");
         Put("resources/UI/x.prefab", """{ "components": [ { "type": "Text", "value": "@only" } ] }""");
         Put("resources/Config/config.txt", """{ "langId": "cm" }""");
         Put("resources/Config/Msg/en/main.txt", """{ "--": "Codes", "18": "Connecting", "24": "{0} fails" }""");
@@ -297,10 +297,10 @@ public sealed class ContentPackerTests : WorldTest
             "main.txt (line 1): text 24 fills in \"{0}\", but in \"cn\" \"{\"",
             "config.txt (line 1): there is no language \"cm\" in scripts/texts; perhaps \"cn\" is meant",
             "x.prefab (line 1): there is no text \"only\" in en.lua",
-            "cn.lua: the text \"back\" fills in \"%s\", so a % that is to be read has to be %%",
-            "cn.lua: the text \"back\" fills in \"%s\", but in en.lua \"\"",
+            "cn.lua (line 2): the text \"back\" fills in \"%s\", so a % that is to be read has to be %%",
+            "cn.lua (line 2): the text \"back\" fills in \"%s\", but in en.lua \"\"",
             "cn.lua: there is no text \"places.2\", which en.lua has",
-            "en.lua: the text \"back\" fills in \"\", but in cn.lua \"%s\"",
+            "en.lua (line 1): the text \"back\" fills in \"\", but in cn.lua \"%s\"",
             "en.lua: there is no text \"only\", which cn.lua has",
         ], ProblemsOf(Pack()));
         Put("resources/Config/Msg/cn/main.txt", """{ "18": 5, "24": "{0}" }""");
