@@ -204,22 +204,22 @@ AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17)
 
 
 def attack_clip(armature):
-    """He nocks, draws to the cheek, holds his breath, and lets go at 0.6 s."""
+    """He nocks, draws to the cheek, and lets go at 0.36 s. After a breath he takes the next arrow."""
     track = Track({
         0.0: EASY,
-        0.2: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
-        0.26: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
-        0.46: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46),
+        0.11: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
+        0.14: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
+        0.27: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46),
                "look": (1, 6, -6)},
-        0.58: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "nocked": 1},
-        0.6: {"flown": 0}, 0.61: {"flown": -1},
-        0.62: {"drawn": 0, "handL": (0.53, -0.215, 1.225)},
-        0.66: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "look": (0, 2, -4), "drawn": 0},
-        0.7: {"flown": -1, "nocked": 1},
+        0.34: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "nocked": 1},
+        0.36: {"flown": 0}, 0.37: {"flown": -1},
+        0.38: {"drawn": 0, "handL": (0.53, -0.215, 1.225)},
+        0.42: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "look": (0, 2, -4), "drawn": 0},
+        0.5: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "hipsTurn": (0, -3, -46)},
+        0.66: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "flown": -1, "nocked": 1, "elbowR": (-0.8, 0.7, 0.2)},
         # The next arrow comes out of the quiver.
-        0.71: {"flown": 0, "nocked": 0},
-        0.82: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03),
-               "elbowR": (-0.8, 0.7, 0.2)},
+        0.67: {"flown": 0, "nocked": 0},
+        0.8: {"hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03)},
         1.1: EASY,
     }, None, EASY)
     bake(armature, "attack", 1.1, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))

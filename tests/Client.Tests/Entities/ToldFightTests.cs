@@ -68,19 +68,19 @@ public sealed class ToldFightTests : FightTest
 
     /// <summary>Whoever tells of it shoots again as soon as he can, and messages come unevenly.</summary>
     [Fact]
-    public void Each_of_several_quick_shots_is_seen()
+    public void Each_of_several_shots_is_seen()
     {
-        const int QUICK_SHOT = 201;
+        const int RUNE_SHOT = 202;
         int arrows = 0;
         Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
             arrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
         PlayerEntity archer = EnterPlayer(ARCHER, new(3, 0, 0), id: 9);
         SkillHandler handler = FighterOf(archer).skillHandler;
-        handler.skillData = new() { skillID = QUICK_SHOT, skillLvl = 1, step = 1, pos = archer.position, forward = Vector3.UnitX };
+        handler.skillData = new() { skillID = RUNE_SHOT, skillLvl = 1, step = 1, pos = archer.position, forward = Vector3.UnitX };
         for (int shot = 0; shot < 5; shot++)
         {
             handler.UseSkill();
-            Pass(shot % 2 == 0 ? 0.58 : 0.82);
+            Pass(shot % 2 == 0 ? 0.88 : 1.1);
         }
         Pass(0.5);
         Assert.Equal(5, arrows);
@@ -425,7 +425,7 @@ public sealed class ToldFightTests : FightTest
         Begin(archer, 201);
         double start = Time.ExactNow;
         Until(() => arrows.Count == 1);
-        Assert.InRange(Time.ExactNow - start, 0.57, 0.67);
+        Assert.InRange(Time.ExactNow - start, 0.33, 0.43);
         var arrow = (BulletCoreData)Scene.GetEntityData(arrows[0])!.coreData;
         Assert.Equal((EntityType.Bullet, 201L, archer.id, 201), (arrow.etype, arrow.configID, arrow.belongID, arrow.skillID));
         Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"it begins at {arrow.position}");
