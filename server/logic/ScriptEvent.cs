@@ -20,6 +20,7 @@ public enum ScriptEvent
     Robbed,
     Saving,
     HelpedUp,
+    Hailed,
 }
 
 public static class ScriptEvents

@@ -37,8 +37,8 @@ local events = {
     VICTORY = "victory",
     -- And this when the player has seen how that one fell, with what is left of him.
     PEACE = "peace",
-    -- The module "play.feast" tells this: the player's hero has reached the last level.
-    MASTERY = "mastery",
+    -- The module "play.feast" tells this: there is one for the player's hero, with what he is now and what he reads then.
+    FEAST = "feast",
     -- The module "design" tells this: the game has another size or shape, and texts may have, too.
     RESIZED = "resized",
 }

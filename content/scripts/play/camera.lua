@@ -56,6 +56,7 @@ local RIDE = {
     least = 8.5, -- metres from the hero, or his horse would lose its legs
     higher = 0.7, -- metres that he sits higher
 }
+local LINGERING = 0.5 -- part of the way back from a talk at which it may stay for a while
 local LYING = 1.2 -- metres lower from which who lies there is seen, or his head would be below the picture
 
 -- It keeps looking where the player does, whatever the hero is about. Only a foe who guards the place, and one who stays out of the
@@ -100,6 +101,8 @@ local turned, looksAround = 0, false
 local watched, seen, lost = nil, 0, nil
 -- When keys have led the hero last.
 local led = 0
+-- Until when it stays there.
+local lingers = 0
 -- How far away from the hero the place lets it be, whatever player and fight want.
 local farthest = USUAL
 -- How the place's own camera looks, and whether the hero had fallen in the last frame.
@@ -261,6 +264,8 @@ function camera.step(struck)
     local foe = place.foe() or isFallen and place.guardian() or nil
     lookFor(struck)
     if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
+    local isGoing = hero.state ~= beings.STANDS and hero.state ~= beings.SHOWS
+    if wanted.meeting == LINGERING and (isGoing or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
     if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
         wanted.aside = peek.step(hero, wanted.yaw, wanted.aside)
     elseif wanted.meeting == 1 then
@@ -305,6 +310,11 @@ function camera.meet(being)
     wanted.yaw, now.yaw = wanted.yaw + now.aside, now.yaw + now.aside
     wanted.aside, now.aside = 0, 0
     remember()
+end
+
+-- After a talk, for so many seconds: both can still be seen from nearer than usual, until the hero goes on.
+function camera.linger(time)
+    wanted.meeting, lingers = LINGERING, Engine.Time.RealNow + time
 end
 
 -- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.

@@ -1,20 +1,27 @@
--- Whoever reaches the last level has a small feast: lights rise around him, large letters say what he is now, and then he
--- reads that nothing is left to prove.
+-- Whoever ends the story or reaches the last level has a small feast. All who are there see lights rise around him; he himself reads in
+-- large letters what he is now, and then what is left to do.
 local beings = require("beings")
+local camera = require("play.camera")
 local effects = require("effects")
 local events = require("events")
 local ground = require("ground")
-local hint = require("hint")
+local levels = require("levels")
 local routines = require("routines")
+local server = require("server")
 local sounds = require("sounds")
 local texts = require("texts")
 
 -- Effects that rise together: a new level, somebody arrives, healing.
 local LIGHTS = { 41, 45, 42 }
--- How often they do, seconds from one time to the next, and how many metres from him.
-local TIMES, BETWEEN, AWAY = 9, 1.1, 2.6
+-- How often they do at the story's end and on the last level, seconds from one time to the next, and how many metres from him.
+local HERO, MASTER, BETWEEN, AWAY = 5, 9, 1.1, 2.6
 
 local feast = {}
+-- Until when the player's hero has one.
+local ends = 0
+
+-- What is worth doing next can wait until then.
+function feast.isOn() return Engine.Time.RealNow < ends end
 
 -- Each time in the gaps of the last one.
 local function surround(being, time)
@@ -26,18 +33,36 @@ local function surround(being, time)
 end
 
 -- Within a routine.
-function feast.hold(id)
-    local isOwn = id == beings.heroId
-    if isOwn then
-        sounds.play("arrival")
-        events.raise(events.MASTERY)
-    end
-    for time = 1, TIMES do
+local function shine(id, times)
+    for time = 1, times do
         if not beings.all[id] then return end
         surround(beings.all[id], time)
         routines.wait(BETWEEN)
     end
-    if isOwn then hint.tell(texts.mastered) end
 end
+
+local function hail(name, text, times)
+    ends = Engine.Time.RealNow + times * BETWEEN
+    sounds.play("arrival")
+    events.raise(events.FEAST, name, text)
+end
+
+-- Somebody has reached the last level. Within a routine.
+function feast.hold(id)
+    if id == beings.heroId then hail(texts.master:format(levels.LAST), texts.mastered, MASTER) end
+    shine(id, MASTER)
+end
+
+-- The player's hero has come to the end of the story.
+function feast.endStory()
+    hail(texts.hero, texts.storyEnds, HERO)
+    camera.linger(HERO * BETWEEN)
+    routines.start(shine, beings.heroId, HERO)
+end
+
+-- So has somebody. The player's own has begun to celebrate already.
+server.listen("Hailed", function(hailed)
+    if hailed.eid ~= beings.heroId then routines.start(shine, hailed.eid, HERO) end
+end)
 
 return feast

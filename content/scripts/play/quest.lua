@@ -4,8 +4,8 @@ local arrows = require("play.arrows")
 local beings = require("beings")
 local deeds = require("deeds")
 local events = require("events")
+local feast = require("play.feast")
 local gear = require("gear")
-local hint = require("hint")
 local levels = require("levels")
 local looks = require("looks")
 local place = require("place")
@@ -31,7 +31,7 @@ local function step(name, deed, level)
     return { deed = deed, words = { words[1], text = words.text:format(level) } }
 end
 
-local RAMS, THIEF, GROW, MASTER = step("rams"), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
+local RAMS, THIEF, GROW, MASTER = step("rams", nil, MATCH), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
 local ENTER, LEAVE, FIGHT, BEAT = step("enter", "enter"), step("leave", nil, MATCH), step("fight"), step("beat")
 local TAKE, SHOW = step("take", "take"), step("show", "talk")
 
@@ -67,7 +67,7 @@ local function isInStory() return place.id == place.VALLEY or place.id == place.
 
 local function look()
     local own = beings.hero()
-    if not own or beings.isFallen(own) or not isInStory() then return nil end
+    if not own or beings.isFallen(own) or not isInStory() or feast.isOn() then return nil end
     if isWaiting() then return TAKE end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
@@ -87,7 +87,8 @@ end
 function quest.finish()
     deeds.add(deeds.TOLD)
     thieves.forgetNews()
-    hint.tell(texts.storyEnds)
+    feast.endStory()
+    due = 0
 end
 
 -- Nil where he isn't there.
@@ -100,7 +101,7 @@ local function findGoals()
     if not isInStory() then return {} end
     local lists = place.inhabitants()
     if place.id == place.HOLLOW then return { [LEAVE] = goal(lists.doodad[GATE], BEFORE) } end
-    return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR) }
+    return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR), [MASTER] = goal(lists.doodad[GATE], NEAR) }
 end
 
 -- Whether he has come there, and needs no arrows any more. He may stand beside it and look elsewhere.
@@ -117,7 +118,7 @@ end
 events.listen(events.SCENE_OPENED, function()
     if leading then routines.stop(leading) end
     local goals = findGoals()
-    leading = routines.start(arrows.lead, function() return not quest.isOver() end, function(own)
+    leading = routines.start(arrows.lead, isInStory, function(own)
         if isHunting() then return target.farAway() end
         local to = goals[quest.next()]
         return to and not target.isFighting() and not isFound(own, to) and to

@@ -54,6 +54,8 @@ return {
     fallenTree = "A tree lies across the road. The other way is open, to Odo and the round gate.",
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
+    -- When Odo has heard of it.
+    hero = "Hero of the valley",
     -- On the last level.
     master = "Level %d: master of the valley",
     mastered = "Nobody in the valley is stronger than you, and there is nothing left to prove. Thank you for playing. Fair winds!",
@@ -173,9 +175,9 @@ return {
 
     -- What is worth doing next, in the place of the first steps; where it says a level, that is the Old Cairn's match.
     quest = {
-        rams = { text = "Beat mossrams: what they leave is yours" },
+        rams = { text = "Beat mossrams until level %d" },
         thief = { text = "A windling has robbed you: follow the arrows" },
-        grow = { text = "Beat beasts: the Old Cairn waits for level %d" },
+        grow = { text = "Beat beasts until level %d: the Old Cairn waits" },
         enter = { "E", text = "Enter the round gate: the Old Cairn waits" },
         leave = { text = "Follow the arrows out: come back at level %d" },
         fight = { text = "Walk up to the Old Cairn and beat it" },
@@ -184,7 +186,7 @@ return {
         show = { "E", text = "Show Odo what you have won" },
         master = { text = "Beat the Old Cairn again and rise to level %d" },
     },
-    storyEnds = "So ends the story, and you are its hero! But the Old Cairn gets up again, and each banner stone has five gifts.",
+    storyEnds = "So ends the story. But the Old Cairn gets up again, and each banner stone has five gifts.",
 
     -- The menu
     menu = "Menu",

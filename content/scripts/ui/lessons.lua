@@ -156,8 +156,8 @@ function lessons.watch()
     end
 end
 
--- The player reads one line at a time: one above the game comes first.
-local function canRead(window) return not window.isCovered and not hint.isShown() end
+-- The player reads one line at a time: one above the game comes first, and so do large letters.
+local function canRead(window) return not window.isCovered and not window.isAnnouncing and not hint.isShown() end
 
 -- For a window with the part "lesson", within a routine, while another one watches.
 function lessons.give(window)

@@ -10,7 +10,6 @@ local events = require("events")
 local friends = require("ui.friends")
 local hint = require("hint")
 local lessons = require("ui.lessons")
-local levels = require("levels")
 local life = require("ui.life")
 local messages = require("ui.messages")
 local place = require("place")
@@ -62,8 +61,11 @@ function Valley:opened()
         sounds.play("blessing")
         self:run(function() self:announce(texts.victory) end)
     end)
-    self:on(events.MASTERY, function()
-        self:run(function() self:announce(texts.master:format(levels.LAST)) end)
+    self:on(events.FEAST, function(name, text)
+        self:run(function()
+            self:announce(name)
+            hint.tell(text)
+        end)
     end)
 end
 
@@ -114,9 +116,10 @@ function Valley:announce(text)
     letters.Rect.SizeDelta = Engine.Vector2(letters.PreferredWidth + 1, letters.Rect.SizeDelta.Y)
     local passed = -BEFORE
     while passed < gone do
-        -- A line that stands there already is read first. Where the hero falls, the letters that say so take this place.
+        -- A line that stands there already is read first. Where the hero falls, the letters that say so take this place, and behind the
+        -- menu nobody sees them.
         passed = passed + Engine.Time.RealDelta
-        if self.defeat.isFallen or group.Alpha == 0 and hint.isShown() then passed = math.min(passed, 0) end
+        if self.defeat.isFallen or self.isBare or group.Alpha == 0 and hint.isShown() then passed = math.min(passed, 0) end
         group.Alpha = math.max(0, math.min(passed / FADING, (gone - passed) / FADING, 1))
         group.BlocksPointer = group.Alpha > 0
         routines.wait()

@@ -5,17 +5,22 @@ namespace Kestrun.Server;
 /// <summary>What heroes have done once, as far as people speak of it later. Their clients notice it, and the role keeps it.</summary>
 internal static class DeedRequests
 {
+    private const string TOLD = "told";
+
     /// <summary>Each with what its hero wears since then: a horse to ride, and a weapon of the Old Cairn's to show.</summary>
-    private static readonly Dictionary<string, int> mDeeds = new() { ["rode"] = MagicType.RIDE, ["told"] = MagicType.WEAPON };
+    private static readonly Dictionary<string, int> mDeeds = new() { ["rode"] = MagicType.RIDE, [TOLD] = MagicType.WEAPON };
 
     public static void AddTo(RequestTable table) => table.Add("remember", Remember);
 
-    /// <summary>What can't be true is left out.</summary>
+    /// <summary>What can't be true is left out. With the last one the story is over, which everybody sees.</summary>
     private static int Remember(Hero hero, SpObject args, SpObject reply)
     {
         Role role = hero.Role;
-        IEnumerable<string> told = ProtoHelper.ToStringArray(args["deeds"])?.OfType<string>() ?? [];
-        role.Deeds = [.. role.Deeds.Union(told.Where(deed => CanBeTrue(deed, role)))];
+        IEnumerable<string> done = ProtoHelper.ToStringArray(args["deeds"])?.OfType<string>() ?? [];
+        string[] news = [.. done.Except(role.Deeds).Where(deed => CanBeTrue(deed, role))];
+        role.Deeds = [.. role.Deeds, .. news];
+        if (news.Contains(TOLD))
+            hero.Place?.Tell(hero, ScriptEvent.Hailed, record => record.Insert("eid", hero.Id));
         SpObject list = ProtoHelper.GetObj();
         foreach (string deed in role.Deeds)
             list.Append(deed);

@@ -118,13 +118,17 @@ public sealed class HeroTests : ValleyTest
     public void What_a_hero_has_done_is_kept_once_and_only_if_it_can_be_true()
     {
         const int SPEAR = 2, PONY = 4;
-        Listener wren = Enter("Wren");
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
         Assert.Equal([], Remember("rode", "told"));
         wren.Hero!.Wear(PONY);
         Assert.Equal(["rode"], Remember("told", "rode", "flew", "rode"));
         wren.Hero.Wear(SPEAR);
         Assert.Equal(["rode"], Remember());
+        Assert.Empty(anna.All("Hailed"));
         Assert.Equal(["rode", "told"], Remember("told"));
+        Assert.Equal(["rode", "told"], Remember("told"));
+        // The end of his story is a feast for all who are there.
+        Assert.Equal(wren.Hero.Id, anna.All("Hailed").Single()["eid"]!.AsLong());
         Assert.Equal(["rode", "told"], World.Roles.Of("Wren")[0].Deeds);
 
         string[] Remember(params string[] deeds)
