@@ -281,9 +281,11 @@ public sealed class AloneJourney : GameJourney
         Hands.Run("require('server').tell('Robbed', { eid = 1, itemId = 0 })");
         Expect("show");
         Talk();
-        Expect("master", 10);
+        // He has his feast before he reads what is left to do.
+        Until(() => SceneObject.Find("Windows/valley/place/name")!.GetComponent<Text>()!.Value == "Hero of the valley", "large letters");
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
             "the last words");
+        Expect("master", 10);
         Hands.Run("for _ = 1, 25 do require('alone.experience').gain({ row = 23 }) end");
         Expect("nothing");
 

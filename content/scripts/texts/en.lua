@@ -184,7 +184,7 @@ return {
         beat = { text = "Beat the Old Cairn" },
         take = { "E", text = "Take what the Old Cairn has left you" },
         show = { "E", text = "Show Odo what you have won" },
-        master = { text = "Beat the Old Cairn again and rise to level %d" },
+        master = { text = "Beat the Old Cairn again and again, until level %d" },
     },
     storyEnds = "So ends the story. But the Old Cairn gets up again, and each banner stone has five gifts.",
 
