@@ -56,7 +56,7 @@ local RIDE = {
     least = 8.5, -- metres from the hero, or his horse would lose its legs
     higher = 0.7, -- metres that he sits higher
 }
-local LINGERING = 0.5 -- part of the way back from a talk at which it may stay for a while
+local LINGERING = 0.5 -- part of the way back from a talk on which it may stay for a while
 local LYING = 1.2 -- metres lower from which who lies there is seen, or his head would be below the picture
 
 -- It keeps looking where the player does, whatever the hero is about. Only a foe who guards the place, and one who stays out of the
@@ -101,7 +101,7 @@ local turned, looksAround = 0, false
 local watched, seen, lost = nil, 0, nil
 -- When keys have led the hero last.
 local led = 0
--- Until when it stays there.
+-- Until when it stays near after a talk.
 local lingers = 0
 -- How far away from the hero the place lets it be, whatever player and fight want.
 local farthest = USUAL

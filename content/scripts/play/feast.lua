@@ -17,11 +17,6 @@ local LIGHTS = { 41, 45, 42 }
 local HERO, MASTER, BETWEEN, AWAY = 5, 9, 1.1, 2.6
 
 local feast = {}
--- Until when the player's hero has one.
-local ends = 0
-
--- What is worth doing next can wait until then.
-function feast.isOn() return Engine.Time.RealNow < ends end
 
 -- Each time in the gaps of the last one.
 local function surround(being, time)
@@ -41,23 +36,23 @@ local function shine(id, times)
     end
 end
 
-local function hail(name, text, times)
-    ends = Engine.Time.RealNow + times * BETWEEN
+local function hail(name, text)
     sounds.play("arrival")
     events.raise(events.FEAST, name, text)
 end
 
 -- Somebody has reached the last level. Within a routine.
 function feast.hold(id)
-    if id == beings.heroId then hail(texts.master:format(levels.LAST), texts.mastered, MASTER) end
+    if id == beings.heroId then hail(texts.master:format(levels.LAST), texts.mastered) end
     shine(id, MASTER)
 end
 
--- The player's hero has come to the end of the story.
+-- The player's hero has come to the end of the story. Gives the seconds that it takes.
 function feast.endStory()
-    hail(texts.hero, texts.storyEnds, HERO)
+    hail(texts.hero, texts.storyEnds)
     camera.linger(HERO * BETWEEN)
     routines.start(shine, beings.heroId, HERO)
+    return HERO * BETWEEN
 end
 
 -- So has somebody. The player's own has begun to celebrate already.

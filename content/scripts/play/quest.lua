@@ -67,7 +67,7 @@ local function isInStory() return place.id == place.VALLEY or place.id == place.
 
 local function look()
     local own = beings.hero()
-    if not own or beings.isFallen(own) or not isInStory() or feast.isOn() then return nil end
+    if not own or beings.isFallen(own) or not isInStory() then return nil end
     if isWaiting() then return TAKE end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
@@ -83,12 +83,11 @@ function quest.next()
     return now
 end
 
--- Odo has heard of it.
+-- Odo has heard of it. Whatever is left to do can wait until the feast is over.
 function quest.finish()
     deeds.add(deeds.TOLD)
     thieves.forgetNews()
-    feast.endStory()
-    due = 0
+    now, due = nil, Engine.Time.RealNow + feast.endStory()
 end
 
 -- Nil where he isn't there.

@@ -12,7 +12,7 @@ internal static class DeedRequests
 
     public static void AddTo(RequestTable table) => table.Add("remember", Remember);
 
-    /// <summary>What can't be true is left out. With the last one the story is over, which everybody sees.</summary>
+    /// <summary>What can't be true is left out. Who has told of his victory has come to the end of the story, for all to see.</summary>
     private static int Remember(Hero hero, SpObject args, SpObject reply)
     {
         Role role = hero.Role;
