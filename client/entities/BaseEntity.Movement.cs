@@ -80,7 +80,6 @@ public abstract partial class BaseEntity
         mMove?.StopMove();
         mMoveTween?.Destroy();
         SetParamValue(ParamConst.B_MOVE, false);
-        mPassage = null;
         // What leads it may lead it on the same way again.
         mEntityData?.moveHandler.Forget();
     }
@@ -130,8 +129,8 @@ public abstract partial class BaseEntity
     protected virtual void OnMovePointEnd(long value)
     {
         StopMove();
-        if (mRest is { } rest)
-            LookAsAt(rest);
+        if (mGoal is { } goal)
+            LookAsAt(goal);
     }
 
     protected virtual void OnMoveDirEnd(long value) => StopMove();
@@ -266,7 +265,6 @@ public abstract partial class BaseEntity
         {
             // A way that it is still on would take it back.
             StopMoveTween();
-            mPassage = null;
             SetPosition(endPos);
             return;
         }
@@ -358,7 +356,6 @@ public abstract partial class BaseEntity
         StopMoveTween();
         mTweenEndPos = default;
         ForgetRest();
-        mPassage = null;
         mHaste = 1;
     }
 }

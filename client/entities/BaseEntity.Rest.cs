@@ -5,8 +5,8 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// How it comes to rest where others know it to stand. Whatever went astray on the way there is put right, but nobody turns
-/// round for half a step.
+/// Where it is to be: one place, which each order replaces. Whatever stops it on its way there only puts that off, and what went
+/// astray is put right, but nobody turns round for half a step.
 /// </content>
 public abstract partial class BaseEntity
 {
@@ -15,14 +15,16 @@ public abstract partial class BaseEntity
     /// <summary>Who is moved by less hasn't gone anywhere.</summary>
     private const float MOVED = 0.05f;
 
-    /// <summary>
-    /// Where it is to stand, and to look then; null once it does. Whatever stops it on its way there only puts that off. What takes
-    /// it elsewhere calls <see cref="ForgetRest"/> when it is told, for it may begin after the next place to stand is known.
-    /// </summary>
-    private (Vector3 Place, Vector3 Forward)? mRest;
+    /// <param name="Forward">How it looks there; null where it only passes.</param>
+    /// <param name="Start">From there it is on its way while nobody sees it, since then by real time.</param>
+    private readonly record struct Goal(Vector3 Place, Vector3? Forward, Vector3 Start = default, double Began = 0, float Seconds = 0)
+    {
+        /// <summary>From 0 to 1.</summary>
+        public float Passed => Seconds > 0 ? Math.Min(1, (float)(Time.RealNow - Began) / Seconds) : 1;
+    }
 
-    /// <summary>The way on which nobody sees it, by real time; null when it stands or is seen.</summary>
-    private (Vector3 Start, Vector3 End, Vector3? Forward, double Began, float Seconds)? mPassage;
+    /// <summary>Null once it is there.</summary>
+    private Goal? mGoal;
 
     /// <summary>By so much faster than its speed it walks.</summary>
     protected float mHaste = 1;
@@ -31,34 +33,20 @@ public abstract partial class BaseEntity
 
     public void StandAt(Vector3 place, Vector3 forward)
     {
-        mRest = (place, forward);
+        mGoal = new(place, forward);
         ComeToRest();
     }
 
     public virtual bool IsAboutToAct => false;
 
-    /// <summary>A roll or a throw is to take him there. However it ends, that is where others have him.</summary>
-    protected void Expect(Vector3 place, Vector3 forward)
-    {
-        mPassage = null;
-        mRest = (place, forward);
-    }
-
     /// <summary>
-    /// Where a roll or a throw ends: at the first wall, behind which he doesn't go on foot either. By the time that it begins, he may
-    /// be known to stand elsewhere.
+    /// A roll or a throw is to take him there, or to the first wall, behind which he doesn't go on foot either. However it ends, that
+    /// is where others have him.
     /// </summary>
-    protected Vector3 FindEnd(Vector3 told)
-    {
-        if (mRest is not { } rest)
-            return told;
-        if (rest.Place == told)
-            mRest = (mMove?.Reach(told) ?? told, rest.Forward);
-        return mRest.Value.Place;
-    }
+    protected void Expect(Vector3 place, Vector3 forward) => mGoal = new(mMove?.Reach(place) ?? place, forward);
 
     /// <summary>A way, a blow, a roll, a throw, a jump or another place: he doesn't go there any more.</summary>
-    protected void ForgetRest() => mRest = null;
+    protected void ForgetRest() => mGoal = null;
 
     public void Stay()
     {
@@ -78,54 +66,57 @@ public abstract partial class BaseEntity
             return true;
         }
         LeaveFor(way);
-        mPassage = (start, end, forward, Time.RealNow, way.Length() / speed);
+        mGoal = new(end, forward, start, Time.RealNow, way.Length() / speed);
         return true;
     }
 
-    /// <summary>Once it is seen, it walks.</summary>
-    private void Pass()
+    /// <summary>What held him up may be over at once, and who sits down, waves or falls doesn't walk there any more.</summary>
+    private void GoOn()
     {
-        if (mPassage is not { } way)
+        if (mGoal is not { } goal)
             return;
-        float part = (float)(Time.RealNow - way.Began) / way.Seconds;
-        if (part < 1 && !inView)
+        if (goal.Seconds > 0)
         {
-            mModel.SetPosition(CommonHelper.GetGroundPosition(Vector3.Lerp(way.Start, way.End, part), GROUND_DISTANCE), false);
+            Pass(goal);
             return;
         }
-        UpdateToPoint(part < 1 ? position : way.End);
-        if (way.Forward is { } forward)
-            StandAt(way.End, forward);
-        else if (part < 1)
-            MoveToPoint(way.End, true, false);
-    }
-
-    /// <summary>What held him up may be over at once, and who sits down, waves or falls doesn't walk there any more.</summary>
-    private void GoOnToRest()
-    {
-        if (mRest is null)
-            return;
         int state = GetCurState();
         if (state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR ||
             state is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE))
             ComeToRest();
     }
 
+    /// <summary>Once it is seen, it walks.</summary>
+    private void Pass(in Goal goal)
+    {
+        if (goal.Passed < 1 && !inView)
+        {
+            Vector3 place = Vector3.Lerp(goal.Start, goal.Place, goal.Passed);
+            mModel.SetPosition(CommonHelper.GetGroundPosition(place, GROUND_DISTANCE), false);
+            return;
+        }
+        UpdateToPoint(goal.Passed < 1 ? position : goal.Place);
+        if (goal.Forward is { } forward)
+            StandAt(goal.Place, forward);
+        else if (goal.Passed < 1)
+            MoveToPoint(goal.Place, true, false);
+    }
+
     /// <summary>Whoever is busy with something else does so afterwards.</summary>
     private void ComeToRest()
     {
-        if (mRest is not { } rest)
+        if (mGoal is not { Seconds: 0 } goal)
             return;
         if (IsAboutToAct)
         {
             StopMove();
             return;
         }
-        Vector3 way = (rest.Place - position) with { Y = 0 };
+        Vector3 way = (goal.Place - position) with { Y = 0 };
         if (!inView)
         {
-            BePlaced(rest.Place);
-            LookAsAt(rest);
+            BePlaced(goal.Place);
+            LookAsAt(goal);
             return;
         }
         switch (GetCurState())
@@ -134,15 +125,16 @@ public abstract partial class BaseEntity
             case State.EMOJI or State.STAND when GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE):
             case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR:
                 ForgetOrder();
+                StopMoveTween();
                 if (way.Length() > HALF_STEP)
-                    SetPosition(rest.Place);
+                    SetPosition(goal.Place);
                 break;
             case State.STAND or State.RUN or State.SHOW or State.EMOJI:
                 bool isWalking = GetBoolValue(ParamConst.B_MOVE);
                 bool isAhead = isWalking && Vector3.Dot(way, forward) > 0;
                 if (way.Length() > (isAhead ? MOVED : HALF_STEP))
                 {
-                    WalkTo(rest);
+                    WalkTo(goal);
                     return;
                 }
                 if (isWalking)
@@ -152,12 +144,12 @@ public abstract partial class BaseEntity
                 break;
             // Who staggers can walk on, as on all pieces of his way before.
             case State.RIGIDITY or State.RigiditySlight when way.Length() > HALF_STEP:
-                WalkTo(rest);
+                WalkTo(goal);
                 return;
             // The skill that leads him takes him no farther.
             case State.SKILL when mMove is { } move && move.IsMove():
                 if (Vector3.Dot(way, forward) > 0)
-                    move.MoveToPoint(rest.Place, mEntityData.propertyData.GetFloatProp(PropDefine.speed, true));
+                    move.MoveToPoint(goal.Place, mEntityData.propertyData.GetFloatProp(PropDefine.speed, true));
                 else
                     StopMove();
                 return;
@@ -165,28 +157,29 @@ public abstract partial class BaseEntity
                 ForgetOrder();
                 return;
         }
-        LookAsAt(rest);
+        LookAsAt(goal);
     }
 
     /// <summary>One to walk that still waits would lead him away from there again.</summary>
     private void ForgetOrder() => SetParamValue(ParamConst.B_MOVE, false);
 
-    private void WalkTo((Vector3 Place, Vector3 Forward) rest)
+    private void WalkTo(in Goal goal)
     {
         // Nobody runs on the spot for ever.
         if (mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) <= 0)
         {
-            UpdateToPoint(rest.Place);
-            LookAsAt(rest);
+            UpdateToPoint(goal.Place);
+            LookAsAt(goal);
             return;
         }
-        SetOut(rest.Place, true, false);
+        SetOut(goal.Place, true, false);
     }
 
-    private void LookAsAt((Vector3 Place, Vector3 Forward) rest)
+    private void LookAsAt(in Goal goal)
     {
         ForgetRest();
-        FaceToDirection(rest.Forward, inView, TURN_SPEED);
+        if (goal.Forward is { } direction)
+            FaceToDirection(direction, inView, TURN_SPEED);
     }
 
     /// <summary>Whom nobody sees is there at once, and looks as if he had gone there, which also ends a gesture.</summary>

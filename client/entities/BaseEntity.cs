@@ -216,8 +216,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             Appear();
             // Whom the client simulates goes on out of sight, and so does who is only hidden from others.
             inView = data.isInView || data.IsSingleMode() || data.IsHideState() || data.IsSoulState();
-            Pass();
-            GoOnToRest();
+            GoOn();
             StepComponents(inView, data.isInHide);
             TellPlace(data.coreData);
             Bow();

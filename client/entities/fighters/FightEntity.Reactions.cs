@@ -108,29 +108,6 @@ public abstract partial class FightEntity
     /// <summary>He lies there, and is only put elsewhere.</summary>
     protected bool IsGone => GetCurState() is State.DIE or State.DISAPPEAR;
 
-    /// <summary>What he hasn't begun he leaves out. Where that would have taken him he comes to rest all the same.</summary>
-    protected void SkipOrders()
-    {
-        if (GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL))
-            ForgetAttack();
-        SkipWays();
-    }
-
-    private void SkipWays()
-    {
-        if (!IsStateOn(State.SPRINT))
-            SetParamValue(ParamConst.B_ROLL, false);
-        if (!IsStateOn(State.FLY))
-            SetParamValue(ParamConst.B_FLY, false);
-    }
-
-    /// <summary>Whoever is put elsewhere isn't taken away from there by what he was told before.</summary>
-    public override void UpdateToPoint(Vector3 target)
-    {
-        base.UpdateToPoint(target);
-        SkipWays();
-    }
-
     /// <summary>Whom the client leads goes on from wherever a roll or a throw takes him.</summary>
     private void TakeTo(Vector3 place, Vector3 forward)
     {
@@ -160,10 +137,9 @@ public abstract partial class FightEntity
     protected virtual void OnFlyHandler()
     {
         FlyHandler fly = mEntityData.flyHandler;
-        Vector3 end = FindEnd(fly.pos);
-        FaceToDirection(position - end, false, TURN_SPEED);
+        FaceToDirection(position - fly.pos, false, TURN_SPEED);
         StopMove();
-        OnTweenPos(end, fly.duration, EaseType.OutQuad, 0);
+        OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
     }
 
     public override bool IsAboutToAct => !IsBeyondOrders && !IsGone && (IsAboutToFly || !OnStunCheck() && IsAboutToStrike);
@@ -204,7 +180,6 @@ public abstract partial class FightEntity
                 OnFlyHandler();
                 break;
             case State.DIE when mFightData is { } fighter:
-                SkipOrders();
                 if (fighter.IsSingleMode())
                     fighter.dieHandler.killerID = fighter.buffData.GetLastEnemy();
                 fighter.ClearSpecialSkill();

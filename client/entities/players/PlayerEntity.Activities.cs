@@ -70,7 +70,7 @@ public partial class PlayerEntity
         else
             FaceToDirection(roll.forward, false, TURN_SPEED);
         ForgetTweenEnd();
-        OnTweenPos(FindEnd(roll.pos), ROLL_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, 0);
     }
 
     protected override float Tall => IsStateOn(State.MEDITATION) ? SITTING : IsStateOn(State.DIE) ? LYING : base.Tall;
@@ -106,13 +106,8 @@ public partial class PlayerEntity
             dance.Time = time;
     }
 
-    private void OnCollectChange(KxData data)
-    {
-        bool isOn = mPlayerData.coreProp.GetBoolProp(PropDefine.collectState);
-        if (isOn)
-            SkipOrders();
-        SetParamValue(ParamConst.B_COLLECT, isOn);
-    }
+    private void OnCollectChange(KxData data) =>
+        SetParamValue(ParamConst.B_COLLECT, mPlayerData.coreProp.GetBoolProp(PropDefine.collectState));
 
     private void OnImpartChange(KxData data)
     {
@@ -135,6 +130,7 @@ public partial class PlayerEntity
         bool isOn = data is PropBaseData emote && emote.GetIntTotal() != 0;
         if (isOn && IsStateOn(State.EMOJI))
         {
+            SetParamValue(ParamConst.B_EMOJI, true);
             OnStateChange(State.EMOJI);
             return;
         }
@@ -150,26 +146,21 @@ public partial class PlayerEntity
             return;
         bool isOn = activity.GetIntTotal() != 0;
         if (isOn)
-        {
-            SkipOrders();
             UnRide();
-        }
         SetParamValue(param, isOn);
     }
 
     /// <summary>
-    /// Nothing but their own end leads out of some of them, and nobody dies out of a gesture. Who is thrown, stunned or
-    /// killed meanwhile would feel it only then. To strike or to roll he would have to get up first.
+    /// Nothing but their own end leads out of some of them, and nobody dies out of a gesture. Who is to act, is stunned or
+    /// killed meanwhile would feel it only then.
     /// </summary>
     private void FeelWhatComes()
     {
         if (GetCurState() is not (State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI))
             return;
-        if (GetBoolValue(ParamConst.B_FLOAT) || GetBoolValue(ParamConst.B_FLY) || OnStunCheck() || OnFrozenCheck() ||
+        if (IsAboutToAct || OnStunCheck() || OnFrozenCheck() ||
             mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck())
             EndPastime();
-        else if (GetBoolValue(ParamConst.B_COLLECT) || GetBoolValue(ParamConst.B_MEDIT) || GetBoolValue(ParamConst.B_DANCEID))
-            SkipOrders();
     }
 
     /// <summary>He stands on his feet, free for something else.</summary>
@@ -186,8 +177,7 @@ public partial class PlayerEntity
     // Jumps. Each part of the path is a state of its own, until he lands.
 
     public override bool IsAboutToAct =>
-        base.IsAboutToAct || GetBoolValue(ParamConst.B_JUMP) &&
-        GetCurState() is State.STAND or State.SHOW or State.RUN or State.SPRINT or State.SKILL;
+        base.IsAboutToAct || GetBoolValue(ParamConst.B_JUMP) && !IsStateOn(State.JUMP) && !IsGone;
 
     protected virtual void OnJumpIDChange(KxData data)
     {
@@ -213,7 +203,6 @@ public partial class PlayerEntity
         mJumpCfg = row;
         UnRide();
         Stay();
-        SkipOrders();
         StopAttack();
         EndPastime();
         SetParamValue(ParamConst.B_LOCK_MOVE, true);

@@ -37,9 +37,11 @@ public partial class PlayerEntity
 
     private void OnRideChange(KxData data)
     {
-        if (mPlayerData.isLeftOut || data is not PropBaseData ride)
+        if (data is not PropBaseData ride)
             return;
         bool isRiding = ride.GetIntTotal() == RIDING;
+        if (isRiding && mPlayerData.isLeftOut)
+            return;
         mMountsLater = isRiding && !CanRide;
         if (mMountsLater)
         {

@@ -1,15 +1,14 @@
 namespace Kestrun.Data;
 
-/// <summary>An event around the hero, in the queue of <see cref="AoiMgr"/>.</summary>
+/// <summary>An event around the hero, in the queue of <see cref="AoiMgr"/> and then in an <see cref="Inbox"/>.</summary>
 public struct AoiMsgStruct
 {
     /// <summary>One of <see cref="AoiMgr.AOIType"/>.</summary>
     public int type;
     /// <summary>The record as base64 text.</summary>
     public string? msg;
-    /// <summary>The record itself, from its first turn on.</summary>
+    /// <summary>The record itself, once it is read.</summary>
     public SpObject? data;
-    public bool bClear;
     /// <summary>Turns that it has let pass.</summary>
     public int waitCount;
 }

@@ -42,9 +42,6 @@ public sealed partial class AoiMgr
             LogHelper.Warning($"There is no room for more than {MOST_ENTITIES} entities.");
             return;
         }
-        bool isAgain = IsComing(id);
-        mGone.Remove(id);
-        Note(mComing, id);
         int etype = record.Need("etype").AsInt();
         if (BaseCoreData.ForType(etype) is not { } core)
         {
@@ -53,7 +50,8 @@ public sealed partial class AoiMgr
         }
         core.scene = mScene;
         core.Parse(record, id);
-        if (isAgain)
+        // The last announcement counts.
+        if (mScene.GetEntityData(id) is not null)
             mScene.RemoveEntity(id);
         mScene.CreateEntity(core);
     }

@@ -3,16 +3,13 @@ using Kestrun.Game;
 namespace Kestrun.Data;
 
 /// <summary>
-/// What the server tells of everybody around the hero. Its events wait in one queue; each is read when its turn comes,
-/// and changes the data of whom it is about.
+/// What the server tells of everybody around the hero. Its events wait in one queue. When its turn comes, each is read and put into the
+/// <see cref="Inbox"/> of whom it is about, who hears it as soon as he can: it changes his data.
 /// </summary>
 public sealed partial class AoiMgr : BaseMgr
 {
-    /// <summary>Events that are read or carried out in a frame. Those that only wait cost next to nothing.</summary>
+    /// <summary>Events that are read in a frame. Those that only wait cost next to nothing.</summary>
     private const int MAX_FRAME_PACK = 250;
-
-    /// <summary>Turns that an event may let pass before nobody waits for it any longer.</summary>
-    private const int PACK_TIME_OUT = 1000;
 
     /// <summary>The numbers are the server's; each type has a record of its name in the schemas.</summary>
     public enum AOIType
@@ -43,8 +40,9 @@ public sealed partial class AoiMgr : BaseMgr
 
     private readonly SceneManager mScene;
     private readonly Dictionary<AOIType, Action<SpObject, EntityData>> mHandlers;
-    /// <summary>The oldest first.</summary>
-    private readonly List<AoiMsgStruct> mMsgCaches = [];
+    /// <summary>What nobody has read yet.</summary>
+    private readonly Queue<AoiMsgStruct> mMsgCaches = [];
+    private readonly Dictionary<long, Inbox> mInboxes = [];
 
     public AoiMgr(SceneManager scene) : base(scene, nameof(AoiMgr))
     {
@@ -74,13 +72,9 @@ public sealed partial class AoiMgr : BaseMgr
     /// <summary>Whether the next <see cref="Clear"/> takes the queue too. That goes for one time only.</summary>
     public bool isNeedClearMsg { get; set; } = true;
 
-    public int GetCacheCount() => mMsgCaches.Count;
+    public int GetCacheCount() => mMsgCaches.Count + mInboxes.Values.Sum(inbox => inbox.Count);
 
-    public override void OnInit()
-    {
-        ProtoHelper.RegProto("aoiEvent", AoiEvent, new AOIEventProtoParser());
-        ListenToComings();
-    }
+    public override void OnInit() => ProtoHelper.RegProto("aoiEvent", AoiEvent, new AOIEventProtoParser());
 
     public override void OnLoop() => DispatchMsg();
     public override void OnBefore() => Clear();
@@ -89,11 +83,13 @@ public sealed partial class AoiMgr : BaseMgr
     public void Clear()
     {
         if (isNeedClearMsg)
+        {
             mMsgCaches.Clear();
+            foreach (Inbox inbox in mInboxes.Values)
+                inbox.Clear();
+            mInboxes.Clear();
+        }
         isNeedClearMsg = true;
-        mComing.Clear();
-        mLeaving.Clear();
-        mGone.Clear();
         SpCache.Instance.DoClean();
     }
 
@@ -107,38 +103,33 @@ public sealed partial class AoiMgr : BaseMgr
             if (entry.msg is null)
                 LogHelper.Info("add aoi msg error. ");
             else
-                mMsgCaches.Add(entry);
+                mMsgCaches.Enqueue(entry);
         }
     }
 
-    /// <summary>Events that have to wait keep their place, and hold up nobody else's.</summary>
+    /// <summary>
+    /// What waited longer comes first, then one new word after the other, whomever it is about: who gets on behind a friend has to
+    /// know so before the friend is told to take him along.
+    /// </summary>
     public void DispatchMsg()
     {
-        mWaiting.Clear();
-        mBeginning.Clear();
-        mPlacedLater.Clear();
-        int count = mMsgCaches.Count;
-        // What an event brings about may end the session, which empties the queue.
-        for (int i = 0, work = 0; i < count && i < mMsgCaches.Count && work < MAX_FRAME_PACK; i++)
+        // Whoever hears the last word of the session has this emptied, which doesn't disturb the loop.
+        foreach ((long id, Inbox inbox) in mInboxes)
         {
-            AoiMsgStruct entry = mMsgCaches[i];
-            bool isNew = entry.data is null;
-            long id = ReadId(ref entry);
-            EntityData? data = mScene.GetEntityData(id);
-            Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data, entry);
-            if (turn == Turn.Now && EndsEarlier((AOIType)entry.type, id))
-                ForgetEarlier(id, i);
-            entry.bClear = turn != Turn.Later || ++entry.waitCount > PACK_TIME_OUT;
-            mMsgCaches[i] = entry;
-            if (isNew || turn == Turn.Now)
-                work++;
-            if (turn == Turn.Now)
-                ParseMsg(entry.type, entry.data!, id, data);
-            if (entry.bClear)
+            inbox.TellAgain();
+            if (inbox.Count == 0 && !mScene.IsEntityExist(id))
+                mInboxes.Remove(id);
+        }
+        for (int i = 0; i < MAX_FRAME_PACK && mMsgCaches.TryDequeue(out AoiMsgStruct entry); i++)
+        {
+            if (ReadId(ref entry) is > 0 and var id)
+                GetInbox(id).Add(entry);
+            else
                 entry.data?.DestroyObj();
         }
-        mMsgCaches.RemoveAll(static entry => entry.bClear);
     }
+
+    private Inbox GetInbox(long id) => mInboxes.GetValueOrDefault(id) ?? (mInboxes[id] = new(this, mScene, id));
 
     /// <returns>Whom the event is about; 0 when it can't be read.</returns>
     private static long ReadId(ref AoiMsgStruct entry)

@@ -264,8 +264,6 @@ public sealed class AoiTests : EventTest
         foreach (long id in (long[])[ID, ID + 1])
             Server.Around(AOIType.EntityRevive, id);
         Pass();
-        Assert.Equal(0, Scene.GetAOICacheCount());
-
         Server.Add(ID, EntityType.Player, default);
         Server.Around(AOIType.EntityHp, ID, ("hpMax", 10), ("hp", 7));
         Pass(2);

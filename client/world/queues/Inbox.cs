@@ -1,0 +1,91 @@
+using Kestrun.Game;
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Data;
+
+/// <summary>
+/// What the server has told of somebody and he hasn't heard yet, the oldest word first. Of his figures he hears as soon as he stands
+/// there. Deeds come one after another: he hears of the next once he has begun the last.
+/// </summary>
+internal sealed class Inbox(AoiMgr reader, SceneManager scene, long id)
+{
+    /// <summary>Turns that a word may let pass before nobody waits for its moment any longer.</summary>
+    private const int PACK_TIME_OUT = 1000;
+
+    private readonly Queue<AoiMsgStruct> mWords = [];
+    /// <summary>A deed waits, and so does each that comes after it.</summary>
+    private bool mIsDeedWaiting;
+
+    public int Count => mWords.Count;
+
+    /// <summary>Himself; null before he stands there, and once he has to leave.</summary>
+    private ISceneEntity? Being =>
+        scene.GetEntityData(id) is { isLeaving: false } ? scene.GetObjectById<ISceneEntity>(id) : null;
+
+    /// <summary>A new word. He hears it at once, or else it waits.</summary>
+    public void Add(in AoiMsgStruct word)
+    {
+        // Who comes has nothing to hear of what was said before, nor has who leaves before he came.
+        if ((AOIType)word.type is AOIType.EntityAdd or AOIType.EntityDel && Being is null)
+            Clear();
+        Tell(word);
+    }
+
+    /// <summary>A turn has passed: what waits is told anew.</summary>
+    public void TellAgain()
+    {
+        mIsDeedWaiting = false;
+        // What he hears of may end the session, and with it all that waits.
+        for (int i = mWords.Count; i > 0 && mWords.TryDequeue(out AoiMsgStruct word); i--)
+        {
+            word.waitCount++;
+            Tell(word);
+        }
+    }
+
+    public void Clear()
+    {
+        while (mWords.TryDequeue(out AoiMsgStruct word))
+            word.data!.DestroyObj();
+        mIsDeedWaiting = false;
+    }
+
+    private void Tell(in AoiMsgStruct word)
+    {
+        bool isNow = IsItsMoment(word);
+        if (!isNow && word.waitCount < PACK_TIME_OUT)
+        {
+            mWords.Enqueue(word);
+            return;
+        }
+        if (isNow)
+            reader.ParseMsg(word.type, word.data!, id, scene.GetEntityData(id));
+        word.data!.DestroyObj();
+    }
+
+    private bool IsItsMoment(in AoiMsgStruct word)
+    {
+        var type = (AOIType)word.type;
+        if (type is AOIType.EntityAdd or AOIType.EntityDel)
+            return type == AOIType.EntityDel || !scene.IsEntityExist(id);
+        ISceneEntity? being = Being;
+        if (!IsDeed(type, word.data!))
+            return being is not null;
+        mIsDeedWaiting |= being is null
+            // A way says where he will stand, also before he does.
+            ? type != AOIType.EntityMove || scene.IsEntityExist(id)
+            : being.IsAboutToAct && word.waitCount < PACK_TIME_OUT;
+        return !mIsDeedWaiting;
+    }
+
+    /// <summary>What he does, what holds him, and where he is put. All else are figures, of which the last word counts.</summary>
+    private static bool IsDeed(AOIType type, SpObject record) => type switch
+    {
+        AOIType.EntityMove or AOIType.EntityRoll or AOIType.EntityFly or AOIType.EntitySkillNew or AOIType.TransmitPosition or
+            AOIType.BuffAdd or AOIType.BuffRemove or AOIType.BuffUpdate => true,
+        // What he is told to do in one breath with his life doesn't wait.
+        AOIType.EntityInfoChanged => record["extraAttr"] is { } told && told[PropDefine.hp] is null &&
+            Array.Exists(PropDefine.deeds, deed => told[deed] is not null),
+        _ => false,
+    };
+}
