@@ -56,8 +56,6 @@ public abstract partial class BaseEntity
         int id = (int)state;
         PlayStateMotion(id);
         mEntityData.stateData.state = id;
-        if (id == State.STAND)
-            ComeToRest();
         if (id != State.DISAPPEAR)
             return;
         mEntityData.fadeHandler.faded = false;

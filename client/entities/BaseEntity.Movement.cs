@@ -42,7 +42,7 @@ public abstract partial class BaseEntity
     /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
     public virtual void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
-        ForgetRest();
+        ForgetGoal();
         if (inView)
             SetOut(targetPos, isForce, isIngroneObstruct);
         else
@@ -68,7 +68,7 @@ public abstract partial class BaseEntity
     {
         if (!CanMove(false))
             return;
-        ForgetRest();
+        ForgetGoal();
         SetParamValue(ParamConst.B_MOVE, true);
         mMoveData = new() { moveType = MoveType.DIR, moveDir = moveDir, targetPos = targetPosi, faceOn = faceOn };
         if (IsStateOn(State.RUN))
@@ -130,7 +130,7 @@ public abstract partial class BaseEntity
     {
         StopMove();
         if (mGoal is { } goal)
-            LookAsAt(goal);
+            Arrive(goal);
     }
 
     protected virtual void OnMoveDirEnd(long value) => StopMove();
@@ -355,7 +355,7 @@ public abstract partial class BaseEntity
     {
         StopMoveTween();
         mTweenEndPos = default;
-        ForgetRest();
+        ForgetGoal();
         mHaste = 1;
     }
 }

@@ -114,7 +114,7 @@ public abstract partial class FightEntity
         if (IsLed)
             Expect(place, forward);
         else
-            ForgetRest();
+            ForgetGoal();
     }
 
     /// <summary>The server knows where he is.</summary>

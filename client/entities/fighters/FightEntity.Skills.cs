@@ -49,7 +49,7 @@ public abstract partial class FightEntity
             fighter.gestData.GetCDSkill(skillId);
             return false;
         }
-        ForgetRest();
+        ForgetGoal();
         AoiSkillData record = fighter.aoiSkillData;
         record.skillID = skillId;
         record.skillLvl = level;
@@ -255,7 +255,7 @@ public abstract partial class FightEntity
             CheckStep(skill, record.step);
         if (!isAnother || fighter.isDead || OnStunCheck())
             return;
-        ForgetRest();
+        ForgetGoal();
         UseSkill(skill.id, true);
     }
 

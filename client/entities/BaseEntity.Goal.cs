@@ -15,13 +15,9 @@ public abstract partial class BaseEntity
     /// <summary>Who is moved by less hasn't gone anywhere.</summary>
     private const float MOVED = 0.05f;
 
-    /// <param name="Forward">How it looks there; null where it only passes.</param>
-    /// <param name="Start">From there it is on its way while nobody sees it, since then by real time.</param>
-    private readonly record struct Goal(Vector3 Place, Vector3? Forward, Vector3 Start = default, double Began = 0, float Seconds = 0)
-    {
-        /// <summary>From 0 to 1.</summary>
-        public float Passed => Seconds > 0 ? Math.Min(1, (float)(Time.RealNow - Began) / Seconds) : 1;
-    }
+    /// <param name="Forward">How it looks there.</param>
+    /// <param name="Due">The real time at which it is there if nobody sees it.</param>
+    private readonly record struct Goal(Vector3 Place, Vector3 Forward, double Due = 0);
 
     /// <summary>Null once it is there.</summary>
     private Goal? mGoal;
@@ -34,7 +30,7 @@ public abstract partial class BaseEntity
     public void StandAt(Vector3 place, Vector3 forward)
     {
         mGoal = new(place, forward);
-        ComeToRest();
+        GoToGoal();
     }
 
     public virtual bool IsAboutToAct => false;
@@ -46,11 +42,11 @@ public abstract partial class BaseEntity
     protected void Expect(Vector3 place, Vector3 forward) => mGoal = new(mMove?.Reach(place) ?? place, forward);
 
     /// <summary>A way, a blow, a roll, a throw, a jump or another place: he doesn't go there any more.</summary>
-    protected void ForgetRest() => mGoal = null;
+    protected void ForgetGoal() => mGoal = null;
 
     public void Stay()
     {
-        ForgetRest();
+        ForgetGoal();
         StopMove();
     }
 
@@ -60,65 +56,32 @@ public abstract partial class BaseEntity
             return false;
         BePlaced(start);
         Vector3 way = (end - start) with { Y = 0 };
-        if (speed <= 0 || way.Length() < MOVED)
-        {
-            StandAt(end, forward ?? this.forward);
-            return true;
-        }
-        LeaveFor(way);
-        mGoal = new(end, forward, start, Time.RealNow, way.Length() / speed);
+        if (way.Length() >= MOVED)
+            LeaveFor(way);
+        mGoal = new(end, forward ?? this.forward, speed > 0 ? Time.RealNow + way.Length() / speed : 0);
         return true;
     }
 
     /// <summary>What held him up may be over at once, and who sits down, waves or falls doesn't walk there any more.</summary>
     private void GoOn()
     {
-        if (mGoal is not { } goal)
+        int state = GetCurState();
+        if (!inView || state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR ||
+            state is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE))
+            GoToGoal();
+    }
+
+    /// <summary>Whoever is busy with something else does so afterwards.</summary>
+    private void GoToGoal()
+    {
+        if (mGoal is not { } goal || IsAboutToAct)
             return;
-        if (goal.Seconds > 0)
+        if (!inView)
         {
             Pass(goal);
             return;
         }
-        int state = GetCurState();
-        if (state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR ||
-            state is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE))
-            ComeToRest();
-    }
-
-    /// <summary>Once it is seen, it walks.</summary>
-    private void Pass(in Goal goal)
-    {
-        if (goal.Passed < 1 && !inView)
-        {
-            Vector3 place = Vector3.Lerp(goal.Start, goal.Place, goal.Passed);
-            mModel.SetPosition(CommonHelper.GetGroundPosition(place, GROUND_DISTANCE), false);
-            return;
-        }
-        UpdateToPoint(goal.Passed < 1 ? position : goal.Place);
-        if (goal.Forward is { } forward)
-            StandAt(goal.Place, forward);
-        else if (goal.Passed < 1)
-            MoveToPoint(goal.Place, true, false);
-    }
-
-    /// <summary>Whoever is busy with something else does so afterwards.</summary>
-    private void ComeToRest()
-    {
-        if (mGoal is not { Seconds: 0 } goal)
-            return;
-        if (IsAboutToAct)
-        {
-            StopMove();
-            return;
-        }
         Vector3 way = (goal.Place - position) with { Y = 0 };
-        if (!inView)
-        {
-            BePlaced(goal.Place);
-            LookAsAt(goal);
-            return;
-        }
         switch (GetCurState())
         {
             // Also a gesture, which only a way ends, begins a little before his place if he was still on the way there.
@@ -157,7 +120,21 @@ public abstract partial class BaseEntity
                 ForgetOrder();
                 return;
         }
-        LookAsAt(goal);
+        Arrive(goal);
+    }
+
+    /// <summary>Nobody sees how he gets there.</summary>
+    private void Pass(in Goal goal)
+    {
+        double left = goal.Due - Time.RealNow;
+        if (left > 0)
+        {
+            Vector3 place = Vector3.Lerp(position, goal.Place, (float)(Time.RealDelta / (left + Time.RealDelta)));
+            mModel.SetPosition(CommonHelper.GetGroundPosition(place, GROUND_DISTANCE), false);
+            return;
+        }
+        BePlaced(goal.Place);
+        Arrive(goal);
     }
 
     /// <summary>One to walk that still waits would lead him away from there again.</summary>
@@ -169,17 +146,16 @@ public abstract partial class BaseEntity
         if (mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) <= 0)
         {
             UpdateToPoint(goal.Place);
-            LookAsAt(goal);
+            Arrive(goal);
             return;
         }
         SetOut(goal.Place, true, false);
     }
 
-    private void LookAsAt(in Goal goal)
+    private void Arrive(in Goal goal)
     {
-        ForgetRest();
-        if (goal.Forward is { } direction)
-            FaceToDirection(direction, inView, TURN_SPEED);
+        ForgetGoal();
+        FaceToDirection(goal.Forward, inView, TURN_SPEED);
     }
 
     /// <summary>Whom nobody sees is there at once, and looks as if he had gone there, which also ends a gesture.</summary>
