@@ -125,18 +125,15 @@ public partial class PlayerEntity
             SetCurState(State.STAND);
     }
 
+    /// <summary>Who waves already does so anew.</summary>
     private void OnEmojiChange(KxData data)
     {
         bool isOn = data is PropBaseData emote && emote.GetIntTotal() != 0;
-        if (isOn && IsStateOn(State.EMOJI))
-        {
-            SetParamValue(ParamConst.B_EMOJI, true);
-            OnStateChange(State.EMOJI);
-            return;
-        }
         if (isOn)
             StopMove();
         Pass(data, ParamConst.B_EMOJI);
+        if (isOn && IsStateOn(State.EMOJI))
+            OnStateChange(State.EMOJI);
     }
 
     /// <summary>He gets off his mount to do this, and does it until the property is 0 again.</summary>

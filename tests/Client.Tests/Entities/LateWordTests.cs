@@ -243,6 +243,54 @@ public sealed class LateWordTests : FightTest
         Assert.Equal((state, 3), (dancer.GetCurState(), MathF.Round(dancer.position.X)));
     }
 
+    /// <summary>As the hero does by his own keys.</summary>
+    [Theory]
+    [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.impart)]
+    [InlineData(AOIType.EntitySkillNew, State.SKILL, PropDefine.impart)]
+    [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.danceId)]
+    public void Who_is_told_to_roll_or_to_strike_while_he_sits_gets_up_for_it(AOIType what, int state, string pastime)
+    {
+        PlayerEntity dancer = Enter(isRunning: false);
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((pastime, 1))));
+        Send();
+        Assert.True(dancer.IsStateOn(pastime == PropDefine.impart ? State.MEDITATION : State.DANCEID));
+        Say(what, ("pos", new Vector3(3, 0, 0)), ("exprId", 101), ("forward", Vector3.UnitX));
+        List<int> states = [];
+        Send(() => states.Add(dancer.GetCurState()));
+        Assert.Contains(state, states);
+        Assert.Equal((true, 3), (states[^1] is State.STAND or State.SHOW, MathF.Round(dancer.position.X)));
+    }
+
+    /// <summary>Or he would be seen twice for a moment, on his feet and on horseback.</summary>
+    [Fact]
+    public void Who_gets_on_behind_a_friend_hears_of_it_before_the_friend_does()
+    {
+        const int PONY = 4;
+        const long GUEST = ID + 1;
+        PlayerEntity rider = Enter(isRunning: false), guest = EnterPlayer(ARCHER, new(2, 0, 0), GUEST);
+        DataOf(rider).magicalList = [PONY];
+        Tell(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.Record((PropDefine.rideId, 1))));
+        Until(() => DataOf(rider) is PlayerData { isRide: true }, "a horse");
+        // The second time his picture on horseback is there at once.
+        foreach (long driver in (long[])[ID, 0, ID])
+        {
+            int seat = driver == 0 ? 0 : 1;
+            Share(GUEST, driver, 2 * seat);
+            Share(ID, driver, seat);
+            mServer.Send();
+            Until(() =>
+            {
+                bool isSeated = CommonHelper.FindChild(rider.transform, "passenger_archer") != null;
+                Assert.NotEqual(guest.isActive, isSeated);
+                return isSeated == (seat == 1);
+            }, "the change");
+        }
+
+        void Share(long id, long driver, int seat) => mServer.Around(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.Record(
+            (PropDefine.driverId, driver), (PropDefine.passengerId, seat), (PropDefine.driverMagicalId, PONY),
+            (PropDefine.passengerProfs, seat == 1 ? """["1", "2"]""" : ""))));
+    }
+
     /// <summary>Not every server tells where he looks then.</summary>
     [Theory]
     [InlineData("sits")]

@@ -243,6 +243,48 @@ public sealed class AoiTests : EventTest
         Assert.Equal((new Vector3(4, 0, 0), Vector3.UnitX), Cast[ID].StandsAt);
     }
 
+    /// <summary>He flies, say, and is then to be somewhere else.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void He_hears_of_the_next_deed_once_he_has_begun_the_last_and_of_his_figures_at_once(bool begins)
+    {
+        var player = Stand<PlayerData>(ID, EntityType.Player);
+        Cast[ID].IsAboutToAct = true;
+        Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(9, 0, 0)));
+        Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(5, 0, 0)));
+        Server.Around(AOIType.EntityHp, ID, ("hpMax", 10), ("hp", 7));
+        Pass(1000);
+        Assert.Equal((0, 7), (player.coreData.position.X, player.coreProp.GetLongProp(PropDefine.hp)));
+        // Nobody waits for him for ever.
+        Cast[ID].IsAboutToAct = !begins;
+        Pass();
+        Assert.Equal((5, 0), (player.coreData.position.X, Scene.GetAOICacheCount()));
+    }
+
+    /// <summary>All that is left is of the last scene.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_hears_of_something_that_ends_the_scene_hears_no_more_of_it(bool hasWaited)
+    {
+        int heard = 0;
+        Scene.NewListeners().Listen(MgrEvent.OnHeroTransmited, (float _, float _, float _) =>
+        {
+            heard++;
+            Scene.DoChangeBefore();
+        });
+        Stand<PlayerData>(ID, EntityType.Player);
+        Cast[HERO].IsAboutToAct = Cast[ID].IsAboutToAct = hasWaited;
+        foreach (long id in (long[])[HERO, HERO, ID])
+            Server.Around(AOIType.TransmitPosition, id, ("pos", Vector3.One));
+        Pass();
+        Assert.Equal(hasWaited ? (0, 3) : (1, 0), (heard, Scene.GetAOICacheCount()));
+        Cast[HERO].IsAboutToAct = false;
+        Pass();
+        Assert.Equal((1, 0), (heard, Scene.GetAOICacheCount()));
+    }
+
     [Fact]
     public void What_is_about_a_stranger_waits_for_him_but_not_for_ever()
     {

@@ -107,7 +107,7 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
         set => data.coreData.position = value;
     }
 
-    public bool IsAboutToAct => false;
+    public bool IsAboutToAct { get; set; }
 
     public Vector3? WalksTo { get; private set; }
 
