@@ -36,13 +36,20 @@ public abstract partial class BaseEntity
     public virtual bool IsAboutToAct => false;
 
     /// <summary>
-    /// A roll or a throw is to take him there, or to the first wall, behind which he doesn't go on foot either. However it ends, that
-    /// is where others have him.
+    /// A roll or a throw takes it there, or to the first wall, behind which it doesn't go on foot either. However that ends, there it
+    /// is to be. Whom the client leads goes on from wherever he is then.
     /// </summary>
-    protected void Expect(Vector3 place, Vector3 forward) => mGoal = new(mMove?.Reach(place) ?? place, forward);
+    protected void BeTakenTo(Vector3 place, Vector3 forward) => mGoal = IsLed ? new(mMove?.Reach(place) ?? place, forward) : null;
 
-    /// <summary>A way, a blow, a roll, a throw, a jump or another place: he doesn't go there any more.</summary>
+    /// <summary>The server knows where it is.</summary>
+    protected virtual bool IsLed => mIsNetwork;
+
+    /// <summary>A way, a blow, a jump or another place: it doesn't go there any more.</summary>
     protected void ForgetGoal() => mGoal = null;
+
+    /// <summary>Who has just set out may still look elsewhere.</summary>
+    public bool HasPassed(Vector3 place) =>
+        IsStateOn(State.RUN) && Vector3.Dot(place - position, mMoveData.targetPos - position) < 0;
 
     public void Stay()
     {

@@ -28,6 +28,9 @@ public interface ISceneEntity
     /// <summary>It stops where it is, and is to stand there from now on.</summary>
     void Stay();
 
+    /// <summary>It runs, and its way leads on from there.</summary>
+    bool HasPassed(Vector3 place);
+
     /// <summary>It comes to stand there and looks in that direction, as soon as what it does allows it.</summary>
     void StandAt(Vector3 place, Vector3 forward);
 

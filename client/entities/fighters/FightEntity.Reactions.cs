@@ -108,25 +108,13 @@ public abstract partial class FightEntity
     /// <summary>He lies there, and is only put elsewhere.</summary>
     protected bool IsGone => GetCurState() is State.DIE or State.DISAPPEAR;
 
-    /// <summary>Whom the client leads goes on from wherever a roll or a throw takes him.</summary>
-    private void TakeTo(Vector3 place, Vector3 forward)
-    {
-        if (IsLed)
-            Expect(place, forward);
-        else
-            ForgetGoal();
-    }
-
-    /// <summary>The server knows where he is.</summary>
-    protected virtual bool IsLed => mIsNetwork;
-
     /// <summary>Who flies already is thrown anew.</summary>
     protected override void OnFly(KxData data)
     {
         if (IsBeyondOrders)
             return;
         Vector3 place = mEntityData.flyHandler.pos;
-        TakeTo(place, position - place);
+        BeTakenTo(place, position - place);
         if (IsStateOn(State.FLY))
             OnStateChange(State.FLY);
         else if (!IsGone)
@@ -142,7 +130,10 @@ public abstract partial class FightEntity
         OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
     }
 
-    public override bool IsAboutToAct => !IsBeyondOrders && !IsGone && (IsAboutToFly || !OnStunCheck() && IsAboutToStrike);
+    public override bool IsAboutToAct =>
+        !IsBeyondOrders && (IsGone ? IsAboutToRise : IsAboutToFly || !OnStunCheck() && IsAboutToStrike);
+
+    private bool IsAboutToRise => mFightData is { } fighter && fighter.propertyData.GetLongProp(PropDefine.hp) > 0;
 
     private bool IsAboutToFly =>
         GetBoolValue(ParamConst.B_FLY) && !IsStateOn(State.FLY) || GetBoolValue(ParamConst.B_FLOAT) && !IsStateOn(State.FLOAT);
@@ -150,19 +141,23 @@ public abstract partial class FightEntity
     private bool IsAboutToStrike =>
         GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT) || GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL);
 
+    /// <summary>Who can't roll just then walks to its end later, if the server leads him.</summary>
     protected virtual void OnRoll(KxData data)
     {
         if (data is not RollHandler roll || IsBeyondOrders)
             return;
-        TakeTo(roll.pos, roll.forward);
+        BeTakenTo(roll.pos, roll.forward);
         if (IsStateOn(State.SPRINT))
         {
             OnStateChange(State.SPRINT);
             return;
         }
         StopMove();
-        SetParamValue(ParamConst.B_ROLL, !IsGone && !OnStunCheck());
+        SetParamValue(ParamConst.B_ROLL, CanRoll);
     }
+
+    private bool CanRoll => !OnStunCheck() &&
+        GetCurState() is not (State.FLOAT or State.FLY or State.FLOORDOWN or State.DIE or State.DISAPPEAR);
 
     protected override void OnStateChange(long state)
     {

@@ -57,9 +57,9 @@ public sealed partial class AoiMgr
         // Not every server tells where he looks then.
         if (forward is null && !isSkilling && MathHelper.Vector3EqualNoY(current, target))
         {
-            if (data.stateData.state == State.RUN && HasJustPassed(data.coreData, entity.position, target, speed))
+            if (entity.HasPassed(target) && Vector3.Distance(entity.position with { Y = target.Y }, target) <= speed * LATE)
             {
-                // Nobody turns round for the last half step.
+                // He has heard of it a moment too late, and nobody turns round for the last half step.
                 entity.Stay();
                 return;
             }
@@ -117,13 +117,6 @@ public sealed partial class AoiMgr
     {
         float allowed = speed < 0 ? MAX_ALLOW_POSI_DIVIATION : MAX_ALLOW_POSI_DIVIATION * speed / STANDARD_SPEED;
         return Vector3.Distance(position with { Y = current.Y }, current) > allowed;
-    }
-
-    /// <summary>It was to stop there, and has heard of it a moment too late.</summary>
-    private static bool HasJustPassed(BaseCoreData core, Vector3 position, Vector3 target, float speed)
-    {
-        Vector3 way = (target - position) with { Y = 0 };
-        return way.Length() <= speed * LATE && Vector3.Dot(way, core.forward) < 0;
     }
 
     private void TransmitPosition(SpObject record, EntityData data)

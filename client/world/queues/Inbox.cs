@@ -52,31 +52,28 @@ internal sealed class Inbox(AoiMgr reader, SceneManager scene, long id)
 
     private void Tell(in AoiMsgStruct word)
     {
-        bool isNow = IsItsMoment(word);
-        if (!isNow && word.waitCount < PACK_TIME_OUT)
+        bool isDeed = IsDeed((AOIType)word.type, word.data!);
+        if (CanHear(word, isDeed))
+            reader.ParseMsg(word.type, word.data!, id, scene.GetEntityData(id));
+        else if (word.waitCount < PACK_TIME_OUT)
         {
             mWords.Enqueue(word);
+            mIsDeedWaiting |= isDeed;
             return;
         }
-        if (isNow)
-            reader.ParseMsg(word.type, word.data!, id, scene.GetEntityData(id));
         word.data!.DestroyObj();
     }
 
-    private bool IsItsMoment(in AoiMsgStruct word)
+    private bool CanHear(in AoiMsgStruct word, bool isDeed) => (AOIType)word.type switch
     {
-        var type = (AOIType)word.type;
-        if (type is AOIType.EntityAdd or AOIType.EntityDel)
-            return type == AOIType.EntityDel || !scene.IsEntityExist(id);
-        ISceneEntity? being = Being;
-        if (!IsDeed(type, word.data!))
-            return being is not null;
-        mIsDeedWaiting |= being is null
-            // A way says where he will stand, also before he does.
-            ? type != AOIType.EntityMove || scene.IsEntityExist(id)
-            : being.IsAboutToAct && word.waitCount < PACK_TIME_OUT;
-        return !mIsDeedWaiting;
-    }
+        AOIType.EntityDel => true,
+        AOIType.EntityAdd => !scene.IsEntityExist(id),
+        _ when isDeed && mIsDeedWaiting => false,
+        _ when Being is { } being => !isDeed || !being.IsAboutToAct || word.waitCount == PACK_TIME_OUT,
+        // It says where he will stand.
+        AOIType.EntityMove => !scene.IsEntityExist(id),
+        _ => false,
+    };
 
     /// <summary>What he does, what holds him, and where he is put. All else are figures, of which the last word counts.</summary>
     private static bool IsDeed(AOIType type, SpObject record) => type switch

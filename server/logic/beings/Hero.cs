@@ -253,7 +253,10 @@ internal class Hero : Fighter
     public override void Throw(BeHitFlyParams way)
     {
         if (IsTarget && !IsFirm)
+        {
             Saddle.GetOff();
+            Steps.Fly(way.duration);
+        }
         base.Throw(way);
     }
 

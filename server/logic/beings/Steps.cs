@@ -21,6 +21,10 @@ internal sealed class Steps(Hero hero)
     private readonly NavPath mPath = new();
     private readonly Allowance mWay = new(MOST_SAVED);
     private double mRolled = double.NegativeInfinity;
+    private double mLanding;
+
+    /// <summary>He was thrown. What his client says meanwhile is from before that.</summary>
+    public bool IsFlying => hero.World.Schedule.Now < mLanding;
 
     private float Pace => Math.Max(hero.Speed, hero.SkillSpeed) * HASTE;
 
@@ -29,7 +33,7 @@ internal sealed class Steps(Hero hero)
     public bool TryGo(Vector3 place, float leap = 0)
     {
         float most = mWay.At(hero.World.Schedule.Now, Pace) + leap;
-        if (hero.Place is not { } where || hero.IsDead || hero.DistanceTo(place) > most)
+        if (hero.Place is not { } where || hero.IsDead || IsFlying || hero.DistanceTo(place) > most)
             return false;
         // The client's ground is the same, so its heights say nothing new.
         place.Y = Math.Clamp(place.Y, hero.Position.Y - most, hero.Position.Y + most);
@@ -44,6 +48,8 @@ internal sealed class Steps(Hero hero)
 
     /// <summary>He has been put elsewhere. What his client said before it heard of that isn't to lead him back.</summary>
     public void BeginAnew() => mWay.Take(mWay.At(hero.World.Schedule.Now, Pace));
+
+    public void Fly(float seconds) => mLanding = hero.World.Schedule.Now + seconds;
 
     /// <summary>One roll after the other, faster than anybody walks, and no faster still.</summary>
     public bool TryRoll()

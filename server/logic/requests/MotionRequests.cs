@@ -23,6 +23,9 @@ internal static class MotionRequests
 
     private static int Move(Hero hero, SpObject args, SpObject reply)
     {
+        // He was thrown, and hasn't known it yet.
+        if (hero.Steps.IsFlying)
+            return 0;
         Vector3 target = args.Need("tarpos").ReadVector();
         bool isSkilling = args.Need("skilling").AsInt() != 0;
         bool isThere = TryGo(hero, args.Need("curpos").ReadVector());

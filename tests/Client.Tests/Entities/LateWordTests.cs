@@ -261,6 +261,21 @@ public sealed class LateWordTests : FightTest
         Assert.Equal((true, 3), (states[^1] is State.STAND or State.SHOW, MathF.Round(dancer.position.X)));
     }
 
+    /// <summary>He strikes from there, too.</summary>
+    [Fact]
+    public void Who_is_told_to_roll_while_he_flies_walks_to_its_end_when_he_has_got_up()
+    {
+        PlayerEntity dancer = Enter(isRunning: false);
+        Say(AOIType.EntityFly, ("pos", new Vector3(3, 0, 0)), ("duration", 50));
+        Say(AOIType.EntityRoll, ("pos", new Vector3(3, 0, 3)), ("forward", Vector3.UnitZ));
+        Say(AOIType.EntitySkillNew, ("exprId", 101), ("pos", new Vector3(3, 0, 3)), ("forward", Vector3.UnitX));
+        List<int> states = [];
+        Send(() => states.Add(dancer.GetCurState()));
+        Assert.DoesNotContain(State.SPRINT, states);
+        Assert.InRange(states.IndexOf(State.CLIMBUP), 0, states.IndexOf(State.SKILL));
+        Assert.Equal((3, 3), (MathF.Round(dancer.position.X), MathF.Round(dancer.position.Z)));
+    }
+
     /// <summary>Or he would be seen twice for a moment, on his feet and on horseback.</summary>
     [Fact]
     public void Who_gets_on_behind_a_friend_hears_of_it_before_the_friend_does()

@@ -67,6 +67,22 @@ public sealed class HonestyTests : ValleyTest
         Assert.Equal(0.9f, fallen.DistanceTo(body), 0.01f);
     }
 
+    /// <summary>Her client goes on walking until it hears of that.</summary>
+    [Fact]
+    public void Who_was_thrown_lands_where_others_see_her_land()
+    {
+        Listener wren = Enter("Wren");
+        Hero hero = wren.Hero!;
+        Vector3 start = hero.Position;
+        hero.Throw(new() { dis = -4, duration = 0.5f });
+        Vector3 end = hero.Position;
+        Walk(wren, start);
+        Assert.Equal((4, end), (MathF.Round(Vector3.Distance(start, end)), hero.Position));
+        Pass(0.6);
+        Walk(wren, Vector3.Lerp(end, start, 0.2f));
+        Assert.Equal(0.8f, hero.DistanceTo(end), 0.05f);
+    }
+
     [Fact]
     public void The_fallen_walk_nowhere()
     {

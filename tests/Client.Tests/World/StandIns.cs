@@ -122,6 +122,9 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
     {
     }
 
+    public bool HasPassed(Vector3 place) =>
+        data.stateData.state == State.RUN && Vector3.Dot(place - position, data.coreData.forward) < 0;
+
     public void StandAt(Vector3 place, Vector3 forward) => StandsAt = (place, forward);
 
     public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward) => false;
