@@ -50,8 +50,8 @@ public sealed partial class AoiMgr
         }
         core.scene = mScene;
         core.Parse(record, id);
-        // The last announcement counts.
-        if (mScene.GetEntityData(id) is not null)
+        // The last announcement counts. The hero needs none.
+        if (mScene.GetEntityData(id) is not (null or HeroData))
             mScene.RemoveEntity(id);
         mScene.CreateEntity(core);
     }

@@ -296,7 +296,7 @@ public sealed class AoiTests : EventTest
     }
 
     [Fact]
-    public void Nobody_waits_for_whoever_could_not_be_made()
+    public void Whoever_could_not_be_made_may_come_later()
     {
         const int NO_KIND = 7;
         ExpectErrors("AoiMgr: parse type error EntityAdd: \"groupId\" is missing");
