@@ -69,7 +69,10 @@ public abstract partial class BaseEntity
         return true;
     }
 
-    /// <summary>What held him up may be over at once, and who sits down, waves or falls doesn't walk there any more.</summary>
+    /// <summary>
+    /// In each frame. What held him up may be over, and who sits down, waves or falls doesn't walk there any more. Who runs there is left
+    /// alone.
+    /// </summary>
     private void GoOn()
     {
         int state = GetCurState();

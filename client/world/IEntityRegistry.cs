@@ -18,7 +18,7 @@ public interface ISceneEntity
     /// <summary>Setting it places the entity there at once and ends its move.</summary>
     Vector3 position { get; set; }
 
-    /// <summary>A blow, a roll or a throw that it was told of begins with one of the next steps of its states.</summary>
+    /// <summary>A blow, a roll, a throw or a jump that it was told of has yet to begin, or it has yet to rise from the dead.</summary>
     bool IsAboutToAct { get; }
 
     /// <param name="isForce">Whatever it is doing.</param>
