@@ -469,6 +469,8 @@ public sealed partial class PressJourney : GameJourney
         // Nothing behind the player's back is meant.
         new("stone 9", "stone"), new("stone 9", "nobody", IsBehind: true), new("thing 7", "nobody", IsBehind: true),
         new("stone 13", "nobody"), new("stone 11, seat 7", "seat"), new("person 10, stone 9", "person"),
+        // Of a rider right before the camera only the upper half is in the picture.
+        new("seat 3.2", "seat", IsBehind: true), new("seat 5", "nobody", IsBehind: true),
         // What she has no need of doesn't stand in the way of anything, and she doesn't go there.
         new("flower 2, stone 6", "stone", IsWell: true), new("stone 11, flower 1", "stone", IsWell: true),
         new("flower 2", "needless", IsWell: true), new("flower 7", "nobody", IsWell: true, IsBehind: true),
@@ -559,6 +561,24 @@ public sealed partial class PressJourney : GameJourney
     private sealed record Meeting(
         string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false, bool IsBehind = false,
         bool IsRiding = false, bool HasNews = false, Key Key = Key.E);
+
+    [Fact]
+    public void Who_comes_into_the_picture_is_meant_though_nobody_has_moved()
+    {
+        const string MEANS_HIM = "require('play.cue').deed() == 'talk'";
+        Hands hands = EnterAlone(DANCER);
+        hands.Calm();
+        GlobalContext.sceneManager.RemoveEntity(hands.Stone);
+        // Nor does her life change.
+        Hands.Data.coreProp.SetProp(PropDefine.hp, Hands.Data.coreProp.GetLongProp(PropDefine.hpMax));
+        // She has the trader at her back.
+        Vector3 way = Hands.Home - GlobalContext.sceneManager.GetEntityData(hands.Trader)!.coreData.position;
+        Hands.Look((int)float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)));
+        hands.Frames(THERE);
+        Assert.False(Hands.IsSo(MEANS_HIM));
+        Hands.Run("require('play.camera').zoom(-5)");
+        hands.Until(() => Hands.IsSo(MEANS_HIM), "the word above him");
+    }
 
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()

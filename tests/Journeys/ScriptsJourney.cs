@@ -166,17 +166,7 @@ public sealed class ScriptsJourney : GameJourney
         while (eye.WorldToViewport(place + HEAD * Vector3.UnitY).Y > 0)
             place -= Vector3.Normalize(back) * 0.05f;
         Assert.True(eye.WorldToViewport(place + NAME * Vector3.UnitY).Y > 0.03f);
-        long id = SceneHelper.CreateEntity(EntityType.Player, 1, place, "Dov", false, "");
-        Hands.Run($$"""
-            local server, routines = require("server"), require("routines")
-            local pos = { x = {{(int)(place.X * 100)}}, y = 0, z = {{(int)(place.Z * 100)}} }
-            routines.start(function()
-                while true do
-                    server.tell("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
-                    routines.wait(1)
-                end
-            end)
-            """);
+        long id = InviteFriend(place);
         Until(() => KxLuaWrapper.IsNameRead(id), "his name");
         for (int i = 0; i < 90; i++)
         {
@@ -192,6 +182,42 @@ public sealed class ScriptsJourney : GameJourney
         Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1);
         Hands.Run($"local friends = require('play.friends') friends.goTo(friends.all[{id}])");
         Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, behind) < 2.5f, "the shade beside him");
+    }
+
+    [Fact]
+    public void Who_is_half_beside_the_picture_has_his_sign_at_his_head_and_its_arrow_leads_there()
+    {
+        const float HEAD = 1.6f, EDGE = 1.01f;
+        EnterAlone();
+        Camera eye = Camera.Main!;
+        Vector3 own = SceneHelper.GetHeroData()!.coreData.position, place = own;
+        Vector2 See() => eye.WorldToViewport(place + HEAD * Vector3.UnitY).AsVector2();
+        while (See().X < EDGE)
+            place += eye.Transform.Right * 0.05f;
+        InviteFriend(place);
+        Until(() => Signs.Any(), "his sign");
+        Step(30);
+        Transform arrow = SceneObject.Find("Windows/valley/signs")!.GetInChildren<Text>()!.Transform.Parent!.Find("arrow")!;
+        Assert.InRange(arrow.Position.Y / Screen.Height - See().Y, 0, 0.1f);
+        Click(arrow.SceneObject);
+        Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, place) < 2.5f, "the hero beside him");
+    }
+
+    /// <summary>He stands there, and the server tells of him.</summary>
+    private static long InviteFriend(Vector3 place)
+    {
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, place, "Dov", false, "");
+        Hands.Run($$"""
+            local server, routines = require("server"), require("routines")
+            local pos = { x = {{(int)(place.X * 100)}}, y = 0, z = {{(int)(place.Z * 100)}} }
+            routines.start(function()
+                while true do
+                    server.tell("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
+                    routines.wait(1)
+                end
+            end)
+            """);
+        return id;
     }
 
     /// <summary>The client shows no more of what others do than the picture can bear.</summary>

@@ -24,6 +24,9 @@ function beings.isFallen(being) return being.isDead == true or being.isSoul == 1
 -- He sits behind another rider.
 function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.driverId ~= being.id end
 
+-- Metres by which a horse lifts whoever sits on it; 0 for all others.
+function beings.lift(being) return ((being.rideId or 0) ~= 0 or beings.isGuest(being)) and 0.8 or 0 end
+
 -- Who sits behind somebody; nil for nobody.
 function beings.guestOf(being)
     for _, other in pairs(being.driverId == being.id and beings.all or {}) do

@@ -5,11 +5,19 @@ local sight = {}
 -- them may be all that is seen of somebody near.
 local CHEST, HEAD = 0.5, 1.6
 
--- Where somebody's chest is seen, or what lies so many metres above his feet, in parts of the picture's width and height from its
--- lower left corner; nil behind the camera.
+-- Somebody's chest, or what lies so many metres above his feet.
+local function part(being, high) return Engine.Vector3(being.x, being.y + (high or CHEST), being.z) end
+
+-- Where it is seen, in parts of the picture's width and height from its lower left corner; nil behind the camera.
 function sight.find(being, high)
-    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + (high or CHEST), being.z))
+    local seen = Engine.Camera.Main:WorldToViewport(part(being, high))
     if seen.Z > 0 then return seen.X, seen.Y end
+end
+
+-- In which direction from the picture's middle it would come into it, as an angle: from below, if it is behind the camera.
+function sight.turn(being, high)
+    local seen = Engine.Camera.Main.Transform:InverseTransformPoint(part(being, high))
+    return math.atan(seen.Y + math.min(seen.Z, 0), seen.X)
 end
 
 function sight.has(being, high)

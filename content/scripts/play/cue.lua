@@ -1,7 +1,6 @@
 -- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
 local advice = require("hollow.advice")
 local beings = require("beings")
-local camera = require("play.camera")
 local caption = require("caption")
 local errand = require("play.errand")
 local events = require("events")
@@ -82,11 +81,12 @@ local function isIdle(own)
         and not beings.isFallen(own) and not beings.isGuest(own)
 end
 
--- Another number when somebody has moved, come or gone, or the player looks elsewhere: while nothing happens there is nothing to do.
+-- Another number when somebody has moved, come or gone, or the player sees something else: while nothing happens there is nothing to do.
 local function measure(own)
-    local east, north = camera.direction(0, 1)
-    local sum = own.x + 3 * own.z + 5 * east + 7 * north + (own.hp or 0) + (target.hasWon() and 11 or 0) + (place.foe() and 13 or 0)
-        + (target.isFighting() and 17 or 0)
+    local eye = Engine.Camera.Main.Transform
+    local from, ahead = eye.Position, eye.Forward
+    local sum = own.x + 3 * own.z + 5 * ahead.X + 7 * ahead.Z + 19 * from.X + 23 * from.Y + 29 * from.Z + (own.hp or 0)
+        + (target.hasWon() and 11 or 0) + (place.foe() and 13 or 0) + (target.isFighting() and 17 or 0)
     for id, being in pairs(beings.all) do
         if not ROAMING[being.kind] then
             local state = (being.rideId or 0) + (being.driverId or 0) % 1009 + (being.isDead and 7 or 0)

@@ -51,9 +51,9 @@ local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings
 local PLAIN = 0
 -- Metres from which he acts.
 local NEAR = 2
--- Metres above somebody's feet at which he is seen, if not at his chest. Of a banner stone that is the tip, as the place itself has
--- the stone, which would hide its middle; and how far that stands behind where one touches it.
-local HIGH, CHEST, STONE = { [beings.DROP] = 0.3, [beings.PLANT] = 0.6, [beings.DOODAD] = 2.7 }, 1.3, 1.05
+-- Metres above somebody's feet at which he is seen, if not at his chest; and where that isn't in the picture. Of a banner stone the first
+-- is the tip, as the place itself has the stone, which would hide its middle; and how far that stands behind where one touches it.
+local HIGH, CHEST, LOW, STONE = { [beings.DROP] = 0.3, [beings.PLANT] = 0.6, [beings.DOODAD] = 2.7 }, 1.3, 0.3, 1.05
 
 -- Metres within which a free seat comes before somebody with whom he has spoken already.
 local BESIDE = 5
@@ -96,7 +96,9 @@ local function isSeen(being)
     if helping.isNeeded(being) then return true end
     if not being.kind then return wrapper.IsInSight(being.x, being.y + being.high, being.z) end
     local east, north = meant.beside(being)
-    return wrapper.IsInSight(being.x + east, being.y + (HIGH[being.kind] or CHEST), being.z + north)
+    local high = (HIGH[being.kind] or CHEST) + beings.lift(being)
+    return wrapper.IsInSight(being.x + east, being.y + high, being.z + north) or
+        wrapper.IsInSight(being.x + east / 2, being.y + LOW, being.z + north / 2)
 end
 
 local function find(press, gates)

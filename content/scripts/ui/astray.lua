@@ -40,7 +40,7 @@ function astray:step(isShown)
         self.window:show(self.path, foe ~= nil)
         if foe then self.window:draw(self.path, tables.row("model", foe.model).portrait or "plain", "portraits") end
     end
-    if foe then self:point(edge.turn(own, foe), isNew) end
+    if foe then self:point(sight.turn(foe), isNew) end
 end
 
 function astray:point(turn, isNew)

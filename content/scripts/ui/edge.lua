@@ -1,19 +1,10 @@
 -- Signs at the edge of the picture point at what isn't in it. They lie beside all other parts of the window and beside one another:
 -- the client alone knows where there is room.
-local beings = require("beings")
-
 local wrapper = Kestrun.KxLuaWrapper
 -- By how much of the way that is left a sign moves in a second.
 local SPEED = 12
 
 local edge = {}
-
--- The direction in which somebody is, seen from the middle of the picture, as an angle: up whoever is ahead, and down whoever is
--- behind the player.
-function edge.turn(own, being)
-    local ahead = Engine.Camera.Main.Transform.Forward
-    return math.rad(90 - beings.beside(own, being, math.deg(math.atan(ahead.X, ahead.Z))))
-end
 
 -- Puts a part of a window where there is room for it, near to a place in units from the middle. It reaches so far around its own middle:
 -- "reach" has left, below, right and above.
@@ -30,8 +21,8 @@ end
 -- The same at the picture's edge, in a direction.
 function edge.putAt(window, part, turn, reach, isNew)
     local room, x, y = window.root.Rect, math.cos(turn), math.sin(turn)
-    local far = 2 * math.max(math.abs(x), math.abs(y))
-    edge.put(window, part, x * room.Width / far, y * room.Height / far, reach, isNew)
+    local far = 2 * math.max(math.abs(x) / room.Width, math.abs(y) / room.Height)
+    edge.put(window, part, x / far, y / far, reach, isNew)
 end
 
 return edge

@@ -51,7 +51,7 @@ local function isSeen(own, place)
     if place == own or wrapper.IsNameRead(place.id) then return true end
     -- Who wants no names knows his friends when he sees them.
     if settings.get("showNames") ~= 0 or beings.distance(own, place) > FAR then return false end
-    return sight.hasAny(place) and wrapper.IsInSight(place.x, place.y + HEAD, place.z)
+    return wrapper.IsInSight(place.x, place.y + HEAD + beings.lift(place), place.z)
 end
 
 function signs:remove(id)
@@ -117,7 +117,7 @@ function signs:point(own, row, friend, place)
     if isNew then
         row.sign = view.at(self.window:row(self.path))
         row.sign:part("name", Engine.Text).FontSize = design.letters(LETTERS)
-        Kestrun.UIEventTrigger.Get(row.sign:part("ground").SceneObject).onDown:AddListener(function() friends.goTo(friend) end)
+        Kestrun.UIEventTrigger.Get(row.sign.root.SceneObject).onDown:AddListener(function() friends.goTo(friend) end)
     end
     if friend.life ~= row.life then
         row.life = friend.life
@@ -131,9 +131,10 @@ function signs:point(own, row, friend, place)
         row.sign:part("ground").SizeDelta = Engine.Vector2(2 * row.wide, 2 * LINE)
     end
     -- Who is in the picture has it above him.
-    local x, y = sight.find(place, ABOVE + (place.high or 0))
+    local above = ABOVE + (place.high or 0) + beings.lift(place)
+    local x, y = sight.find(place, above)
     local isAhead = x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
-    local turn = isAhead and DOWN or edge.turn(own, place)
+    local turn = isAhead and DOWN or sight.turn(place, above)
     local east, north = math.cos(turn), math.sin(turn)
     -- The arrow's tip stands at the place, and the name on its other side, beside the arrow or at its corner.
     local most = math.max(math.abs(east), math.abs(north))
