@@ -110,7 +110,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         lock (mLock)
         {
             while (TakeNext(mTasks) is { } file)
-                if (GlobalContext.verMgr.IsMissingResourceFile(file.name))
+                if (GlobalContext.verMgr.IsMissing(file))
                     return file;
             return null;
         }

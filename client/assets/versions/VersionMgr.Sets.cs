@@ -43,6 +43,13 @@ public sealed partial class VersionMgr
             return mAfterUpdateDic.Files.ContainsKey(fileName);
     }
 
+    /// <summary>Whether the background set holds a file with this content. A newer version may want another one by now.</summary>
+    public bool IsMissing(VersionFile.FileInfoStruct file)
+    {
+        lock (mLock)
+            return mAfterUpdateDic.Has(file);
+    }
+
     /// <summary>The bundle and all that it needs have been fetched.</summary>
     public bool AllDepABsExist(string abName) =>
         GetMissingABsCount() == 0 ||
@@ -64,7 +71,7 @@ public sealed partial class VersionMgr
     {
         lock (mLock)
             foreach (MissingFiles files in (MissingFiles[])[mAfterUpdateDic, mCoreUpdateDic])
-                if (CheckMD5(files.Files.GetValueOrDefault(fileInfo.name)?.md5, fileInfo.md5))
+                if (files.Has(fileInfo))
                     files.Remove(fileInfo.name);
     }
 
@@ -83,6 +90,10 @@ public sealed partial class VersionMgr
     {
         public OrderedDictionary<string, VersionFile.FileInfoStruct> Files { get; } = [];
         public long Size { get; private set; }
+
+        /// <summary>With the same content.</summary>
+        public bool Has(VersionFile.FileInfoStruct file) =>
+            GlobalContext.verMgr.CheckMD5(Files.GetValueOrDefault(file.name)?.md5, file.md5);
 
         public void Add(VersionFile.FileInfoStruct file)
         {

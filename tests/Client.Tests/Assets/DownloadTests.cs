@@ -208,6 +208,25 @@ public sealed class DownloadTests : PackedTest
         }
     }
 
+    /// <summary>The server has it no more, and would be asked for it again and again.</summary>
+    [Fact]
+    public void Where_the_old_version_of_a_file_fails_on_its_way_the_newer_one_comes()
+    {
+        ExpectErrors("download failed");
+        VersionFile.FileInfoStruct newer = Versions.GetFileVerInfo("resources_far1")!;
+        var older = new VersionFile.FileInfoStruct { name = newer.name, md5 = new string('0', newer.md5.Length), grade = 1 };
+        Versions.UpdateMissingResourceFile(newer);
+        Versions.AddMissingResourceFile(older);
+        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "far1", 1));
+        Downloads.DownloadMissingABs(0);
+        Until(() => Fetched.Contains("resources_far1"));
+
+        Versions.UpdateMissingResourceFile(older);
+        Versions.AddMissingResourceFile(newer);
+        Downloads.DownloadMissingABs(0);
+        Until(() => !Versions.IsMissingResourceFile(newer.name));
+    }
+
     [Fact]
     public void What_the_windows_show_changes_with_the_frames_only()
     {
