@@ -114,6 +114,30 @@ public sealed class ShapesJourney : WindowJourney
         Assert.True(wrong.Count == 0, string.Join('\n', wrong.Distinct()));
     }
 
+    /// <summary>In one direction or both, while both stand there.</summary>
+    [WindowFact]
+    public void Messages_and_news_fit_their_ground_however_the_player_drags_the_window()
+    {
+        const string LINES = GAME + "messages/lines", GROUND = GAME + "messages/ground", NEWS = WINDOWS + "notice/panel/text/view/words";
+        EnterValley(isOnline: false);
+        // In each of them it takes two lines.
+        Hands.Run("require('messages').say('A line that goes on and on from side to side, and on and on, so that it takes two')");
+        Step(3);
+        Hands.Run("""require("ui.notice"):open({ title = { en = "News" }, text = { en = ("It goes on and on. "):rep(99) } })""");
+        Hands.Run("""require("view").at(Engine.SceneObject.Find("Windows/valley").Transform):show("messages", true)""");
+        foreach ((int width, int height) in ((int, int)[])[(1280, 800), (2000, 800), (800, 1000), (1280, 800)])
+        {
+            Screen.Resize(width, height);
+            Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
+            Step(10);
+            Rect lines = PlaceOf(LINES), ground = PlaceOf(GROUND);
+            Assert.True(lines.XMin >= ground.XMin && lines.XMax <= ground.XMax && lines.YMax <= ground.YMax,
+                $"{width} x {height}: {lines} on {ground}");
+            Text news = Find(NEWS + "/text").GetComponent<Text>()!;
+            Assert.Equal(news.PreferredHeight, Find(NEWS).Rect.Height, 0.5f);
+        }
+    }
+
     private static int Tell(int number)
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();

@@ -54,7 +54,7 @@ function view.at(owner)
         local rect = owner:part("messages")
         made.lines.FontSize = design.letters(LETTERS)
         rect.SizeDelta = Engine.Vector2(math.max(NARROW, math.min(design.width() / 2 - HERO, WIDE)), rect.SizeDelta.Y)
-        made.version = nil
+        made.wide = nil
     end
     owner:on(events.RESIZED, settle)
     settle()
@@ -70,11 +70,11 @@ function view.at(owner)
     return made
 end
 
--- Each frame: the text is measured anew when it is first drawn in another size.
+-- Each frame: the text is measured anew when it is first drawn in another size. More lines may have room then, or fewer.
 function view:cover()
     local wide, high = self.lines.PreferredWidth, self.lines.PreferredHeight
     if wide == self.wide and high == self.high then return end
-    self.wide, self.high = wide, high
+    self.wide, self.high, self.version = wide, high, nil
     self.window:show("messages/ground", self.lines.Value ~= "")
     local room = self.lines.Rect.Rect
     self.window:part("messages/ground").SizeDelta = Engine.Vector2(

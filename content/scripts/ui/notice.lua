@@ -6,9 +6,7 @@ local Notice = window.kind("UI/Windows/notice.prefab")
 
 function Notice:opened(notice)
     self:write("panel/title", texts.choose(notice.title))
-    local words = self:part("panel/text/view/words", Engine.Text)
-    words.Value = texts.choose(notice.text)
-    words.Rect.SizeDelta = Engine.Vector2(0, words.PreferredHeight)
+    self:write("panel/text/view/words/text", texts.choose(notice.text))
     self:click("panel/close", self.close)
 end
 
