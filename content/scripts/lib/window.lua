@@ -135,8 +135,11 @@ function window.isOpen() return #stack > 0 end
 -- Whether nothing lies over the lowest one.
 function window.isFree() return #stack == 1 end
 
+-- None of them is uncovered for the last moment.
 function window.closeAll()
-    for place = #stack, 1, -1 do stack[place]:close() end
+    local all = stack
+    stack = {}
+    for place = #all, 1, -1 do all[place]:close() end
 end
 
 -- At the scripts' end, when nothing can fade any more.

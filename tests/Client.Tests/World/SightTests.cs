@@ -49,11 +49,13 @@ public sealed class SightTests : FighterTest
         Step(30);
         Assert.Equal((1, false), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
 
-        // A reconnect keeps the scene, but nobody remembers what was in the way.
+        // A reconnect keeps the scene and its look, until the hero is there again.
         wall.Transform.Position = new Vector3(0, 0, -5);
         Step(30);
         Scene.ReconnectClearData();
         Step(30);
+        Assert.Equal((0.35f, true), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
+        Scene.DoChangeBefore();
         Assert.Equal((1, false), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
     }
 
@@ -68,7 +70,7 @@ public sealed class SightTests : FighterTest
         Step(frames);
         Assert.NotSame(shared, wall.SharedMaterial);
         if (isEnded)
-            Scene.ReconnectClearData();
+            Scene.DoChangeBefore();
         else
             wall.Transform.Position = new Vector3(30, 0, -5);
         Step(30);
