@@ -3,6 +3,7 @@ using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
+using Kestrun.Server;
 using Lua;
 
 namespace Kestrun.Journeys;
@@ -33,13 +34,16 @@ public sealed class FightJourney : GameJourney
         var sounds = new HashSet<string>();
         TurnAwayFrom(ram, hero!);
 
+        // It stands in peace, and cries. On its way and in the midst of its own blows it may not.
+        float speed = SetSpeed(beast.id, 0);
+        Until(() => ram.IsStateOn(State.STAND), "its rest");
         Until(() =>
         {
             Attack(hero!, beast);
             Listen();
-            // It was in peace, and cries. In the midst of its own blows it may not.
             return numbers.Contains(beast.id) && sounds.Contains("bleat");
         }, "the first blow");
+        SetSpeed(beast.id, speed);
         Until(() =>
         {
             Listen();
@@ -61,6 +65,19 @@ public sealed class FightJourney : GameJourney
             foreach (AudioSource source in ram.transform!.SceneObject.GetComponents<AudioSource>())
                 sounds.Add(Path.GetFileNameWithoutExtension(source.Clip.OrNull()?.Name ?? ""));
         }
+    }
+
+    /// <returns>What it was before.</returns>
+    private float SetSpeed(long beast, float speed)
+    {
+        float before = 0;
+        TouchWorld(world =>
+        {
+            PropData props = ((Fighter)world.Home.Find(beast)!).Data.coreProp;
+            before = props.GetFloatProp(PropDefine.speed, false);
+            props.SetProp(PropDefine.speed, speed);
+        });
+        return before;
     }
 
     /// <summary>The camera finds whom the hero strikes at, when the player doesn't turn it himself.</summary>
