@@ -35,7 +35,7 @@ public sealed class AvatarPictureTests : PictureTest
         CommonHelper.FindChild(archer.Model.transform, "passenger_dancer")!.GetChild(0).GetComponent<AnimationPlayer>()!
             ["ride_behind"]!.Time = 0;
         Step(20);
-        Pictures.Compare("avatars");
+        Compare("avatars");
     }
 
     private Being Enter(long id, int model, Vector3 place, float turn)

@@ -33,7 +33,7 @@ public sealed class LooksPictureTests : PictureTest
         hero.ShowThroughWalls(true);
         dead.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 1f);
         Step(10);
-        Pictures.Compare("looks");
+        Compare("looks");
     }
 
     private KxMaterial Enter(long id, int model, Vector3 place)

@@ -12,4 +12,11 @@ public abstract class PictureTest : StageTest
     protected PictureTest() => Graphics.Samples = 4;
 
     protected override float Pace => 0;
+
+    /// <summary>Threads may still read what somebody wears, or look for the fewer triangles of who is far away.</summary>
+    protected void Compare(string picture)
+    {
+        Until(() => Pictures.IsLike(picture), $"the picture \"{picture}\"");
+        Pictures.Compare(picture);
+    }
 }

@@ -15,6 +15,6 @@ public sealed class TerracePictureTests : PictureTest
         Scenes.Load("tryout");
         Step(2, 0);
         Step(3);
-        Pictures.Compare("terrace");
+        Compare("terrace");
     }
 }

@@ -42,9 +42,7 @@ public sealed class CrowdTests : PictureTest
         Step(12);
         camera.SetActive(true);
         Step();
-        // Threads may still look for the fewer triangles of who is far away. No time passes meanwhile.
-        Until(() => Pictures.IsLike("crowd"), "the picture");
-        Pictures.Compare("crowd");
+        Compare("crowd");
     }
 
     /// <summary>His shadow may come after him.</summary>

@@ -30,7 +30,7 @@ public sealed class HudPictureTests : PictureTest
             Write(place + new Vector3(0, 1, 0), "64", 34, Shade("#FFF0D0"), Shade("#5A2A26"), 3);
         }
         Step(3);
-        Pictures.Compare("huds");
+        Compare("huds");
     }
 
     [WindowFact]

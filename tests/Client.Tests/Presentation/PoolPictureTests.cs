@@ -22,9 +22,9 @@ public sealed class PoolPictureTests : PictureTest
         camera.Transform.LookAt(new(4.5f, -0.3f, -12));
         Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
         Step(20);
-        Pictures.Compare("pool");
+        Compare("pool");
         Scene.PlaySceneMaskEffect(1, 1, 1);
         Step(1, 0.5f);
-        Pictures.Compare("closing");
+        Compare("closing");
     }
 }
