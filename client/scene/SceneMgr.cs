@@ -58,7 +58,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
 
     private static int Walls => Layers.Mask("Default", "ModelNormal");
 
-    // While a connection is taken up again nobody is there, and the player looks at the place as it was.
+    // Not in OnUninit: while a lost connection is taken up again, the player looks at the place as it was.
     public override void OnBefore() => Clear();
     public override void OnLoop() => UpdateCameraRaycast();
     public override void OnAfter() => Clear();
