@@ -1,7 +1,7 @@
 using Xunit.Abstractions;
 using Xunit.Sdk;
 
-namespace Kestrun.Journeys;
+namespace Kestrun.Tests;
 
 /// <summary>
 /// Lets several processes run the journeys together, or the client's tests, as each has only one world: whoever is done with one takes
