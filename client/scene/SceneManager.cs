@@ -13,7 +13,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
     /// <summary>Made anew with each game session, in the order in which they run.</summary>
     private readonly List<BaseMgr> mManagers = [];
 
-    /// <summary>As old as the hub. They run after the others.</summary>
+    /// <summary>They run after the others. Those for sounds and effects are there before the game, too.</summary>
     private readonly List<BaseMgr> mBeforeMgr = [];
 
     private AudioMgr? mAudioMgr;

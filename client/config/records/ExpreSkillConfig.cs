@@ -56,6 +56,9 @@ public sealed class ExpreSkillConfig : KxConfig
     [RowOf(ResourceDefine.ExpreCfg)]
     public int headPartSkill;
 
+    /// <summary>The first skill of its chain, whose levels are those of all.</summary>
+    public int head => headPartSkill > 0 ? headPartSkill : headInputSkill > 0 ? headInputSkill : id;
+
     // Parts of the clip's length, or -1 for never.
 
     /// <summary>The next skill of the chain begins here at the earliest.</summary>

@@ -13,14 +13,10 @@ public static partial class EntityUtil
     /// <summary>By the seeds of the requests that the server hasn't answered.</summary>
     private static readonly Dictionary<int, int> mBulletSkill = [];
 
-    /// <summary>The level of a skill. All parts of a chain have those of its first one.</summary>
-    public static InitiativeSkillLevelConfig? GetGestSkill(int exprId, int level)
-    {
-        if (ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, exprId) is not { } skill)
-            return null;
-        int head = skill.headPartSkill > 0 ? skill.headPartSkill : skill.headInputSkill;
-        return GestSkills.GetValueOrDefault((head > 0 ? head : skill.id, level));
-    }
+    public static InitiativeSkillLevelConfig? GetGestSkill(int exprId, int level) =>
+        ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, exprId) is { } skill
+            ? GestSkills.GetValueOrDefault((skill.head, level))
+            : null;
 
     /// <summary>A skill that stands in for another one has its levels, unless it has its own.</summary>
     public static void AddGestSkill(int replacedId, int replacingId)

@@ -136,15 +136,11 @@ internal sealed class Skill
     private static ActionConfig? FindMotion(ExpreSkillConfig? skill, int model) =>
         Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(skill?.actionName ?? "");
 
-    /// <summary>All parts of a chain have the levels of its first one.</summary>
-    private static InitiativeSkillLevelConfig? FindLevel(int id)
-    {
-        if (Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) is not { } skill)
-            return null;
-        int head = skill.headPartSkill > 0 ? skill.headPartSkill : skill.headInputSkill > 0 ? skill.headInputSkill : id;
-        return Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
-            .FirstOrDefault(row => row.exprId == head && row.level == 1);
-    }
+    private static InitiativeSkillLevelConfig? FindLevel(int id) =>
+        Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) is { } skill
+            ? Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
+                .FirstOrDefault(row => row.exprId == skill.head && row.level == 1)
+            : null;
 
     private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);
 

@@ -7,7 +7,6 @@ namespace Kestrun.Node;
 /// <content>What can be seen and heard in a place, as far as the tables tell beforehand.</content>
 public sealed partial class PreloadGameLevelABNode
 {
-    private const int FIRST_DUNGEON = 5000;
     private const int PROFESSIONS = 5;
     /// <summary>Who has come this far knows everybody, and doesn't stop to talk.</summary>
     private const int EXPERIENCED = 100;
@@ -128,7 +127,7 @@ public sealed partial class PreloadGameLevelABNode
     private void AddPaths(List<string> paths, int levelId)
     {
         PlayerInfo player = GlobalContext.loginManager.playerInfo;
-        bool isDungeon = levelId >= FIRST_DUNGEON;
+        bool isDungeon = ConfigHelper.GetMapTable(levelId) == ResourceDefine.LevelCfg;
         if (isDungeon)
             Append(paths, GetLevelDoodadList().SelectMany(GetDoodadRelativePaths));
         Append(paths, GetLevelMonsterList(isDungeon).SelectMany(GetMonsterRelativePaths));
