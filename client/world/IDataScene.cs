@@ -43,9 +43,6 @@ public interface IDataScene
     /// <param name="data">That of the id, if it is at hand.</param>
     bool IsHeroPet(long id, EntityData? data = null);
 
-    /// <param name="defaultLevel">Where there is no hero.</param>
-    int GetHeroLvl(int defaultLevel);
-
     /// <summary>Tells a place who is around it.</summary>
     /// <param name="radius">0 for the usual one.</param>
     void CalcAroundList(PosData center, float radius);

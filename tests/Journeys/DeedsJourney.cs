@@ -45,9 +45,6 @@ public abstract class DeedsJourney : IDisposable
         new("^falls and gets up . for a friend . she: seconds"),
         // Each hero lands at a place of his own.
         new("^flies by a kite . alone . she: metres"),
-        // Online clients reckon for themselves what a buff costs, too, and may do so after the server's word. Until the buff ends, and
-        // the server tells once more, they show too little.
-        new("^(has Falling Stone|strikes a ram with the weight of a stone) . .* . (she|ram): life lost"),
         // Where the client simulates, what a buff costs is a blow like any other, and she staggers.
         new("^has (Falling Stone|Crushed|Rammed|Blown Over) . (alone|in the hollow) . she: motions"),
         new("^suffers (Gust|Furrow|Ram's Charge) of .* . (alone|in the hollow) . she: motions"),

@@ -34,7 +34,7 @@ public abstract partial class FightEntity
                 }
                 break;
             case KeyFrameType.HIT_BOX:
-                if ((fighter.IsSingleMode() || scene.oldAsynMode) && GetEntry(action.hitBox, index) is { } hitBox)
+                if (!fighter.isLed && GetEntry(action.hitBox, index) is { } hitBox)
                     ActiveAttackBox(hitBox);
                 break;
             case KeyFrameType.BULLET:
@@ -173,7 +173,7 @@ public abstract partial class FightEntity
 
     private void Strike(FightData attacker, FightData target, FightData fighter)
     {
-        if (target.buffData.IsHaveEffect(BuffEffectType.Invincible))
+        if (target.isInvincible)
         {
             target.damage.Trigger(DamageType.DEFENSE, id, -1, false);
             return;
@@ -191,12 +191,7 @@ public abstract partial class FightEntity
         }
         if (!fighter.IsSingleMode())
             return;
-        // Who is dead already, and still in the air, doesn't die again.
-        if (!target.isDead && target.IsDying(damage))
-        {
-            target.featureData.Trigger(FeaTriggerType.SELF_DEAD, attacker, null);
-            attacker.featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, null);
-        }
+        attacker.RespondToKill(target, damage);
         OnAttackTarget(target);
     }
 
@@ -226,7 +221,7 @@ public abstract partial class FightEntity
             return;
         }
         SoundBlow(target, GetSound(hitBox));
-        if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && CanBeThrown(target) &&
+        if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && !target.isFirm &&
             EntityUtil.IsEffectBehit(entityType, target.coreData.etype))
         {
             target.flyHandler.duration = fly.duration;

@@ -26,7 +26,7 @@ public abstract partial class FightEntity
         if (mFightData is not { isDead: false } fighter || IsStateOn(State.SPRINT))
             return;
         int reaction = EntityUtil.GetState(hit.targetMotion);
-        if (reaction is State.FLOAT or State.FLY && !CanBeThrown(fighter))
+        if (reaction is State.FLOAT or State.FLY && fighter.isFirm)
             return;
         // Players don't throw one another about, and who was hit by nobody in particular doesn't fly either.
         if (!EntityUtil.IsEffectBehit(hit.belongType, entityType))
@@ -48,10 +48,6 @@ public abstract partial class FightEntity
         if (param != 0)
             SetParamValue(param, true);
     }
-
-    /// <summary>No blow moves who endures them, or is frozen.</summary>
-    private static bool CanBeThrown(FightData fighter) =>
-        !fighter.buffData.IsHaveEffect(BuffEffectType.Endure) && !fighter.buffData.IsHaveEffect(BuffEffectType.Frozen);
 
     protected virtual void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
     {
@@ -196,7 +192,7 @@ public abstract partial class FightEntity
     }
 
     public override bool CanMove(bool isForce) => mFightData is { } fighter &&
-        !fighter.buffData.IsHaveEffect(BuffEffectType.LockMove) && (!fighter.isDead || fighter.IsSoulState()) &&
+        !fighter.isRooted && (!fighter.isDead || fighter.IsSoulState()) &&
         base.CanMove(isForce);
 
     // What the state machine asks.
@@ -244,6 +240,9 @@ public abstract partial class FightEntity
         if (mFightData is not { coreData: { isInitBuff: false, buffList: { } buffs } core } fighter)
             return;
         core.isInitBuff = mIsTakingBuffs = true;
+        // The server has told of his life together with them.
+        foreach (string name in (ReadOnlySpan<string>)[PropDefine.hpMax, PropDefine.hp])
+            fighter.SetVital(name, fighter.coreProp.GetLongProp(name));
         try
         {
             foreach (Buff buff in buffs)
@@ -254,11 +253,6 @@ public abstract partial class FightEntity
             mIsTakingBuffs = false;
         }
         buffs.Clear();
-        if (!fighter.cosPlayData.isChangeProp)
-            return;
-        // Who comes transformed has the life that the server told of.
-        foreach (string prop in (ReadOnlySpan<string>)[PropDefine.hpMax, PropDefine.hp])
-            fighter.changeProp.SetProp(prop, fighter.coreProp.GetLongProp(prop))!.isNeedAysn = true;
     }
 
     /// <summary>

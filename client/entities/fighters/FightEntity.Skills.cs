@@ -98,8 +98,7 @@ public abstract partial class FightEntity
         mAttack.StopAttack();
     }
 
-    public virtual bool CanAttack() => mFightData is { isDead: false, buffData: var buffs } &&
-        !buffs.IsHaveEffect(BuffEffectType.Stun) && !buffs.IsHaveEffect(BuffEffectType.Frozen) && !IsStateOn(State.JUMP);
+    public virtual bool CanAttack() => mFightData is { isDead: false, isHeld: false } && !IsStateOn(State.JUMP);
 
     /// <summary>That of whoever strikes; bullets strike for their owner.</summary>
     public virtual FightData? GetFightData() => mFightData;
@@ -232,7 +231,7 @@ public abstract partial class FightEntity
             LogHelper.Warning($"FightEntity:: can't find skill {record.skillID} in config !");
             return;
         }
-        bool isLocal = fighter.IsSingleMode() || scene.oldAsynMode;
+        bool isLocal = !fighter.isLed;
         if (isLocal)
         {
             if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is not { } gesture)

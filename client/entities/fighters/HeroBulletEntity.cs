@@ -69,5 +69,5 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
     }
 
     private bool IsStruck(FightData owner, long target) => scene.GetEntityData(target) is FightData found && owner.IsEnemy(found) &&
-        !found.buffData.IsHaveEffect(BuffEffectType.Invincible);
+        !found.isInvincible;
 }

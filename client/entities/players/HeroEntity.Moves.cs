@@ -158,9 +158,7 @@ public sealed partial class HeroEntity
                 ChangeRun(0);
                 break;
             default:
-                if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction() ||
-                    mPlayerData.buffData.IsHaveEffect(BuffEffectType.ForbidSprint) ||
-                    mPlayerData.buffData.IsHaveEffect(BuffEffectType.LockMove))
+                if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction() || !mPlayerData.canRoll)
                     break;
                 base.OnRoll(data);
                 mPlayerData.clickData.VisibleTag();

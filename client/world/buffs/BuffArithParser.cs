@@ -53,6 +53,6 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
     }
 
     /// <summary>Nobody dies of it: that is for blows, and for the server's word.</summary>
-    private float Add(float change) =>
-        mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(change, 1 - mPropData.GetLongProp(key)) : change);
+    private float Add(float change) => mPropData.IsTold(key) ? 0
+        : mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(change, 1 - mPropData.GetLongProp(key)) : change);
 }

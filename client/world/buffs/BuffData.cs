@@ -63,7 +63,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     public void SetHurtState() => mHurtState |= isSingle;
 
     /// <summary>The fighter is transformed, or himself again.</summary>
-    /// <param name="cause">The buff that has transformed him, and stays.</param>
+    /// <param name="cause">The buff that has brought it about, and isn't taken away for it.</param>
     public void SetCosPlay(bool state, int cause = 0)
     {
         if (isSingle)

@@ -36,10 +36,13 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     /// <summary>Seconds since its effects were last built, with the wait.</summary>
     public float passTime => (float)(mSelfData.scene.now - mStartTime);
 
+    private double endTime => mStartTime + config.waitTime + duration;
+
     /// <summary>Builds the effects of the present layer anew. The buff's time starts again.</summary>
     /// <returns>False when the tables have none for it.</returns>
     public bool CreateEffect()
     {
+        removeState = false;
         DestoryEffect();
         int effectId = config.buffEffectId;
         if (mSelfData.scene.GetRow<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, effectId) is not { } row)
@@ -63,7 +66,6 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             mEffectList.Add(effect);
         }
         SetPassTime(0);
-        removeState = false;
         mIsCreate = true;
         Tell(BuffEvent.ADD, config.beginEffectId);
         if (config.waitTime == 0)
@@ -121,12 +123,11 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             StartEffect();
         if (!isActive)
             return;
-        if (passTime < duration + config.waitTime)
-        {
-            for (int i = 0; isCosPlay == this.isCosPlay && i < mEffectList.Count; i++)
-                mEffectList[i].Loop();
+        // However long the frames are, all heartbeats that its time has room for come before its end.
+        for (int i = 0; isCosPlay == this.isCosPlay && i < mEffectList.Count; i++)
+            mEffectList[i].Loop(endTime);
+        if (mSelfData.scene.now < endTime)
             return;
-        }
         removeState = true;
         if (mode == EntityMode.SINGLE)
             DestoryEffect();
@@ -158,7 +159,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     {
         isActive = true;
         for (int i = 0; i < mEffectList.Count; i++)
-            mEffectList[i].Start();
+            mEffectList[i].Start(mStartTime + config.waitTime);
         if (mIsCreate)
             Tell(BuffEvent.Active, config.keepEffectId);
     }

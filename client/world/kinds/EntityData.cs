@@ -164,9 +164,9 @@ public partial class EntityData : KxData
     /// <summary>For what the server tells of somebody's life, whatever shape he has taken on.</summary>
     public virtual void SetVital(string name, object value)
     {
-        coreProp.SetProp(name, value);
+        coreProp.Hear(name, value);
         if (mCurProp != coreProp)
-            mCurProp.SetProp(name, value);
+            mCurProp.Hear(name, value);
     }
 
     public virtual void SetMode(EntityMode mode) => coreData.mode = mode;
@@ -174,6 +174,9 @@ public partial class EntityData : KxData
 
     /// <summary>The client simulates it.</summary>
     public bool IsSingleMode() => coreData.IsSingleMode();
+
+    /// <summary>The server reckons what becomes of it.</summary>
+    public bool isLed => !IsSingleMode() && !scene.oldAsynMode;
 
     /// <summary>This entity may strike at that one.</summary>
     public virtual bool IsEnemy(EntityData? target) => false;

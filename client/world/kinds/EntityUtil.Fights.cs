@@ -27,17 +27,17 @@ public static partial class EntityUtil
 
     /// <summary>Gives a monster the strength of its record, as far as it is the client that decides it.</summary>
     /// <param name="isForce">Also where the server decides, but for its life.</param>
-    /// <param name="isBuffMonster">Somebody was turned into it, and keeps the hero's level. He goes as fast as it does.</param>
+    /// <param name="isBuffMonster">Somebody was turned into it, and keeps his level. He goes as fast as it does.</param>
     public static void ParseMonsterProp(MonsterConfig? config, FightData? data, bool isForce, bool isBuffMonster)
     {
         if (config is null || data is null)
             return;
         IDataScene scene = data.scene;
-        if (!isForce && !scene.oldAsynMode && !data.IsSingleMode())
+        if (!isForce && data.isLed)
             return;
         PropData props = data.propertyData;
         props.SetProp(PropDefine.monsterType, config.monsterType);
-        props.SetProp(PropDefine.level, isBuffMonster ? scene.GetHeroLvl(1) : config.monsterLevel);
+        props.SetProp(PropDefine.level, isBuffMonster ? data.coreProp.GetIntProp(PropDefine.level, true) : config.monsterLevel);
         if (!data.IsSingleMode() && !isBuffMonster)
             return;
 

@@ -30,9 +30,6 @@ public class FightData(
     /// <summary>The number of the attack's check box that was reached last, from 1; 0 without an attack.</summary>
     public int checkBoxStep;
 
-    /// <summary>When the server last told of his life.</summary>
-    public double lifeTold = double.NegativeInfinity;
-
     private double mReversionTime;
     private PropBaseData mCampId = null!;
 
@@ -68,8 +65,12 @@ public class FightData(
     public override void ParseProp(Dictionary<string, object?>? props)
     {
         base.ParseProp(props);
-        if (cosPlayData.isChangeProp)
-            changeProp.Parse(props);
+        if (!cosPlayData.isChangeProp)
+            return;
+        changeProp.Parse(props);
+        // It counts in his own shape, too.
+        if (cosPlayData.beforeHpMax > 0 && props?.ContainsKey(PropDefine.hpMax) == true)
+            cosPlayData.beforeHpMax = coreProp.GetLongProp(PropDefine.hpMax);
     }
 
     public override void SetMode(EntityMode mode)
@@ -88,6 +89,26 @@ public class FightData(
     /// <param name="damage">What he is about to suffer.</param>
     public bool IsDying(int damage = 0) =>
         mCurProp.GetLongProp(PropDefine.hp) - damage <= 0 && !cosPlayData.isOverWithLife;
+
+    // What his buffs do to him.
+
+    /// <summary>Stunned or frozen: he can do nothing.</summary>
+    public bool isHeld => buffData.IsHaveEffect(BuffEffectType.Stun) || buffData.IsHaveEffect(BuffEffectType.Frozen);
+    /// <summary>No blow moves him.</summary>
+    public bool isFirm => buffData.IsHaveEffect(BuffEffectType.Endure) || buffData.IsHaveEffect(BuffEffectType.Frozen);
+    public bool isInvincible => buffData.IsHaveEffect(BuffEffectType.Invincible);
+    public bool isRooted => buffData.IsHaveEffect(BuffEffectType.LockMove);
+    public bool canRoll => !isRooted && !buffData.IsHaveEffect(BuffEffectType.ForbidSprint);
+
+    /// <summary>If a blow of his kills, both do what they do by themselves then.</summary>
+    public void RespondToKill(FightData target, int damage)
+    {
+        // Who is dead already, and still in the air, doesn't die again.
+        if (target.isDead || !target.IsDying(damage))
+            return;
+        target.featureData.Trigger(FeaTriggerType.SELF_DEAD, this, null);
+        featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, null);
+    }
 
     public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, true) == 1;
     public void SetFightState(bool state) => coreProp.SetProp(PropDefine.fightState, state ? 1 : 0);

@@ -19,7 +19,7 @@ public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, not
 
     public override void UpdatePropData()
     {
-        coreProp.Parse(((MonsterCoreData)coreData).propList);
+        ParseProp(((MonsterCoreData)coreData).propList);
         EntityUtil.ParseMonsterProp(config as MonsterConfig, this, false, false);
         base.UpdatePropData();
     }

@@ -31,6 +31,9 @@ public sealed class PropBaseData : KxData
     /// <summary>Every assignment counts as a change, equal ones too.</summary>
     public bool alwaysUpdate;
 
+    /// <summary>The server has told of it.</summary>
+    public bool isTold;
+
     private object? mValue;
     private float mVar;
     private string mStringValue = "";

@@ -71,6 +71,19 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         return prop;
     }
 
+    /// <summary>The server tells of somebody's life, with all that his buffs do to it.</summary>
+    public void Hear(string name, object value)
+    {
+        ClearVar(name);
+        SetProp(name, value)!.isTold = true;
+    }
+
+    /// <summary>
+    /// From its first word on the server tells of each change. Buffs make none here, then: whether that word holds them already nobody
+    /// could say, for they and their heartbeats come before it or after it.
+    /// </summary>
+    public bool IsTold(string name) => parent is EntityData { isLed: true } entity && entity.coreProp.GetProp(name) is { isTold: true };
+
     /// <summary>Takes over many properties. Life comes last, so that it meets its new maximum.</summary>
     public void Parse(Dictionary<string, object?>? props)
     {

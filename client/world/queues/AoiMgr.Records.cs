@@ -131,8 +131,6 @@ public sealed partial class AoiMgr
         long most = record.Need(PropDefine.hpMax).AsLong(), now = record.Need(PropDefine.hp).AsLong();
         data.SetVital(PropDefine.hpMax, most);
         data.SetVital(PropDefine.hp, now);
-        if (data is FightData fighter)
-            fighter.lifeTold = mScene.now;
     }
 
     private void OnEntityInfoChanged(SpObject record, EntityData data)

@@ -21,7 +21,8 @@ function experience.gain(beast)
     local level = levels.at(now)
     if level == levels.at(before) then return tell({ exp = now }) end
     local told = figures(level)
-    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or told.hpMax
+    -- She gets all that she can have, with what her buffs add to it.
+    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or math.maxinteger
     tell(told)
     server.tell("Risen", { eid = own.id, level = level })
 end

@@ -67,7 +67,7 @@ internal sealed class Beast : Fighter
 
     public bool IsAtPeace => mFoe is null && !IsDead;
 
-    public override float Speed => Buffs.IsRooted ? 0 : Math.Max(0, Data.propertyData.GetFloatProp(PropDefine.speed, true));
+    public override float Speed => Data.isRooted ? 0 : Math.Max(0, Data.propertyData.GetFloatProp(PropDefine.speed, true));
 
     public override int Model => mRow.modelId;
     public override string Name => mRow.name ?? "";
@@ -75,8 +75,6 @@ internal sealed class Beast : Fighter
 
     protected override int Kind => EntityType.Monster;
     protected override long Row => mRow.configId;
-
-    public override bool IsFoe(Fighter other) => other is Hero { Defeat.IsSpared: false };
 
     protected override bool IsFirm => mRow.isEndure || base.IsFirm;
 
@@ -130,7 +128,8 @@ internal sealed class Beast : Fighter
                 mHunters.Add(hunter.Id);
         }
         base.Suffer(hitter.Leader, damage);
-        if (IsDead || mFoe is not null)
+        // A blow that was meant for a hero may meet other beasts, too.
+        if (IsDead || mFoe is not null || hitter.Leader is not Hero)
             return;
         if (mSkill is not null)
         {
@@ -192,7 +191,7 @@ internal sealed class Beast : Fighter
 
     private void Fight(Fighter foe, Skill skill)
     {
-        if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mReach)
+        if (!foe.IsTarget || foe.Data.IsHideState() || foe.Place != Place || DistanceTo(mHomePlace) > mReach)
         {
             mFoe = null;
             mGoal = mHomePlace;

@@ -48,12 +48,6 @@ internal abstract class Fighter : Being
     /// <summary>With what his buffs add to it.</summary>
     public int FullLife => (int)Data.propertyData.GetLongTotal(PropDefine.hpMax);
 
-    /// <summary>What others hear of that. Their clients know the rest, for they have his buffs, too.</summary>
-    protected virtual int MostTold => MostLife;
-
-    /// <summary>In his own shape.</summary>
-    protected virtual int OwnLife => MostLife;
-
     public int Life
     {
         get => (int)Data.propertyData.GetLongProp(PropDefine.hp);
@@ -62,11 +56,10 @@ internal abstract class Fighter : Being
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
             Data.isDead = IsDead;
             Data.stateData.state = IsDead ? State.DIE : State.STAND;
-            mTold = (Life, MostTold);
+            mTold = (Life, FullLife);
         }
     }
 
-    /// <summary>Some shapes have a life of their own. He has his again when they end with that.</summary>
     public bool IsDead => Data.IsDying();
 
     /// <summary>He has all the life that he can have, with what his buffs add to it.</summary>
@@ -82,7 +75,7 @@ internal abstract class Fighter : Being
     public virtual bool IsTarget => Place is not null && !IsDead;
 
     /// <summary>Stunned, frozen, in the air or on the ground: he can do nothing.</summary>
-    public bool IsStill => Buffs.IsStill || World.Schedule.Now < mUp;
+    public bool IsStill => Data.isHeld || World.Schedule.Now < mUp;
 
     /// <summary>He can strike, or do something else.</summary>
     public bool CanAct => IsTarget && !IsStill;
@@ -90,8 +83,8 @@ internal abstract class Fighter : Being
     /// <summary>By how much his blows are heavier than a beginner's.</summary>
     public virtual float Strength => 1;
 
-    /// <summary>They strike at one another.</summary>
-    public abstract bool IsFoe(Fighter other);
+    /// <summary>He may strike at that one.</summary>
+    public bool IsFoe(Fighter other) => Data.IsEnemy(other.Data) && other is not Hero { Defeat.IsSpared: true };
 
     /// <summary>A blow has landed.</summary>
     public virtual void Suffer(Fighter hitter, int damage)
@@ -105,7 +98,7 @@ internal abstract class Fighter : Being
     }
 
     /// <summary>No blow moves him.</summary>
-    protected virtual bool IsFirm => Buffs.IsFirm;
+    protected virtual bool IsFirm => Data.isFirm;
 
     /// <summary>A blow has lifted or thrown him, and he lies there for a while. Clients know when their own heroes get up.</summary>
     public void LoseGround(float seconds)
@@ -147,10 +140,10 @@ internal abstract class Fighter : Being
     {
         Data.coreData.position = Position;
         Data.Loop();
-        if (mTold == (Life, MostTold))
+        if (mTold == (Life, FullLife))
             return;
         // What buffs have made of it.
-        mTold = (Life, MostTold);
+        mTold = (Life, FullLife);
         TellLife();
     }
 
@@ -174,7 +167,7 @@ internal abstract class Fighter : Being
         SpObject attributes = ProtoHelper.GetObj();
         attributes.Insert("level", Level);
         attributes.Insert("hp", Life);
-        attributes.Insert("hpMax", OwnLife);
+        attributes.Insert("hpMax", FullLife);
         return attributes;
     }
 
@@ -188,14 +181,15 @@ internal abstract class Fighter : Being
         Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
     }
 
-    /// <summary>Nobody hears of a shade's: for others he lies there without any.</summary>
-    public virtual void TellLife() => Place?.TellOthers(this, AOIType.EntityHp, record => DescribeLife(record, MostTold));
-
-    /// <param name="most">All the life that he can have, as whoever hears of it counts.</param>
-    protected void DescribeLife(SpObject record, int most)
+    /// <summary>With all that buffs do to it. Nobody hears of a shade's: for others he lies there without any.</summary>
+    public void TellLife()
     {
-        record.Insert("hpMax", most);
-        record.Insert("hp", Life);
+        if (IsWatched)
+            Place?.Tell(this, AOIType.EntityHp, record =>
+            {
+                record.Insert("hpMax", FullLife);
+                record.Insert("hp", Life);
+            });
     }
 
     /// <summary>Tells of attributes that have changed.</summary>

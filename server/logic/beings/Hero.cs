@@ -91,20 +91,16 @@ internal class Hero : Fighter
 
     public override int Model => mCalling.modelId;
 
-    /// <summary>Clients don't count what buffs do to the figures of other players' heroes.</summary>
-    protected override int MostTold => FullLife;
-
-    protected override int OwnLife => mStrength.base_hpMax + Gear.Life;
     public override float Strength => (float)Attack / mBeginner.base_atk;
     public override string Name => Role.Name;
     public override int Level => Role.Level;
 
-    public override float Speed => Buffs.IsStill || Buffs.IsRooted
+    public override float Speed => Data.isHeld || Data.isRooted
         ? 0
         : Math.Max(0, Data.propertyData.GetFloatProp(PropDefine.speed, false) * Saddle.Haste + Data.propertyData.GetVar(PropDefine.speed));
 
     /// <summary>Metres a second at which a skill leads him now; 0 while he goes by himself.</summary>
-    public float SkillSpeed => Buffs.IsStill ? 0 : Skills.SpeedAt(World.Schedule.Now);
+    public float SkillSpeed => Data.isHeld ? 0 : Skills.SpeedAt(World.Schedule.Now);
 
     public override bool IsTarget => base.IsTarget && !Defeat.IsShade;
     public override Vector3 Seen => Defeat.Body ?? base.Seen;
@@ -119,17 +115,13 @@ internal class Hero : Fighter
     protected override int Kind => EntityType.Player;
     protected override long Row => Role.Prof;
 
-    public override bool IsFoe(Fighter other) => other is Beast;
-
     public override void Describe(SpObject record)
     {
         base.Describe(record);
         record.Insert("prof", Role.Prof);
         SpObject extra = ProtoHelper.GetObj();
         extra.Insert("magicalList", Role.DescribeLooks());
-        SpObject strength = DescribeStrength();
-        strength.Insert("hpMax", OwnLife + MostTold - MostLife);
-        extra.Insert("extraAttr", strength);
+        extra.Insert("extraAttr", DescribeStrength());
         record.Insert("extra", World.Schema.ToText("PlayerExtraInfo", extra));
     }
 
@@ -157,20 +149,13 @@ internal class Hero : Fighter
         return attributes;
     }
 
-    /// <summary>His own client adds by itself what his buffs do.</summary>
-    public override void TellLife()
-    {
-        base.TellLife();
-        if (Place is not null && IsWatched)
-            Tell(AOIType.EntityHp, record => DescribeLife(record, MostLife));
-    }
-
     /// <summary>What he does by himself begins with each place, as on his client: some of it does so only then.</summary>
     public void BeginAnew() => Data.featureData.InitList([.. Skill.FeaturesOf(mSkills.All.Select(skill => skill.Id))]);
 
     /// <summary>His data take in what has changed, but not what others think of him: a shade lives, and they see it lie there.</summary>
     private void Learn(SpObject strength)
     {
+        strength.Insert("hpMax", mStrength.base_hpMax + Gear.Life);
         ProtoHelper.Convert2PropDic(strength.AsTable(), ref mFigures);
         strength.DestroyObj();
         Data.ParseProp(mFigures);
@@ -184,10 +169,10 @@ internal class Hero : Fighter
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
         Gear = new(Role.Worn);
         Learn(DescribeLevel());
-        TellAttributes(("hpMax", OwnLife));
+        TellAttributes(("hpMax", FullLife));
         // He goes elsewhere with what his client has heard in this way.
         SpObject strength = ProtoHelper.GetObj();
-        strength.Insert("hpMax", OwnLife);
+        strength.Insert("hpMax", FullLife);
         strength.Insert("atk", Attack);
         Tell(PushType.PropsSync, record => record.Insert("extraAttr", strength));
     }
@@ -211,7 +196,7 @@ internal class Hero : Fighter
         Learn(DescribeLevel());
         if (IsTarget)
             Heal();
-        (string, int)[] grown = [("level", Level), ("hpMax", OwnLife)];
+        (string, int)[] grown = [("level", Level), ("hpMax", FullLife)];
         // Who lies there goes on doing so.
         TellAttributes(IsTarget ? [.. grown, ("hp", Life)] : grown);
         // By this his client knows that it is something to report. It takes all that it hears for what he begins the next place with.

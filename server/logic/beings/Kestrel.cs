@@ -52,8 +52,6 @@ internal sealed class Kestrel : Fighter
     protected override int Kind => EntityType.Pet;
     protected override long Row => ROW;
 
-    public override bool IsFoe(Fighter other) => mMaster.IsFoe(other);
-
     /// <summary>It is where its master is.</summary>
     public void Accompany()
     {

@@ -68,12 +68,12 @@ internal static class Blows
         // What a blow gives them by itself they get also where it doesn't hurt.
         hitter.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, hitter.Data, [.. met.Select(other => other.Data)]);
         // Whom nothing hurts has dodged it, for all to see.
-        (Fighter Target, int Damage)[] hurts = [.. met.Where(hitter.IsFoe).Select(other => (other, other.Buffs.IsInvincible
+        (Fighter Target, int Damage)[] hurts = [.. met.Where(hitter.IsFoe).Select(other => (other, other.Data.isInvincible
             ? 0
             : (int)(DamageHelper.CalcDamage(hitter.Data, other.Data) * hitter.Strength)))];
         foreach (var (target, damage) in hurts)
-            if (!target.Buffs.IsInvincible)
-                Meet(hitter, target, damage);
+            if (!target.Data.isInvincible)
+                Respond(hitter, target, damage);
         hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);
@@ -104,12 +104,12 @@ internal static class Blows
     /// <summary>Somebody suffers from what was done to him before.</summary>
     public static void Wound(Fighter hitter, Fighter target, int damage)
     {
-        ShowWound(hitter, target, -damage);
+        ShowChange(hitter, target, -damage);
         target.Suffer(hitter, damage);
     }
 
     /// <summary>Clients show at once how much life somebody has lost, or got.</summary>
-    public static void ShowWound(Fighter hitter, Fighter target, int change) =>
+    public static void ShowChange(Fighter hitter, Fighter target, int change) =>
         target.Place?.Tell(target, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);
@@ -121,16 +121,12 @@ internal static class Blows
         });
 
     /// <summary>Both do by themselves what they do on such an occasion.</summary>
-    private static void Meet(Fighter hitter, Fighter target, int damage)
+    private static void Respond(Fighter hitter, Fighter target, int damage)
     {
         (FightData attacker, FightData victim) = (hitter.Data, target.Data);
         victim.buffData.SetHurtState();
         victim.buffData.SetEnemy(hitter.Id);
-        if (victim.IsDying(damage))
-        {
-            victim.featureData.Trigger(FeaTriggerType.SELF_DEAD, attacker, null);
-            attacker.featureData.Trigger(FeaTriggerType.TARGET_DEAD, victim, null);
-        }
+        attacker.RespondToKill(victim, damage);
         if (hitter.Leader != hitter)
             hitter.Leader.Data.featureData.Trigger(FeaTriggerType.PET_HURT, victim, null);
     }

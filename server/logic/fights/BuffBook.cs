@@ -14,8 +14,6 @@ internal sealed class BuffBook
 
     private readonly Fighter mOwner;
     private readonly FightData mData;
-    /// <summary>Buffs have changed his life, and clients have counted that themselves, perhaps after they had heard of it.</summary>
-    private bool mIsCounted;
     private double mGained;
     /// <summary>How fast his cooldowns run, and since when.</summary>
     private float mHaste = 1;
@@ -30,23 +28,6 @@ internal sealed class BuffBook
         mData.coreData.behitBox.Bind(_ => Wound(mData.coreData.behitBox));
         mData.damage.Bind(_ => Cure(mData.damage));
     }
-
-    /// <summary>Stunned or frozen: he can do nothing.</summary>
-    public bool IsStill => HasEffect(BuffEffectType.Stun) || HasEffect(BuffEffectType.Frozen);
-
-    /// <summary>He can't leave the spot.</summary>
-    public bool IsRooted => HasEffect(BuffEffectType.LockMove);
-
-    /// <summary>Nobody finds him.</summary>
-    public bool IsHidden => HasEffect(BuffEffectType.Hide);
-
-    /// <summary>No blow hurts him.</summary>
-    public bool IsInvincible => HasEffect(BuffEffectType.Invincible);
-
-    /// <summary>No blow moves him.</summary>
-    public bool IsFirm => HasEffect(BuffEffectType.Endure) || HasEffect(BuffEffectType.Frozen);
-
-    public bool CanRoll => !IsRooted && !HasEffect(BuffEffectType.ForbidSprint);
 
     /// <summary>Whose shape he has; null in his own.</summary>
     public MonsterConfig? Shape => Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, mData.cosPlayData.monsterID);
@@ -86,8 +67,6 @@ internal sealed class BuffBook
         return list;
     }
 
-    private bool HasEffect(int effect) => mData.buffData.IsHaveEffect(effect);
-
     private void Tell(BuffNotifyData what)
     {
         if (what.buffEvent == BuffEvent.ADD)
@@ -100,9 +79,6 @@ internal sealed class BuffBook
             // One that he has already begins anew. It keeps its place among the others, and which is the newest counts.
             if (!mData.buffData.buffs.Any(buff => buff.buffId == what.buffID && !buff.removeState))
                 mOwner.Place?.Tell(mOwner, AOIType.BuffRemove, record => record.Insert("id", what.buffID));
-            if (mIsCounted)
-                mOwner.TellLife();
-            mIsCounted = false;
         }
         else
             mOwner.OnGiven();
@@ -133,16 +109,13 @@ internal sealed class BuffBook
     /// <summary>It costs him some of his life, as a blow of whoever struck him last.</summary>
     private void Wound(BeHitBoxData wound)
     {
-        mIsCounted = true;
         Fighter hitter = mOwner.Place?.Find(wound.hitId) as Fighter ?? mOwner;
         Blows.Wound(hitter, mOwner, (int)(wound.hurt * (hitter == mOwner ? 1 : hitter.Strength)));
     }
 
     private void Cure(DamageData cure)
     {
-        if (cure.type != DamageType.CURE || !mOwner.IsTarget)
-            return;
-        mIsCounted = true;
-        Blows.ShowWound(mOwner, mOwner, cure.value);
+        if (cure.type == DamageType.CURE && mOwner.IsTarget)
+            Blows.ShowChange(mOwner, mOwner, cure.value);
     }
 }

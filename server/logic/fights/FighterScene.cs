@@ -26,9 +26,6 @@ internal sealed class FighterScene(Fighter owner) : IDataScene
 
     public bool IsNear<T>(EntityData data, float distance) where T : EntityData => Around(distance).Any(other => other.Data is T);
 
-    /// <summary>Whoever takes on a shape keeps his own.</summary>
-    public int GetHeroLvl(int defaultLevel) => owner.Level;
-
     public void CalcAroundList(PosData center, float radius)
     {
         foreach (Fighter other in Around(radius == 0 ? ENTITY_OUTTER_DIS : radius))

@@ -67,7 +67,7 @@ internal static class MotionRequests
 
     private static int Roll(Hero hero, SpObject args, SpObject reply)
     {
-        bool isTrue = hero.CanAct && hero.Buffs.CanRoll && hero.Steps.TryGo(args.Need("pos").ReadVector()) && hero.Steps.TryRoll();
+        bool isTrue = hero.CanAct && hero.Data.canRoll && hero.Steps.TryGo(args.Need("pos").ReadVector()) && hero.Steps.TryRoll();
         if (isTrue)
         {
             hero.Saddle.GetOff();

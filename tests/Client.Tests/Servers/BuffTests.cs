@@ -187,12 +187,12 @@ public sealed class BuffTests : ValleyTest
         Pass(0.2);
         Assert.True(ram.IsAtPeace);
         Use(wren, LUNGE, 1);
-        Assert.False(hero.Buffs.IsHidden);
+        Assert.False(hero.Data.IsHideState());
 
         hero.Buffs.Give(MIST, hero);
         Blows.Strike(ram, new Skill(BUTT, ram.Model), 2, 0, [hero]);
         Pass(World.STEP);
-        Assert.False(hero.Buffs.IsHidden);
+        Assert.False(hero.Data.IsHideState());
     }
 
     [Fact]

@@ -323,6 +323,39 @@ public sealed class NewRowsTests : ValleyTest
         static (long, int) Tell(SpObject told, string what) => (told["eid"]!.AsLong(), told[what]!.AsInt());
     }
 
+    [Theory]
+    [InlineData(-1, true)]
+    [InlineData((int)Camp.Player, false)]
+    public void A_beast_of_the_players_camp_is_nobodys_foe(int camp, bool isFoe)
+    {
+        var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!);
+        (row["configId"], row["monsterCamp"]) = (ROW, camp);
+        Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
+        Hero wren = Enter("Wren").Hero!;
+        var beast = new Beast(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+        wren.Place!.Enter(beast);
+        Assert.Equal((isFoe, isFoe), (wren.Data.IsEnemy(beast.Data), beast.Data.IsEnemy(wren.Data)));
+        Assert.Equal((isFoe, isFoe), (wren.IsFoe(beast), beast.IsFoe(wren)));
+
+        // A blow that was meant for a hero hurts it, and it doesn't mind.
+        Beast ram = World.Home.Beings.OfType<Beast>().First(other => other != beast);
+        Assert.Equal(!isFoe, ram.IsFoe(beast));
+        beast.Suffer(ram, 1);
+        Assert.True(beast.IsAtPeace);
+    }
+
+    [Fact]
+    public void Who_rises_a_level_in_another_shape_has_what_comes_with_it_afterwards()
+    {
+        PutBuff(BuffEffectType.CosPlayProp, $"{MOSSRAM}");
+        Hero wren = Enter("Wren").Hero!;
+        wren.Buffs.Give(ROW, wren);
+        wren.Gain(6);
+        Assert.Equal(2, wren.Data.propertyData.GetIntProp(PropDefine.level, true));
+        wren.Buffs.Take(ROW);
+        Assert.Equal((2, 1100, 1100), (wren.Level, wren.MostLife, wren.Life));
+    }
+
     /// <summary>Somebody in the shape of the beast of the last row.</summary>
     private Listener EnterAsBeast(Vector3 place)
     {

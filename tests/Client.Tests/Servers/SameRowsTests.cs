@@ -52,6 +52,11 @@ public sealed class SameRowsTests : FightTest
         [527] = ("'duration': 3", ["13, 'effectValue1': '102', 'effectValue2': '103'"]),
         [528] = ("'duration': 1", ["13, 'effectValue1': '102', 'effectValue2': '104'"]),
         [529] = ("'maxLayer': 2, 'duration': 2", ["5", "9"]),
+        [530] = ("'duration': 2", ["2, 'effectValue1': 'hp = 50'"]),
+        [531] = ("'waitTime': 0.5, 'duration': 2", ["2, 'effectValue1': 'hpMax = 200'"]),
+        [532] = ("'duration': 3.3", ["1, 'effectValue1': 'hpMax = hpMax * 0.2', 'heartbeat': 1"]),
+        [533] = ("'waitTime': 0.55, 'duration': 0.97", ["1, 'effectValue1': 'hp = -10', 'heartbeat': 0.31"]),
+        [534] = ("'duration': 2, 'isRemoveQuitChange': true", ["10, 'effectValue1': '21'"]),
     };
 
     private readonly World mWorld = new(new LogicSchema(), new Roles(null), seed: 1);
@@ -69,7 +74,9 @@ public sealed class SameRowsTests : FightTest
         }
     }
 
-    /// <param name="story">The numbers of buffs, and seconds that pass between them.</param>
+    /// <param name="story">
+    /// The numbers of buffs, and seconds that pass between them. From a question mark on it is the window of somebody who comes then.
+    /// </param>
     [Theory]
     [InlineData("501 +0.5 501 +0.5")]
     [InlineData("502 +1 502 +1.5 +1")]
@@ -93,6 +100,12 @@ public sealed class SameRowsTests : FightTest
     [InlineData("525 526 +0.5 517 +0.5 +2")]
     [InlineData("527 +0.5 528 +0.5 527 +0.2 +1 +3")]
     [InlineData("529 +0.5 529 +0.5 +2")]
+    [InlineData("530 +1 +1 +1")]
+    [InlineData("504 531 +1 +1 +1")]
+    [InlineData("524 532 +1 ? +0.5 +1 +2")]
+    [InlineData("518 +0.5 ? +0.5 +2")]
+    [InlineData("533 +2")]
+    [InlineData("534 519 +0.5 534 +0.5 +3")]
     public void Each_does_the_same(string story)
     {
         Beast ram = mWorld.Home.Beings.OfType<Beast>().First(beast => beast.Name == "Mossram");
@@ -110,12 +123,7 @@ public sealed class SameRowsTests : FightTest
         ram.TellLife();
         mWindow.Send();
         Until(() => Scene.GetObjectById<MonsterEntity>(ram.Id) is { isActive: true }, "the ram");
-        Until(() =>
-        {
-            if (Scene.GetEntityData(wren.Id) is { } data)
-                data.isInHide = false;
-            return Scene.GetObjectById<PlayerEntity>(wren.Id) is { isActive: true };
-        }, "the friend");
+        Until(() => IsThere(wren), "the friend");
 
         (string Name, FightData? Alone, Fighter Online)[] all =
         [
@@ -135,11 +143,19 @@ public sealed class SameRowsTests : FightTest
             alone.SetFightState(true);
         }
         string told = "";
+        bool isNew = false;
         foreach (string part in story.Split(' '))
         {
             told += part + " ";
             if (part[0] == '+')
                 Pass(float.Parse(part[1..], CultureInfo.InvariantCulture), [.. all.Select(one => one.Online)]);
+            if (part == "?")
+            {
+                isNew = true;
+                LookAnew(ram);
+                LookAnew(wren);
+                continue;
+            }
             foreach (var (name, alone, online) in all)
             {
                 if (part[0] == '+')
@@ -147,14 +163,31 @@ public sealed class SameRowsTests : FightTest
                     string what = $"{name} {told}";
                     if (alone is not null)
                         Assert.Equal(what + Describe(alone), what + Describe(online.Data));
-                    bool isKnown = online != wren;
+                    bool isKnown = online != wren && !isNew;
                     Assert.Equal($"{what}seen {Describe(online.Data, isKnown)}", $"{what}seen {Describe(SeenOf(online), isKnown)}");
                     continue;
                 }
                 alone?.buffData.AddBuff(int.Parse(part));
                 online.Buffs.Give(int.Parse(part), online);
             }
+            mWindow.Send();
         }
+    }
+
+    private void LookAnew(Fighter online)
+    {
+        EntityData before = SeenOf(online);
+        mWindow.Tell(mWorld.Schema.Around(AoiMgr.AOIType.EntityDel, online.Id, _ => { }));
+        mWindow.Tell(mWorld.Home.Describe(online));
+        mWindow.Send();
+        Until(() => Scene.GetEntityData(online.Id) is { } data && data != before && IsThere(online), "whoever is seen anew");
+    }
+
+    private bool IsThere(Fighter online)
+    {
+        if (Scene.GetEntityData(online.Id) is { } data)
+            data.isInHide = false;
+        return Scene.GetObjectById<FightEntity>(online.Id) is { isActive: true };
     }
 
     private FightData SeenOf(Fighter online) => (FightData)Scene.GetEntityData(online.Id)!;
@@ -171,7 +204,9 @@ public sealed class SameRowsTests : FightTest
         }
     }
 
-    /// <param name="isKnown">The client knows his figures. Of other players it only hears how much life they have.</param>
+    /// <param name="isKnown">
+    /// The client knows his figures. Of other players, and of what was before it came, it only hears how much life they have.
+    /// </param>
     private static string Describe(FightData data, bool isKnown = true)
     {
         PropData props = data.propertyData;

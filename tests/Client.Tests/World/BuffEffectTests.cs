@@ -176,14 +176,16 @@ public sealed class BuffEffectTests : FighterTest
     }
 
     [Fact]
-    public void One_whom_the_server_drives_keeps_his_life_through_a_transformation_and_goes_as_fast_as_the_monster()
+    public void One_whom_the_server_drives_keeps_his_life_and_level_through_a_transformation_and_goes_as_fast_as_the_monster()
     {
         MonsterData other = NewRam(8);
+        other.coreProp.SetProp("level", 5);
         other.buffData.AddBuff(BuffEffectType.CosPlayProp, 1, 0, 5000, 0);
 
         Assert.Equal(500, other.mCurProp.GetLongProp("hp"));
         Assert.Equal(1000, other.mCurProp.GetLongProp("hpMax"));
         Assert.Equal(4, other.mCurProp.GetFloatProp("speed", true));
+        Assert.Equal(5, other.mCurProp.GetIntProp("level", true));
     }
 
     [Fact]
@@ -319,6 +321,38 @@ public sealed class BuffEffectTests : FighterTest
                 ram.buffData.AddBuff(buff);
             else
                 ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
+        }
+    }
+
+    /// <summary>Nobody can say whether it holds a buff that is heard of before it, or after it, and that one's heartbeats.</summary>
+    [Theory]
+    [InlineData(STRONG)]
+    [InlineData(FEVER)]
+    [InlineData(VIGOUR)]
+    [InlineData(POISON)]
+    [InlineData(BuffEffectType.CosPlayProp)]
+    public void What_the_server_has_said_last_of_his_life_stands(int buff)
+    {
+        MonsterData ram = NewRam(8);
+        ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
+        for (int life = 300; life < 303; life++)
+        {
+            ram.SetVital("hpMax", 900L);
+            ram.SetVital("hp", (long)life);
+            for (int times = 0; times < 2; times++)
+            {
+                Check(life);
+                ram.buffData.RemoveBuff(buff);
+                Check(life);
+                ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
+            }
+        }
+
+        void Check(int life)
+        {
+            Step(1, 1.1f);
+            ram.buffData.Loop();
+            Assert.Equal((life, 900), (ram.mCurProp.GetLongProp("hp"), ram.mCurProp.GetLongTotal("hpMax")));
         }
     }
 

@@ -46,12 +46,14 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
         _ => null,
     };
 
-    public void Start()
+    /// <param name="due">From then on its heartbeats count.</param>
+    public void Start(double due)
     {
         if (mIsStart)
             return;
         mIsStart = true;
         Excute();
+        mLastTime = due;
     }
 
     /// <summary>An effect whose buff still waited has nothing to undo.</summary>
@@ -64,15 +66,15 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// <summary>
     /// Executes the effect again when its heartbeat is due. That keeps time, so that short frames and long ones bring as many.
     /// </summary>
-    public void Loop()
+    /// <param name="end">When its buff is over.</param>
+    public void Loop(double end)
     {
         double due = mLastTime + mConfig.heartbeat;
-        if (!mIsStart || mConfig.heartbeat <= 0 || mSelfData.scene.now <= due)
+        if (!mIsStart || mConfig.heartbeat <= 0 || Math.Min(mSelfData.scene.now, end) <= due)
             return;
         Excute();
-        // After a pause it begins anew.
-        if (mLastTime < due + mConfig.heartbeat)
-            mLastTime = due;
+        // Those that a pause has left out don't come later.
+        mLastTime -= (mLastTime - due) % mConfig.heartbeat;
     }
 
     /// <summary>Makes up for what had to wait for fresh figures.</summary>

@@ -91,7 +91,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         LookLike(cosPlay.beforeID);
         cosPlay.beforeID = 0;
         mSelfData.featureData.SetCosPlay(false);
-        mSelfData.buffData.SetCosPlay(false);
+        mSelfData.buffData.SetCosPlay(false, buffId);
         Halt();
     }
 
@@ -138,7 +138,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         if (cosPlay.beforeHpMax > 0)
             own.SetProp(PropDefine.hpMax, cosPlay.beforeHpMax);
         cosPlay.beforeHpMax = 0;
-        own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongTotal(PropDefine.hpMax));
+        if (!own.IsTold(PropDefine.hp))
+            own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongTotal(PropDefine.hpMax));
         TellLife(own);
         if (mSelfData.IsServerObj() && mSelfData.scene.oldAsynMode)
             ProtoHelper.QueryPlayerData(mSelfData.id);

@@ -8,9 +8,6 @@ namespace Kestrun.Data;
 /// </summary>
 public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
-    /// <summary>Seconds by which the client may be later than the server.</summary>
-    private const double NEWS = 0.3;
-
     private readonly BuffArithParser mParser =
         new(selfData.mCurProp, config.effectType == BuffEffectType.PropChangeRevert);
 
@@ -44,21 +41,13 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
         PropData figures = mSelfData.mCurProp;
         mParser.SetProps(figures);
         mParser.Parse(effectValue);
-        bool isLife = mParser.key == PropDefine.hp, isLed = !mSelfData.IsSingleMode() && !mSelfData.scene.oldAsynMode;
-        if (isLife && isLed && IsTold)
-            mParser.Keep(mParser.value);
-        else if (!isLife || isLed)
+        if (mParser.key != PropDefine.hp || mSelfData.isLed)
             mParser.Apply();
         else if (mParser.value < 0)
             Hurt((int)-mParser.value);
         else if (mParser.value > 0 && !mSelfData.isDead)
             Cure(figures.AddVar(PropDefine.hp, mParser.value));
     }
-
-    /// <summary>
-    /// The server counts, too. What it has just told of his life holds this already, however late the client heard of the buff.
-    /// </summary>
-    private bool IsTold => mSelfData.scene.now - mSelfData.lifeTold < NEWS;
 
     private void Hurt(int hurt)
     {
