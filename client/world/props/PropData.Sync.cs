@@ -105,9 +105,11 @@ public sealed partial class PropData
         mBuffCheck = false;
     }
 
+    /// <summary>Of somebody's life only that set tells which counts at the moment. When the other one does, it tells of it anew.</summary>
     private void AddChanged(PropBaseData? prop)
     {
-        if (GenAysnData(prop))
+        bool isIdle = parent is EntityData entity && entity.mCurProp != this;
+        if (!(isIdle && prop?.name is PropDefine.hp or PropDefine.hpMax) && GenAysnData(prop))
             mAysnList.Add(prop!.aysnData!);
     }
 }

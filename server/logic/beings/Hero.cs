@@ -213,7 +213,7 @@ internal class Hero : Fighter
     {
         if (Place is { IsOwn: true })
             return;
-        Life += (int)(part * MostLife);
+        Life += (int)(part * FullLife);
         TellLife();
     }
 

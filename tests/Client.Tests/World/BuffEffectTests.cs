@@ -356,6 +356,30 @@ public sealed class BuffEffectTests : FighterTest
         }
     }
 
+    /// <summary>Windows show what they have heard last, whichever buff ends first.</summary>
+    [Theory]
+    [InlineData(BuffEffectType.CosPlayProp, STRONG)]
+    [InlineData(STRONG, BuffEffectType.CosPlayProp)]
+    public void Windows_hear_of_the_life_that_counts(int first, int second)
+    {
+        object? heard = null;
+        foreach (PropData props in (PropData[])[mRam.coreProp, mRam.changeProp])
+        {
+            props.SetNotifyType(PropNotifyType.ALL);
+            props.Bind(_ => heard = props.GenAysnList().Find(told => told.key == "hp")?.value ?? heard);
+        }
+        Check(() => mRam.buffData.AddBuff(first));
+        Check(() => mRam.buffData.AddBuff(second));
+        Check(() => mRam.buffData.RemoveBuff(first));
+        Check(() => mRam.buffData.RemoveBuff(second));
+
+        void Check(Action happens)
+        {
+            happens();
+            Assert.Equal(mRam.mCurProp.GetLongProp("hp"), heard);
+        }
+    }
+
     /// <summary>With the new one its entity hears once more of all that is at work.</summary>
     /// <param name="wait">Seconds until the shape changes, which is his own again after another five.</param>
     [Theory]
