@@ -265,10 +265,14 @@ public sealed class AloneJourney : GameJourney
         Hands.Run("for _, thief in pairs(require('beings').all) do if thief.crowned then require('alone.things').scatter(thief) end end");
         Expect("grow");
         long life = Own.coreProp.GetLongProp(PropDefine.hpMax);
+        // As a buff does.
+        Own.coreProp.AddVar(PropDefine.hpMax, 200);
+        Step(10);
         Hands.Run($"for _ = 1, 2 do require('alone.experience').gain({{ row = 23 }}) end require('alone.wardrobe').putOn({HAT})");
         Expect("enter");
         // Levels bring 100 each, and a hat 50.
         Assert.Equal(life + 250, Own.coreProp.GetLongProp(PropDefine.hpMax));
+        Assert.InRange(Own.coreProp.GetLongProp(PropDefine.hp), life + 200 + 200, life + 250 + 200);
         Hands.Run($"require('alone.wardrobe').putOn({SPEAR})");
         Expect("show");
         hero.UpdateToPoint(home);

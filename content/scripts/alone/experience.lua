@@ -20,9 +20,9 @@ function experience.gain(beast)
     heroes.learn(now)
     local level = levels.at(now)
     if level == levels.at(before) then return tell({ exp = now }) end
-    local told = figures(level)
     -- She gets all that she can have, with what her buffs add to it.
-    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or math.maxinteger
+    local told, lent = figures(level), own.hpMax - figures(own.level).hpMax
+    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or told.hpMax + lent
     tell(told)
     server.tell("Risen", { eid = own.id, level = level })
 end
