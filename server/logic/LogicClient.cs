@@ -5,7 +5,8 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// A client whose session the logic server has accepted: its requests come in, replies and events go out. Whoever has
-/// something for it never waits: it is sent from a thread of its own, and who lets too much pile up is sent away.
+/// something for it only puts that down: it is packed and sent by itself, and what goes wrong with that ends this connection and
+/// concerns nobody else. Who lets too much pile up is sent away.
 /// </summary>
 internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema) : IPlayer
 {
@@ -14,18 +15,6 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private const int MOST_RECORDS = 255;
     /// <summary>Bytes that may wait for the client. A crowd makes as many in about two minutes.</summary>
     private const int MOST_WAITING = 4 * 1024 * 1024;
-    /// <summary>
-    /// Requests: how many of them may come at once, and how many more with each step of the world. Who plays needs half of
-    /// that at most.
-    /// </summary>
-    private const int MOST_TURNS = 100;
-    private const int TURNS = 5;
-    /// <summary>
-    /// Ways into a place, where all see each other anew, which costs as much as hundreds of other requests: how many may follow
-    /// one another at once, and how many steps it takes until one more may.
-    /// </summary>
-    private const int MOST_VISITS = 2;
-    private const int VISIT_STEPS = 20;
     /// <summary>Batches of events between two steps. What happens in a crowd waits for the next one.</summary>
     private const int MOST_BATCHES = 2;
     /// <summary>Steps in which somebody who is sent away may ask for his last events: two seconds.</summary>
@@ -35,9 +24,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Until then the client should have closed its side, too.</summary>
     private static readonly TimeSpan mLongestEnd = TimeSpan.FromSeconds(2);
 
-    private readonly SemaphoreSlim mTurns = new(MOST_TURNS, MOST_TURNS);
-    private readonly SemaphoreSlim mVisits = new(MOST_VISITS, MOST_VISITS);
-    private readonly Channel<byte[]> mFrames = Channel.CreateUnbounded<byte[]>();
+    private readonly Channel<(int To, byte[] Body)> mReplies = Channel.CreateUnbounded<(int, byte[])>();
     private readonly Queue<byte[]> mEvents = new();
     /// <summary>The bytes in both.</summary>
     private int mWaiting;
@@ -45,12 +32,23 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private int mEventRequest;
     private int mLastIndex;
     private int mBatches;
-    private int mSteps;
     /// <summary>Steps that are left until it goes, whether it has asked for its last events or not.</summary>
     private int mFarewell = NEVER;
 
     public string User => session.User;
     public Hero? Hero { get; set; }
+
+    /// <summary>Requests. Who plays needs half of that at most.</summary>
+    public Turns Requests { get; } = new(100, 5);
+
+    /// <summary>Events by which others hear of them: whoever is there has to take in those of all. Who plays needs half of that.</summary>
+    public Turns News { get; } = new(50, 1);
+
+    /// <summary>Heroes and places that have to be made for him, which costs as much as dozens of other requests.</summary>
+    public Turns Departures { get; } = new(4, 1, steps: 10);
+
+    /// <summary>Ways into a place, where all see each other anew, which costs as much as hundreds.</summary>
+    public Turns Arrivals { get; } = new(2, 1, steps: 20);
 
     /// <summary>It is being sent away: from now on it only hears its last events.</summary>
     public bool IsLeaving => mFarewell != NEVER;
@@ -65,28 +63,22 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         return request;
     }
 
-    /// <summary>Who asks for more than he may isn't read until he may again, and so floods nobody.</summary>
-    /// <param name="isVisit">He comes into a place.</param>
-    public Task WaitForTurn(bool isVisit, CancellationToken end) => (isVisit ? mVisits : mTurns).WaitAsync(end);
-
     /// <summary>Another step of the world has passed.</summary>
     public void Grant()
     {
         mBatches = 0;
         if (mFarewell > 0 && --mFarewell == 0)
-            mFrames.Writer.TryComplete();
-        int missing = MOST_TURNS - mTurns.CurrentCount;
-        if (missing > 0)
-            mTurns.Release(Math.Min(TURNS, missing));
-        if (++mSteps % VISIT_STEPS == 0 && mVisits.CurrentCount < MOST_VISITS)
-            mVisits.Release();
+            mReplies.Writer.TryComplete();
+        Requests.Grant();
+        News.Grant();
+        Departures.Grant();
+        Arrivals.Grant();
     }
 
-    public void Reply(int to, ReadOnlySpan<byte> body)
+    public void Reply(int to, byte[] body)
     {
-        byte[] frame = LogicPacket.MakeFrame(LogicPacket.MakeReply(to, body));
-        mFrames.Writer.TryWrite(frame);
-        CountWaiting(frame.Length);
+        mReplies.Writer.TryWrite((to, body));
+        CountWaiting(body.Length);
     }
 
     /// <summary>For the next <see cref="SendEvents"/>.</summary>
@@ -124,19 +116,23 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
             CountWaiting(-record.Length);
         }
 
-        Reply(mEventRequest, schema.Pack([.. batch]));
+        Reply(mEventRequest, [.. batch]);
         mEventRequest = 0;
         if (IsLeaving && mEvents.Count == 0)
-            mFrames.Writer.TryComplete();
+            mReplies.Writer.TryComplete();
     }
 
     /// <summary>Brings the client what is for it, until it goes.</summary>
-    public async Task SendFrames(CancellationToken end)
+    public async Task Send(CancellationToken end)
     {
-        await foreach (byte[] frame in mFrames.Reader.ReadAllAsync(end))
+        var packed = new SpStream(ushort.MaxValue);
+        await foreach ((int to, byte[] body) in mReplies.Reader.ReadAllAsync(end))
         {
-            await stream.WriteAsync(frame, end);
-            CountWaiting(-frame.Length);
+            packed.Reset();
+            if (!SpPacker.Pack(new SpStream(body, 0, body.Length, body.Length), packed))
+                throw new InvalidDataException("a reply is too long");
+            await stream.WriteAsync(LogicPacket.MakeFrame(LogicPacket.MakeReply(to, packed.Buffer.AsSpan(0, packed.Length))), end);
+            CountWaiting(-body.Length);
         }
         // Closed at once, with something of the client's unread, the connection would lose what the client hasn't read yet.
         stream.Socket.Shutdown(SocketShutdown.Send);

@@ -6,14 +6,14 @@ namespace Kestrun.Server;
 /// <summary>The messages of the game, from the very files that the client reads. For one thread at a time.</summary>
 public sealed class LogicSchema
 {
-    private const int SIZE = 65536;
+    /// <summary>Bytes. No client reads longer messages, so whoever makes one hears that instead of those whom it is for.</summary>
+    private const int LONGEST = 60_000;
     private const string AOI = "aoiEvent";
     private const string PUSH = "pushEvent";
 
     private readonly SpTypeManager mTypes;
     private readonly Dictionary<ScriptEvent, int> mNumbers = ScriptEvents.ReadNumbers();
-    private readonly SpStream mPlain = new(SIZE);
-    private readonly SpStream mPacked = new(SIZE);
+    private readonly SpStream mPlain = new(LONGEST);
 
     public LogicSchema() => mTypes = SpTypeManager.Import(ReadText());
 
@@ -23,6 +23,9 @@ public sealed class LogicSchema
         ResourceDefine.Init();
         return string.Concat(ResourceDefine.protoDefines.Select(name => Published.Current.ReadText($"Proto/{name}.txt")));
     }
+
+    /// <summary>How many it has written so far.</summary>
+    public int Events { get; private set; }
 
     public SpProtocol? Find(int tag) => mTypes.GetProtocolByTag(tag);
 
@@ -40,16 +43,8 @@ public sealed class LogicSchema
             throw new InvalidDataException($"a request \"{protocol.Name}\" is malformed");
     }
 
-    public byte[] PackReply(SpProtocol protocol, SpObject reply) =>
-        protocol.Response is null ? [] : Pack(Encode(protocol.Response, reply));
-
-    public byte[] Pack(byte[] plain)
-    {
-        mPacked.ClearBuffer();
-        if (!SpPacker.Pack(new SpStream(plain, 0, plain.Length, plain.Length), mPacked))
-            throw new InvalidDataException("a reply is too long");
-        return mPacked.Buffer.AsSpan(0, mPacked.Length).ToArray();
-    }
+    public byte[] WriteReply(SpProtocol protocol, SpObject reply) =>
+        protocol.Response is null ? [] : Encode(protocol.Response, reply);
 
     /// <summary>An event for all who see an entity.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
@@ -98,6 +93,7 @@ public sealed class LogicSchema
         SpObject message = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         message.Insert("msgList", list);
 
+        Events++;
         SpProtocol known = mTypes.GetProtocolByName(protocol)!;
         return LogicPacket.MakeRecord(known.Tag, Encode(known.Request!, message));
     }

@@ -19,16 +19,11 @@ public sealed class LogicServer : IDisposable
     /// <summary>Clients ask for the time every few seconds, and give themselves up after such a pause too.</summary>
     private static readonly TimeSpan mLongestSilence = TimeSpan.FromSeconds(160);
 
-    private const string TEST = "testReq", COME = "enterComplete", EVENTS = "requestEvent";
+    private const string TEST = "testReq", EVENTS = "requestEvent";
+    private const string LOGIN = "loginPlayer", SET_OUT = "tryScene", COME = "enterComplete";
 
     /// <summary>Seconds.</summary>
     private const double MOST_MISSED = 2;
-
-    /// <summary>
-    /// Requests that only measure the way here: how many of all clients may come at once, and how many more with each step.
-    /// </summary>
-    private const int MOST_TESTS = 10_000;
-    private const int TESTS = 200;
 
     private readonly Sessions mSessions;
     private readonly LogicSchema mSchema = new();
@@ -37,7 +32,8 @@ public sealed class LogicServer : IDisposable
     private readonly World mWorld;
     private readonly RequestTable mRequests;
     private readonly TcpService mService;
-    private readonly SemaphoreSlim mTests = new(MOST_TESTS, MOST_TESTS);
+    /// <summary>Requests of all clients that only measure the way here.</summary>
+    private readonly Turns mTests = new(10_000, 200);
     private readonly CancellationTokenSource mEnd = new();
     private readonly Task mTime;
 
@@ -80,9 +76,7 @@ public sealed class LogicServer : IDisposable
     {
         foreach (LogicClient client in mClients)
             client.Grant();
-        int missing = MOST_TESTS - mTests.CurrentCount;
-        if (missing > 0)
-            mTests.Release(Math.Min(TESTS, missing));
+        mTests.Grant();
         mWorld.Step();
     });
 
@@ -134,7 +128,8 @@ public sealed class LogicServer : IDisposable
 
     private void Complain(string problem)
     {
-        Terminal.Tell(problem);
+        // One that stands still must not hold up the world.
+        Task.Run(() => Terminal.Tell(problem));
         mWorld.Report(problem);
     }
 
@@ -153,36 +148,57 @@ public sealed class LogicServer : IDisposable
         await WriteLine("200 OK");
         var client = new LogicClient(stream, session, mSchema);
         Touch(() => mClients.Add(client));
-        Task sending = client.SendFrames(life.Token);
+        Task listening = Listen(), sending = client.Send(life.Token);
         try
         {
-            while (true)
-            {
-                byte[] packet = await ReadFrame(mLongestSilence);
-                string request = "";
-                Touch(() => request = Handle(client, packet));
-                if (request == TEST)
-                    await mTests.WaitAsync(life.Token);
-                else
-                    await client.WaitForTurn(request == COME, life.Token);
-            }
+            await await Task.WhenAny(listening, sending);
         }
         finally
         {
+            await life.CancelAsync();
+            await Task.WhenAll(listening, sending).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
             Touch(() =>
             {
                 mClients.Remove(client);
                 mWorld.Leave(client);
             });
-            await life.CancelAsync();
-            await sending.ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+        }
+
+        async Task Listen()
+        {
+            while (true)
+            {
+                byte[] packet = await ReadFrame(mLongestSilence);
+                string request = "";
+                int news = 0;
+                Touch(() =>
+                {
+                    int before = mSchema.Events;
+                    request = Handle(client, packet);
+                    news = mSchema.Events - before;
+                });
+                if (request == TEST)
+                    await mTests.Take(1, life.Token);
+                else if (request == COME)
+                    await client.Arrivals.Take(1, life.Token);
+                else
+                {
+                    if (request is LOGIN or SET_OUT)
+                        await client.Departures.Take(1, life.Token);
+                    await client.Requests.Take(1, life.Token);
+                    await client.News.Take(news, life.Token);
+                }
+            }
         }
 
         async Task<byte[]> ReadFrame(TimeSpan patience)
         {
             life.CancelAfter(patience);
             await stream.ReadExactlyAsync(head, life.Token);
-            byte[] frame = new byte[LogicPacket.ReadLength(head)];
+            int length = LogicPacket.ReadLength(head);
+            if (length > LogicPacket.MAX_PACK_LENGTH)
+                throw new InvalidDataException($"a packet of {length} bytes is too long");
+            byte[] frame = new byte[length];
             await stream.ReadExactlyAsync(frame, life.Token);
             return frame;
         }
@@ -244,7 +260,7 @@ public sealed class LogicServer : IDisposable
             SpObject args = mSchema.Read(protocol, request.Body);
             SpObject reply = mRequests.Answer(protocol.Name, client, args);
             args.DestroyObj();
-            client.Reply(request.Session, mSchema.PackReply(protocol, reply));
+            client.Reply(request.Session, mSchema.WriteReply(protocol, reply));
         }
         catch (Exception e)
         {

@@ -32,6 +32,8 @@ internal sealed class World
     private readonly Dictionary<int, Place> mPlaces;
     private readonly List<Hero> mHeroes = [];
     private readonly Lazy<ILookup<int, Vector3>> mExits = new(FindExits);
+    /// <summary>What has gone wrong before.</summary>
+    private readonly HashSet<string> mFailed = [];
     private long mLastId;
 
     /// <param name="seed">Of all that chance decides.</param>
@@ -40,23 +42,25 @@ internal sealed class World
         Schema = schema;
         Roles = roles;
         Random = seed is { } known ? new Random(known) : new Random();
-        mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, Row: (MapConfig)row))
-            .Concat(Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, Row: (MapConfig)row)))
-            .Where(place => !place.Row.singleScene).ToDictionary(place => place.id, place => new Place(this, place.id, place.Row));
-        Schedule.After(SAVE_PERIOD, SaveAgain);
-        Schedule.After(ROAM_PERIOD, TellOfPlaces);
+        Schedule = new Schedule(plan => Try(plan, () => $"{plan.Method.DeclaringType}.{plan.Method.Name}"));
+        (int Id, MapConfig Row)[] maps = [.. Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, (MapConfig)row)),
+            .. Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, (MapConfig)row))];
+        mPlaces = maps.Where(map => !map.Row.singleScene).ToDictionary(map => map.Id, map => new Place(this, map.Id, map.Row));
+        Ground.Prepare(maps.Select(map => map.Row.sceneId));
+        Schedule.Every(SAVE_PERIOD, Save);
+        Schedule.Every(ROAM_PERIOD, TellOfPlaces);
     }
 
     public LogicSchema Schema { get; }
     public Roles Roles { get; }
     /// <summary>Nobody replaces it but who wants to see the same happen again.</summary>
     public Random Random { get; set; }
-    public Schedule Schedule { get; } = new();
+    public Schedule Schedule { get; }
 
     /// <summary>Hears who comes and goes.</summary>
     public Action<string> Report { get; set; } = _ => { };
 
-    /// <summary>Hears what went wrong with one being, while all others go on. Where nobody does, the step breaks off.</summary>
+    /// <summary>Hears what went wrong with somebody or something, while all others go on. Where nobody does, the step breaks off.</summary>
     public Action<string>? Complain { get; init; }
 
     /// <summary>The heroes of players, wherever they are.</summary>
@@ -77,6 +81,22 @@ internal sealed class World
         Schedule.Step(STEP);
         foreach (Place place in mHeroes.Select(hero => hero.Place).OfType<Place>().Distinct().ToArray())
             place.Step(STEP);
+    }
+
+    /// <summary>What goes wrong with one of many holds up none of the others.</summary>
+    /// <param name="name">What it is about.</param>
+    public void Try(Action act, Func<string> name)
+    {
+        try
+        {
+            act();
+        }
+        catch (Exception e) when (Complain is not null)
+        {
+            // Once is enough of what fails in every step.
+            if (mFailed.Add(name()))
+                Complain($"{name()} can't go on: {e}");
+        }
     }
 
     /// <summary>Where a hero goes who wants to be there. Where he is by himself the place is made anew for him.</summary>
@@ -197,7 +217,6 @@ internal sealed class World
                     told.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Seen));
                     told.Insert("life", hero.Defeat.IsFallen ? 0 : Hundredths.From((float)hero.Life / hero.FullLife));
                 });
-        Schedule.After(ROAM_PERIOD, TellOfPlaces);
     }
 
     /// <param name="guest">Who has sat behind him until now; null for nobody.</param>
@@ -216,7 +235,7 @@ internal sealed class World
     }
 
     /// <summary>Whatever ends the server, little is lost.</summary>
-    private void SaveAgain()
+    private void Save()
     {
         foreach (Hero hero in Players)
         {
@@ -224,7 +243,6 @@ internal sealed class World
             Roles.Save(hero.Player!.User);
             hero.TellOfSaving(fails: Roles.IsUnsaved(hero.Player.User));
         }
-        Schedule.After(SAVE_PERIOD, SaveAgain);
     }
 
     private static MapConfig? RowOf(int id) => Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??

@@ -10,10 +10,8 @@ namespace Kestrun.Server;
 internal sealed class Place
 {
     private readonly MapConfig mRow;
-    private readonly Task<NavMesh> mGround;
+    private readonly Lazy<NavMesh> mGround;
     private readonly Dictionary<long, Being> mBeings = [];
-    /// <summary>Those with whom something has gone wrong.</summary>
-    private readonly HashSet<long> mFailed = [];
     /// <summary>Those of them whom somebody plays.</summary>
     private readonly List<Hero> mPlayers = [];
 
@@ -21,7 +19,7 @@ internal sealed class Place
     {
         World = world;
         mRow = row;
-        mGround = Task.Run(() => Server.Ground.Of(row.sceneId));
+        mGround = Server.Ground.Of(row.sceneId);
         Id = id;
         if (IsOwn)
         {
@@ -49,8 +47,7 @@ internal sealed class Place
     /// <summary>Whom its hero fights there; null where there is nobody.</summary>
     public Guardian? Guardian { get; }
 
-    /// <summary>Read in the background, so that nobody waits for it who only starts the server.</summary>
-    public NavMesh Ground => mGround.Result;
+    public NavMesh Ground => mGround.Value;
 
     /// <summary>Where those appear who haven't been here before.</summary>
     public Vector3 Arrival => Choose(mRow.spawnPos!);
@@ -101,8 +98,12 @@ internal sealed class Place
             foreach (Drop drop in mBeings.Values.OfType<Drop>().Where(drop => drop.GoesWith(hero)).ToArray())
                 Leave(drop);
         }
+        byte[]? end = null;
         foreach (Hero player in mPlayers)
-            player.Sight.Lose(being);
+        {
+            if (player.Sight.Loses(being))
+                player.Hear(end ??= DescribeEnd(being));
+        }
         (being as Hero)?.Kestrel?.Accompany();
     }
 
@@ -110,32 +111,18 @@ internal sealed class Place
     {
         // Some come and go meanwhile.
         foreach (Being being in mBeings.Values.ToArray())
-        {
-            try
-            {
-                being.Step(seconds);
-                if (being is not Fighter fighter)
-                    continue;
-                // Where his client decides, it knows alone which buffs he has.
-                if (!IsOwn)
-                    fighter.StepData();
-                // Who sits behind a rider is where that one is.
-                if (fighter is not Hero { Saddle.IsGuest: true })
-                    fighter.Standing.Step();
-            }
-            catch (Exception e) when (World.Complain is not null)
-            {
-                // Once is enough of what fails in every step.
-                if (mFailed.Add(being.Id))
-                    World.Complain($"{being.GetType().Name} {being.Id} in place {Id} can't go on: {e}");
-            }
-        }
+            Try(being, () => Step(being, seconds));
         foreach (Hero player in mPlayers)
-            player.Sight.Look(this);
+            Try(player, () => player.Sight.Look(this));
+
+        void Try(Being being, Action act) => World.Try(act, () => $"{being.GetType().Name} {being.Id} in place {Id}");
     }
 
     /// <summary>From this clients make it.</summary>
     public byte[] Describe(Being being) => World.Schema.Around(AOIType.EntityAdd, being.Id, being.Describe);
+
+    /// <summary>By this they forget it.</summary>
+    public byte[] DescribeEnd(Being being) => World.Schema.Around(AOIType.EntityDel, being.Id, _ => { });
 
     /// <summary>Tells all who see a being what happens to it, itself too.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
@@ -165,6 +152,19 @@ internal sealed class Place
             if (player == being ? isOwnToo : player.Sight.Sees(being))
                 player.Hear(record ??= write());
         }
+    }
+
+    private void Step(Being being, float seconds)
+    {
+        being.Step(seconds);
+        if (being is not Fighter fighter)
+            return;
+        // Where his client decides, it knows alone which buffs he has.
+        if (!IsOwn)
+            fighter.StepData();
+        // Who sits behind a rider is where that one is.
+        if (fighter is not Hero { Saddle.IsGuest: true })
+            fighter.Standing.Step();
     }
 
     private Vector3 Choose(float[][] positions) =>

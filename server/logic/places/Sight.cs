@@ -1,5 +1,3 @@
-using static Kestrun.Data.AoiMgr;
-
 namespace Kestrun.Server;
 
 /// <summary>Whom a player sees. His client hears of nobody else.</summary>
@@ -17,7 +15,10 @@ internal sealed class Sight(Hero hero)
     public void Look(Place place)
     {
         foreach (Being gone in mSeen.Where(being => hero.DistanceTo(being.Seen) > GOES).ToArray())
-            Lose(gone);
+        {
+            Loses(gone);
+            hero.Hear(place.DescribeEnd(gone));
+        }
         foreach (Being being in place.Beings)
         {
             if (Notices(being))
@@ -29,11 +30,9 @@ internal sealed class Sight(Hero hero)
     /// <returns>Whether he comes into sight by that, and has to be described.</returns>
     public bool Notices(Being being) => being != hero && hero.DistanceTo(being.Seen) <= COMES && mSeen.Add(being);
 
-    public void Lose(Being being)
-    {
-        if (mSeen.Remove(being))
-            hero.Hear(hero.World.Schema.Around(AOIType.EntityDel, being.Id, _ => { }));
-    }
+    /// <summary>Somebody is there no more.</summary>
+    /// <returns>Whether he has seen him until now, and has to hear of it.</returns>
+    public bool Loses(Being being) => mSeen.Remove(being);
 
     /// <summary>He goes elsewhere, and his client forgets the place by itself.</summary>
     public void Forget()

@@ -104,6 +104,50 @@ public sealed class LogicServerTests : IDisposable
         Assert.False(busy.HasMail);
     }
 
+    /// <summary>The first wave is one event, and each further one two: the old one ends.</summary>
+    [Fact]
+    public void Who_waves_again_and_again_waits_before_others_hear_more_of_it_than_they_can_take_in()
+    {
+        using var server = new LogicServer(mSessions, hasClock: false);
+        using var busy = new Bot(mSessions, server.Port, "Busy", VALLEY);
+        using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
+        for (int i = 0; i < 90; i++)
+            busy.Post("gesture", ("emoji", 1), ("impart", 0));
+        busy.Skip(26);
+        other.Ask("getRoles", ("serverId", 7));
+        Assert.False(busy.HasMail);
+        server.Step();
+        busy.Skip(1);
+        other.Ask("getRoles", ("serverId", 7));
+        Assert.False(busy.HasMail);
+    }
+
+    [Fact]
+    public void What_nobody_could_read_is_refused_to_whoever_says_it()
+    {
+        using var anna = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
+        Assert.Throws<InvalidDataException>(() =>
+            mServer.Tell(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 45_000))));
+        anna.Ask("getRoles", ("serverId", 7));
+
+        using var foe = new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 };
+        foe.GetStream().Write([0xFF, 0xFF]);
+        Assert.Equal(-1, foe.GetStream().ReadByte());
+    }
+
+    [Fact]
+    public void Whoever_cant_be_told_of_something_leaves_alone()
+    {
+        using var server = new LogicServer(mSessions, hasClock: false);
+        using var anna = new Bot(mSessions, server.Port, "Anna", VALLEY);
+        using var bo = new Bot(mSessions, server.Port, "Bo", VALLEY);
+        anna.Hear();
+        anna.Post("requestEvent");
+        server.Touch(world => world.Players.First(hero => hero.Name == "Anna").Hear([.. Enumerable.Repeat((byte)1, 70_000)]));
+        Assert.True(anna.IsSentAway());
+        bo.Ask("getRoles", ("serverId", 7));
+    }
+
     /// <summary>It costs all who are there far more than other requests.</summary>
     [Fact]
     public void Nobody_comes_into_a_place_again_and_again()

@@ -26,13 +26,57 @@ public sealed class StumblingTests : ValleyTest
         Assert.Contains("no ground at step 1", mComplaints[0]);
     }
 
+    [Fact]
+    public void What_cant_happen_or_be_seen_holds_up_nobody_either()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Walker ghost = new(1, _ => { }) { HasNoLooks = true, Position = new(1000, 0, 0) }, late = new(2, _ => { });
+        World.Home.Enter(ghost);
+        World.Schedule.After(0.3, () => throw new InvalidOperationException("no such blow"));
+        World.Schedule.After(0.3, () => World.Home.Enter(late));
+        Pass(0.5);
+        ghost.Position = wren.Hero!.Position;
+        Pass(0.5);
+        Assert.All([wren, anna], player => Assert.Contains(player.All("EntityAdd"), told => told["eid"]!.AsLong() == late.Id));
+        Assert.Contains("no such blow", mComplaints[0]);
+        Assert.Equal(2, mComplaints.Count(complaint => complaint.Contains("no looks")));
+    }
+
+    /// <summary>He may be the one in whose way they all are.</summary>
+    [Fact]
+    public void Nobody_waits_for_threads_that_others_have_to_find_his_ground()
+    {
+        Listener wren = Enter("Wren");
+        ManualResetEventSlim free = new();
+        for (int i = 0; i < 1000; i++)
+            ThreadPool.QueueUserWorkItem(_ => free.Wait());
+        var way = new Thread(() =>
+        {
+            SetOut(wren, HOLLOW);
+            Ask(wren, "enterComplete");
+            wren.Hero!.Steps.TryGo(wren.Hero.Position);
+        });
+        way.Start();
+        bool isThere = way.Join(TimeSpan.FromSeconds(20));
+        free.Set();
+        Assert.True(isThere);
+    }
+
     private sealed class Walker(long id, Action<int> go) : Being(id)
     {
         public int Steps { get; private set; }
+        public bool HasNoLooks { get; init; }
         public override string Name => "Walker";
         protected override int Kind => EntityType.Npc;
         protected override long Row => 41;
 
         public override void Step(float seconds) => go(++Steps);
+
+        public override void Describe(SpObject record)
+        {
+            if (HasNoLooks)
+                throw new InvalidOperationException("no looks");
+            base.Describe(record);
+        }
     }
 }

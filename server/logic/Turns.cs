@@ -1,0 +1,26 @@
+namespace Kestrun.Server;
+
+/// <summary>
+/// What clients may do: so much at once, and more with each step of the world. Who wants more waits, and isn't read until then: so
+/// nobody is ever refused for it, and nobody floods the others.
+/// </summary>
+/// <param name="steps">How many it takes until there is more.</param>
+internal sealed class Turns(int most, int more, int steps = 1)
+{
+    private readonly SemaphoreSlim mLeft = new(most, most);
+    private int mSteps;
+
+    public async Task Take(int count, CancellationToken end)
+    {
+        for (int i = 0; i < count; i++)
+            await mLeft.WaitAsync(end);
+    }
+
+    /// <summary>Another step of the world has passed.</summary>
+    public void Grant()
+    {
+        int missing = most - mLeft.CurrentCount;
+        if (++mSteps % steps == 0 && missing > 0)
+            mLeft.Release(Math.Min(more, missing));
+    }
+}
