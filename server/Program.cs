@@ -163,6 +163,9 @@ internal static class Program
         data?.Announce(new(Environment.ProcessId, web?.Address, webPort, login.Port, logic.Port));
         log?.Write($"The servers begin: login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
         Tell(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId, data?.Location);
+        // Its first answer takes a fifth of a second, which goes by while the game is still opening its window.
+        if (web is not null)
+            _ = Send(HttpMethod.Get, $"{web.Address}static/md5/first.json");
 
         var stop = new TaskCompletionSource();
         using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Stop);

@@ -15,6 +15,8 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private const int MOST_RECORDS = 255;
     /// <summary>Bytes that may wait for the client. A crowd makes as many in about two minutes.</summary>
     private const int MOST_WAITING = 4 * 1024 * 1024;
+    /// <summary>What a reply takes besides its body.</summary>
+    private const int HEAD = 32;
     /// <summary>Batches of events between two steps. What happens in a crowd waits for the next one.</summary>
     private const int MOST_BATCHES = 2;
     /// <summary>Steps in which somebody who is sent away may ask for his last events: two seconds.</summary>
@@ -24,6 +26,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Until then the client should have closed its side, too.</summary>
     private static readonly TimeSpan mLongestEnd = TimeSpan.FromSeconds(2);
 
+    /// <summary>Also batches of events, each as the reply to the request for them.</summary>
     private readonly Channel<(int To, byte[] Body)> mReplies = Channel.CreateUnbounded<(int, byte[])>();
     private readonly Queue<byte[]> mEvents = new();
     /// <summary>The bytes in both.</summary>
@@ -41,7 +44,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Requests. Who plays needs half of that at most.</summary>
     public Turns Requests { get; } = new(100, 5);
 
-    /// <summary>Events by which others hear of them: whoever is there has to take in those of all. Who plays needs half of that.</summary>
+    /// <summary>Events by which others hear of them, who have to take in those of all. Who plays needs half of that at most.</summary>
     public Turns News { get; } = new(50, 1);
 
     /// <summary>Heroes and places that have to be made for him, which costs as much as dozens of other requests.</summary>
@@ -78,7 +81,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     public void Reply(int to, byte[] body)
     {
         mReplies.Writer.TryWrite((to, body));
-        CountWaiting(body.Length);
+        CountWaiting(HEAD + body.Length);
     }
 
     /// <summary>For the next <see cref="SendEvents"/>.</summary>
@@ -132,7 +135,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
             if (!SpPacker.Pack(new SpStream(body, 0, body.Length, body.Length), packed))
                 throw new InvalidDataException("a reply is too long");
             await stream.WriteAsync(LogicPacket.MakeFrame(LogicPacket.MakeReply(to, packed.Buffer.AsSpan(0, packed.Length))), end);
-            CountWaiting(-body.Length);
+            CountWaiting(-HEAD - body.Length);
         }
         // Closed at once, with something of the client's unread, the connection would lose what the client hasn't read yet.
         stream.Socket.Shutdown(SocketShutdown.Send);

@@ -148,7 +148,7 @@ public sealed class LogicServer : IDisposable
         await WriteLine("200 OK");
         var client = new LogicClient(stream, session, mSchema);
         Touch(() => mClients.Add(client));
-        Task listening = Listen(), sending = client.Send(life.Token);
+        Task sending = client.Send(life.Token), listening = Listen();
         try
         {
             await await Task.WhenAny(listening, sending);

@@ -45,8 +45,8 @@ internal sealed class World
         Schedule = new Schedule(plan => Try(plan, () => $"{plan.Method.DeclaringType}.{plan.Method.Name}"));
         (int Id, MapConfig Row)[] maps = [.. Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, (MapConfig)row)),
             .. Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, (MapConfig)row))];
-        mPlaces = maps.Where(map => !map.Row.singleScene).ToDictionary(map => map.Id, map => new Place(this, map.Id, map.Row));
         Ground.Prepare(maps.Select(map => map.Row.sceneId));
+        mPlaces = maps.Where(map => !map.Row.singleScene).ToDictionary(map => map.Id, map => new Place(this, map.Id, map.Row));
         Schedule.Every(SAVE_PERIOD, Save);
         Schedule.Every(ROAM_PERIOD, TellOfPlaces);
     }
