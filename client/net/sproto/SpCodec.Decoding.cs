@@ -16,15 +16,20 @@ public partial class SpCodec
     private SpObject? DecodeRecord(SpType type, ReadOnlySpan<byte> data, out int read)
     {
         read = 0;
-        if (mLayer == DEEPEST)
+        if (mLayer == DEEPEST || data.Length < WORD)
             return null;
-        List<int> tags = GetCacheTagList(++mLayer, type.Name);
+        int end = WORD + BinaryPrimitives.ReadInt16LittleEndian(data) * WORD;
+        if (end < WORD || end > data.Length)
+            return null;
+        ReadOnlySpan<ushort> words = MemoryMarshal.Cast<byte, ushort>(data[WORD..end]);
+        read = end;
+        // Once for each level, the log says if records lie too deep.
+        if (++mLayer > mCacheTags.Count)
+            GetCacheTagList(mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
         SpTable members = record.Content.Table;
         members.Reserve(type.InOrder.Length);
-        bool isDecoded = DecodeWords(type, data, members, tags, ref read) &&
-            DecodeParts(type, data, members, tags, ref read);
-        tags.Clear();
+        bool isDecoded = DecodeWords(type, words, members) && DecodeParts(type, words, data, members, ref read);
         mLayer--;
         if (isDecoded)
             return record;
@@ -32,32 +37,19 @@ public partial class SpCodec
         return null;
     }
 
-    private static bool DecodeWords(
-        SpType type, ReadOnlySpan<byte> data, SpTable members, List<int> tags, ref int read)
+    private static bool DecodeWords(SpType type, ReadOnlySpan<ushort> words, SpTable members)
     {
-        if (data.Length < WORD)
-            return false;
-        int count = BinaryPrimitives.ReadInt16LittleEndian(data);
-        read = WORD + count * WORD;
-        if (count < 0 || read > data.Length)
-            return false;
-
-        // There are no more parts than words.
-        CollectionsMarshal.SetCount(tags, count);
-        Span<int> parts = CollectionsMarshal.AsSpan(tags);
-        int partCount = 0;
         int tag = 0;
-        foreach (ushort word in MemoryMarshal.Cast<byte, ushort>(data[WORD..read]))
+        foreach (ushort word in words)
         {
             if (word == 0)
-                parts[partCount++] = tag++;
+                tag++;
             else if ((word & 1) != 0)
                 tag += (word + 1) / 2;
             else if (!DecodeInline(type.GetFieldByTag(tag++), word / 2 - 1, members))
                 return false;
         }
 
-        CollectionsMarshal.SetCount(tags, partCount);
         return true;
     }
 
@@ -78,12 +70,20 @@ public partial class SpCodec
         }
     }
 
-    private bool DecodeParts(SpType type, ReadOnlySpan<byte> data, SpTable members, List<int> tags, ref int read)
+    private bool DecodeParts(
+        SpType type, ReadOnlySpan<ushort> words, ReadOnlySpan<byte> data, SpTable members, ref int read)
     {
         int position = read;
-        foreach (int tag in CollectionsMarshal.AsSpan(tags))
+        int tag = 0;
+        foreach (ushort word in words)
         {
-            if (type.GetFieldByTag(tag) is not { } field)
+            if (word != 0)
+            {
+                tag += (word & 1) != 0 ? (word + 1) / 2 : 1;
+                continue;
+            }
+
+            if (type.GetFieldByTag(tag++) is not { } field)
                 return false;
             if (field.IsInteger && position + WIDE_PART <= data.Length &&
                 BinaryPrimitives.ReadInt32LittleEndian(data[position..]) == sizeof(long))

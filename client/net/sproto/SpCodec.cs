@@ -15,7 +15,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
     private const int WARN_DEEPER_THAN = 5;
 
     private readonly SpTypeManager mTypeManager = typeManager;
-    /// <summary>For each level of nesting, the tags whose parts follow the words.</summary>
+    /// <summary>One for each level of nesting that there has been. Reading itself needs none.</summary>
     private readonly List<List<int>> mCacheTags = [];
     private int mLayer;
 

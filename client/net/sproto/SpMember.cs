@@ -44,21 +44,7 @@ internal struct SpMember
     /// <summary><see cref="SpObject.ArgType.Table"/> means any node that was put here, or none.</summary>
     private SpObject.ArgType mKind;
 
-    public SpObject? Node
-    {
-        get
-        {
-            if (mKind == SpObject.ArgType.Table)
-                return Unsafe.As<SpObject?>(mHeld);
-            if (mKind != OWN_NODE)
-            {
-                (mOwn ??= new SpObject()).SetScalar(mKind, mNumber, mHeld);
-                mKind = OWN_NODE;
-            }
-
-            return mOwn;
-        }
-    }
+    public SpObject? Node => mKind == OWN_NODE ? mOwn : FindNode();
 
     /// <summary>The value, whether or not it has a node.</summary>
     public readonly SpValue Value
@@ -118,12 +104,15 @@ internal struct SpMember
 
     public void Start(SpObject.ArgType kind, long number)
     {
+        if (mOwn is { } own)
+        {
+            own.SetScalar(kind, number, null);
+            mKind = OWN_NODE;
+            return;
+        }
+
         mKind = kind;
         mNumber = number;
-        if (mOwn is null)
-            return;
-        mOwn.SetScalar(kind, number, null);
-        mKind = OWN_NODE;
     }
 
     /// <returns>The place holds the text itself.</returns>
@@ -154,6 +143,15 @@ internal struct SpMember
         if (mKind == SpObject.ArgType.Table)
             pool.AddCache(Unsafe.As<SpObject>(mHeld));
         mHeld = null;
+    }
+
+    private SpObject? FindNode()
+    {
+        if (mKind == SpObject.ArgType.Table)
+            return Unsafe.As<SpObject?>(mHeld);
+        (mOwn ??= new SpObject()).SetScalar(mKind, mNumber, mHeld);
+        mKind = OWN_NODE;
+        return mOwn;
     }
 
     /// <summary>Whoever took a node out may go on using it, so it is no longer ours.</summary>
