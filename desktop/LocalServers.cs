@@ -21,28 +21,33 @@ internal sealed partial class LocalServers : Behaviour
     /// <param name="command">Starts them, or finds those that run, and says where they are.</param>
     public static Task<Running?> Begin(string[] command) => Task.Run(() => Find(command));
 
-    /// <summary>Waits for them, and looks after them from now on.</summary>
-    /// <param name="command">Started them, or tried to.</param>
+    /// <summary>Looks after them from now on. Until they run, the game goes as far as it can without them.</summary>
+    /// <param name="command">Starts them, or tries to.</param>
     public static void Keep(Task<Running?> servers, string[] command)
     {
-        Running? first = servers.Result;
         var home = new SceneObject(nameof(LocalServers));
         Persist(home);
         var keeper = home.AddComponent<LocalServers>();
-        keeper.StartRoutine(Watch(first, command));
+        keeper.StartRoutine(Watch(servers, command));
     }
 
-    private static IEnumerator Watch(Running? servers, string[] command)
+    private static IEnumerator Watch(Task<Running?> next, string[] command)
     {
         while (GlobalContext.platformManager == null)
             yield return null;
         PlatformManager platform = GlobalContext.platformManager;
         var ends = new Queue<double>();
+        platform.areServersGone = true;
         while (true)
         {
-            bool canRun = servers is not null;
-            if (servers is not null)
+            while (!next.IsCompleted)
+                yield return null;
+            bool canRun = next.Result is not null;
+            platform.areServersGone = !canRun;
+            platform.areServersWanted = false;
+            if (next.Result is { } servers)
             {
+                platform.MoveServers(GlobalContext.webServer!);
                 Task end = servers.Process.WaitForExitAsync();
                 while (!end.IsCompleted)
                     yield return null;
@@ -51,20 +56,11 @@ internal sealed partial class LocalServers : Behaviour
                 Log.Warning("This machine's servers have ended.");
                 ends.Enqueue(Time.RealNow);
                 canRun = ends.Count <= MOST_ENDS || Time.RealNow - ends.Dequeue() > SOON;
+                platform.areServersGone = true;
             }
-            platform.areServersGone = true;
             while (!canRun && !platform.areServersWanted)
                 yield return null;
-            Task<Running?> next = Begin(command);
-            while (!next.IsCompleted)
-                yield return null;
-            servers = next.Result;
-            if (servers is not null)
-            {
-                platform.MoveServers(GlobalContext.webServer!);
-                platform.areServersGone = false;
-            }
-            platform.areServersWanted = false;
+            next = Begin(command);
         }
     }
 

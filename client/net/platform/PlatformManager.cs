@@ -58,7 +58,8 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     public void MoveServers(string address)
     {
         mServerKey = address;
-        mPlatformCfg.SetValue("serverKey", address);
+        // Perhaps these settings haven't been read yet.
+        GlobalContext.logManager.GetPlatFormCfg().SetValue("serverKey", address);
     }
 
     public override void Init()
