@@ -110,7 +110,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         if (mActiveNodeList.Count > 0)
             yield break;
         string? fault = DataFolder.FindFault();
-        if (fault is not null || !GlobalContext.verMgr.TryWithoutUpdate())
+        if (fault is not null || !GlobalContext.verMgr.TryAnotherStart())
             StartNotice.Show(fault ?? BROKEN_START, again: () => GlobalContext.appMgr.Relogin(false));
     }
 

@@ -6,7 +6,7 @@ namespace Kestrun;
 
 /// <summary>
 /// Stands in each scene in which the scripts are to open a window. Without it there is nothing that the player could do, so
-/// when they fail, the game begins without its last update, or he hears why and can have them read anew.
+/// when they fail, the game begins anew if that may help, or he hears why and can have them read again.
 /// </summary>
 internal sealed class FirstWindow : Behaviour
 {
@@ -38,15 +38,17 @@ internal sealed class FirstWindow : Behaviour
         if (scripts == null || !scripts.IsBroken && scripts.BrokenEvent != opening)
         {
             if (scripts != null)
-                GlobalContext.verMgr.EndStart();
+                GlobalContext.verMgr.EndStart(isInPlace: opening == KxEventType.OnSceneLoaded);
             Destroy(SceneObject);
             yield break;
         }
         yield return GlobalContext.resMgr.WaitForChecks();
-        if (GlobalContext.verMgr.TryWithoutUpdate())
+        // Whoever is further than that isn't led back without a word.
+        if (opening == KxEventType.OnLoginWindow && GlobalContext.verMgr.TryAnotherStart())
             yield break;
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
         LuaManager.RemoveLuaCaches();
-        GlobalContext.appMgr.Restart();
+        if (!GlobalContext.verMgr.TryAnotherStart())
+            GlobalContext.appMgr.Restart();
     }
 }

@@ -65,8 +65,8 @@ public sealed class ReloginJourney : GameJourney
         string versions = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json"), news = File.ReadAllText(versions);
         string copy = Path.Combine(App.PersistentPath, "StreamingAssets/Windows");
         Directory.CreateDirectory(copy);
-        // As it lies there after a start that hung with that version.
-        File.WriteAllText(Path.Combine(copy, "starting.txt"), $"{JObject.Parse(news)["resVersion"]}");
+        // As it lies there after that version hung twice.
+        File.WriteAllText(Path.Combine(copy, "starting.txt"), $"{JObject.Parse(news)["resVersion"]} 2");
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("didn't start", UntilAsked());
         File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versions, overwrite: true);

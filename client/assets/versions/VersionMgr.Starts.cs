@@ -1,142 +1,119 @@
 using System.Globalization;
-using System.Text;
-using Engine;
 
 namespace Kestrun.Game;
 
 /// <content>
-/// What a start begins with. An update may hold anything, and nobody may be kept by it from the next one, nor from playing alone:
-/// after a start that came to nothing, the package's files lead the way. While one is under way, a mark lies in the writable
-/// copy, which tells the next one how it ended.
+/// What a start begins with. An update may hold anything, and nobody may be kept by it from the next one, nor from playing alone.
+/// Two rules see to that:
+/// <list type="number">
+/// <item>Until its first window is open, a start has a mark on the disk. Who finds one there, and looks for updates, begins with
+/// the package's files: these know the way. What was downloaded counts again as soon as the server has been asked.</item>
+/// <item>A version has two tries. When the game has died or broken off with it twice, it does without that version, until there is
+/// another one or the player wants it.</item>
+/// </list>
 /// </content>
 public sealed partial class VersionMgr
 {
     private const string START_MARK_NAME = "starting.txt";
+    /// <summary>Once, it may have been a power cut, or a player without patience.</summary>
+    private const int TRIES = 2;
 
-    /// <summary>
-    /// Holds the version that has failed, or would be to blame if the game died now; 0 while the start is on its way to its update.
-    /// It stays open, so that another game of the same player doesn't take this start for one that has died.
-    /// </summary>
-    private FileStream? mStartMark;
-    private bool mIsStarting;
+    /// <summary>Null once all is well.</summary>
+    private StartMark? mStartMark;
+    /// <summary>This start began with the package's files, whatever updates have brought.</summary>
     private bool mIsUpdateAside;
-    /// <summary>It began with the files of an update.</summary>
-    private bool mBeganWithUpdate;
-    /// <summary>An update with which the game didn't come up; 0 for none.</summary>
-    private ulong mFailedVersion;
+    /// <summary>The version that was tried last.</summary>
+    private ulong mTriedVersion;
+    /// <summary>How often the game has failed with it since it last led into a place.</summary>
+    private int mFailures;
 
     /// <summary>The game works with what an update has brought, not just with its package.</summary>
-    public bool IsUpdateUsed => mBeganWithUpdate || mUpdateVersionFile is not null;
+    public bool IsUpdateUsed => UsedVersion > GetResVersionInPack();
 
-    /// <summary>The server has nothing newer than what didn't start here.</summary>
-    public bool HasOnlyFailedVersion => mFailedVersion != 0 && mFailedVersion == mServerResVersion;
+    /// <summary>The server has nothing newer than what doesn't start here.</summary>
+    public bool HasOnlyFailedVersion => mFailures >= TRIES && mTriedVersion == mServerResVersion;
 
     private ulong UsedVersion => mUpdateVersionFile is null ? mResVersionInSD : mUpdateResVersion;
 
-    /// <summary>Whoever closes a game that is still loading has nothing against its version.</summary>
-    public override void Uninit() => LeaveMark();
-
-    /// <summary>Finds out how the last start has ended, and with it what this one begins with.</summary>
+    /// <summary>Decides what this start begins with.</summary>
     public void BeginStart()
     {
-        bool isAnother = mIsStarting;
-        mIsStarting = true;
-        if (mStartMark is null && TakeMark() is { Length: > 0 } mark)
-        {
-            isAnother = true;
-            if (mFailedVersion == 0 && ulong.TryParse(mark, CultureInfo.InvariantCulture, out ulong version))
-                mFailedVersion = version;
-        }
-        mIsUpdateAside = mFailedVersion != 0 || isAnother && GlobalContext.isUpdating;
+        bool isUnfinished = mStartMark is not null || TakeMark();
+        mIsUpdateAside = isUnfinished && GlobalContext.isUpdating || mFailures >= TRIES;
         if (mIsUpdateAside)
             LogHelper.Info("The last start came to nothing. This one begins with the package's files.");
     }
 
-    /// <summary>If the game dies from now on, or hangs, the version in use is to blame.</summary>
+    /// <summary>If the game dies from now on, or hangs, it has failed with the version in use.</summary>
     public void BeginTrial()
     {
         if (mStartMark is null)
             TakeMark();
-        // Another one has taken the place of what failed, or the player wants it again.
-        if (IsUpdateUsed)
-            mFailedVersion = 0;
-        WriteMark(IsUpdateUsed ? UsedVersion : mFailedVersion);
+        if (IsUpdateUsed && UsedVersion != mTriedVersion)
+            (mTriedVersion, mFailures) = (UsedVersion, 0);
+        WriteMark(IsUpdateUsed ? mFailures + 1 : mFailures);
     }
 
-    /// <summary>The version in use has led as far as the update. What comes now may take any time.</summary>
-    public void EndTrial() => WriteMark(mFailedVersion);
+    /// <summary>What comes now may take any time, and says nothing about the version.</summary>
+    public void EndTrial() => WriteMark(mFailures);
 
-    /// <summary>The game is there: its first window is open.</summary>
-    public void EndStart()
+    /// <summary>A window is open: the game is there.</summary>
+    /// <param name="isInPlace">So the version in use has proved itself.</param>
+    public void EndStart(bool isInPlace)
     {
-        mIsStarting = false;
-        LeaveMark();
+        if (isInPlace && IsUpdateUsed)
+            mFailures = 0;
+        if (mFailures == 0)
+            RemoveMark();
+        else
+            EndTrial();
     }
 
-    /// <summary>
-    /// The game can't go on with the files that it has. Where they are an update's, it begins anew with the package's, and doesn't
-    /// take that version again unless the player wants it.
-    /// </summary>
+    /// <summary>The game can't go on with the files that it has. Where some are an update's, it begins anew.</summary>
     /// <returns>False when they are the package's own.</returns>
-    public bool TryWithoutUpdate()
+    public bool TryAnotherStart()
     {
         if (!IsUpdateUsed)
             return false;
-        mFailedVersion = UsedVersion;
-        LogHelper.Warning($"The game can't go on with the files of version {mFailedVersion}. It begins again with the package's.");
+        BeginTrial();
+        mFailures++;
+        LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and begins anew.");
         Places.Restart();
         return true;
     }
 
-    /// <summary>The player wants it all the same.</summary>
-    public void ForgiveFailedVersion() => mFailedVersion = 0;
+    /// <summary>The player wants the version that has failed all the same.</summary>
+    public void AllowAnotherTry() => mFailures = TRIES - 1;
 
-    /// <returns>What the last start has left there; null also while another game is starting, which has the mark.</returns>
-    private string? TakeMark()
+    /// <summary>
+    /// Whoever closes a game that is still loading has nothing against its version. But that may have kept him from the next one.
+    /// </summary>
+    public override void Uninit()
     {
-        try
-        {
-            mStartMark = new FileStream(CommonHelper.PathCombine(Places.sdAbPath, START_MARK_NAME),
-                FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
-            return new StreamReader(mStartMark).ReadToEnd();
-        }
-        catch (Exception e) when (CommonHelper.IsFileError(e))
-        {
-            return null;
-        }
+        bool isBeforeUpdate = GlobalContext.isUpdating && currentResVersion == 0;
+        if (mFailures == 0 && !isBeforeUpdate)
+            RemoveMark();
+        EndTrial();
+        mStartMark?.Leave();
     }
 
-    private void WriteMark(ulong version)
+    /// <returns>Whether the last start has left it there.</returns>
+    private bool TakeMark()
     {
-        if (mStartMark is null)
-            return;
-        try
-        {
-            mStartMark.SetLength(0);
-            mStartMark.Write(Encoding.ASCII.GetBytes(version.ToString(CultureInfo.InvariantCulture)));
-            mStartMark.Flush();
-        }
-        catch (IOException e)
-        {
-            LogHelper.Warning(e.Message);
-        }
+        mStartMark = new StartMark(CommonHelper.PathCombine(Places.sdAbPath, START_MARK_NAME));
+        if (mStartMark.LastWords.Split(' ') is [var version, var failures] &&
+            ulong.TryParse(version, CultureInfo.InvariantCulture, out ulong tried) &&
+            int.TryParse(failures, CultureInfo.InvariantCulture, out int times))
+            (mTriedVersion, mFailures) = (tried, times);
+        return mStartMark.LastWords != "";
     }
 
-    /// <summary>It stays if it has something to tell the next start.</summary>
-    private void LeaveMark()
+    private void WriteMark(int failures) =>
+        mStartMark?.Write(string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {failures}"));
+
+    private void RemoveMark()
     {
-        if (mStartMark is null)
-            return;
-        bool isUnderWay = mIsStarting && GlobalContext.isUpdating && currentResVersion == 0;
-        bool isNeeded = mFailedVersion != 0 || isUnderWay;
-        if (isNeeded)
-            WriteMark(mFailedVersion);
-        else
-            // Another game may open it before it has gone.
-            mStartMark.SetLength(0);
-        mStartMark.Dispose();
-        if (!isNeeded)
-            Files.TryDelete(mStartMark.Name);
+        mStartMark?.Remove();
         mStartMark = null;
     }
 }

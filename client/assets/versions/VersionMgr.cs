@@ -102,12 +102,11 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         else
             TakePreloadLists(file);
         // Beside the package's own version file, older downloads may lie: only their content tells.
-        mBeganWithUpdate = path == WritableVersionFile;
-        mCurVersionFile = GetDictsByVersionFiles(file, !mBeganWithUpdate);
-        mPackedContent = ReadPackedContent(mBeganWithUpdate ? ReadVersionFile(PackedVersionFile) : file);
+        mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
+        mPackedContent = ReadPackedContent(path == WritableVersionFile ? ReadVersionFile(PackedVersionFile) : file);
     }
 
-    /// <summary>That of the writable copy, unless another package was installed since, or the last start came to nothing.</summary>
+    /// <summary>That of the writable copy, unless another package was installed since, or this start does without it.</summary>
     public string GetCurVersionFilePath()
     {
         if (!mIsUpdateAside && mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))

@@ -59,7 +59,7 @@ public sealed class HotUpdateTests : WorldTest
             mGame.Put($"resources/Part{i}/part.txt", $"part {i} of version 3");
         mGame.Publish(3);
         // The login's window has opened.
-        GlobalContext.verMgr.EndStart();
+        GlobalContext.verMgr.EndStart(isInPlace: false);
         GlobalContext.appMgr.Relogin(false);
         Until(() => Prefs.GetText("sd_version") == "3" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));

@@ -36,6 +36,9 @@ public sealed class WrongUpdateTests : WorldTest
         ("a table that is none", With(TABLE, "no table"), null),
         ("a bundle that is none", new() { ["resources_config_stream.assets"] = [1, 2, 3] }, null),
         ("a list of bundles that is none", new() { ["Resources"] = [1, 2, 3] }, null),
+        ("a list of bundles that lacks one's needs", Needing("null"), null),
+        ("a bundle that needs itself", Needing($"[\"{ResMgr.GetABCacheKeyByAssetPath("Config/config.txt")}\"]"), null),
+        ("a bundle that needs one that there isn't", Needing("[\"resources_none.assets\"]"), null),
         ("scripts that break off", With(MAIN, "error('no')"), null),
         ("scripts that can't be read", With(MAIN, "end"), null),
         ("no first script", With("Other.lua", ""), null),
@@ -47,6 +50,9 @@ public sealed class WrongUpdateTests : WorldTest
         ("bundles for the login without a name", [], list => list["login_preload_list"] = new JArray(JValue.CreateNull())),
         ("no scripts", [], list => list["lua"] = new JArray()),
         ("no bundles", [], list => list["resources"] = new JArray()),
+        ("a file without a checksum", [], list => list["resources"]![0]!["md5"] = JValue.CreateNull()),
+        ("a size that is none", [], list => list["resources"]![0]!["size"] = "large"),
+        ("a file that is there twice", [], list => ((JArray)list["resources"]!).Add(list["resources"]![0]!)),
         ("a version file of something else", [], list => list["resources"] = "none"),
     ];
 
@@ -80,13 +86,33 @@ public sealed class WrongUpdateTests : WorldTest
         }
     }
 
-    /// <summary>As one that hung, or crashed.</summary>
-    [Fact]
-    public void After_a_start_that_was_killed_one_plays_alone_with_the_package_and_is_asked_before_that_version_comes_again()
+    /// <summary>That was a power cut, rather than the version.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void After_one_start_that_was_killed_all_is_as_it_was(bool isAlone)
     {
         ExpectErrors();
         Update();
-        File.WriteAllText(Mark, $"{mVersion}");
+        for (int i = 0; i < 3; i++)
+        {
+            File.WriteAllText(Mark, $"{mVersion} 1");
+            Start(isAlone);
+            Until(() => IsThere() || IsGivenUp(), "the login");
+            Assert.Equal((mVersion, false), (News, IsGivenUp()));
+            GlobalContext.verMgr.EndStart(isInPlace: true);
+            Assert.False(File.Exists(Mark));
+            QuitAndReturn();
+        }
+    }
+
+    /// <summary>As they hang, or crash.</summary>
+    [Fact]
+    public void After_two_starts_that_were_killed_one_plays_alone_with_the_package_and_is_asked_before_that_version_comes_again()
+    {
+        ExpectErrors();
+        Update();
+        File.WriteAllText(Mark, $"{mVersion} 2");
         for (int i = 0; i < 2; i++)
         {
             Start(isAlone: true);
@@ -99,6 +125,7 @@ public sealed class WrongUpdateTests : WorldTest
         // Here nobody can be asked, which counts as a yes after a while.
         Until(IsThere, "the login");
         Assert.Equal(mVersion, News);
+        GlobalContext.verMgr.EndStart(isInPlace: true);
         Assert.False(File.Exists(Mark));
     }
 
@@ -129,7 +156,7 @@ public sealed class WrongUpdateTests : WorldTest
     {
         ExpectErrors();
         Update();
-        File.WriteAllText(Mark, $"{mVersion}");
+        File.WriteAllText(Mark, $"{mVersion} 2");
         using var other = new HeldFile(Mark);
         Start(isAlone: true);
         Until(IsThere, "the login");
@@ -181,13 +208,19 @@ public sealed class WrongUpdateTests : WorldTest
     private static Dictionary<string, byte[]> With(string asset, string text) => With(asset, Encoding.UTF8.GetBytes(text));
 
     /// <summary>A bundle with one asset.</summary>
-    private static Dictionary<string, byte[]> With(string asset, byte[] content)
+    private static Dictionary<string, byte[]> With(string asset, byte[] content) => Pack(asset.EndsWith(".lua", StringComparison.Ordinal)
+        ? ResMgr.LUA_AB_NAME
+        : ResMgr.GetABCacheKeyByAssetPath(asset.Replace(Bundle.RESOURCES_ROOT, "")), asset, nameof(TextAsset), content);
+
+    /// <summary>A list of bundles that says what the one with the parameters needs.</summary>
+    private static Dictionary<string, byte[]> Needing(string bundles) => Pack(
+        ResMgr.AB_MANIFEST_NAME, Manifest.ASSET_NAME, nameof(Manifest),
+        Encoding.UTF8.GetBytes($$"""{ "{{ResMgr.GetABCacheKeyByAssetPath("Config/config.txt")}}": {{bundles}} }"""));
+
+    private static Dictionary<string, byte[]> Pack(string bundle, string asset, string kind, byte[] content)
     {
-        string bundle = asset.EndsWith(".lua", StringComparison.Ordinal)
-            ? ResMgr.LUA_AB_NAME
-            : ResMgr.GetABCacheKeyByAssetPath(asset.Replace(Bundle.RESOURCES_ROOT, ""));
         using var file = new MemoryStream();
-        BundleWriter.Write(file, new BundleInfo { Name = bundle, Assets = { [asset] = [nameof(TextAsset)] } }, [(asset, content)]);
+        BundleWriter.Write(file, new BundleInfo { Name = bundle, Assets = { [asset] = [kind] } }, [(asset, content)]);
         return new() { [bundle] = file.ToArray() };
     }
 }

@@ -34,7 +34,6 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
             Finish();
             return;
         }
-        Versions.EndTrial();
         if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
         {
             mWatch = KxCoroutine.Execute(FollowServer());
@@ -63,7 +62,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private static IEnumerator OfferAnotherTry()
     {
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_FAILED_UPDATE));
-        Versions.ForgiveFailedVersion();
+        Versions.AllowAnotherTry();
         GlobalContext.appMgr.Relogin(false);
     }
 

@@ -13,7 +13,7 @@ public sealed class FirstPreloadNode() : BundlesNode(NodeDefine.FirstPreload)
         bool hasVersion = GlobalContext.verMgr.HasFiles;
         if (hasVersion && GlobalContext.resMgr.LoadABManifest())
             return LoadABs(GlobalContext.verMgr.GetInitPreloadList(), uid);
-        if (!GlobalContext.verMgr.TryWithoutUpdate())
+        if (!GlobalContext.verMgr.TryAnotherStart())
             StartNotice.Show(string.Format(BROKEN, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
         return null;
     }

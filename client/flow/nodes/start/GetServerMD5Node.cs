@@ -26,6 +26,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     {
         if (!TryLock())
             return;
+        GlobalContext.verMgr.EndTrial();
         // Who plays alone needs no server.
         if (GlobalConstant.IS_NETWORK)
             Work(GetServerMD5());
