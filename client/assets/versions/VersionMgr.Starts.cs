@@ -6,11 +6,13 @@ namespace Kestrun.Game;
 /// What a start begins with. An update may hold anything, and nobody may be kept by it from the next one, nor from playing alone.
 /// Two rules see to that:
 /// <list type="number">
-/// <item>Until its first window is open, a start has a mark on the disk. Who finds one there, and looks for updates, begins with
-/// the package's files: these know the way. What was downloaded counts again as soon as the server has been asked.</item>
-/// <item>A version has two tries. When the game has died or broken off with it twice, it does without that version, until there is
-/// another one or the player wants it.</item>
+/// <item>A start has a mark on the disk until its first window is open. Who finds one there, and looks for updates, begins with the
+/// package's files, for these are known to get there. The downloads count again once the server has been asked.</item>
+/// <item>A version has two tries. When the game has died or broken off with it twice, that version isn't taken again, unless the
+/// player wants it.</item>
 /// </list>
+/// A trial lasts while files are put to use: those with which the start begins, then the newest ones, and for who plays alone those
+/// of a place. In between the game asks its servers, which may take any time.
 /// </content>
 public sealed partial class VersionMgr
 {
@@ -44,7 +46,7 @@ public sealed partial class VersionMgr
             LogHelper.Info("The last start came to nothing. This one begins with the package's files.");
     }
 
-    /// <summary>If the game dies from now on, or hangs, it has failed with the version in use.</summary>
+    /// <summary>If the game dies from now on, or has to be killed, it has failed with the version in use.</summary>
     public void BeginTrial()
     {
         if (mStartMark is null)
@@ -54,7 +56,7 @@ public sealed partial class VersionMgr
         WriteMark(IsUpdateUsed ? mFailures + 1 : mFailures);
     }
 
-    /// <summary>What comes now may take any time, and says nothing about the version.</summary>
+    /// <summary>Whatever happens from now on says nothing about the version.</summary>
     public void EndTrial() => WriteMark(mFailures);
 
     /// <summary>A window is open: the game is there.</summary>

@@ -48,6 +48,19 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Updated/Resources")));
     }
 
+    /// <summary>A wrong version may have lost them.</summary>
+    [Fact]
+    public void A_game_that_never_had_texts_gets_its_updates_too()
+    {
+        Directory.Delete(Path.Combine(mGame.Content, "resources/Config/Msg"), recursive: true);
+        mGame.Publish(1);
+        mGame.PublishUpdate();
+        StartClient();
+        CheckVersion2();
+        Restart();
+        CheckVersion2();
+    }
+
     /// <summary>The first one takes nobody's place yet.</summary>
     [Fact]
     public void A_second_update_replaces_what_the_game_has_open()

@@ -15,6 +15,7 @@ public sealed class TourTests : CastTest
         GlobalContext.sceneManager = Scene;
         GlobalContext.flowManager = FlowManager.Instance;
         GlobalContext.appMgr = AppMgr.Instance;
+        GlobalContext.verMgr = VersionMgr.Instance;
         GlobalContext.langManager = LangManager.Instance;
         GlobalContext.chainNodeMgr = ChainNodeManager.Instance;
         GlobalContext.chainNodeMgr.Define(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));

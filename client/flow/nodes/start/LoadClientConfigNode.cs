@@ -15,6 +15,7 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
     /// <param name="isFirst">False when an update has brought other tables.</param>
     internal static IEnumerator LoadAll(bool isFirst)
     {
+        bool hadTexts = GlobalContext.langManager.HasTexts;
         // The store may not be left half full, so this goes on when the step is interrupted.
         Routine? load = KxCoroutine.Execute(LoadTables());
         yield return load;
@@ -22,9 +23,9 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
             throw new InvalidDataException("The tables can't be read.");
         GlobalContext.DoLoad(isFirst);
         GlobalContext.langManager.LoadAllHint();
-        bool isWhole = ConfigHelper.GetParamConfig() is { IsEmpty: false } && GlobalContext.langManager.HasTexts &&
-            StreamDataMananger.Instance.DataList.Count > 0;
-        // A game may be made without some of them, but none loses them by an update that is as it should be.
+        // A game may be made without texts, but none loses them by an update that is as it should be.
+        bool isWhole = ConfigHelper.GetParamConfig() is { IsEmpty: false } && StreamDataMananger.Instance.DataList.Count > 0 &&
+            (GlobalContext.langManager.HasTexts || !hadTexts);
         if (!isWhole && GlobalContext.verMgr.IsUpdateUsed)
             throw new InvalidDataException("The update lacks all tables, all parameters, or all texts in their language.");
     }
