@@ -1,10 +1,16 @@
 -- What luacheck has to know of the scripts, also in editors. "./test" runs it, and so does who packs an update.
 std = "lua53+client"
+-- What one script sets others may read. The client asks for the function that is named here (lib/data.lua).
+allow_defined = true
+ignore = { "131/GetOnDataTable" }
 -- As in ".editorconfig".
 max_line_length = 140
 
--- The client asks for this function of the scripts (lib/data.lua).
-stds.client = { globals = { "GetOnDataTable" }, read_globals = { IsNull = {} } }
+stds.client = { read_globals = { IsNull = {} } }
+-- Libraries look whether they have these of older versions.
+for name in ("bit32 getfenv jit loadstring setfenv unpack"):gmatch("%S+") do
+    stds.client.read_globals[name] = { other_fields = true }
+end
 
 -- Classes by their full names, each with what scripts find there. A star stands for anything: of these there are objects.
 local function add(classes)
@@ -29,8 +35,8 @@ end
 add [[
 DictIntStr: *
 Engine.AnimationPlayer: *
-Engine.App: DataPath DeviceId IsQuitting IsWebAddress OpenUrl PackagePath PersistentPath Platform Quit Reachability
-    RunInBackground Version
+Engine.App: DataPath DeviceId IsQuitting IsWebAddress Name OpenUrl PackagePath PersistentPath Platform Quit Reachability
+    RunInBackground ServerPath Version
 Engine.AudioClip: *
 Engine.AudioListener: *
 Engine.AudioSource: *

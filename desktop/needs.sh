@@ -69,7 +69,7 @@ missing_packages() {
     while read -r file package; do
         [ -n "$file" ] || continue
         compgen -G "/usr/lib/$file" >/dev/null || compgen -G "/usr/lib/*/$file" >/dev/null ||
-            compgen -G "/usr/bin/$file" >/dev/null || [ -e "$file" ] || echo "${package/\*/$suffix}"
+            command -v "$file" >/dev/null || [ -e "$file" ] || echo "${package/\*/$suffix}"
     done <<<"$1"
 }
 

@@ -11,7 +11,6 @@ internal sealed class AssetChecker : IDisposable
     private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
     private readonly Dictionary<string, JObject?> mTables = [];
     private readonly Dictionary<PackFile, SortedDictionary<string, string>> mTexts = [];
-    private readonly Dictionary<PackFile, ScriptWords> mWords = [];
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
@@ -42,13 +41,6 @@ internal sealed class AssetChecker : IDisposable
         if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))
             mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path));
         return texts;
-    }
-
-    public ScriptWords WordsOf(PackFile script)
-    {
-        if (!mWords.TryGetValue(script, out ScriptWords? words))
-            mWords[script] = words = ScriptWords.Read(script);
-        return words;
     }
 
     /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>

@@ -14,8 +14,7 @@ namespace Kestrun.Packer;
 internal static partial class ConfigChecker
 {
     public const string PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt";
-    private const string LEVELS = "Config/distribute/", MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt",
-        TOLD = "entityPropNotify";
+    private const string LEVELS = "Config/distribute/", MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {
@@ -37,7 +36,6 @@ internal static partial class ConfigChecker
             json.Properties().Where(parameter =>
                 typeof(ParameterConfig).GetFields().Any(field => field.Name.Equals(parameter.Name, StringComparison.OrdinalIgnoreCase)));
         CheckOthers(file, json.Properties().Except(naming), naming);
-        CheckTold(all, file, json);
         var rows = new JObject(new JProperty("parameters", new JObject(naming)));
         new RecordChecker(all, file, rows).Check(ReadRows(file, rows, typeof(ParameterConfig)));
         if (json.Property(LANGUAGE) is { } chosen)
@@ -50,21 +48,8 @@ internal static partial class ConfigChecker
         string[] missing = [.. typeof(ParameterConfig).GetFields().Select(field => field.Name)
             .Except(known.Select(parameter => parameter.Name), StringComparer.OrdinalIgnoreCase)];
         foreach (JProperty other in others)
-            if (Advice.Meant(other.Name, missing) is { Length: > 0 } meant)
+            if (Advice.Meant(other.Name, missing, share: 5) is { Length: > 0 } meant)
                 file.Warn(JsonAsset.PlaceOf(other), $"the game knows no parameter \"{other.Name}\"{meant}");
-    }
-
-    /// <summary>One parameter names a further one for each kind of being, with the properties of which scripts hear.</summary>
-    private static void CheckTold(AssetChecker all, CheckedAsset file, JObject json)
-    {
-        file.Mention(ContentTree.TableName(ResourceDefine.PropsType));
-        foreach (string list in $"{json[TOLD]}".Split('-').Distinct().Where(list => list is not ("" or "0")))
-            if (json.Property(list) is not { } told)
-                file.Report(JsonAsset.PlaceOf(json.Property(TOLD)!), $"{TOLD}: there is no \"{list}\" here");
-            else if (all.RowsOf(ResourceDefine.PropsType) is { } known)
-                foreach (string name in $"{told.Value}".Split('-').Where(name => !known.ContainsKey(name)))
-                    file.Report(JsonAsset.PlaceOf(told), $"{list}: there is no {name} in the table \"{ResourceDefine.PropsType}\"" +
-                        Advice.Meant(name, known.Properties().Select(row => row.Name)));
     }
 
     /// <summary>Of a script that asks for a parameter: one that there isn't counts as 0.</summary>

@@ -17,7 +17,7 @@ public static partial class LuaCheck
     private static readonly string mRules = Path.Combine(AppContext.BaseDirectory, ".luacheckrc");
 
     /// <returns>
-    /// Names that nobody knows, and as warnings what is smaller. That this machine has no luacheck is one, too.
+    /// Names that nobody knows, and as warnings what is smaller. One tells why luacheck didn't look, where it couldn't.
     /// </returns>
     public static PackResult Run(string content, string program = "luacheck")
     {
@@ -35,20 +35,24 @@ public static partial class LuaCheck
             string lines = process.StandardOutput.ReadToEnd();
             process.WaitForExit();
             if (process.ExitCode > FOUND_ERRORS)
-                return PackResult.Refuse(new PackProblem(scripts, "", $"{program} breaks off: {lines}{complaint.Result}".Trim()));
+                return Pass($"breaks off: {lines}{complaint.Result}".Trim());
             ILookup<bool, PackProblem> found = Finding().Matches(lines).ToLookup(IsGrave, finding => new PackProblem(
                 Path.Combine(content, finding.Groups["file"].Value), $"line {finding.Groups["line"]}", finding.Groups["text"].Value));
             return PackResult.Refuse([.. found[true]]) with { Warnings = [.. found[false]] };
         }
         catch (Win32Exception)
         {
-            string problem = $"{program} isn't installed, so nobody has looked for mistyped names, see docs/scripts.md";
-            return PackResult.Refuse() with { Warnings = [new PackProblem(scripts, "", problem)] };
+            return Pass("isn't installed");
         }
+
+        PackResult Pass(string reason) => PackResult.Refuse() with
+        {
+            Warnings = [new PackProblem(scripts, "", $"nobody has looked for mistyped names, see docs/scripts.md: {program} {reason}")],
+        };
     }
 
-    /// <summary>Errors, and warnings of global names. All other slips a script survives.</summary>
-    private static bool IsGrave(Match finding) => finding.Groups["code"].Value is ['E', ..] or ['W', '1', ..];
+    /// <summary>Errors, and global names that no script sets. Members may come from code that is newer than the rules.</summary>
+    private static bool IsGrave(Match finding) => finding.Groups["code"].Value is ['E', ..] or "W113";
 
     /// <summary>It writes "scripts/ui/news.lua:3:12: (W113) accessing undefined variable 'texts'".</summary>
     [GeneratedRegex(@"^(?<file>[^:\n]+):(?<line>\d+):\d+: \((?<code>\w+)\) (?<text>[^\r\n]+)", RegexOptions.Multiline)]

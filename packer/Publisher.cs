@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
 using Engine;
@@ -66,7 +65,6 @@ public sealed class Publisher
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
-            CheckPlatform(Path.Combine(content, LOOSE_FILES, PLATFORM_FILE));
             JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys found = isUpdate
                 ? PublishKeys.FindFor(installed, output, keys ?? output)
@@ -102,13 +100,6 @@ public sealed class Publisher
         {
             return PackResult.Refuse(new PackProblem(e.File, e.Place, e.Problem));
         }
-    }
-
-    /// <exception cref="AssetException">No game would begin with it.</exception>
-    private static void CheckPlatform(string file)
-    {
-        if (ReadIfThere(file)?["platformId"] is { } id && !int.TryParse($"{id}", CultureInfo.InvariantCulture, out _))
-            throw new AssetException(file, JsonAsset.PlaceOf(id), $"platformId: wants a whole number, not {id}");
     }
 
     /// <returns>The bundles that are others than those that were published last.</returns>

@@ -55,8 +55,10 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
                 Miss("navMesh", "so it has no ground");
+            var texts = new HashSet<string>();
+            AddTexts(texts, scene);
             foreach ((string part, string otherwise) in mParts)
-                if (!HasPart(scene, part))
+                if (!texts.Contains(part))
                     Miss(part, otherwise);
         }
         string people = $"Config/distribute/{key}.txt";
@@ -67,10 +69,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             PlaceOf(key, nameof(place.sceneId), $"{place.sceneId}"), $"sceneId: \"{path}\" has no \"{part}\", {what}");
     }
 
-    /// <summary>Something there has that name, tag or layer, or something in a template that it names.</summary>
-    private bool HasPart(JObject scene, string part) => scene.Descendants().OfType<JValue>().Any(value => value.Value is string text &&
-        (text == part || text.EndsWith(".prefab", StringComparison.Ordinal) && file.Mention(Bundle.RESOURCES_ROOT + text) &&
-            File.ReadAllText(all.Find(Bundle.RESOURCES_ROOT + text)!.Path).Contains($"\"{part}\"")));
+    /// <summary>All names, tags and layers of a scene, and of the templates of which it is made.</summary>
+    private void AddTexts(HashSet<string> texts, JObject scene)
+    {
+        foreach (string text in scene.Descendants().OfType<JValue>().Select(value => value.Value).OfType<string>())
+            if (texts.Add(text) && text.EndsWith(".prefab", StringComparison.Ordinal) && file.Mention(Bundle.RESOURCES_ROOT + text) &&
+                AssetChecker.ReadRows(all.Find(Bundle.RESOURCES_ROOT + text)!) is { } template)
+                AddTexts(texts, template);
+    }
 
     /// <summary>Who plays alone has it by its own type, and all others by that of the place's file.</summary>
     private void CheckThing(string key, DoodadDistributeConfig thing)

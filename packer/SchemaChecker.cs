@@ -53,13 +53,21 @@ internal static partial class SchemaChecker
         {
             Match line = Known().Match(text);
             if (!line.Success)
-                Report(index, "wants to be a field like \"name 0 : type\", or to begin or end a block");
-            if (line.Groups["head"].Success && depth > 0)
-                Report(index, "the block before this isn't closed");
-            depth = (line.Groups["head"].Success ? 0 : depth) + line.Groups["open"].Length - line.Groups["close"].Length;
-            if (depth < 0)
-                Report(index, "closes a block that isn't open");
-            depth = Math.Max(depth, 0);
+                Report(index, "wants to be like \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"");
+            foreach (Capture edge in line.Groups["edge"].Captures)
+                if (edge.Value == "}")
+                {
+                    if (depth == 0)
+                        Report(index, "closes a block that isn't open");
+                    depth = Math.Max(depth - 1, 0);
+                }
+                else
+                {
+                    int around = edge.Value.TrimEnd('{', ' ', '\t') is "request" or "response" ? 1 : 0;
+                    if (depth > around)
+                        Report(index, "the block before this isn't closed");
+                    depth = Math.Min(depth, around) + 1;
+                }
         }
         if (depth > 0)
             Report(lines.Length - 1, "the last block isn't closed");
@@ -136,8 +144,8 @@ internal static partial class SchemaChecker
     private static partial Regex Header();
 
     [GeneratedRegex("""
-        ^\s* ( ( (?<head>\.\w+ | \w+\s+\d+) | request | response ) \s* (?<open>\{) \s* (?<close>\})?
-        | \w+\s+\d+\s*:\s*\*?\s*\w+ | (?<close>\}) )? \s* (\#.*)?$
+        ^\s* ( (?<edge> \} | (\.\w+ | \w+\s\d+ | request | response) \s* \{ ) \s* )*
+        ( \w+\s+\d+\s*:\s*\*?\w+ )? \s* (\#.*)?$
         """, RegexOptions.IgnorePatternWhitespace)]
     private static partial Regex Known();
 

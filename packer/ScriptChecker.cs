@@ -21,19 +21,18 @@ internal static partial class ScriptChecker
             TextsChecker.Check(script, all);
         string text = TextAsset.Decode(script.Bytes);
         bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
-        ScriptWords words = all.WordsOf(script.File);
         foreach (Match name in Names().Matches(text))
         {
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
-            Group member = name.Groups["member"], parameter = name.Groups["parameter"], table = name.Groups["table"];
+            Group ownText = name.Groups["text"], parameter = name.Groups["parameter"], table = name.Groups["table"];
             if (module.Success && !script.Mention(ContentTree.ScriptName(module.Value)) && !IsBuiltIn(module.Value))
                 script.Report(PlaceOf(module), $"requires \"{module.Value}\", which doesn't exist");
             if (template.Success && !script.Mention(Bundle.RESOURCES_ROOT + template.Value))
                 script.Report(PlaceOf(template), $"names \"{template.Value}\", which doesn't exist{all.Meant(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
                 script.Report(PlaceOf(key), $"there is no key \"{key.Value}\"{Advice.Meant(key.Value, Enum.GetNames<Key>())}");
-            if (member.Success && words.Modules.GetValueOrDefault(name.Groups["owner"].Value) is { } other)
-                CheckMember(script, all, PlaceOf(member), other, member.Value);
+            if (ownText.Success)
+                TextsChecker.CheckUse(script, all, PlaceOf(ownText), ownText.Value);
             if (parameter.Success)
                 ConfigChecker.CheckUse(script, all, PlaceOf(parameter), parameter.Value);
             if (table.Success && !script.Mention(ContentTree.TableName(table.Value)))
@@ -45,19 +44,6 @@ internal static partial class ScriptChecker
                 script.Warn(PlaceOf(second), $"the key \"{uses.Key}\" does something else already, in {PlaceOf(uses.First())}");
 
         string PlaceOf(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
-    }
-
-    /// <summary>What another module hasn't is nil, and the script breaks off where it uses that.</summary>
-    private static void CheckMember(CheckedAsset script, AssetChecker all, string place, string module, string member)
-    {
-        if (all.Find(ContentTree.ScriptName(module)) is not { } file)
-            return;
-        if (module == TextsChecker.MODULE)
-            TextsChecker.CheckUse(script, all, place, member);
-        // A window has what all windows have.
-        else if (all.WordsOf(file) is var own && !own.All.Contains(member) && !own.Modules.Values.Any(other =>
-            all.Find(ContentTree.ScriptName(other)) is { } inner && all.WordsOf(inner).All.Contains(member)))
-            script.Warn(place, $"there is no \"{member}\" in \"{module}\"{Advice.Meant(member, own.All)}");
     }
 
     private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(built => built.Key == module);
@@ -75,7 +61,7 @@ internal static partial class ScriptChecker
         | (?<![\w.:]) (Engine\.Key|key)\. (?<key>\w+)
         | \btables\.(parameter|list)\(\s* (?<quote>["']) (?<parameter>\w+) \k<quote>
         | \btables\.rows?\(\s* (?<quote>["']) (?<table>\w+) \k<quote>
-        | (?<![\w.:]) (?<owner>\w+) [.:] (?<member>[a-zA-Z_]\w*)
+        | (?<![\w.:]) texts\. (?<text>\w+)
         | "(\\.|[^"\\])*"
         | '(\\.|[^'\\])*'
         | \[(?<level>=*)\[.*?\]\k<level>\]

@@ -13,10 +13,8 @@ namespace Kestrun.Packer;
 internal static partial class TextsChecker
 {
     /// <summary>Through it scripts read them.</summary>
-    public const string MODULE = "texts";
+    private const string MODULE = "texts";
     private const string FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
-    /// <summary>What a template's text begins with that is one of the language's.</summary>
-    private const char MARK = '@';
 
     /// <param name="name">A script's full one.</param>
     public static bool IsIn(string name) => name.StartsWith(FOLDER, StringComparison.Ordinal);
@@ -52,28 +50,28 @@ internal static partial class TextsChecker
     public static void CheckTemplate(CheckedAsset file, AssetChecker all)
     {
         foreach (JValue named in JsonAsset.Parse(file.Path, file.Bytes).Descendants().OfType<JValue>())
-            if (named is { Parent: JProperty { Name: "value" }, Value: string text } && text.StartsWith(MARK))
-                CheckName(file, all, JsonAsset.PlaceOf(named), text[1..], isWhole: true);
+            if (named is { Parent: JProperty { Name: "value" }, Value: string and ['@', _, ..] text })
+                CheckName(all, file, text[1..], problem => file.Report(JsonAsset.PlaceOf(named), problem));
     }
 
-    /// <summary>Of a script that asks for one: there it breaks off.</summary>
+    /// <summary>Of a script that asks for one, and breaks off there. But it may call something else so.</summary>
     public static void CheckUse(CheckedAsset script, AssetChecker all, string place, string name)
     {
-        PackFile module = all.Find(ContentTree.ScriptName(MODULE))!;
-        if (!File.ReadAllText(module.Path).Contains($"function {MODULE}.{name}(", StringComparison.Ordinal))
-            CheckName(script, all, place, name, isWhole: false);
+        string module = ContentTree.ScriptName(MODULE);
+        // The module has functions, too.
+        if (script.Mentions.Contains(module) && all.Find(module) is { } file &&
+            !File.ReadAllText(file.Path).Contains(name, StringComparison.Ordinal))
+            CheckName(all, script, name, problem => script.Warn(place, problem));
     }
 
-    /// <param name="isWhole">Others within it won't do.</param>
-    private static void CheckName(CheckedAsset file, AssetChecker all, string place, string name, bool isWhole)
+    private static void CheckName(AssetChecker all, CheckedAsset file, string name, Action<string> tell)
     {
         foreach (PackFile texts in all.Files.Where(texts => IsIn(texts.Name)))
         {
             file.Mention(texts.Name);
-            IEnumerable<string> known = all.TextsOf(texts).Keys;
-            known = isWhole ? known.Where(key => !key.Contains('.')) : known.Select(key => key.Split('.')[0]);
-            if (!known.Contains(name))
-                file.Report(place, $"there is no text \"{name}\" in {Path.GetFileName(texts.Path)}{Advice.Meant(name, known)}");
+            ICollection<string> known = all.TextsOf(texts).Keys;
+            if (!known.Any(text => text == name || text.StartsWith($"{name}.", StringComparison.Ordinal)))
+                tell($"there is no text \"{name}\" in {Path.GetFileName(texts.Path)}{Advice.Meant(name, known)}");
         }
     }
 

@@ -35,10 +35,10 @@ public static class Advice
     }
 
     /// <summary>The end of a message about a name that there isn't: the known one that is most like it, if any is.</summary>
-    public static string Meant(string name, IEnumerable<string> known)
+    /// <param name="share">One letter of so many may be wrong.</param>
+    public static string Meant(string name, IEnumerable<string> known, int share = 3)
     {
-        // So many letters may be wrong.
-        (string Name, int Distance) best = ("", (name.Length + 2) / 3 + 1);
+        (string Name, int Distance) best = ("", (name.Length + share - 1) / share + 1);
         foreach (string one in known)
         {
             if (Math.Abs(one.Length - name.Length) >= best.Distance)

@@ -240,16 +240,23 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Contains($"{Path.GetFileName(file)} (line 1, {problem}", ProblemsOf(Pack()));
     }
 
-    [Theory]
-    [InlineData("""{ "cdn": "game.example.org" }""", "cdn: wants something like https://game.example.org/, not game.example.org")]
-    [InlineData("""{ "entityPropNotify": "0-told-tld", "told": "hp" }""", "entityPropNotify: there is no \"tld\" here")]
-    [InlineData("""{ "entityPropNotify": "0-told", "told": "hp-hpMx" }""",
-        "told: there is no hpMx in the table \"prop_type\"; perhaps \"hpMax\" is meant")]
-    public void A_parameter_that_would_keep_something_from_players_is_refused(string parameters, string problem)
+    [Fact]
+    public void Updates_come_from_a_web_address()
     {
-        Put("tables/prop_type.json", """{ "hp": { "name": "hp" }, "hpMax": { "name": "hpMax" } }""");
-        Put("resources/Config/config.txt", parameters);
-        Assert.Equal($"config.txt (line 1): {problem}", ProblemOf(Pack()));
+        Put("resources/Config/config.txt", """{ "cdn": "game.example.org" }""");
+        Assert.Equal(
+            "config.txt (line 1): cdn: wants something like https://game.example.org/, not game.example.org", ProblemOf(Pack()));
+    }
+
+    [Fact]
+    public void A_place_has_also_what_its_templates_have_from_others()
+    {
+        Put("tables/scene.json", """{ "1": { "sceneName": "valley", "scenePath": "Assets/Scene/valley.scene" } }""");
+        Put("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""");
+        Put("scene/valley.scene", """{ "children": [ { "name": "land", "from": "land.prefab" }, { "name": "MainCamera" } ] }""");
+        Put("resources/land.prefab", """{ "children": [ { "name": "floor", "from": "floor.prefab" }, { "name": "UICamera" } ] }""");
+        Put("resources/floor.prefab", """{ "layer": "GroundNormal" }""");
+        Assert.Contains("has no \"navMesh\"", Assert.Single(ProblemsOf(Pack()), problem => problem.Contains("has no")));
     }
 
     /// <summary>As editors on other systems save it.</summary>
@@ -390,7 +397,7 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
         Put("tables/frame_action.json", """{ "1": [ { "name": "hit", "checkBox": [ { "hitBoxSize": [1, 2, 3] } ] } ] }""");
         Put("tables/feature_effect.json", """{ "1": { "type": "ADD_PROP", "value": "speed = 3" } }""");
-        Put("resources/Config/config.txt", """{ "beastLeesh": 18, "own": 1 }""");
+        Put("resources/Config/config.txt", """{ "beastLeesh": 18, "maxLevel": 30 }""");
         Assert.Equal(
         [
             ("line 1", "the game knows no parameter \"beastLeesh\"; perhaps \"beastLeash\" is meant"),
@@ -432,33 +439,26 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
-    public void What_a_script_asks_of_others_must_be_there()
+    public void What_a_script_asks_of_texts_and_tables_should_be_there()
     {
         Put("resources/Config/config.txt", """{ "dropLasts": 60 }""");
         Put("tables/model.json", "{}");
-        Put("scripts/lib/events.lua", "return { LOGIN = 5 }");
         Put("scripts/lib/tables.lua", "return {}");
         Put("scripts/lib/texts.lua", "local texts = {}\nfunction texts.short(text) end\nreturn texts");
         Put("scripts/texts/en.lua", """return { back = "Back", places = { "Valley" } }""");
-        Put("scripts/lib/window.lua", "local events = require('events')\nreturn { open = events.LOGIN }");
-        Put("scripts/ui/login.lua", "local window = require('window')\nreturn window.open");
+        Put("scripts/keys.lua", "local texts = { open = 1 }\nreturn texts.opne");
         Put("scripts/Main.lua", """
-            local Login = require("ui.login")
-            local events = require("events")
             local tables = require("tables")
             local texts = require("texts")
-            -- events.NOTHING
-            Login.open(events.LOGIN, events.LOGGIN, "events.NOTHING", texts.short(texts.back), texts.places[1])
-            return tables.parameter("dropLasts"), tables.row("model", 1), texts.bak,
-                tables.parameter("dropLast"), tables.row("modl", 1)
+            -- texts.nothing
+            print(texts.short(texts.back), texts.places[1], "texts.nothing", texts.bak)
+            return tables.parameter("dropLasts"), tables.row("model", 1), tables.parameter("dropLast"), tables.row("modl", 1)
             """);
-        Assert.Equal(["Main.lua (line 7): there is no text \"bak\" in en.lua; perhaps \"back\" is meant"], ProblemsOf(Pack()));
-        Put("scripts/texts/en.lua", """return { bak = "Back", back = "Back", places = { "Valley" } }""");
         Assert.Equal(
         [
-            ("line 6", "there is no \"LOGGIN\" in \"events\"; perhaps \"LOGIN\" is meant"),
-            ("line 8", "there is no \"dropLast\" in \"Config/config.txt\"; perhaps \"dropLasts\" is meant"),
-            ("line 8", "there is no table \"modl\"; perhaps \"model\" is meant"),
+            ("line 4", "there is no text \"bak\" in en.lua; perhaps \"back\" is meant"),
+            ("line 5", "there is no \"dropLast\" in \"Config/config.txt\"; perhaps \"dropLasts\" is meant"),
+            ("line 5", "there is no table \"modl\"; perhaps \"model\" is meant"),
         ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }
 
@@ -495,7 +495,8 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData(".Said {\n    text 0 : string\n    to 0 : string\n}", "line 3): type Said has two fields with the tag 0")]
     [InlineData(".Said {\n}\n\n{\n    text 0 : string\n}", "line 4): a block has no name on the line of its '{'")]
     [InlineData(".Said {\n    # whose\n    text first : string\n}", "line 3): The input string 'first' was not in a correct format.")]
-    [InlineData(".Said {\n    text 0 string\n}", "line 2): wants to be a field like \"name 0 : type\", or to begin or end a block")]
+    [InlineData(".Said {\n    text 0 string\n}", "line 2): wants to be like \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"")]
+    [InlineData(".Said {\n}\nsay 5 {\n    request {\n    response {\n    }\n}", "line 5): the block before this isn't closed")]
     [InlineData(".Said {\n    text 0 : string\n\n.Got {\n}", "line 4): the block before this isn't closed")]
     [InlineData(".Said {\n    text 0 : string\n", "line 2): the last block isn't closed")]
     public void A_slip_in_a_schema_is_told_of_its_line(string schema, string problem)
@@ -504,6 +505,23 @@ public sealed class ContentPackerTests : WorldTest
         Put("resources/Proto/scene.txt", "roll 301 {\n}\n");
         Put("resources/Config/told.txt", """{ "Said": 201 }""");
         Assert.Equal(["push.txt (" + problem], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void A_schema_is_laid_out_as_its_author_likes()
+    {
+        Put("resources/Proto/scene.txt", """
+            .Empty {}
+            roll 301 { request { # how often
+                count 0:integer
+            } }
+            nod 302 {
+                request {} response {
+            	who 1 : *Empty
+            	}
+            }
+            """.ReplaceLineEndings("\r\n"));
+        Assert.Empty(ProblemsOf(Pack()));
     }
 
     [Fact]

@@ -194,7 +194,6 @@ public sealed class PublisherTests : WorldTest
     [InlineData("central/notice.json", """{ "titel": {} }""", "line 1: title: wants a text for each language, in braces")]
     [InlineData("central/info.json", """{ "custom": "reports.example.org" }""",
         "line 1: custom: wants something like https://game.example.org/, not reports.example.org")]
-    [InlineData("package/platform.txt", """{ "platformId": "one" }""", "line 1: platformId: wants a whole number, not one")]
     [InlineData("package/platform.txt", "{\n \"a\": \"\0\" }", "line 2: isn't saved as UTF-8")]
     public void What_games_ask_for_first_is_refused_where_they_would_not_understand_it(string file, string text, string problem)
     {

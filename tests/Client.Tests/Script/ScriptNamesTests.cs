@@ -28,24 +28,33 @@ public sealed class ScriptNamesTests : ScriptHostTest
             return { show, Engine.Txet, Engine.Key.Q }
             """);
         PackResult found = LuaCheck.Run(content);
+        string file = Path.Combine(content, "scripts/ui/news.lua");
+        Assert.Equal([new PackProblem(file, "line 2", "accessing undefined variable 'texts'")], found.Problems);
         Assert.Equal(
         [
-            "line 2: accessing undefined variable 'texts'",
-            "line 2: indirectly accessing undefined field 'KxLuaWrapper.RoleStpo' of global 'Kestrun'",
-            "line 4: accessing undefined field 'Txet' of global 'Engine'",
-        ], found.Problems.Select(problem => $"{problem.Place}: {problem.Text}"));
-        Assert.All(found.Problems, problem => Assert.Equal(Path.Combine(content, "scripts/ui/news.lua"), problem.File));
-        Assert.Equal(["unused argument 'place'", "shadowing upvalue 'place' on line 1"], found.Warnings.Select(problem => problem.Text));
+            new PackProblem(file, "line 2", "unused argument 'place'"),
+            new PackProblem(file, "line 2", "shadowing upvalue 'place' on line 1"),
+            new PackProblem(file, "line 2", "indirectly accessing undefined field 'KxLuaWrapper.RoleStpo' of global 'Kestrun'"),
+            new PackProblem(file, "line 4", "accessing undefined field 'Txet' of global 'Engine'"),
+        ], found.Warnings);
     }
 
     [Fact]
-    public void Who_has_no_luacheck_is_told_so_and_broken_rules_let_nothing_through()
+    public void Scripts_may_have_global_names_of_their_own_and_add_to_those_of_the_language()
+    {
+        Folder.Write("game/scripts/shop.lua", "Shop = {}\nfunction table.last(all) return all[#all] end");
+        Folder.Write("game/scripts/Main.lua", "local unpack = unpack or table.unpack\nreturn unpack(table.last({ Shop }))");
+        Assert.Empty(LuaCheck.Run(Path.Combine(Folder, "game")).Problems);
+    }
+
+    [Fact]
+    public void Who_has_no_luacheck_or_one_that_breaks_off_is_told_so()
     {
         string content = Path.Combine(Folder, "game");
         Folder.Write("game/scripts/Main.lua", "return 1");
         Assert.Contains("nobody-has-this isn't installed", Assert.Single(LuaCheck.Run(content, "nobody-has-this").Warnings).Text);
         Folder.Write("game/.luacheckrc", "std = {");
-        Assert.Contains("syntax error", Assert.Single(LuaCheck.Run(content).Problems).Text);
+        Assert.Contains("syntax error", Assert.Single(LuaCheck.Run(content).Warnings).Text);
     }
 
     /// <summary>With KESTRUN_ACCEPT_PAGES=1 the rules are written anew.</summary>
