@@ -85,6 +85,9 @@ public abstract class GameJourney : Tests.WorldTest
         Until(() =>
         {
             eachFrame?.Invoke();
+            // On a busy machine the server may answer too late. Players try again.
+            if (Question is { } question && question.Contains("doesn't answer"))
+                Press(Key.Enter);
             return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
         }, "the login scene");
         // Scripts draw by themselves.
@@ -197,13 +200,16 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>What stands at the edge of the game.</summary>
     protected static string Messages => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;
 
-    /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
+    /// <summary>What the client itself asks, not the scripts, which may not even be there; null for nothing.</summary>
+    private static string? Question =>
+        SceneObject.Find("msgText").OrNull() is { ActiveInHierarchy: true } text ? text.GetComponent<Text>()!.Value : null;
+
     /// <returns>What it says.</returns>
     protected string UntilAsked()
     {
-        Until(() => SceneObject.Find("msgText").OrNull()?.ActiveInHierarchy == true, "the question");
+        Until(() => Question is not null, "the question");
         Step(2);
-        return SceneObject.Find("msgText")!.GetComponent<Text>()!.Value;
+        return Question!;
     }
 
     protected void Press(Key key)
