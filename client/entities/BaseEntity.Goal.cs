@@ -69,17 +69,20 @@ public abstract partial class BaseEntity
         return true;
     }
 
-    /// <summary>
-    /// In each frame. What held him up may be over, and who sits down, waves or falls doesn't walk there any more. Who runs there is left
-    /// alone.
-    /// </summary>
+    /// <summary>In each frame, for what held him up may be over. Who runs there is left alone.</summary>
     private void GoOn()
     {
-        int state = GetCurState();
-        if (!inView || state is State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR ||
-            state is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE))
+        if (!inView || GetCurState() is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE) || IsSettled)
             GoToGoal();
     }
+
+    /// <summary>He sits, waves or lies there, and doesn't walk any more.</summary>
+    private bool IsSettled => GetCurState() switch
+    {
+        State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR => true,
+        State.STAND or State.EMOJI => GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE),
+        _ => false,
+    };
 
     /// <summary>Whoever is busy with something else does so afterwards.</summary>
     private void GoToGoal()
@@ -92,16 +95,17 @@ public abstract partial class BaseEntity
             return;
         }
         Vector3 way = (goal.Place - position) with { Y = 0 };
+        if (IsSettled)
+        {
+            ForgetOrder();
+            StopMoveTween();
+            if (way.Length() > HALF_STEP)
+                SetPosition(goal.Place);
+            Arrive(goal);
+            return;
+        }
         switch (GetCurState())
         {
-            // Also a gesture, which only a way ends, begins a little before his place if he was still on the way there.
-            case State.EMOJI or State.STAND when GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE):
-            case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR:
-                ForgetOrder();
-                StopMoveTween();
-                if (way.Length() > HALF_STEP)
-                    SetPosition(goal.Place);
-                break;
             case State.STAND or State.RUN or State.SHOW or State.EMOJI:
                 bool isWalking = GetBoolValue(ParamConst.B_MOVE);
                 bool isAhead = isWalking && Vector3.Dot(way, forward) > 0;
