@@ -24,6 +24,8 @@ public sealed partial class SceneManager
     public int GetEntityCacheCount() => entities?.GetCacheCount() ?? 0;
     /// <summary>Events that wait. Who plays alone gets none.</summary>
     public int GetAOICacheCount() => mAoiMgr?.GetCacheCount() ?? 0;
+    /// <summary>Events that are still to be read: the work ahead.</summary>
+    public int GetUnreadCount() => (mAoiMgr?.GetUnreadCount() ?? 0) + GetPushCacheCount();
     public int GetPushCacheCount() => mPushMgr?.GetCacheCount() ?? 0;
     /// <inheritdoc cref="PushMgr.HearKickOut"/>
     public void HearKickOut() => mPushMgr?.HearKickOut();

@@ -14,8 +14,8 @@ public partial class ProtoManager
     private const string REQUEST_EVENT = "requestEvent";
     /// <summary>Replies in a row that nobody waits for. A server that is in its senses sends one at a time at most.</summary>
     private const int MOST_UNASKED = 100;
-    /// <summary>Events that may wait in the scene before the server is asked for more; a few frames' work.</summary>
-    private const int MOST_WAITING = 2000;
+    /// <summary>Events that the scene may have to read before the server is asked for more; a few frames' work.</summary>
+    private const int MOST_UNREAD = 2000;
 
     private readonly SpStream mRecvPackStream = new(RECEIVE_SIZE);
     private readonly SpStream mRecvUnpackStream = new(RECEIVE_SIZE);
@@ -97,8 +97,7 @@ public partial class ProtoManager
     {
         if (mSpecialPaused || mSpecialWaiting)
             return;
-        mIsBehind = GlobalContext.sceneManager.OrNull() is { } scene &&
-            scene.GetAOICacheCount() + scene.GetPushCacheCount() > MOST_WAITING;
+        mIsBehind = GlobalContext.sceneManager.OrNull() is { } scene && scene.GetUnreadCount() > MOST_UNREAD;
         if (mIsBehind)
             return;
         int session = SendProto(REQUEST_EVENT, null);

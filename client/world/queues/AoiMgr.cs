@@ -72,6 +72,8 @@ public sealed partial class AoiMgr : BaseMgr
     /// <summary>Whether the next <see cref="Clear"/> takes the queue too. That goes for one time only.</summary>
     public bool isNeedClearMsg { get; set; } = true;
 
+    /// <summary>What waits in an inbox costs next to nothing, however much it is.</summary>
+    public int GetUnreadCount() => mMsgCaches.Count;
     public int GetCacheCount() => mMsgCaches.Count + mInboxes.Values.Sum(inbox => inbox.Count);
 
     public override void OnInit() => ProtoHelper.RegProto("aoiEvent", AoiEvent, new AOIEventProtoParser());

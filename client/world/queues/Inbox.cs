@@ -11,6 +11,8 @@ internal sealed class Inbox(AoiMgr reader, SceneManager scene, long id)
 {
     /// <summary>Turns that a word may let pass before nobody waits for its moment any longer.</summary>
     private const int PACK_TIME_OUT = 1000;
+    /// <summary>A server that is in its senses tells nobody so much before he has come.</summary>
+    private const int MOST_WORDS = 2000;
 
     private readonly Queue<AoiMsgStruct> mWords = [];
     /// <summary>A deed waits, and so does each that comes after it.</summary>
@@ -25,9 +27,20 @@ internal sealed class Inbox(AoiMgr reader, SceneManager scene, long id)
     /// <summary>A new word. He hears it at once, or else it waits.</summary>
     public void Add(in AoiMsgStruct word)
     {
-        // Who comes has nothing to hear of what was said before, nor has who leaves before he came.
-        if ((AOIType)word.type is AOIType.EntityAdd or AOIType.EntityDel && Being is null)
-            Clear();
+        switch ((AOIType)word.type)
+        {
+            // What was said until now is about somebody who has gone, or won't come.
+            case AOIType.EntityAdd or AOIType.EntityDel when Being is null:
+                Clear();
+                break;
+            // He does nothing more. Who is announced already comes after him.
+            case AOIType.EntityDel:
+                while (mWords.TryPeek(out AoiMsgStruct next) && (AOIType)next.type != AOIType.EntityAdd)
+                    ForgetOldest();
+                break;
+        }
+        if (mWords.Count == MOST_WORDS)
+            ForgetOldest();
         Tell(word);
     }
 
@@ -45,10 +58,12 @@ internal sealed class Inbox(AoiMgr reader, SceneManager scene, long id)
 
     public void Clear()
     {
-        while (mWords.TryDequeue(out AoiMsgStruct word))
-            word.data!.DestroyObj();
+        while (mWords.Count > 0)
+            ForgetOldest();
         mIsDeedWaiting = false;
     }
+
+    private void ForgetOldest() => mWords.Dequeue().data!.DestroyObj();
 
     private void Tell(in AoiMsgStruct word)
     {

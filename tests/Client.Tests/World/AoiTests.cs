@@ -295,6 +295,29 @@ public sealed class AoiTests : EventTest
         Assert.Equal(0, Scene.GetAOICacheCount());
     }
 
+    /// <summary>He couldn't be made, say, and fights on.</summary>
+    [Fact]
+    public void However_much_is_said_of_somebody_who_never_comes_the_server_is_asked_for_more()
+    {
+        for (int i = 0; i < 3000; i++)
+            Server.Around(AOIType.EntityHp, ID, ("hpMax", 10), ("hp", 7));
+        Pass(12);
+        Assert.Equal((0, 2000), (Scene.GetUnreadCount(), Scene.GetAOICacheCount()));
+    }
+
+    /// <summary>The next one of his id was announced before he was sent away.</summary>
+    [Fact]
+    public void What_he_hadnt_done_when_he_left_nobody_else_does()
+    {
+        Stand<PlayerData>(ID, EntityType.Player);
+        Cast[ID].IsAboutToAct = true;
+        Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(9, 0, 0)));
+        Server.Add(ID, EntityType.Player, default);
+        Server.Around(AOIType.EntityDel, ID);
+        Pass(5);
+        Assert.Equal((0, 0), (Cast[ID].position.X, Scene.GetAOICacheCount()));
+    }
+
     [Fact]
     public void Whoever_could_not_be_made_may_come_later()
     {
