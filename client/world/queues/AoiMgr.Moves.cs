@@ -54,6 +54,9 @@ public sealed partial class AoiMgr
         }
         float haste = IsBehind(entity.position, current, target) ? HASTE : 1;
         entity.Hurry(haste);
+        // Who is stunned on his way has no speed by now, and others still see him half a step behind.
+        if (forward is not null && speed == 0)
+            speed = props.GetFloatProp(PropDefine.speed, true);
         // Not every server tells where he looks then.
         if (forward is null && !isSkilling && MathHelper.Vector3EqualNoY(current, target))
         {

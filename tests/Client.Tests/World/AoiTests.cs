@@ -155,6 +155,19 @@ public sealed class AoiTests : EventTest
         Assert.Equal((new Vector3(3, 0, 0), Vector3.UnitZ), Cast[ID].StandsAt);
     }
 
+    /// <summary>As others see him he is half a step behind.</summary>
+    [Fact]
+    public void Who_is_stunned_on_his_way_doesnt_jump_to_where_he_stops()
+    {
+        var player = Stand<PlayerData>(ID, EntityType.Player);
+        Move(default, new(6, 0, 0), 5);
+        Pass();
+        Server.Around(AOIType.EntityMove, ID, ServerEvents.Way(new(0.5f, 0, 0), new(0.5f, 0, 0), Vector3.UnitX, 0));
+        Pass();
+        Assert.Equal((0, new Vector3(0.5f, 0, 0), 5),
+            (Cast[ID].position.X, Cast[ID].StandsAt?.Place, player.coreProp.GetFloatProp(PropDefine.speed, true)));
+    }
+
     /// <summary>He stands in the middle.</summary>
     [Theory]
     [InlineData("where he is already", 0, 3, 0, 9, 5, 0, 0f, float.NaN)]
