@@ -16,6 +16,7 @@ local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
 local LIFE, FADING = 0.95, 0.65
 -- In units of the design and seconds: where it begins, above and beside, how fast it rises and goes aside, and how much it falls.
 local START, BESIDE, RISE, ASIDE, FALL = 20, 8, 190, 40, 225
+local PEAK = RISE ^ 2 / (4 * FALL)
 -- What one blow does comes within so many seconds, and is one number.
 local TOGETHER = 0.12
 -- Numbers make room for one another, also those above others who stand there: each takes the way on which it covers the others for the
@@ -151,12 +152,14 @@ local function countCovered(number, near, most)
     return covered
 end
 
--- Gives a number the way with the most room, from so high above the head.
+-- Gives a number the way with the most room, from so high above the head, and lower where it would leave the picture.
 local function choose(number, being, above)
     local near, wide, high = findNear(number, being), measure(number)
     local best, least = WAYS[1], math.huge
+    local _, head = find(being)
+    local highest = design.HIGH - (head or 0) - PEAK - high
     local function take(way)
-        number.beside, number.above, number.side = way.beside * wide, above + way.above * high, way.side * side
+        number.beside, number.above, number.side = way.beside * wide, math.min(above + way.above * high, highest), way.side * side
     end
     for _, way in ipairs(WAYS) do
         take(way)
