@@ -33,9 +33,10 @@ end
 
 local RAMS, THIEF, GROW, MASTER = step("rams", nil, MATCH), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
 local ENTER, LEAVE, FIGHT, BEAT = step("enter", "enter"), step("leave", nil, MATCH), step("fight"), step("beat")
-local TAKE, SHOW = step("take", "take"), step("show", "talk")
+local TAKE, SHOW, AGAIN = step("take", "take"), step("show", "talk"), step("again")
 
-local quest = {}
+-- The module "ui.lessons" says whether the player reads that he is to talk to Odo.
+local quest = { leadsToOdo = false }
 -- The next one, when it looks again, and whether the Old Cairn has fallen since the hero came there.
 local now, due, hasFallen = nil, 0, false
 -- The work that shows him the way.
@@ -71,7 +72,10 @@ local function look()
     if isWaiting() then return TAKE end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
-    if looks.hasTrophy() then return quest.isOver() and own.level < levels.LAST and MASTER or nil end
+    if looks.hasTrophy() then
+        if not quest.isOver() or own.level >= levels.LAST then return nil end
+        return hasFallen and AGAIN or MASTER
+    end
     if place.id == place.HOLLOW then return findInside(own) end
     if own.level >= MATCH then return ENTER end
     return gear.at(gear.BACK) and GROW or RAMS
@@ -99,7 +103,10 @@ end
 local function findGoals()
     if not isInStory() then return {} end
     local lists = place.inhabitants()
-    if place.id == place.HOLLOW then return { [LEAVE] = goal(lists.doodad[GATE], BEFORE) } end
+    if place.id == place.HOLLOW then
+        local out = goal(lists.doodad[GATE], BEFORE)
+        return { [LEAVE] = out, [SHOW] = out }
+    end
     return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR), [MASTER] = goal(lists.doodad[GATE], NEAR) }
 end
 
@@ -108,18 +115,15 @@ local function isFound(own, to)
     return beings.distance(own, to) <= to.near and Kestrun.KxLuaWrapper.IsInSight(to.x, to.y + HIGH, to.z)
 end
 
--- What makes him stronger may be out of his sight, or below the cliff.
-local function isHunting()
-    local wish = quest.next()
-    return wish == RAMS or wish == GROW
-end
-
 events.listen(events.SCENE_OPENED, function()
     if leading then routines.stop(leading) end
     local goals = findGoals()
     leading = routines.start(arrows.lead, isInStory, function(own)
-        if isHunting() then return target.farAway() end
-        local to = goals[quest.next()]
+        local wish = quest.leadsToOdo and SHOW or quest.next()
+        -- What makes him stronger may be out of his sight, or below the cliff.
+        if wish == RAMS or wish == GROW then return target.farAway() end
+        -- Behind the fallen Cairn he sees the way up.
+        local to = not hasFallen and goals[wish]
         return to and not target.isFighting() and not isFound(own, to) and to
     end)
 end)

@@ -185,6 +185,7 @@ return {
         take = { "E", text = "Take what the Old Cairn has left you" },
         show = { "E", text = "Show Odo what you have won" },
         master = { text = "Beat the Old Cairn again and again, until level %d" },
+        again = { text = "Leave and come back to fight the Old Cairn again" },
     },
     storyEnds = "So ends the story. But the Old Cairn gets up again, and each banner stone has five gifts.",
 

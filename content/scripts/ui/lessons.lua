@@ -12,6 +12,7 @@ local quest = require("play.quest")
 local riding = require("play.riding")
 local routines = require("routines")
 local texts = require("texts")
+local thieves = require("play.thieves")
 local view = require("view")
 
 local input, prefs = Engine.Input, Engine.Prefs
@@ -52,6 +53,9 @@ local function isOutside() return place.id ~= place.HOLLOW end
 -- Where the mossrams and Odo are.
 local function isInValley() return place.id == place.VALLEY end
 
+-- Whoever has been robbed wants his own back first.
+local function hasTime() return isInValley() and not thieves.haveAny() end
+
 local function isAtStone() return cue.deed() == "touch" end
 
 local function isBlessed()
@@ -80,7 +84,7 @@ local LESSONS = {
         return function() return turned() > ROUND end
     end },
     { name = "strike", isDue = isInValley, watch = function() return isIn(beings.STRIKES) end },
-    { name = "talk", deed = "talk", isDue = isInValley, lasts = READ, watch = function()
+    { name = "talk", deed = "talk", isDue = hasTime, lasts = READ, watch = function()
         return function() return errand.isTalking() or beings.hero() ~= nil and riding.hasHorse() end
     end },
     { name = "roll", isDue = function() return place.guard.isUp end, watch = function() return isIn(beings.ROLLS) end },
@@ -164,6 +168,7 @@ function lessons.give(window)
     local group = window:part("lesson", Engine.CanvasGroup)
     while true do
         local lesson = find()
+        quest.leadsToOdo = lesson ~= nil and lesson.deed == "talk"
         if lesson and canRead(window) then
             drawNow(window, lesson)
             window:show("lesson", true)
