@@ -287,6 +287,7 @@ public sealed class AloneJourney : GameJourney
         Talk();
         // He has his feast before he reads what is left to do.
         Until(() => SceneObject.Find("Windows/valley/place/name")!.GetComponent<Text>()!.Value == "Hero of the valley", "large letters");
+        Until(() => hero.IsStateOn(State.EMOJI), "his dance");
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
             "the last words");
         Expect("master", 10);

@@ -39,6 +39,8 @@ local events = {
     PEACE = "peace",
     -- The module "play.feast" tells this: there is one for the player's hero, with what he is now and what he reads then.
     FEAST = "feast",
+    -- The module "play.quest" tells this: the player's hero has come to the end of the story.
+    STORY_ENDED = "story ended",
     -- The module "design" tells this: the game has another size or shape, and texts may have, too.
     RESIZED = "resized",
 }

@@ -7,6 +7,7 @@ local guardian = require("camera.guardian")
 local land = require("camera.land")
 local peek = require("camera.peek")
 local place = require("place")
+local press = require("play.press")
 local riding = require("play.riding")
 local sight = require("sight")
 local tables = require("tables")
@@ -264,8 +265,7 @@ function camera.step(struck)
     local foe = place.foe() or isFallen and place.guardian() or nil
     lookFor(struck)
     if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
-    local isGoing = hero.state ~= beings.STANDS and hero.state ~= beings.SHOWS
-    if wanted.meeting == LINGERING and (isGoing or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
+    if wanted.meeting == LINGERING and (not press.STANDING[hero.state] or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
     if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
         wanted.aside = peek.step(hero, wanted.yaw, wanted.aside)
     elseif wanted.meeting == 1 then

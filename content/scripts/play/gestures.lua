@@ -59,6 +59,12 @@ data.listen(data.HERO, function(record)
     end
 end)
 
+-- Nobody has to be told to dance at his own feast.
+events.listen(events.STORY_ENDED, function()
+    local own = beings.hero()
+    if own and press.STANDING[own.state] and not hero.isSteered() and not riding.isOn(own) then gestures.begin("dance") end
+end)
+
 events.listen(events.DAMAGE, function(_, struck)
     if struck == beings.heroId then Kestrun.KxLuaWrapper.UpdateEntityProp(struck, "impart", 0) end
 end)

@@ -92,6 +92,7 @@ function quest.finish()
     deeds.add(deeds.TOLD)
     thieves.forgetNews()
     now, due = nil, Engine.Time.RealNow + feast.endStory()
+    events.raise(events.STORY_ENDED)
 end
 
 -- Nil where he isn't there.
