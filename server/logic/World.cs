@@ -215,7 +215,7 @@ internal sealed class World
                     told.Insert("name", hero.Name);
                     told.Insert("place", place.Id);
                     told.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Seen));
-                    told.Insert("life", hero.Defeat.IsFallen ? 0 : Hundredths.From((float)hero.Life / hero.FullLife));
+                    told.Insert("life", hero.Defeat.IsFallen ? 0 : Hundredths.From((float)hero.Life / hero.MostLife));
                 });
     }
 

@@ -22,7 +22,7 @@ function experience.gain(beast)
     if level == levels.at(before) then return tell({ exp = now }) end
     -- She gets all that she can have, with what her buffs add to it.
     local told, lent = figures(level), own.hpMax - figures(own.level).hpMax
-    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or told.hpMax + lent
+    told.exp, told.level, told.hp = now, level, beings.isFallen(own) and own.hp or told.hpMax + math.max(lent, 0)
     tell(told)
     server.tell("Risen", { eid = own.id, level = level })
 end

@@ -282,7 +282,7 @@ internal sealed class Beast : Fighter
         if (IsWell)
             return;
         mRecovers = World.Schedule.Now + mRow.awayRecoverInterval;
-        Life += (int)(mRow.awayRecover * 0.01f * FullLife);
+        Life += (int)(mRow.awayRecover * 0.01f * MostLife);
         TellLife();
     }
 

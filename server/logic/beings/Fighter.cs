@@ -42,11 +42,8 @@ internal abstract class Fighter : Being
     /// <summary>The row of the model whose motions he has.</summary>
     public abstract int Model { get; }
 
-    /// <summary>In the shape that he has, without what his buffs add to it.</summary>
-    public int MostLife => Data.propertyData.GetIntProp(PropDefine.hpMax, false);
-
-    /// <summary>With what his buffs add to it.</summary>
-    public int FullLife => (int)Data.propertyData.GetLongTotal(PropDefine.hpMax);
+    /// <summary>In the shape that he has, with what his buffs add to it.</summary>
+    public int MostLife => (int)Data.propertyData.GetLongTotal(PropDefine.hpMax);
 
     public int Life
     {
@@ -56,14 +53,14 @@ internal abstract class Fighter : Being
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
             Data.isDead = IsDead;
             Data.stateData.state = IsDead ? State.DIE : State.STAND;
-            mTold = (Life, FullLife);
+            mTold = (Life, MostLife);
         }
     }
 
     public bool IsDead => Data.IsDying();
 
-    /// <summary>He has all the life that he can have, with what his buffs add to it.</summary>
-    public bool IsWell => Life >= FullLife;
+    /// <summary>He has all the life that he can have.</summary>
+    public bool IsWell => Life >= MostLife;
 
     /// <summary>Metres a second at which he walks; 0 for whom clients lead.</summary>
     public virtual float Speed => 0;
@@ -140,11 +137,8 @@ internal abstract class Fighter : Being
     {
         Data.coreData.position = Position;
         Data.Loop();
-        if (mTold == (Life, FullLife))
-            return;
-        // What buffs have made of it.
-        mTold = (Life, FullLife);
-        TellLife();
+        if (mTold != (Life, MostLife))
+            TellLife();
     }
 
     /// <summary>A skill of his begins.</summary>
@@ -167,7 +161,7 @@ internal abstract class Fighter : Being
         SpObject attributes = ProtoHelper.GetObj();
         attributes.Insert("level", Level);
         attributes.Insert("hp", Life);
-        attributes.Insert("hpMax", FullLife);
+        attributes.Insert("hpMax", MostLife);
         return attributes;
     }
 
@@ -184,10 +178,11 @@ internal abstract class Fighter : Being
     /// <summary>With all that buffs do to it. Nobody hears of a shade's: for others he lies there without any.</summary>
     public void TellLife()
     {
+        mTold = (Life, MostLife);
         if (IsWatched)
             Place?.Tell(this, AOIType.EntityHp, record =>
             {
-                record.Insert("hpMax", FullLife);
+                record.Insert("hpMax", MostLife);
                 record.Insert("hp", Life);
             });
     }

@@ -169,10 +169,10 @@ internal class Hero : Fighter
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
         Gear = new(Role.Worn);
         Learn(DescribeLevel());
-        TellAttributes(("hpMax", FullLife));
+        TellAttributes(("hpMax", MostLife));
         // He goes elsewhere with what his client has heard in this way.
         SpObject strength = ProtoHelper.GetObj();
-        strength.Insert("hpMax", FullLife);
+        strength.Insert("hpMax", MostLife);
         strength.Insert("atk", Attack);
         Tell(PushType.PropsSync, record => record.Insert("extraAttr", strength));
     }
@@ -196,9 +196,8 @@ internal class Hero : Fighter
         Learn(DescribeLevel());
         if (IsTarget)
             Heal();
-        (string, int)[] grown = [("level", Level), ("hpMax", FullLife)];
-        // Who lies there goes on doing so.
-        TellAttributes(IsTarget ? [.. grown, ("hp", Life)] : grown);
+        TellAttributes(("level", Level), ("hpMax", MostLife));
+        TellLife();
         // By this his client knows that it is something to report. It takes all that it hears for what he begins the next place with.
         Tell(PushType.PropsSync, record => record.Insert("extraAttr", DescribeLevel()));
         Place?.Tell(this, ScriptEvent.Risen, record =>
@@ -213,7 +212,7 @@ internal class Hero : Fighter
     {
         if (Place is { IsOwn: true })
             return;
-        Life += (int)(part * FullLife);
+        Life += (int)(part * MostLife);
         TellLife();
     }
 

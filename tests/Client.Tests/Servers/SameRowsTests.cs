@@ -75,7 +75,8 @@ public sealed class SameRowsTests : FightTest
     }
 
     /// <param name="story">
-    /// The numbers of buffs, and seconds that pass between them. From a question mark on it is the window of somebody who comes then.
+    /// The numbers of buffs, and seconds that pass between them. From a question mark on it is the window of somebody who comes then. At a
+    /// caret the window's own hero rises a level.
     /// </param>
     [Theory]
     [InlineData("501 +0.5 501 +0.5")]
@@ -106,6 +107,7 @@ public sealed class SameRowsTests : FightTest
     [InlineData("518 +0.5 ? +0.5 +2")]
     [InlineData("533 +2")]
     [InlineData("534 519 +0.5 534 +0.5 +3")]
+    [InlineData("506 ^ +0.5 +2")]
     public void Each_does_the_same(string story)
     {
         Beast ram = mWorld.Home.Beings.OfType<Beast>().First(beast => beast.Name == "Mossram");
@@ -154,6 +156,11 @@ public sealed class SameRowsTests : FightTest
                 isNew = true;
                 LookAnew(ram);
                 LookAnew(wren);
+                continue;
+            }
+            if (part == "^")
+            {
+                ash.Gain(6);
                 continue;
             }
             foreach (var (name, alone, online) in all)
