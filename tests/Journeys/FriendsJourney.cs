@@ -234,6 +234,21 @@ public sealed class FriendsJourney : IDisposable
     }
 
     [Fact]
+    public void Who_sets_out_for_a_friend_below_the_cliff_follows_her_to_where_she_goes()
+    {
+        const float NEAR = 3;
+        Friend anna = mFriends.Invite("Anna"), wren = mFriends.Invite("Wren");
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(anna, new(20, 3.6f, 6));
+        mFriends.Put(wren, new(-8, 0, -19));
+        mFriends.Step(2 * SECOND);
+        anna.Run($"local friends = require('play.friends') friends.goTo(friends.all[{wren.Hero}])");
+        mFriends.Step(SECOND);
+        mFriends.Put(wren, mMeadow);
+        mFriends.Until(() => Vector3.Distance(mFriends.HeroOf(anna).Position, mFriends.HeroOf(wren).Position) < NEAR, "Anna beside her");
+    }
+
+    [Fact]
     public void Who_hides_from_beasts_is_still_seen_by_his_friends()
     {
         Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);

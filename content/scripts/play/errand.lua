@@ -155,6 +155,9 @@ function errand.foe()
     return being and target.isFoe(being) and being or nil
 end
 
+-- The place to which he walks; nil for none.
+function errand.place() return goal and goal.place end
+
 function errand.isOn() return goal ~= nil end
 function errand.stop() goal = nil end
 
@@ -222,8 +225,12 @@ function errand.turn()
     end
 end
 
--- To a place, or as near as he gets, where he has nothing else to do.
-function errand.walkTo(x, y, z) begin({ place = { x = x, y = y, z = z } }) end
+-- To a place, or as near as he gets, where he has nothing else to do. Gives it back, by which "place" knows it.
+function errand.walkTo(x, y, z)
+    local place = { x = x, y = y, z = z }
+    begin({ place = place })
+    return place
+end
 
 -- Sets out for whom he wants to meet, or says that no way leads there.
 local function go(own, being)

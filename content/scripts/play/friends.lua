@@ -15,11 +15,14 @@ local ONE, WHOLE = 100, 100
 -- Seconds without a word after which somebody isn't there any more.
 local SILENT = 5
 
--- Metres from a friend, and before the gate that leads to her, at which who goes there stops.
-local NEAR, BEFORE = 2, 4
+-- Metres from a friend, and before the gate that leads to her, at which who goes there stops, and by which she must have moved for
+-- another way to be sought.
+local NEAR, BEFORE, MOVED = 2, 4, 1
 
 -- By their ids: "name", the "place" where each is, where there (x, y, z), and the part of her "life" that she has left.
 local friends = { all = {} }
+-- To which friend the hero is on his way, where she was (x, z), and the "place" to which he walks.
+local way
 
 server.listen("Roams", function(told)
     local friend = friends.all[told.eid] or { id = told.eid, name = texts.short(told.name) }
@@ -36,11 +39,21 @@ server.listen("Went", function(told)
     end
 end)
 
+local function follow()
+    local to = way and errand.place() == way.place and friends.find(way.friend)
+    if not to then
+        way = nil
+    elseif beings.distance(way, to) > MOVED then
+        friends.goTo(way.friend)
+    end
+end
+
 -- Each frame.
 function friends.step()
     for id, friend in pairs(friends.all) do
         if Engine.Time.RealNow > friend.heard + SILENT then friends.all[id] = nil end
     end
+    follow()
 end
 
 -- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and
@@ -60,13 +73,13 @@ function friends.find(friend)
     end
 end
 
--- The hero sets out for her, as far as he can walk. A shade has nothing to do there, but can wait beside her.
+-- The hero sets out for her, as far as he can walk, and follows her. A shade has nothing to do there, but can wait beside her.
 function friends.goTo(friend)
     local own, to = beings.hero(), friends.find(friend)
     if not own or not to then return end
     if to.kind and not beings.isFallen(own) and ways.isLevel(own, to, NEAR) then return errand.to(to) end
     local stop = beings.before(own, to, to.way and BEFORE or NEAR)
-    errand.walkTo(stop.x, stop.y, stop.z)
+    way = { friend = friend, x = to.x, z = to.z, place = errand.walkTo(stop.x, stop.y, stop.z) }
 end
 
 events.listen(events.ROLE_WINDOW, function() friends.all = {} end)
