@@ -40,7 +40,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => Hint.Length == 0, "the end of her words");
         Press(Key.E);
         HearSquire("Too strong for a beginner");
-        Until(() => Messages.Contains("The way out is behind you"), "where the way out is");
+        Until(() => Messages.Contains("The gate you came through leads out"), "where the way out is");
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);

@@ -71,7 +71,7 @@ return {
     noWay = "%s: there is no short way there",
     noFoe = "No foe near enough",
     barred = "Barred while the Old Cairn fights",
-    wayOut = "The way out is behind you",
+    wayOut = "The gate you came through leads out",
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",
