@@ -17,6 +17,8 @@ local function answer(act)
     end
 end
 
+function lost.isAsked() return reason ~= nil end
+
 function lost.ask(why)
     reason = why
     if why == ELSEWHERE then

@@ -1,5 +1,6 @@
 -- Says beside the game what may soon end it: a slow connection, one over which nothing comes any more, or an empty battery. And
 -- whether it is in vain, as nothing can be saved.
+local lost = require("ui.lost")
 local server = require("server")
 local texts = require("texts")
 
@@ -19,7 +20,8 @@ function warning.at(window) return setmetatable({ window = window }, warning) en
 
 -- Each frame.
 function warning:step()
-    local delay = helper.GetDelayTime()
+    -- The question about a lost connection says it all.
+    local delay = lost.isAsked() and 0 or helper.GetDelayTime()
     local state = delay >= SILENT and "silentServer" or isUnsaved and "unsavedHero" or delay >= SLOW and "slowConnection" or
         helper.GetBatteryLevel() <= EMPTY and "emptyBattery" or nil
     if state == self.state then return end
