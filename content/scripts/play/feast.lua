@@ -1,11 +1,12 @@
 -- Whoever ends the story or reaches the last level has a small feast. All who are there see lights rise around him; he himself reads in
--- large letters what he is now, and then what is left to do.
+-- large letters what he is now, and then what is left to do. Of a story's end the others read, too.
 local beings = require("beings")
 local camera = require("play.camera")
 local effects = require("effects")
 local events = require("events")
 local ground = require("ground")
 local levels = require("levels")
+local messages = require("messages")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -57,7 +58,10 @@ end
 
 -- So has somebody. The player's own has begun to celebrate already.
 server.listen("Hailed", function(hailed)
-    if hailed.eid ~= beings.heroId then routines.start(shine, hailed.eid, HERO) end
+    local being = beings.all[hailed.eid]
+    if not being or hailed.eid == beings.heroId then return end
+    messages.add(texts.isHero:format(being.name))
+    routines.start(shine, hailed.eid, HERO)
 end)
 
 return feast

@@ -52,6 +52,7 @@ return {
     defeat = "力竭",
     victory = "古石冢安息了",
     hero = "隼谷的英雄",
+    isHero = "%s成了隼谷的英雄。",
     master = "%d级：山谷之主",
     mastered = "山谷里再没有谁比你更强，你已无须再证明什么。感谢你的陪伴，一路顺风！",
     risen = "你升到了%d级：攻击 %d，生命 %d。",

@@ -56,6 +56,7 @@ return {
     victory = "The Old Cairn rests",
     -- When Odo has heard of it.
     hero = "Hero of the valley",
+    isHero = "%s is a hero of the valley now.",
     -- On the last level.
     master = "Level %d: master of the valley",
     mastered = "Nobody in the valley is stronger than you, and there is nothing left to prove. Thank you for playing. Fair winds!",
