@@ -14,6 +14,8 @@ public sealed class LogicSchema
     private readonly SpTypeManager mTypes;
     private readonly Dictionary<ScriptEvent, int> mNumbers = ScriptEvents.ReadNumbers();
     private readonly SpStream mPlain = new(LONGEST);
+    /// <summary>A request, unpacked. Zeros travel in so few bytes that a longer one could hold up all others for seconds.</summary>
+    private readonly SpStream mAsked = new(LogicPacket.MAX_PACK_LENGTH);
 
     public LogicSchema() => mTypes = SpTypeManager.Import(ReadText());
 
@@ -35,11 +37,11 @@ public sealed class LogicSchema
         if (protocol.Request is null)
             return SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
         byte[] bytes = body.ToArray();
-        mPlain.ClearBuffer();
-        if (!SpPacker.Unpack(new SpStream(bytes, 0, bytes.Length, bytes.Length), mPlain))
-            throw new InvalidDataException($"a request \"{protocol.Name}\" doesn't unpack");
-        mPlain.Position = 0;
-        return mTypes.Codec.Decode(protocol.Request, mPlain) ??
+        mAsked.ClearBuffer();
+        if (!SpPacker.Unpack(new SpStream(bytes, 0, bytes.Length, bytes.Length), mAsked))
+            throw new InvalidDataException($"a request \"{protocol.Name}\" doesn't unpack, or is too long");
+        mAsked.Position = 0;
+        return mTypes.Codec.Decode(protocol.Request, mAsked) ??
             throw new InvalidDataException($"a request \"{protocol.Name}\" is malformed");
     }
 

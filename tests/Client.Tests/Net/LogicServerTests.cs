@@ -87,37 +87,28 @@ public sealed class LogicServerTests : IDisposable
         Assert.True(deaf.IsSentAway());
     }
 
-    [Fact]
-    public void Who_asks_for_more_than_anybody_can_do_waits_for_the_world_instead_of_flooding_others()
+    /// <summary>
+    /// Also what others hear of him counts: the first wave is one event, and each further one two, as the old one ends. Ways into a place
+    /// cost all who are there far more than that.
+    /// </summary>
+    [Theory]
+    [InlineData("getUp", 98, 1, 5)]
+    [InlineData("gesture", 26, 1, 1)]
+    [InlineData("enterComplete", 2, 20, 1)]
+    public void Who_does_more_than_anybody_can_waits_for_the_world_instead_of_flooding_others(string deed, int atOnce, int steps, int more)
     {
         using var server = new LogicServer(mSessions, hasClock: false);
         using var busy = new Bot(mSessions, server.Port, "Busy", VALLEY);
         using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
-        for (int i = 0; i < 1000; i++)
-            busy.Post("getUp");
-        busy.Skip(98);
+        (string, object)[] wave = [("emoji", 1), ("impart", 0)];
+        for (int i = 0; i < 200; i++)
+            busy.Post(deed, deed == "gesture" ? wave : []);
+        busy.Skip(atOnce);
         other.Ask("getRoles", ("serverId", 7));
         Assert.False(busy.HasMail);
-        server.Step();
-        busy.Skip(5);
-        other.Ask("getRoles", ("serverId", 7));
-        Assert.False(busy.HasMail);
-    }
-
-    /// <summary>The first wave is one event, and each further one two: the old one ends.</summary>
-    [Fact]
-    public void Who_waves_again_and_again_waits_before_others_hear_more_of_it_than_they_can_take_in()
-    {
-        using var server = new LogicServer(mSessions, hasClock: false);
-        using var busy = new Bot(mSessions, server.Port, "Busy", VALLEY);
-        using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
-        for (int i = 0; i < 90; i++)
-            busy.Post("gesture", ("emoji", 1), ("impart", 0));
-        busy.Skip(26);
-        other.Ask("getRoles", ("serverId", 7));
-        Assert.False(busy.HasMail);
-        server.Step();
-        busy.Skip(1);
+        for (int i = 0; i < steps; i++)
+            server.Step();
+        busy.Skip(more);
         other.Ask("getRoles", ("serverId", 7));
         Assert.False(busy.HasMail);
     }
@@ -133,6 +124,10 @@ public sealed class LogicServerTests : IDisposable
         using var foe = new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 };
         foe.GetStream().Write([0xFF, 0xFF]);
         Assert.Equal(-1, foe.GetStream().ReadByte());
+
+        // They travel in a few bytes.
+        anna.Post("testReq", ("index", 1), ("timestamp", 1L), ("guid", new string('\0', 30_000)));
+        Assert.True(anna.IsSentAway());
     }
 
     [Fact]
@@ -146,23 +141,6 @@ public sealed class LogicServerTests : IDisposable
         server.Touch(world => world.Players.First(hero => hero.Name == "Anna").Hear([.. Enumerable.Repeat((byte)1, 70_000)]));
         Assert.True(anna.IsSentAway());
         bo.Ask("getRoles", ("serverId", 7));
-    }
-
-    /// <summary>It costs all who are there far more than other requests.</summary>
-    [Fact]
-    public void Nobody_comes_into_a_place_again_and_again()
-    {
-        using var server = new LogicServer(mSessions, hasClock: false);
-        using var busy = new Bot(mSessions, server.Port, "Busy", VALLEY);
-        using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
-        for (int i = 0; i < 10; i++)
-            busy.Post("enterComplete");
-        busy.Skip(2);
-        other.Ask("getRoles", ("serverId", 7));
-        Assert.False(busy.HasMail);
-        for (int i = 0; i < 20; i++)
-            server.Step();
-        busy.Skip(1);
     }
 
     [Fact]
