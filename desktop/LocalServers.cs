@@ -31,36 +31,37 @@ internal sealed partial class LocalServers : Behaviour
         keeper.StartRoutine(Watch(servers, command));
     }
 
-    private static IEnumerator Watch(Task<Running?> next, string[] command)
+    private static IEnumerator Watch(Task<Running?> start, string[] command)
     {
         while (GlobalContext.platformManager == null)
             yield return null;
         PlatformManager platform = GlobalContext.platformManager;
         var ends = new Queue<double>();
-        platform.areServersGone = true;
         while (true)
         {
-            while (!next.IsCompleted)
+            platform.areServersGone = true;
+            while (!start.IsCompleted)
                 yield return null;
-            bool canRun = next.Result is not null;
-            platform.areServersGone = !canRun;
             platform.areServersWanted = false;
-            if (next.Result is { } servers)
+            bool isWorthwhile = false;
+            if (start.Result is { } servers)
             {
                 platform.MoveServers(GlobalContext.webServer!);
+                platform.areServersGone = false;
                 Task end = servers.Process.WaitForExitAsync();
                 while (!end.IsCompleted)
                     yield return null;
+                platform.areServersGone = true;
                 servers.Process.Dispose();
                 command = servers.Command;
                 Log.Warning("This machine's servers have ended.");
                 ends.Enqueue(Time.RealNow);
-                canRun = ends.Count <= MOST_ENDS || Time.RealNow - ends.Dequeue() > SOON;
-                platform.areServersGone = true;
+                isWorthwhile = ends.Count <= MOST_ENDS || Time.RealNow - ends.Dequeue() > SOON;
             }
-            while (!canRun && !platform.areServersWanted)
+            // Otherwise only when somebody needs them.
+            while (!isWorthwhile && !platform.areServersWanted)
                 yield return null;
-            next = Begin(command);
+            start = Begin(command);
         }
     }
 

@@ -62,6 +62,23 @@ public sealed class LocalServersJourney : GameJourney
     }
 
     [Fact]
+    public void The_window_opens_before_they_run_and_says_so_when_they_take_long()
+    {
+        var start = new TaskCompletionSource();
+        LocalServers.Keep(Begin(), Command);
+        Assert.True(FirstScene.Open());
+        Until(() => SceneObject.Find("txt_tips").OrNull()?.GetComponent<Text>()!.Value.Contains("servers") == true, "the reason");
+        start.SetResult();
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+
+        async Task<LocalServers.Running?> Begin()
+        {
+            await start.Task;
+            return await LocalServers.Begin(Command);
+        }
+    }
+
+    [Fact]
     public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
     {
         using (DataFolder folder = DataFolder.TryTake(Heroes)!)

@@ -48,7 +48,7 @@ public static partial class GlobalContext
             SaveProgress(progress, ptype);
         }
 
-        [Given] public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
+        public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
         [Given] public void SetCountFormat(string? countFormat) => this.countFormat = countFormat;
 
         /// <summary>Keeps an exception's text without its stack. Null ends the error.</summary>

@@ -89,13 +89,17 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     private static IEnumerator WaitForServers()
     {
         PlatformManager platform = GlobalContext.platformManager;
+        LangManager texts = GlobalContext.langManager;
         while (platform.areServersGone)
         {
             platform.areServersWanted = true;
+            // The window says so in turn with its usual text, and not before some seconds have passed.
+            GlobalContext.progressInfo.SetExtraTips([texts.GetText(MessageCode.START_SERVERS)]);
             while (platform.areServersWanted)
                 yield return null;
+            GlobalContext.progressInfo.SetExtraTips(null);
             if (platform.areServersGone)
-                yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_SERVERS_ENDED));
+                yield return CommonHelper.WaitForRetry(texts.GetText(MessageCode.ERROR_START_SERVERS_ENDED));
         }
     }
 
