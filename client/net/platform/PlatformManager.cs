@@ -58,7 +58,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     public void MoveServers(string address)
     {
         mServerKey = address;
-        // Perhaps these settings haven't been read yet.
+        // This may come before PreLoad, which then reads it there.
         GlobalContext.logManager.GetPlatFormCfg().SetValue("serverKey", address);
     }
 

@@ -23,7 +23,6 @@ public partial class SpCodec
             return null;
         ReadOnlySpan<ushort> words = MemoryMarshal.Cast<byte, ushort>(data[WORD..end]);
         read = end;
-        // Once for each level, the log says if records lie too deep.
         if (++mLayer > mCacheTags.Count)
             GetCacheTagList(mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);

@@ -15,7 +15,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
     private const int WARN_DEEPER_THAN = 5;
 
     private readonly SpTypeManager mTypeManager = typeManager;
-    /// <summary>One for each level of nesting that there has been. Reading itself needs none.</summary>
+    /// <summary>One for each level of nesting that there has been.</summary>
     private readonly List<List<int>> mCacheTags = [];
     private int mLayer;
 
@@ -58,7 +58,10 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
     [Given] public bool IsTypeMatch(SpField? field, SpObject? value) =>
         field is not null && value is not null && Matches(field, value.Content.Kind);
 
-    /// <summary>The reusable list of a level of nesting, counted from 1.</summary>
+    /// <summary>
+    /// The reusable list of a level of nesting, counted from 1. Reading takes it only when a level is new, for then the log hears of those
+    /// that lie too deep.
+    /// </summary>
     public List<int> GetCacheTagList(int level, string typeName)
     {
         while (mCacheTags.Count < level)
