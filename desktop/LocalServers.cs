@@ -37,9 +37,9 @@ internal sealed partial class LocalServers : Behaviour
             yield return null;
         PlatformManager platform = GlobalContext.platformManager;
         var ends = new Queue<double>();
+        platform.areServersGone = true;
         while (true)
         {
-            platform.areServersGone = true;
             while (!start.IsCompleted)
                 yield return null;
             platform.areServersWanted = false;

@@ -39,10 +39,10 @@ public abstract partial class BaseEntity
     /// A roll or a throw takes it there, or to the first wall, behind which it doesn't go on foot either. However that ends, there it
     /// is to be. Whom the client leads goes on from wherever he is then.
     /// </summary>
-    protected void BeTakenTo(Vector3 place, Vector3 forward) => mGoal = IsLed ? new(mMove?.Reach(place) ?? place, forward) : null;
+    protected void BeTakenTo(Vector3 place, Vector3 forward) => mGoal = IsMovedByServer ? new(mMove?.Reach(place) ?? place, forward) : null;
 
-    /// <summary>The server knows where it is.</summary>
-    protected virtual bool IsLed => mIsNetwork;
+    /// <summary>The server says where it is. The hero tells the server.</summary>
+    protected virtual bool IsMovedByServer => mIsNetwork;
 
     /// <summary>A way, a blow, a jump or another place: it doesn't go there any more.</summary>
     protected void ForgetGoal() => mGoal = null;

@@ -19,7 +19,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     public override bool inView { get => true; set { } }
 
     protected override bool CanShowSkillEffect() => true;
-    protected override bool IsLed => false;
+    protected override bool IsMovedByServer => false;
 
     protected override void GenEntityConfig()
     {

@@ -123,7 +123,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             StartEffect();
         if (!isActive)
             return;
-        // However long the frames are, all heartbeats that its time has room for come before its end.
+        // A last heartbeat may have been due between the frame before and its end.
         for (int i = 0; isCosPlay == this.isCosPlay && i < mEffectList.Count; i++)
             mEffectList[i].Loop(endTime);
         if (mSelfData.scene.now < endTime)

@@ -100,7 +100,7 @@ public class FightData(
     public bool isRooted => buffData.IsHaveEffect(BuffEffectType.LockMove);
     public bool canRoll => !isRooted && !buffData.IsHaveEffect(BuffEffectType.ForbidSprint);
 
-    /// <summary>If a blow of his kills, both do what they do by themselves then.</summary>
+    /// <summary>For a blow of his that is yet to cost its damage: if it kills, that is an occasion for the features of both.</summary>
     public void RespondToKill(FightData target, int damage)
     {
         // Who is dead already, and still in the air, doesn't die again.
