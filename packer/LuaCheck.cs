@@ -45,7 +45,7 @@ public static partial class LuaCheck
             return Pass("isn't installed");
         }
 
-        PackResult Pass(string reason) => PackResult.Refuse() with
+        PackResult Pass(string reason) => PackResult.Nothing with
         {
             Warnings = [new PackProblem(scripts, "", $"nobody has looked for mistyped names, see docs/scripts.md: {program} {reason}")],
         };

@@ -9,5 +9,8 @@ public sealed record PackResult(
     /// <summary>What can be packed, but hardly does what was meant.</summary>
     public IReadOnlyList<PackProblem> Warnings { get; init; } = [];
 
+    /// <summary>Nothing is packed yet, and nothing is wrong.</summary>
+    public static PackResult Nothing { get; } = new([], [], []);
+
     public static PackResult Refuse(params IReadOnlyList<PackProblem> problems) => new(problems, [], []);
 }

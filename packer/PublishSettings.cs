@@ -73,10 +73,8 @@ public sealed record PublishSettings
 
     private static T? Read<T>(string file) where T : class
     {
-        if (!File.Exists(file))
+        if (Publisher.ReadIfThere(file) is not { } json)
             return null;
-        TextFile.Check(file);
-        JObject json = JsonAsset.Parse(file, File.ReadAllBytes(file));
         return json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null) is { } nothing
             ? throw new AssetException(file, JsonAsset.PlaceOf(nothing), $"{nothing.Path}: null stands for nothing here; leave it out")
             : JsonAsset.Convert<T>(file, json, JsonAsset.PlainMapper);

@@ -311,7 +311,7 @@ public sealed class Publisher
         return JsonConvert.DeserializeObject<Dictionary<string, string[]>>(json)!;
     }
 
-    private static JObject? ReadIfThere(string file)
+    internal static JObject? ReadIfThere(string file)
     {
         if (!File.Exists(file))
             return null;

@@ -44,7 +44,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Requests. Who plays needs half of that at most.</summary>
     public Turns Requests { get; } = new(100, 5);
 
-    /// <summary>Events by which others hear of them, who have to take in those of all. Who plays needs half of that at most.</summary>
+    /// <summary>Events by which others hear of what he does, while they hear of all others, too. Who plays needs half of that.</summary>
     public Turns News { get; } = new(50, 1);
 
     /// <summary>Heroes and places that have to be made for him, which costs as much as dozens of other requests.</summary>

@@ -128,7 +128,7 @@ public sealed class LogicServer : IDisposable
 
     private void Complain(string problem)
     {
-        // One that stands still must not hold up the world.
+        // A terminal that takes nothing more must not hold up the world.
         Task.Run(() => Terminal.Tell(problem));
         mWorld.Report(problem);
     }

@@ -13,11 +13,12 @@ internal sealed class Schedule(Action<Action> begin)
     /// <summary>What falls due at the same time happens in the order in which it was said.</summary>
     public void After(double seconds, Action happens) => mEvents.Enqueue(happens, (Now + seconds, mOrder++));
 
-    public void Every(double seconds, Action happens) => After(seconds, () =>
+    public void Every(double seconds, Action happens)
     {
-        Every(seconds, happens);
-        happens();
-    });
+        After(seconds, happens);
+        // By itself, so that it goes on whatever goes wrong with the other.
+        After(seconds, () => Every(seconds, happens));
+    }
 
     public void Step(double seconds)
     {

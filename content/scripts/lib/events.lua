@@ -37,7 +37,7 @@ local events = {
     VICTORY = "victory",
     -- And this when the player has seen how that one fell, with what is left of him.
     PEACE = "peace",
-    -- The module "play.feast" tells this: there is one for the player's hero, with what he is now and what he reads then.
+    -- The module "play.feast" tells this: the player's hero has a feast. With it come the large letters, and the line after them.
     FEAST = "feast",
     -- The module "play.quest" tells this: the player's hero has come to the end of the story.
     STORY_ENDED = "story ended",

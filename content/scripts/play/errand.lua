@@ -225,7 +225,7 @@ function errand.turn()
     end
 end
 
--- To a place, or as near as he gets, where he has nothing else to do. Gives it back, by which "place" knows it.
+-- To a place, or as near as he gets, where he has nothing else to do. Gives back what "errand.place" answers until he does something else.
 function errand.walkTo(x, y, z)
     local place = { x = x, y = y, z = z }
     begin({ place = place })

@@ -155,6 +155,7 @@ internal class Hero : Fighter
     /// <summary>His data take in what has changed, but not what others think of him: a shade lives, and they see it lie there.</summary>
     private void Learn(SpObject strength)
     {
+        // Without what buffs add: his data count that by themselves.
         strength.Insert("hpMax", mStrength.base_hpMax + Gear.Life);
         ProtoHelper.Convert2PropDic(strength.AsTable(), ref mFigures);
         strength.DestroyObj();

@@ -32,13 +32,15 @@ public sealed class StumblingTests : ValleyTest
         Listener wren = Enter("Wren"), anna = Enter("Anna");
         Walker ghost = new(1, _ => { }) { HasNoLooks = true, Position = new(1000, 0, 0) }, late = new(2, _ => { });
         World.Home.Enter(ghost);
-        World.Schedule.After(0.3, () => throw new InvalidOperationException("no such blow"));
+        World.Schedule.Every(0.2, () => throw new InvalidOperationException("no such blow"));
+        World.Schedule.Every(0.2, () => throw new InvalidOperationException("no such word"));
         World.Schedule.After(0.3, () => World.Home.Enter(late));
         Pass(0.5);
         ghost.Position = wren.Hero!.Position;
         Pass(0.5);
         Assert.All([wren, anna], player => Assert.Contains(player.All("EntityAdd"), told => told["eid"]!.AsLong() == late.Id));
-        Assert.Contains("no such blow", mComplaints[0]);
+        Assert.Single(mComplaints, complaint => complaint.Contains("no such blow"));
+        Assert.Single(mComplaints, complaint => complaint.Contains("no such word"));
         Assert.Equal(2, mComplaints.Count(complaint => complaint.Contains("no looks")));
     }
 
