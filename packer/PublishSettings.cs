@@ -66,7 +66,7 @@ public sealed record PublishSettings
         Array.Exists(patterns, pattern => FileSystemName.MatchesSimpleExpression(pattern, bundle));
 
     private static string CheckAddress(string content, string address) =>
-        Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) && uri.Scheme is "http" or "https" && uri.Query == ""
+        App.IsWebAddress(address) && !address.Contains('?')
             ? address.TrimEnd('/') + "/"
             : throw new AssetException(Path.Combine(content, FILE_NAME), "",
                 $"\"address\" wants something like https://game.example.org/, not {address}");
