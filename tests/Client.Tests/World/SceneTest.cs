@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Collections.Concurrent;
 using Engine;
 using Kestrun.Data;
@@ -45,10 +46,18 @@ public abstract class SceneTest : ConfigTest
         LoadTables();
     }
 
-    private void LoadTables()
+    private static void LoadTables()
     {
-        Run(StreamManager.Instance.ReLoad());
+        Finish(StreamManager.Instance.ReLoad());
         EntityUtil.ClearAll();
+    }
+
+    /// <summary>Without a frame: who stands in a scene already would ask for tables that are still to come.</summary>
+    private static void Finish(IEnumerator steps)
+    {
+        while (steps.MoveNext())
+            if (steps.Current is IEnumerator inner)
+                Finish(inner);
     }
 
     protected override byte[]? Find(string path) => base.Find(path) ?? mFiles.GetOrAdd(path, Read);
