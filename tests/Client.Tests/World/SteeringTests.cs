@@ -13,8 +13,6 @@ public sealed class SteeringTests : CastTest
     public SteeringTests()
     {
         mHero = EnterHero();
-        // Tables that are read anew take some frames of a slow machine. By then he has all that the first one asks of him.
-        Step();
         mHero.moveHandler.Bind(_ => mMoves.Add(Describe(mHero.moveHandler)));
     }
 
