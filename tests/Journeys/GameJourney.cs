@@ -82,14 +82,7 @@ public abstract class GameJourney : Tests.WorldTest
     {
         Assert.True(FirstScene.Open());
         UntilScene(GlobalConstant.SCENE_LOADING);
-        Until(() =>
-        {
-            eachFrame?.Invoke();
-            // On a busy machine the server may answer too late. Players try again.
-            if (Question is { } question && question.Contains("doesn't answer"))
-                Press(Key.Enter);
-            return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
-        }, "the login scene");
+        UntilScene(GlobalConstant.SCENE_LOGIN, eachFrame);
         // Scripts draw by themselves.
         GlobalContext.luaManager.Machine?.Run($"math.randomseed({SEED})");
     }
@@ -192,7 +185,15 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
     protected void Invite(int strangers) => mLogicServer.Invite(strangers);
 
-    protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
+    /// <param name="eachFrame">Looks on.</param>
+    protected void UntilScene(string name, Action? eachFrame = null) => Until(() =>
+    {
+        eachFrame?.Invoke();
+        // On a busy machine the server may answer too late. Players try again.
+        if (Question?.Contains("doesn't answer") == true)
+            Press(Key.Enter);
+        return Scenes.ActiveName == name;
+    }, $"the scene \"{name}\"");
 
     /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
     protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
