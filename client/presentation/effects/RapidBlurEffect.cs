@@ -24,8 +24,10 @@ public sealed class RapidBlurEffect : ImageEffect
     protected override void OnFrame() =>
         (DownSampleNum, BlurSpreadSize, BlurIterations) = (ChangeValue, ChangeValue2, ChangeValue3);
 
-    /// <summary>What is made smaller needn't be drawn large.</summary>
-    protected override void OnBeforeRender(Camera camera) => camera.Coarseness = 1 << DownSampleNum;
+    /// <summary>
+    /// What is made smaller needn't be drawn large. In the frame in which it comes it has no shader yet: nothing would blur the squares.
+    /// </summary>
+    protected override void OnBeforeRender(Camera camera) => camera.Coarseness = CurShader == null ? 1 : 1 << DownSampleNum;
 
     protected override void OnDisabled()
     {

@@ -50,6 +50,17 @@ public sealed class PostEffectTests : StageTest
         }
     }
 
+    /// <summary>In the frame in which the menu opens, the valley behind it would be seen in squares.</summary>
+    [Fact]
+    public void A_picture_is_drawn_with_fewer_pixels_only_once_it_is_blurred()
+    {
+        mCamera.SceneObject.AddComponent<RapidBlurEffect>();
+        mCamera.Render();
+        Assert.Equal(1, mCamera.Coarseness);
+        Step();
+        Assert.Equal(4, mCamera.Coarseness);
+    }
+
     /// <summary>What the camera draws into.</summary>
     private sealed class Target : Behaviour
     {
