@@ -95,17 +95,20 @@ local function isClear(place, hero)
     return isAside and not sight.isBefore(place, hero, VIEW) and not sight.isClose(place, HUGE)
 end
 
--- Whether she is near him and in nobody's way, or will be when she stops.
-local function isFine(place, hero) return place ~= nil and beings.distance(place, hero) < FOLLOWS and isClear(place, hero) end
+-- Whether she is near him and in nobody's way, or will be when she stops. Where he gets up she may stand already.
+local function isFine(place, hero)
+    if not place then return false end
+    local distance = beings.distance(place, hero)
+    return distance >= room.WIDTH and distance < FOLLOWS and isClear(place, hero)
+end
 
 local function follow(being, hero)
-    local distance = beings.distance(being, hero)
-    local isNear = distance < FOLLOWS
+    local isNear = beings.distance(being, hero) < FOLLOWS
     if isFine(being, hero) or isNear and being.state == beings.RUNS and isFine(being.way, hero) or now() < looks then return end
     looks = now() + LOOK
-    local aside = BESIDE / math.max(distance, 0.01) * (being.z < hero.z and -1 or 1)
+    local angle, aside = math.atan(being.x - hero.x, being.z - hero.z), being.z < hero.z and BESIDE or -BESIDE
     for _, side in ipairs({ aside, -aside }) do
-        local place = { x = hero.x - (being.z - hero.z) * side, y = hero.y, z = hero.z + (being.x - hero.x) * side }
+        local place = { x = hero.x + math.cos(angle) * side, y = hero.y, z = hero.z - math.sin(angle) * side }
         if isClear(place, hero) and ways.areNear(ways.find(hero, place), place, NEXT) then
             lead.walk(being, place)
             return
