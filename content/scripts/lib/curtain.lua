@@ -65,6 +65,10 @@ end
 -- Whether the place isn't seen yet, or wasn't when the player pressed what counts now.
 function curtain.isClosed() return isClosed or Engine.Time.Frame <= last end
 
+-- Whether the world is seen, and nothing of the way to another place lies before any of it: neither what is drawn here nor the circle in
+-- which the picture closes and opens. Whatever points at somebody there has its place only then.
+function curtain.isGone() return not isClosed and not canvas and not Kestrun.Game.EffectMgr.Current.sceneMaskEffect.IsPlaying end
+
 -- Within a routine: goes on when the player can see the place.
 function curtain.wait()
     while isClosed do routines.wait() end

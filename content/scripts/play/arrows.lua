@@ -5,6 +5,7 @@ local ground = require("ground")
 local kites = require("play.kites")
 local routines = require("routines")
 local ways = require("ways")
+local window = require("window")
 
 -- The effects: before his feet, and beside them at his left and right, where he would hide them from the player.
 local ARROWS, LEFT, RIGHT, AT_FEET = 49, 53, 54, 0
@@ -30,11 +31,12 @@ local function show(own, goal)
     Kestrun.KxLuaWrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
 end
 
--- Within a routine, as long as "isNeeded" says so: "find" gives the place for the hero; nil where he needs none.
+-- Within a routine, as long as "isNeeded" says so: "find" gives the place for the hero; nil where he needs none. Who talks, or sees a
+-- story, goes nowhere meanwhile.
 function arrows.lead(isNeeded, find)
     while isNeeded() do
         local own = beings.hero()
-        local goal = own and not beings.isFallen(own) and find(own)
+        local goal = own and window.isFree() and not beings.isFallen(own) and find(own)
         if goal then show(own, goal) end
         routines.wait(PAUSE)
     end

@@ -92,8 +92,9 @@ function Valley:follow()
         -- Whoever guards a place has that bar of his own.
         local aim = not self.isBare and target.get() or nil
         self.target:show(aim and not beings.isGuardian(aim) and aim or nil)
-        self.astray:step(not self.isBare and not self.isCovered)
-        self.friends:step(not self.isBare and not self.isCovered)
+        local hasSigns = not self.isBare and not self.isCovered and curtain.isGone()
+        self.astray:step(hasSigns)
+        self.friends:step(hasSigns)
         self.progress:step()
         self.skills:step()
         self.blessings:step()
