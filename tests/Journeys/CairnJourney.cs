@@ -47,8 +47,14 @@ public sealed class CairnJourney : GameJourney
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
         Assert.True(Data.IsSoulState());
         Hands.Run("""require("play.camera").turn(400, 0)""");
+        // His squire stands where he gets up, and it is she who makes room.
+        Vector3 entrance = Scene.GetRevivePos();
+        BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
+        squire.UpdateToPoint(entrance);
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
+        Until(() => Vector3.Distance(squire.position, Hero.position) > 1, "room beside him");
+        Assert.True(Vector3.Distance(entrance, Hero.position) < 0.1f, $"He had to go to {Hero.position}.");
         // He sees the chamber again, and the player his back.
         Assert.True(Flat(Camera.Main!.Transform.Forward).Y < -0.9f);
         Assert.True(Flat(Hero.transform!.Forward).Y < -0.9f);
