@@ -18,6 +18,7 @@ public static class Input
     private static readonly Queue<InputEvent> mQueue = new();
     private static readonly Switches mButtons = new(BUTTONS);
     private static readonly Switches mKeys = new(Enum.GetValues<Key>().Length);
+    private static readonly List<Key> mPressed = [];
     private static readonly List<Touch> mTouches = [];
     private static readonly StringBuilder mText = new();
     private static bool mIsSimulated;
@@ -47,6 +48,10 @@ public static class Input
 
     public static bool GetKey(Key key) => mKeys.IsOn((int)key);
     public static bool GetKeyDown(Key key) => mKeys.WentOn((int)key);
+
+    /// <summary>How many keys went down in this frame, and which, in their order.</summary>
+    public static int PressedCount => mPressed.Count;
+    public static Key GetPressed(int index) => mPressed[index];
 
     /// <summary>How to name a key to the player: a letter's place by what stands there on his keyboard.</summary>
     public static string GetKeySign(Key key) => KeySigns.Find(key) ?? key.ToString();
@@ -97,6 +102,7 @@ public static class Input
     {
         mButtons.Advance();
         mKeys.Advance();
+        mPressed.Clear();
         AdvanceTouches();
         Scroll = Vector2.Zero;
         mText.Clear();
@@ -115,6 +121,7 @@ public static class Input
         mQueue.Clear();
         mButtons.Clear();
         mKeys.Clear();
+        mPressed.Clear();
         mTouches.Clear();
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
@@ -169,7 +176,11 @@ public static class Input
             case InputEventKind.Key when e.Down && Window.Takes((Key)e.Code):
                 return true;
             case InputEventKind.Key:
-                return SetKey((Key)e.Code, e.Down);
+                if (!SetKey((Key)e.Code, e.Down))
+                    return false;
+                if (GetKeyDown((Key)e.Code) && !mPressed.Contains((Key)e.Code))
+                    mPressed.Add((Key)e.Code);
+                return true;
             case InputEventKind.Finger:
                 if (!MoveTouch(e))
                     return false;

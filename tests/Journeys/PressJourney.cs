@@ -167,6 +167,27 @@ public sealed partial class PressJourney : GameJourney
         }
     }
 
+    /// <summary>Where frames are long, both may come in one.</summary>
+    [Fact]
+    public void Two_keys_in_one_frame_are_obeyed_one_after_the_other()
+    {
+        Hands hands = EnterAlone(DANCER);
+        foreach ((Key first, int then, Key second, int last) in (ReadOnlySpan<(Key, int, Key, int)>)[
+            (Key.D1, State.SKILL, Key.E, State.COLLECT), (Key.Space, State.SPRINT, Key.D1, State.SKILL),
+            (Key.D1, State.SKILL, Key.Space, State.SPRINT)])
+        {
+            hands.Calm();
+            hands.SendAway();
+            hands.Frames(SOON);
+            Hands.Hold(first);
+            Hands.Hold(second);
+            hands.Until(() => Hands.State == then, $"what {first} is for, before {second}");
+            hands.Until(() => Hands.State == last, $"what {second} is for, after {first}");
+            Input.Simulate.Press(first, down: false);
+            Input.Simulate.Press(second, down: false);
+        }
+    }
+
     /// <summary>In one frame the client is asked to let her bend down, and the player wants something else before she does.</summary>
     [Fact]
     public void Who_mounts_as_she_bends_for_a_flower_rides()
@@ -428,7 +449,8 @@ public sealed partial class PressJourney : GameJourney
     {
         const int HORN = 12;
         Hands hands = EnterAlone(DANCER);
-        foreach (Key key in (Key[])[Key.D1, Key.E])
+        // Also who has pressed for one more blow, before which the ram falls.
+        foreach ((Key key, bool isEarly) in (ReadOnlySpan<(Key, bool)>)[(Key.D1, false), (Key.E, false), (Key.D1, true), (Key.E, true)])
         {
             hands.Calm();
             foreach (long other in (long[])[hands.Near, hands.Far])
@@ -437,10 +459,13 @@ public sealed partial class PressJourney : GameJourney
             Hands.Touch(foe);
             int blows = Hands.Blows;
             hands.Until(() => Hands.Blows > blows + 1, "her second blow");
+            if (isEarly)
+                hands.Tap(key);
             GlobalContext.sceneManager.GetEntityData(foe)!.coreProp.SetProp(PropDefine.hp, 0L);
             long thing = hands.Bring(EntityType.Drop, HORN, new(-1, 0, 1));
             hands.Until(() => !Hands.IsHeld, "the blow's end");
-            hands.Tap(key);
+            if (!isEarly)
+                hands.Tap(key);
             hands.Until(() => Hands.State == State.COLLECT, $"what lies there, by {key}");
             Vector3 place = Hands.Hero.position;
             hands.Until(() => GlobalContext.sceneManager.GetEntityData(thing) is null && Hands.State == State.STAND, "it");

@@ -48,17 +48,17 @@ local function roll()
 end
 
 local ACTIONS = {
-    { key.D1, function() errand.strike(1) end },
-    { key.D2, function() errand.strike(2) end },
-    { key.D3, function() errand.strike(3) end },
-    { key.D4, function() errand.strike(4) end },
-    { key.D5, function() gestures.begin("wave") end },
-    { key.D6, function() gestures.begin("dance") end },
-    { key.D7, function() gestures.begin("sit") end },
-    { key.Space, roll },
-    { key.R, function() if riding.toggle() then errand.leaveFight() end end },
-    { key.E, cue.meet },
-    { key.Tab, errand.turn },
+    [key.D1] = function() errand.strike(1) end,
+    [key.D2] = function() errand.strike(2) end,
+    [key.D3] = function() errand.strike(3) end,
+    [key.D4] = function() errand.strike(4) end,
+    [key.D5] = function() gestures.begin("wave") end,
+    [key.D6] = function() gestures.begin("dance") end,
+    [key.D7] = function() gestures.begin("sit") end,
+    [key.Space] = roll,
+    [key.R] = function() if riding.toggle() then errand.leaveFight() end end,
+    [key.E] = cue.meet,
+    [key.Tab] = errand.turn,
 }
 
 -- Who runs turns round a bend, however suddenly the keys change.
@@ -167,18 +167,12 @@ function controls.lean(x, y)
     leanX, leanY = x, y
 end
 
-local function act(isMeant)
-    for _, action in ipairs(ACTIONS) do
-        if isMeant(action[1]) then
-            beings.locateAll()
-            action[2]()
-        end
-    end
-end
-
--- What a key does, for whoever has none.
+-- What a key does, also for whoever has none.
 function controls.press(code)
-    if isReady() then act(function(pressed) return pressed == code end) end
+    local act = ACTIONS[code]
+    if not act or not isReady() then return end
+    beings.locateAll()
+    act()
 end
 
 -- Keys and fingers are needed elsewhere.
@@ -195,7 +189,7 @@ function controls.step()
     if not isReady() then return end
     walk()
     hold.step()
-    act(input.GetKeyDown)
+    for at = 0, input.PressedCount - 1 do controls.press(input.GetPressed(at)) end
     drag.step()
     if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end
 end

@@ -101,7 +101,6 @@ local function isShade()
     return isFallen
 end
 
--- Who falls while he is on his way there, or gets up, is another matter.
 local function isDown(being) return being.isDead == true end
 
 -- Comes before whatever he was about. Keys by which he is still led wait until he is done.
@@ -146,8 +145,14 @@ function errand.isFor(being)
     return isAny and (not being.isDead or helping.isNeeded(being))
 end
 
+-- Whether that one is still there, and as he was: who falls meanwhile, or gets up, is another matter.
+local function isSame(being) return isDown(being) == goal.isDown and beings.all[being.id] == being end
+
 -- To whom he goes; nil for nobody.
-function errand.whom() return goal and goal.being end
+function errand.whom()
+    local being = goal and goal.being
+    return being and isSame(being) and being or nil
+end
 
 -- At whom he strikes, or runs to do so; nil for nobody.
 function errand.foe()
@@ -277,13 +282,29 @@ end
 -- Whether the player wants more blows than he has pressed for.
 local function isInsisting() return goal.isAgain or pointer.isPressing() or Engine.Input.GetKey(Engine.Key.D1) end
 
+-- Whom he strikes has fallen, or gone. If the player has pressed for another blow, he takes what that one has left instead, once he may
+-- leave the last one.
+local function endFight()
+    local isAgain = goal.isAgain
+    goal = nil
+    if not isAgain then return end
+    press.make({ from = press.STANDING, try = function()
+        local loot = meant.byStriking()
+        if loot then errand.to(loot) end
+    end })
+end
+
 -- Each frame, also while the player writes or looks something up: what he began goes on.
 function errand.step()
     target.keep(errand.isTalking() and talk.being or errand.whom())
     if not goal then return end
     local own, being = beings.hero(), goal.being
     if being then beings.locate(being) end
-    if being and (beings.isFallen(own) or isDown(being) ~= goal.isDown or beings.all[being.id] ~= being) then goal = nil end
+    if being and beings.isFallen(own) then
+        goal = nil
+    elseif being and not isSame(being) then
+        endFight()
+    end
     -- His blows may meet others on the way.
     if errand.foe() then target.choose(being) end
     if not goal or press.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end

@@ -41,6 +41,8 @@ local RESTS = {
 local PATIENCE = 4
 
 local waiting
+-- The frame in which something was tried last. Until the next one nobody knows what has come of it.
+local tried
 
 local function isHeld(own)
     return HOLDING[own.state] or own.state == beings.STRIKES and (own.skill or 0) ~= 0
@@ -133,7 +135,8 @@ function press.step()
         wrapper.RoleStop(own.id)
         return
     end
-    deed.isTried = true
+    if tried == Engine.Time.Frame then return end
+    deed.isTried, tried = true, Engine.Time.Frame
     if not deed.shows then waiting = nil end
     deed.try(own)
 end
