@@ -186,6 +186,14 @@ public sealed partial class PressJourney : GameJourney
             Input.Simulate.Press(first, down: false);
             Input.Simulate.Press(second, down: false);
         }
+
+        hands.Calm();
+        hands.SendAway();
+        Hands.Hold(Key.E);
+        hands.Tap(Key.Enter);
+        Input.Simulate.Press(Key.E, down: false);
+        hands.Until(() => Hands.State == State.COLLECT, "the flower, while he writes");
+        Assert.True(IsShown("valley/say"), "He doesn't write.");
     }
 
     /// <summary>In one frame the client is asked to let her bend down, and the player wants something else before she does.</summary>

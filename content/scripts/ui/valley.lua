@@ -133,15 +133,20 @@ function Valley:hearKeys()
         controls.release()
     elseif self.messages:isWriting() then
         self.messages:hearKeys()
-    elseif curtain.isClosed() then
+    elseif not curtain.isClosed() then
         -- Nothing opens over the picture that covers the way, or begins behind it.
-        return
-    elseif input.GetKeyDown(key.Escape) then
+        self:lead()
+    end
+end
+
+-- Other keys of the same frame were pressed before Escape or Enter. They may have opened something.
+function Valley:lead()
+    if not self.defeat:hearKeys() then controls.step() end
+    if not window.isFree() then return end
+    if input.GetKeyDown(key.Escape) then
         self:escape()
     elseif input.GetKeyDown(key.Enter) then
         self.messages:write()
-    elseif not self.defeat:hearKeys() then
-        controls.step()
     end
 end
 
