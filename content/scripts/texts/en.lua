@@ -185,10 +185,10 @@ return {
         beat = { text = "Beat the Old Cairn" },
         take = { "E", text = "Take what the Old Cairn has left you" },
         show = { "E", text = "Show Odo what you have won" },
-        master = { text = "Beat the Old Cairn again and again, until level %d" },
-        again = { text = "Leave and come back to fight the Old Cairn again" },
+        master = { text = "If you like: beat the Old Cairn again, until level %d" },
+        again = { text = "If you like: leave, and come back to fight it again" },
     },
-    storyEnds = "So ends the story. But the Old Cairn gets up again, and each banner stone has five gifts.",
+    storyEnds = "So ends the story, and all is done. But the Old Cairn gets up again, and each banner stone has five gifts.",
 
     -- The menu
     menu = "Menu",
