@@ -58,6 +58,37 @@ local function move(root, group, from, to)
     end
 end
 
+-- All texts below a part, as the design has them. What the player writes into a field needn't fit into it; what stands there before
+-- that has no room to grow.
+local function collectTexts(part, found, field)
+    local text = part:GetComponent(Engine.Text)
+    field = part:GetComponent(Engine.InputField) or field
+    if text and (not field or field.TextView == text) then
+        local isFree = text.BestFit or text.Overflow or field ~= nil
+        found[#found + 1] = { text = text, size = text.FontSize, isFree = isFree }
+    end
+    for place = 0, part.ChildCount - 1 do collectTexts(part:GetChild(place), found, field) end
+    return found
+end
+
+-- Where the game's window is so small that nobody could read them, letters on a panel are larger, as far as they have room. What lies
+-- above the game itself has none.
+local function keepReadable(opened)
+    local panel = opened.root:Find("panel")
+    local all = panel and collectTexts(panel, {}) or {}
+    local function settle()
+        for _, one in ipairs(all) do
+            local text, size = one.text, design.letters(one.size)
+            if not IsNull(text) then
+                text.FontSize = size
+                if not one.isFree then text.BestFit, text.MinSize = size > one.size, one.size end
+            end
+        end
+    end
+    opened:on(events.RESIZED, settle)
+    settle()
+end
+
 function window.kind(template)
     local kind = setmetatable({ template = template }, { __index = window })
     kind.__index = kind
@@ -79,6 +110,7 @@ function window:open(...)
     opened.root:SetParent(findLayer(self.layer), false)
     texts.fill(opened.root)
     if self.layer == "Windows" then
+        keepReadable(opened)
         Engine.EventSystem.Current:Select(nil)
         if #stack > 0 then
             stack[#stack]:covered(opened)

@@ -21,7 +21,8 @@ local USUAL, WRITING = 250, 360
 -- How wide they are where there is room, and at least; and how far from the window's middle they end, where the hero stands with what
 -- shows him the way.
 local WIDE, NARROW, HERO = 436, 260, 230
-local LETTERS = 15
+-- Of the messages' letters, and of those that he writes.
+local LETTERS, WRITTEN = 15, 16
 -- How much wider and higher than its text the ground is.
 local WIDER, HIGHER = 20, 12
 
@@ -52,7 +53,7 @@ function view.at(owner)
     end)
     local function settle()
         local rect = owner:part("messages")
-        made.lines.FontSize = design.letters(LETTERS)
+        made.lines.FontSize, made.field.TextView.FontSize = design.letters(LETTERS), design.letters(WRITTEN)
         rect.SizeDelta = Engine.Vector2(math.max(NARROW, math.min(design.width() / 2 - HERO, WIDE)), rect.SizeDelta.Y)
         made.wide = nil
     end
