@@ -77,12 +77,18 @@ public abstract class GameJourney : Tests.WorldTest
         Web.Dispose();
     }
 
+    protected override void OnWait() => Hands.TryAgain();
+
     /// <param name="eachFrame">Looks on.</param>
     protected void Start(Action? eachFrame = null)
     {
         Assert.True(FirstScene.Open());
         UntilScene(GlobalConstant.SCENE_LOADING);
-        UntilScene(GlobalConstant.SCENE_LOGIN, eachFrame);
+        Until(() =>
+        {
+            eachFrame?.Invoke();
+            return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
+        }, "the login scene");
         // Scripts draw by themselves.
         GlobalContext.luaManager.Machine?.Run($"math.randomseed({SEED})");
     }
@@ -185,15 +191,7 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
     protected void Invite(int strangers) => mLogicServer.Invite(strangers);
 
-    /// <param name="eachFrame">Looks on.</param>
-    protected void UntilScene(string name, Action? eachFrame = null) => Until(() =>
-    {
-        eachFrame?.Invoke();
-        // On a busy machine the server may answer too late. Players try again.
-        if (Question?.Contains("doesn't answer") == true)
-            Press(Key.Enter);
-        return Scenes.ActiveName == name;
-    }, $"the scene \"{name}\"");
+    protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
     /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
     protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
@@ -201,16 +199,12 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>What stands at the edge of the game.</summary>
     protected static string Messages => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;
 
-    /// <summary>What the client itself asks, not the scripts, which may not even be there; null for nothing.</summary>
-    private static string? Question =>
-        SceneObject.Find("msgText").OrNull() is { ActiveInHierarchy: true } text ? text.GetComponent<Text>()!.Value : null;
-
     /// <returns>What it says.</returns>
     protected string UntilAsked()
     {
-        Until(() => Question is not null, "the question");
+        Until(() => Hands.Question is not null, "the question");
         Step(2);
-        return Question!;
+        return Hands.Question!;
     }
 
     protected void Press(Key key)

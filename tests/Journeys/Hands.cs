@@ -3,6 +3,7 @@ using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
+using Kestrun.Node;
 using Doing = Kestrun.Data.State;
 
 namespace Kestrun.Journeys;
@@ -39,6 +40,10 @@ internal sealed class Hands(Host host)
 
     /// <summary>The player sees where she is. What he presses before that does nothing.</summary>
     public static bool IsOpen => SceneObject.Find("Windows/valley") != null && SceneObject.Find("Curtain") == null;
+
+    /// <summary>What the client itself asks, not the scripts, which may not even be there; null for nothing.</summary>
+    public static string? Question =>
+        SceneObject.Find("msgText").OrNull() is { ActiveInHierarchy: true } text ? text.GetComponent<Text>()!.Value : null;
 
     public static HeroData Data => Scene.GetHeroData()!;
     public static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
@@ -150,6 +155,16 @@ internal sealed class Hands(Host host)
     }
 
     // What the player does.
+
+    /// <summary>At the game's start: on a busy machine the server may answer too late.</summary>
+    public static void TryAgain()
+    {
+        if (GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Contains(NodeDefine.GetServerMD5) != true ||
+            Question?.Contains("doesn't answer") != true)
+            return;
+        Input.Simulate.Press(Key.Enter, down: true);
+        Input.Simulate.Press(Key.Enter, down: false);
+    }
 
     public static void Hold(Key key) => Input.Simulate.Press(key, down: true);
 

@@ -77,6 +77,7 @@ public sealed class Seat : IDisposable
 
     public void Step(float seconds)
     {
+        Hands.TryAgain();
         mHost.Step(seconds);
         mWitness?.Look();
     }

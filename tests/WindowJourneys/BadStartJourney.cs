@@ -45,12 +45,17 @@ public sealed class BadStartJourney
             [typeof(FirstScene).Assembly.Location, "--package", Package.Folder, "--data", folder + "/data", "--offline"])
         {
             RedirectStandardError = true,
+            RedirectStandardOutput = true,
             Environment = { ["LD_LIBRARY_PATH"] = folder },
         };
         using Process game = Process.Start(start)!;
-        // One that misses nothing plays on.
-        using var patience = new CancellationTokenSource(Patience.LONGEST);
-        using CancellationTokenRegistration end = patience.Token.Register(game.Kill);
+        // One that misses nothing comes to the login, and would stay there.
+        game.OutputDataReceived += (_, said) =>
+        {
+            if (said.Data?.StartsWith("InitLoad :: is done", StringComparison.Ordinal) == true)
+                game.Kill();
+        };
+        game.BeginOutputReadLine();
         string? line;
         do
             line = game.StandardError.ReadLine();

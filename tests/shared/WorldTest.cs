@@ -78,6 +78,11 @@ public abstract class WorldTest : IDisposable
     {
     }
 
+    /// <summary>Here a test can do what a player would while he waits.</summary>
+    protected virtual void OnWait()
+    {
+    }
+
     /// <summary>
     /// Lets frames pass until something holds that threads, servers or other programs bring about. An error that the test
     /// doesn't expect ends the wait.
@@ -87,6 +92,7 @@ public abstract class WorldTest : IDisposable
     {
         if (holds())
             return true;
+        OnWait();
         Step(1, Pace);
         if (HasStrangeErrors)
             ShowErrors($"While waiting for {what}{Whereabouts}:\n");
