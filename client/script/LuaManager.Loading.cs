@@ -125,9 +125,10 @@ public partial class LuaManager
     {
         mLuaEnv!.Loaders += Loader;
         LuaWarmUp.Prepare(Chunks.Values);
-        IsBroken = !mLuaEnv.Run(MAIN_ENTRY);
+        bool isFine = mLuaEnv.Run(MAIN_ENTRY);
         onStart?.Call();
         onInit?.Call();
+        IsBroken = !isFine || onEvent is null;
         mInitComplete = true;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLuaInitComplete, 0L);
     }

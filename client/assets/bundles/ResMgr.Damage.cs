@@ -107,6 +107,7 @@ public sealed partial class ResMgr
             yield break;
         // Those that run may still want some of them.
         luaCaches.Clear();
+        GlobalContext.verMgr.EndTrial();
         GlobalContext.appMgr.Relogin(true);
     }
 }

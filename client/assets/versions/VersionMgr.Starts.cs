@@ -28,6 +28,7 @@ public sealed partial class VersionMgr
     private ulong mTriedVersion;
     /// <summary>How often the game has failed with it since it last led into a place.</summary>
     private int mFailures;
+    private bool mIsOnTrial;
 
     /// <summary>The game works with what an update has brought, not just with its package.</summary>
     public bool IsUpdateUsed => UsedVersion > GetResVersionInPack();
@@ -40,24 +41,31 @@ public sealed partial class VersionMgr
     /// <summary>Decides what this start begins with.</summary>
     public void BeginStart()
     {
+        if (mIsOnTrial)
+            mFailures++;
         bool isUnfinished = mStartMark is not null || TakeMark();
         mIsUpdateAside = isUnfinished && GlobalContext.isUpdating || mFailures >= TRIES;
         if (mIsUpdateAside)
             LogHelper.Info("The last start came to nothing. This one begins with the package's files.");
     }
 
-    /// <summary>If the game dies from now on, or has to be killed, it has failed with the version in use.</summary>
+    /// <summary>If the game dies from now on, has to be killed or begins anew, it has failed with the version in use.</summary>
     public void BeginTrial()
     {
         if (mStartMark is null)
             TakeMark();
         if (IsUpdateUsed && UsedVersion != mTriedVersion)
             (mTriedVersion, mFailures) = (UsedVersion, 0);
-        WriteMark(IsUpdateUsed ? mFailures + 1 : mFailures);
+        mIsOnTrial = IsUpdateUsed;
+        WriteMark();
     }
 
     /// <summary>Whatever happens from now on says nothing about the version.</summary>
-    public void EndTrial() => WriteMark(mFailures);
+    public void EndTrial()
+    {
+        mIsOnTrial = false;
+        WriteMark();
+    }
 
     /// <summary>A window is open: the game is there.</summary>
     /// <param name="isInPlace">So the version in use has proved itself.</param>
@@ -65,10 +73,9 @@ public sealed partial class VersionMgr
     {
         if (isInPlace && IsUpdateUsed)
             mFailures = 0;
+        EndTrial();
         if (mFailures == 0)
             RemoveMark();
-        else
-            EndTrial();
     }
 
     /// <summary>The game can't go on with the files that it has. Where some are an update's, it begins anew.</summary>
@@ -78,7 +85,6 @@ public sealed partial class VersionMgr
         if (!IsUpdateUsed)
             return false;
         BeginTrial();
-        mFailures++;
         LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and begins anew.");
         Places.Restart();
         return true;
@@ -110,8 +116,8 @@ public sealed partial class VersionMgr
         return mStartMark.LastWords != "";
     }
 
-    private void WriteMark(int failures) =>
-        mStartMark?.Write(string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {failures}"));
+    private void WriteMark() => mStartMark?.Write(
+        string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {(mIsOnTrial ? mFailures + 1 : mFailures)}"));
 
     private void RemoveMark()
     {

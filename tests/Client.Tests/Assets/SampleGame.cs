@@ -12,6 +12,11 @@ namespace Kestrun.Tests.Assets;
 /// <summary>A game with few assets, installed in version 1, with its server and a player's data folder.</summary>
 internal sealed class SampleGame : IDisposable
 {
+    /// <summary>Stands in the login scene once the scripts have heard of it.</summary>
+    public const string WINDOW = "login window";
+    private static readonly string mMain =
+        $"function Kestrun.KxLuaCore.onEvent(id) if id == {(int)KxEventType.OnLoginWindow} then Engine.SceneObject('{WINDOW}') end end";
+
     private readonly TestFolder mFolder = new();
 
     public SampleGame()
@@ -53,7 +58,7 @@ internal sealed class SampleGame : IDisposable
     public void PutVersion1()
     {
         Put("resources/Config/config.txt", """{ "langId": "en" }""");
-        Put("scripts/Main.lua", "return 1");
+        Put("scripts/Main.lua", mMain);
         Put("resources/Old/old.txt", "old");
         for (int i = 0; i < 6; i++)
             Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
@@ -80,7 +85,7 @@ internal sealed class SampleGame : IDisposable
             Put($"resources/Part{i}/part.txt", new string('x', 100_000 * i) + $"part {i} of version 2");
         Put("resources/New/new.txt", "new");
         Directory.Delete(Path.Combine(Content, "resources/Old"), recursive: true);
-        Put("scripts/Main.lua", "return 2");
+        Put("scripts/Main.lua", $"{mMain} return 2");
         Put("resources/Config/config.txt", """{ "langId": "en", "news": 2 }""");
         Publish(2);
     }
