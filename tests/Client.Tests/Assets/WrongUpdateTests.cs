@@ -1,6 +1,7 @@
 using System.Text;
 using Engine;
 using Kestrun.Game;
+using Kestrun.Packer;
 using Newtonsoft.Json.Linq;
 using ContextType = Kestrun.GlobalContext.ContextType;
 
@@ -42,6 +43,8 @@ public sealed class WrongUpdateTests : WorldTest
         ("scripts that break off", With(MAIN, "error('no')"), null),
         ("scripts that can't be read", With(MAIN, "end"), null),
         ("no first script", With("Other.lua", ""), null),
+        ("a first script that is empty", With(MAIN, ""), null),
+        ("scripts that always begin anew", With(MAIN, "function Kestrun.KxLuaCore.onEvent() Kestrun.KxLuaHelper.Relogin() end"), null),
         ("wrong texts, while something may come later", With(TEXTS, """{ "21": 5 }"""), list => ((JArray)list["resources"]!).Add(
             new JObject { ["name"] = "resources_late.assets", ["md5"] = new string('0', 32), ["size"] = 1, ["grade"] = 1 })),
         ("everything confidential", [], list => list["conf"] = new JArray(list["resources"]!.Select(file => file["name"]))),
@@ -130,6 +133,22 @@ public sealed class WrongUpdateTests : WorldTest
     }
 
     [Fact]
+    public void An_update_that_leads_to_where_only_the_lists_are_keeps_nobody_from_the_next_one()
+    {
+        ExpectErrors();
+        mGame.ForgeVersion(++mVersion, With(CONFIG, $$"""{ "langId": "en", "cdn": "{{mGame.Server.Address}}lists/" }"""));
+        Start(isAlone: false);
+        Until(IsThere, "the update");
+        QuitAndReturn();
+        PublishGood();
+        string list = $"Resources/{mVersion}/Windows/version.7z", web = Path.Combine(mGame.Output, Publisher.WEB);
+        Files.Replace(Path.Combine(web, "lists", list), File.ReadAllBytes(Path.Combine(web, list)));
+        Start(isAlone: false);
+        Until(IsThere, "the login");
+        Assert.Equal(mVersion, News);
+    }
+
+    [Fact]
     public void Who_closes_the_game_while_it_loads_has_what_he_had_and_fetches_nothing_again()
     {
         ExpectErrors();
@@ -198,7 +217,7 @@ public sealed class WrongUpdateTests : WorldTest
 
     private bool IsThere()
     {
-        bool isOpen = Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && SceneObject.Find("FirstWindow") == null;
+        bool isOpen = SceneObject.Find(SampleGame.WINDOW) != null && SceneObject.Find("FirstWindow") == null;
         mRest = isOpen ? mRest + 1 : 0;
         return mRest > 3;
     }

@@ -36,7 +36,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         }
         if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
         {
-            mWatch = KxCoroutine.Execute(FollowServer());
+            mWatch = KxCoroutine.Execute(Versions.IsUpdateUsed ? LeaveWrongPlace() : FollowServer());
             Work(Versions.HasOnlyFailedVersion ? OfferAnotherTry() : LoadList());
             return;
         }
@@ -49,6 +49,14 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         base.Exit();
         KxCoroutine.Instance.StopRoutine(mWatch);
         mWatch = null;
+    }
+
+    /// <summary>An update's parameters may have led to where something is missing, and those of the package know another place.</summary>
+    private static IEnumerator LeaveWrongPlace()
+    {
+        while (GlobalContext.progressInfo.error is null)
+            yield return null;
+        GlobalContext.appMgr.Relogin(false);
     }
 
     /// <summary>Files of a version that the server has taken back never come.</summary>
@@ -71,11 +79,9 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     {
         mIsListKnown = false;
         yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
-        if (mIsListKnown)
+        if (mIsListKnown || Versions.IsUpdateUsed)
             yield break;
-        // An update's parameters may have led to a wrong place, and those of the package know another one.
-        if (!Versions.IsUpdateUsed)
-            yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
+        yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
         // The server may want another version by now.
         GlobalContext.appMgr.Relogin(false);
     }
