@@ -10,7 +10,7 @@ internal sealed class AssetChecker : IDisposable
     /// <summary>Null while a file is being read.</summary>
     private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
     private readonly Dictionary<string, JObject?> mTables = [];
-    private readonly Dictionary<PackFile, SortedDictionary<string, string>> mTexts = [];
+    private readonly Dictionary<PackFile, SortedDictionary<string, string>?> mTexts = [];
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
@@ -35,11 +35,11 @@ internal sealed class AssetChecker : IDisposable
         return rows;
     }
 
-    /// <summary>What a language's script has to say, by name.</summary>
-    public SortedDictionary<string, string> TextsOf(PackFile script)
+    /// <summary>What a language's script has to say, by name; null for one that breaks off, which its own check reports.</summary>
+    public SortedDictionary<string, string>? TextsOf(PackFile script)
     {
         if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))
-            mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path));
+            mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path), _ => { });
         return texts;
     }
 

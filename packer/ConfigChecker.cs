@@ -14,7 +14,8 @@ namespace Kestrun.Packer;
 internal static partial class ConfigChecker
 {
     public const string PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt";
-    private const string LEVELS = "Config/distribute/", MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
+    public const string MESSAGES = "Config/Msg/";
+    private const string LEVELS = "Config/distribute/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {

@@ -15,21 +15,36 @@ internal static partial class TextsChecker
     /// <summary>Through it scripts read them.</summary>
     private const string MODULE = "texts";
     private const string FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
+    /// <summary>They run in the packer, which they may neither end nor hold up for good.</summary>
+    private const string LIMITS = "os.exit = nil debug.sethook(function() error('never ends', 2) end, '', 10000000)";
 
     /// <param name="name">A script's full one.</param>
     public static bool IsIn(string name) => name.StartsWith(FOLDER, StringComparison.Ordinal);
 
-    /// <summary>Without its texts no window opens.</summary>
+    /// <summary>Without its texts no window opens, and without its messages the game takes no update.</summary>
     public static void CheckLanguage(AssetChecker all, CheckedAsset file, string place, string language)
     {
-        string[] known = [.. all.Files.Where(texts => IsIn(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path))];
-        if (!file.Mention(ContentTree.ScriptName($"texts.{language}")) && known.Length > 0)
-            file.Report(place, $"there is no language \"{language}\" in scripts/texts{Advice.Meant(language, known)}");
+        const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGES;
+        Find("scripts/texts", ContentTree.ScriptName($"texts.{language}"),
+            all.Files.Where(texts => IsIn(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path)));
+        Find("resources/Config/Msg", $"{MESSAGES}{language}/{ResourceDefine.MainHint}.txt",
+            all.Files.Where(texts => texts.Name.StartsWith(MESSAGES, StringComparison.Ordinal))
+                .Select(texts => Path.GetFileName(Path.GetDirectoryName(texts.Name)!)));
+
+        void Find(string folder, string wanted, IEnumerable<string> known)
+        {
+            if (!file.Mention(wanted) && known.Any())
+                file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.Meant(language, known)}");
+        }
     }
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {
-        SortedDictionary<string, string> own = all.TextsOf(file.File);
+        if (all.TextsOf(file.File) is not { } own)
+        {
+            ReadTexts(file.Bytes, error => file.Report(LuaSyntax.Split(error)));
+            return;
+        }
         foreach ((string name, string text) in own)
             if (GapsIn(text) != "" && Gap().Replace(text.Replace("%%", ""), "").Contains('%'))
                 file.Report(PlaceOf(file, name),
@@ -37,7 +52,7 @@ internal static partial class TextsChecker
         foreach (PackFile other in all.Files.Where(other => IsIn(other.Name) && other != file.File))
         {
             file.Mention(other.Name);
-            foreach ((string name, string text) in all.TextsOf(other))
+            foreach ((string name, string text) in all.TextsOf(other) ?? [])
                 Compare(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
         file.Mention(ContentTree.TableName(ResourceDefine.ExpreCfg));
@@ -69,8 +84,8 @@ internal static partial class TextsChecker
         foreach (PackFile texts in all.Files.Where(texts => IsIn(texts.Name)))
         {
             file.Mention(texts.Name);
-            ICollection<string> known = all.TextsOf(texts).Keys;
-            if (!known.Any(text => text == name || text.StartsWith($"{name}.", StringComparison.Ordinal)))
+            if (all.TextsOf(texts)?.Keys is { } known &&
+                !known.Any(text => text == name || text.StartsWith($"{name}.", StringComparison.Ordinal)))
                 tell($"there is no text \"{name}\" in {Path.GetFileName(texts.Path)}{Advice.Meant(name, known)}");
         }
     }
@@ -101,15 +116,17 @@ internal static partial class TextsChecker
     [GeneratedRegex(@"%[+\d.]*[a-z]")]
     private static partial Regex Gap();
 
-    /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>
-    public static SortedDictionary<string, string> ReadTexts(byte[] script)
+    /// <summary>Texts within others are named by the way to them: "places.1001".</summary>
+    /// <param name="report">Hears why a script can't run, for which there is null.</param>
+    public static SortedDictionary<string, string>? ReadTexts(byte[] script, Action<string> report)
     {
         // Scripts have them in another order each time.
         var keys = new SortedDictionary<string, string>(StringComparer.Ordinal);
-        var machine = new LuaMachine(_ => { });
+        var machine = new LuaMachine(report);
         try
         {
-            machine.Run($"texts = (function() {TextAsset.Decode(script)}\nend)()");
+            if (!machine.Run($"{LIMITS} texts = (function() {TextAsset.Decode(script)}\nend)()"))
+                return null;
             using LuaTable globals = machine.GetGlobals();
             if (globals["texts"] is LuaTable texts)
                 AddKeys(texts, "", keys);
