@@ -1,4 +1,4 @@
--- What luacheck has to know of the scripts, also in editors. "./test", "./play" and "./ship" run it, and so does the packer for updates.
+-- What luacheck has to know of the scripts, also in editors. The packer runs it, and "./test".
 std = "lua53+client"
 -- What one script sets others may read. The client asks for the function that is named here (lib/data.lua).
 allow_defined = true

@@ -5,8 +5,8 @@ using System.Text.RegularExpressions;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Has luacheck look through the scripts of what goes out to players: one mistyped name can end the game for all of them, until the
-/// next version. What names there are says the project's ".luacheckrc", of which a copy lies beside the packer.
+/// Has luacheck look through the scripts: one mistyped name can end the game for all players, until the next version.
+/// What names there are says the project's ".luacheckrc", of which a copy lies beside the packer.
 /// </summary>
 public static partial class LuaCheck
 {

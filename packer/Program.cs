@@ -27,7 +27,7 @@ internal static class Program
         PackResult result;
         try
         {
-            PackResult scripts = isUpdate ? LuaCheck.Run(content) : PackResult.Nothing;
+            PackResult scripts = LuaCheck.Run(content);
             result = scripts.Problems.Count > 0 ? scripts : Publisher.Publish(content, output, isUpdate, keys);
             result = result with { Warnings = [.. scripts.Warnings, .. result.Warnings] };
         }
