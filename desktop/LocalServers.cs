@@ -82,7 +82,8 @@ internal sealed partial class LocalServers : Behaviour
             GlobalContext.webServer = place.Groups[1].Value;
             return new(Process.GetProcessById(int.Parse(place.Groups[2].Value)), In(place.Groups[3].Value, command));
         }
-        catch (Exception e) when (e is System.ComponentModel.Win32Exception or ArgumentException)
+        // Whatever it is, the player can have them tried again.
+        catch (Exception e)
         {
             Log.Warning($"This machine's servers can't be started: {e.Message}");
             return null;

@@ -5,6 +5,8 @@ public enum WebTrouble
 {
     /// <summary>The server says that it can't.</summary>
     Refuse,
+    /// <summary>A page comes instead, as from a proxy that wants the player to log in first.</summary>
+    Page,
     /// <summary>The connection breaks off after half of the answer.</summary>
     CutOff,
     /// <summary>One byte in the middle is another one.</summary>

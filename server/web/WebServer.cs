@@ -132,6 +132,11 @@ public sealed class WebServer : IDisposable
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
             return;
         }
+        if (fault.Trouble == WebTrouble.Page)
+        {
+            await context.Response.WriteAsync("<!DOCTYPE html><title>Welcome</title>");
+            return;
+        }
         var file = new FileInfo(mFolder + path);
         context.Response.Body = new TroubledStream(
             context.Response.Body, fault, file.Exists ? file.Length : 0, context.Abort);

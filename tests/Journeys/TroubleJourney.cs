@@ -51,10 +51,12 @@ public sealed class TroubleJourney : GameJourney
     [InlineData("static/md5")]
     [InlineData("static/server")]
     [InlineData("static/notice")]
-    public void What_the_server_doesnt_give_is_asked_for_again_when_the_player_says_so(string file)
+    [InlineData("static/server", WebTrouble.Page)]
+    public void What_the_server_doesnt_give_is_asked_for_again_when_the_player_says_so(
+        string file, WebTrouble trouble = WebTrouble.Refuse)
     {
         ExpectErrors("can't be fetched", "get serverList error");
-        Web.Faults.Add(new WebFault(WebTrouble.Refuse, file));
+        Web.Faults.Add(new WebFault(trouble, file));
         Assert.True(Desktop.FirstScene.Open());
         for (int i = 0; i < 2; i++)
         {

@@ -85,6 +85,7 @@ public sealed class HotUpdateTests : WorldTest
     [InlineData(WebTrouble.Silence, "version.7z", 1)]
     [InlineData(WebTrouble.Corrupt, "part3", 2)]
     [InlineData(WebTrouble.Refuse, "part", 3)]
+    [InlineData(WebTrouble.Page, "part", 3)]
     public void Troubled_answers_are_asked_for_again(WebTrouble trouble, string path, int times)
     {
         mGame.PublishUpdate();

@@ -56,7 +56,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             {
                 using var fetch = new WWWTask(url, TRY_COUNT, false, PATIENCE);
                 yield return fetch.Execute();
-                error = fetch.www is { Error: null } answer
+                error = fetch.www is { Error: null } answer && !IsPage(answer.Text)
                     ? Save(path, answer.Bytes)
                     : Explain(MessageCode.ERROR_START_DOWNLOAD_FILES, Path.GetFileName(url), fetch.www?.Error);
                 if (error is not null)
@@ -96,6 +96,9 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             return Explain(MessageCode.ERROR_RESOURCES_SAVE_AB, path, e.Message);
         }
     }
+
+    /// <summary>Proxies give them out in place of anything, and servers in place of what they lack.</summary>
+    private static bool IsPage(string text) => text.TrimStart().StartsWith('<');
 
     private static string Explain(int code, string file, string? cause)
     {
