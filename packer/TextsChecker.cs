@@ -24,12 +24,13 @@ internal static partial class TextsChecker
     /// <summary>Without its texts no window opens, and without its messages the game takes no update.</summary>
     public static void CheckLanguage(AssetChecker all, CheckedAsset file, string place, string language)
     {
-        const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGES;
+        const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGES, MAIN = $"/{ResourceDefine.MainHint}.txt";
         Find("scripts/texts", ContentTree.ScriptName($"texts.{language}"),
             all.Files.Where(texts => IsIn(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path)));
-        Find("resources/Config/Msg", $"{MESSAGES}{language}/{ResourceDefine.MainHint}.txt",
-            all.Files.Where(texts => texts.Name.StartsWith(MESSAGES, StringComparison.Ordinal))
-                .Select(texts => Path.GetFileName(Path.GetDirectoryName(texts.Name)!)));
+        Find("resources/Config/Msg", MESSAGES + language + MAIN,
+            all.Files.Select(texts => texts.Name)
+                .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
+                .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!)));
 
         void Find(string folder, string wanted, IEnumerable<string> known)
         {

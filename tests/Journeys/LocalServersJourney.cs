@@ -48,7 +48,7 @@ public sealed class LocalServersJourney : GameJourney
     public void Those_that_cant_start_are_tried_again_when_the_player_says_so()
     {
         File.WriteAllText(Heroes, "in its place");
-        LocalServers.Keep(LocalServers.Begin(Command), Command);
+        LocalServers.Keep(LocalServers.Begin([""]), Command);
         Assert.True(FirstScene.Open());
         for (int i = 0; i < 2; i++)
         {
