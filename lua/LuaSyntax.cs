@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Lua;
 
-/// <summary>Tells whether a text is a script, without running it, and what is wrong with one.</summary>
+/// <summary>Tells whether a text is a script, without running it.</summary>
 public static class LuaSyntax
 {
     private const string NAME = "script";
@@ -21,12 +21,12 @@ public static class LuaSyntax
         }
     }
 
-    /// <summary>The machine writes "script:12: unexpected symbol near 'x'", and below that perhaps the way there.</summary>
-    public static (int Line, string Problem) Split(string error)
+    /// <summary>The machine writes "script:12: unexpected symbol near 'x'".</summary>
+    private static (int, string) Split(string error)
     {
         string[] parts = error.Split(':', 3);
         return parts is [NAME, _, _] && int.TryParse(parts[1], CultureInfo.InvariantCulture, out int line)
-            ? (line, parts[2].Split('\n')[0].Trim())
+            ? (line, parts[2].Trim())
             : (0, error);
     }
 }

@@ -35,7 +35,7 @@ internal sealed class AssetChecker : IDisposable
         return rows;
     }
 
-    /// <summary>What a language's script has to say, by name; null for one that breaks off, which its own check reports.</summary>
+    /// <summary>What a language's script has to say, by name; null if it can't be run by itself, of which its own check warns.</summary>
     public SortedDictionary<string, string>? TextsOf(PackFile script)
     {
         if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))

@@ -79,9 +79,6 @@ internal sealed class CheckedAsset : AssetSource
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));
 
-    /// <summary>What is wrong with a script, and in which line, if that is known.</summary>
-    public void Report((int Line, string Problem) error) => Report(error.Line > 0 ? $"line {error.Line}" : "", error.Problem);
-
     /// <summary>Of what can be packed all the same.</summary>
     public void Warn(string place, string problem) => Warnings.Add(new(File.Path, place, problem));
 

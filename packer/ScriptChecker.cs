@@ -11,17 +11,15 @@ internal static partial class ScriptChecker
 
     public static void Check(CheckedAsset script, AssetChecker all)
     {
-        if (LuaSyntax.FindError(script.Bytes) is { } error)
+        if (LuaSyntax.FindError(script.Bytes) is var (line, problem))
         {
-            script.Report(error);
+            script.Report(line > 0 ? $"line {line}" : "", problem);
             return;
         }
 
         if (TextsChecker.IsIn(script.File.Name))
             TextsChecker.Check(script, all);
         string text = TextAsset.Decode(script.Bytes);
-        if (string.IsNullOrWhiteSpace(text))
-            script.Report("", "is empty");
         bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
         foreach (Match name in Names().Matches(text))
         {

@@ -25,17 +25,19 @@ internal static partial class TextsChecker
     public static void CheckLanguage(AssetChecker all, CheckedAsset file, string place, string language)
     {
         const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGES, MAIN = $"/{ResourceDefine.MainHint}.txt";
-        Find("scripts/texts", ContentTree.ScriptName($"texts.{language}"),
-            all.Files.Where(texts => IsIn(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path)));
-        Find("resources/Config/Msg", MESSAGES + language + MAIN,
-            all.Files.Select(texts => texts.Name)
-                .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
-                .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!)));
+        if (Has("scripts/texts", ContentTree.ScriptName($"texts.{language}"),
+            all.Files.Where(texts => IsIn(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path))))
+            Has("resources/Config/Msg", MESSAGES + language + MAIN,
+                all.Files.Select(texts => texts.Name)
+                    .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
+                    .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!)));
 
-        void Find(string folder, string wanted, IEnumerable<string> known)
+        bool Has(string folder, string wanted, IEnumerable<string> known)
         {
-            if (!file.Mention(wanted) && known.Any())
-                file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.Meant(language, known)}");
+            if (file.Mention(wanted) || !known.Any())
+                return true;
+            file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.Meant(language, known)}");
+            return false;
         }
     }
 
@@ -43,7 +45,9 @@ internal static partial class TextsChecker
     {
         if (all.TextsOf(file.File) is not { } own)
         {
-            ReadTexts(file.Bytes, error => file.Report(LuaSyntax.Split(error)));
+            // With all other scripts about it, it may run.
+            ReadTexts(file.Bytes, error =>
+                file.Warn("", $"can't be run by itself, so nobody has looked at its texts: {error.Split('\n')[0]}"));
             return;
         }
         foreach ((string name, string text) in own)

@@ -125,10 +125,9 @@ public partial class LuaManager
     {
         mLuaEnv!.Loaders += Loader;
         LuaWarmUp.Prepare(Chunks.Values);
-        bool isFine = mLuaEnv.Run(MAIN_ENTRY);
+        IsBroken = !mLuaEnv.Run(MAIN_ENTRY);
         onStart?.Call();
         onInit?.Call();
-        IsBroken = !isFine || onEvent is null;
         mInitComplete = true;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLuaInitComplete, 0L);
     }

@@ -34,7 +34,7 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
     /// <summary>The entry module has run, and the scripts have been told that they may start.</summary>
     public bool IsComplete => mInitComplete;
 
-    /// <summary>The entry module broke off or wants to hear of nothing, so no window can come of it.</summary>
+    /// <summary>The entry module broke off, so the scripts hear of nothing.</summary>
     public bool IsBroken { get; private set; }
 
     /// <summary>The last event at which the scripts' own handler broke off, since they began.</summary>

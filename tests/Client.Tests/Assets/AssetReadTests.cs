@@ -12,7 +12,7 @@ public sealed class AssetReadTests : PackedTest
 
     public AssetReadTests()
     {
-        Put("scripts/Main.lua", "return 1");
+        Put("scripts/Main.lua", "");
         Put("resources/A/a.prefab", "{}");
         Put("resources/Text/s.txt", "some");
         Put("resources/Text/t.txt", "other");

@@ -13,7 +13,7 @@ public sealed class BundleTests : PackedTest
         Put("resources/B/part.prefab", "{}");
         Put("resources/A/a.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
         Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
-        Put("scripts/Main.lua", "return 1");
+        Put("scripts/Main.lua", "");
         Put("resources/Secret/s.txt", "secret");
         Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
         Put("scene/meadow.scene", "{}");

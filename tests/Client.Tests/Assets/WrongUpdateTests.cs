@@ -43,7 +43,6 @@ public sealed class WrongUpdateTests : WorldTest
         ("scripts that break off", With(MAIN, "error('no')"), null),
         ("scripts that can't be read", With(MAIN, "end"), null),
         ("no first script", With("Other.lua", ""), null),
-        ("a first script that is empty", With(MAIN, ""), null),
         ("scripts that always begin anew", With(MAIN, "function Kestrun.KxLuaCore.onEvent() Kestrun.KxLuaHelper.Relogin() end"), null),
         ("wrong texts, while something may come later", With(TEXTS, """{ "21": 5 }"""), list => ((JArray)list["resources"]!).Add(
             new JObject { ["name"] = "resources_late.assets", ["md5"] = new string('0', 32), ["size"] = 1, ["grade"] = 1 })),

@@ -303,7 +303,6 @@ public sealed class ContentPackerTests : WorldTest
             "main.txt (line 1): text 24 fills in \"{\", but in \"en\" \"{0}\"",
             "main.txt (line 1): text 24 fills in \"{0}\", but in \"cn\" \"{\"",
             "config.txt (line 1): there is no language \"cm\" in scripts/texts; perhaps \"cn\" is meant",
-            "config.txt (line 1): there is no language \"cm\" in resources/Config/Msg; perhaps \"cn\" is meant",
             "x.prefab (line 1): there is no text \"only\" in en.lua",
             "cn.lua (line 2): the text \"back\" fills in \"%s\", so a % that is to be read has to be %%",
             "cn.lua (line 2): the text \"back\" fills in \"%s\", but in en.lua \"\"",
@@ -428,21 +427,26 @@ public sealed class ContentPackerTests : WorldTest
             local ACTIONS = { { key.N }, { key.Nn }, [[ key.No ]] }
             return window.kind("UI/Windows/new.prefab")
             """);
-        Put("resources/UI/Windows/news.prefab", """{ "components": [ { "type": "Text", "value": "@back" } ] }""");
-        Put("scripts/texts/en.lua", "local a = 1\nwhile true do end");
-        Put("scripts/texts/cn.lua", "os.exit(0)");
-        Put("scripts/ui/bag.lua", "\n");
+        Put("resources/UI/Windows/news.prefab", "{}");
         Assert.Equal(
         [
             "Main.lua (line 4): requires \"ui.login\", which doesn't exist",
             "Main.lua (line 4): requires \"ui/login\", which doesn't exist",
             "keys.lua (line 3): <name> or '...' expected near 'return'",
-            "cn.lua (line 1): attempt to call a nil value (field 'exit')",
-            "en.lua (line 2): never ends",
-            "bag.lua: is empty",
             "news.lua (line 2): there is no key \"Nn\"; perhaps \"N\" is meant",
             "news.lua (line 3): names \"UI/Windows/new.prefab\", which doesn't exist; perhaps \"UI/Windows/news.prefab\" is meant",
         ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void Texts_neither_hold_up_the_packer_nor_end_it()
+    {
+        Put("scripts/texts/en.lua", "local a = 1\nwhile true do end");
+        Put("scripts/texts/cn.lua", "os.exit(0)");
+        Put("resources/UI/Windows/news.prefab", """{ "components": [ { "type": "Text", "value": "@back" } ] }""");
+        PackResult result = Pack();
+        Assert.Empty(result.Problems);
+        Assert.Equal(["cn.lua", "en.lua"], result.Warnings.Select(warning => Path.GetFileName(warning.File)));
     }
 
     [Fact]
