@@ -112,11 +112,14 @@ public sealed partial class PushMgr
             mDamageList.Add(blow);
             return;
         }
+        long left = blow.damage;
         foreach (HitBoxStruct box in boxes)
         {
             DamageInfo share = GetDamageData();
             blow.Copy(share);
-            share.damage = (long)(blow.damage * box.hurtRate);
+            // Together they show no more than he suffers.
+            share.damage = Math.Min(left, (long)(blow.damage * box.hurtRate));
+            left -= share.damage;
             share.hitBox = box;
             mDamageList.Add(share);
         }

@@ -68,12 +68,10 @@ internal static class Blows
         // What a blow gives them by itself they get also where it doesn't hurt.
         hitter.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, hitter.Data, [.. met.Select(other => other.Data)]);
         // Whom nothing hurts has dodged it, for all to see.
-        (Fighter Target, int Damage)[] hurts = [.. met.Where(hitter.IsFoe).Select(other => (other, other.Data.isInvincible
-            ? 0
-            : (int)(DamageHelper.CalcDamage(hitter.Data, other.Data) * hitter.Strength)))];
-        foreach (var (target, damage) in hurts)
+        (Fighter Target, HurtData Hurt)[] hurts = [.. met.Where(hitter.IsFoe).Select(other => (other, Owe(hitter, other)))];
+        foreach (var (target, hurt) in hurts)
             if (!target.Data.isInvincible)
-                Respond(hitter, target, damage);
+                Respond(hitter, target, hurt.totalHurt);
         hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);
@@ -82,17 +80,18 @@ internal static class Blows
             record.Insert("bullet", bullet);
             record.Insert("modelId", skill.Model);
             SpObject list = ProtoHelper.GetObj();
-            foreach (var (target, damage) in hurts)
-                list.Append(Describe(target, damage));
+            foreach (var (target, hurt) in hurts)
+                list.Append(Describe(target, hurt));
             record.Insert("list", list);
         });
         foreach (var (delay, part, blow) in skill.BlowsAfter(step, bullet))
-            foreach (var (target, damage) in hurts)
+            foreach (var (target, hurt) in hurts)
                 hitter.World.Schedule.After(delay, () =>
                 {
-                    target.Suffer(hitter, (int)(damage * part));
-                    // Who has dodged it stands.
-                    if (damage == 0)
+                    int share = hurt.GetDamage(part);
+                    target.Suffer(hitter, Math.Max(0, share));
+                    // Who has dodged it stands, and so does who has suffered all of it before.
+                    if (share < 0 || hurt.isDodge)
                         return;
                     if (blow.targetMotion == LIFTING)
                         target.LoseGround(LIFTED);
@@ -100,6 +99,11 @@ internal static class Blows
                         target.Throw(way);
                 });
     }
+
+    /// <summary>What somebody is to suffer in all.</summary>
+    private static HurtData Owe(Fighter hitter, Fighter target) => new(
+        target.Data.isInvincible ? 0 : (int)(DamageHelper.CalcDamage(hitter.Data, target.Data) * hitter.Strength),
+        isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
 
     /// <summary>Somebody suffers from what was done to him before.</summary>
     public static void Wound(Fighter hitter, Fighter target, int damage)
@@ -158,12 +162,12 @@ internal static class Blows
         Strike(hitter, skill, step, bullet, found);
     }
 
-    private static SpObject Describe(Fighter target, int damage)
+    private static SpObject Describe(Fighter target, HurtData hurt)
     {
         SpObject blow = ProtoHelper.GetObj();
         blow.Insert("eid", target.Id);
-        blow.Insert("damage", damage);
-        blow.Insert("isDodge", damage == 0);
+        blow.Insert("damage", hurt.totalHurt);
+        blow.Insert("isDodge", hurt.isDodge);
         return blow;
     }
 }

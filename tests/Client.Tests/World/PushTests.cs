@@ -23,7 +23,7 @@ public sealed class PushTests : EventTest
         Replace(ResourceDefine.ExpreCfg, $$"""{ "{{SKILL}}": { "id": {{SKILL}}, "actionName": "attack" } }""");
         Replace(ResourceDefine.ActionCfg, $$"""
             { "{{MODEL}}": [{ "name": "attack", "checkBox": [{ "time": 0 }], "hitBox": [
-                { "time": 0, "hurtRate": 0.6 }, { "time": 0.35, "hurtRate": 0.4 }] }] }
+                { "time": 0, "hurtRate": 0.6 }, { "time": 0.35, "hurtRate": 0.5 }] }] }
             """);
         EventDispatcher.Instance.Register(
             KxEventType.OnRoleDamage, args => mShown.Add($"{mFrame}: {args[2]} {(DamageType)(int)args[3]!}"));
