@@ -19,7 +19,7 @@ local last = ON_FOOT
 local function posture(own)
     if own.state == beings.SOARS then return FLIES end
     if own.state == beings.RUNS and not hero.isSteered() then return ON_HIS_WAY end
-    return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or blessings.skill and RAM or ON_FOOT
+    return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or blessings.shape() and RAM or ON_FOOT
 end
 
 local function step()

@@ -20,12 +20,15 @@ local PICTURES = {
 -- Seconds until one has changed the hero.
 local BEGINS = 0.1
 
--- What one can do in another shape, by the buff that gives it.
-local SHAPES = { [103] = 311 }
-
--- "skill" is the only one that he has in another shape; nil in his own. "all" are his buffs, in the order in which they came:
--- each with its row's id, its picture, how long it lasts, and when it ends.
+-- "all" are the hero's buffs, in the order in which they came: each with its row's id, its picture, how long it lasts, and when it
+-- ends.
 local blessings = { all = {}, version = 0 }
+
+-- The row of the beast whose shape he has; nil in his own.
+function blessings.shape()
+    local own = Kestrun.SceneHelper.GetHeroData()
+    return own and own.cosPlayData.monsterID > 0 and tables.row("monster", own.cosPlayData.monsterID) or nil
+end
 
 function blessings.touch(stone)
     press.make({
@@ -64,14 +67,13 @@ local function explain(blessing)
     end)
 end
 
-local function forget() blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil end
+local function forget() blessings.all, blessings.version = {}, blessings.version + 1 end
 
 data.listen(data.HERO_BUFFS, function(record)
     local now, before = Engine.Time.ExactNow, blessings.all
     forget()
     for place = 1, record.count, 4 do
         local id, passed, lasts = record[tostring(place)], record[tostring(place + 1)], record[tostring(place + 2)]
-        blessings.skill = blessings.skill or SHAPES[id]
         if PICTURES[id] then
             local name = texts.called(tables.row("buff", id).name)
             table.insert(blessings.all, { id = id, picture = PICTURES[id], name = name, lasts = lasts, ends = now + lasts - passed })

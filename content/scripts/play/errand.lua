@@ -46,7 +46,11 @@ local sought
 -- The last conversation.
 local talk
 
-local function reach(key, foe) return hero.skill(key).reach * REACH + beings.girth(foe) end
+-- Some beasts can't strike, and nor can he in their shape.
+local function reach(key, foe)
+    local skill = hero.skill(key)
+    return (skill and skill.reach * REACH or 0) + beings.girth(foe)
+end
 
 -- Where he stands to strike a foe up or down a cliff; nil where he needn't, or can't.
 local function overCliff(being) return target.isFoe(being) and target.overCliff(being, hero.skill(goal.key)) end
@@ -211,7 +215,7 @@ function errand.strike(key)
     -- Who strikes the air may not even see anybody.
     if foe and not isOver and (not isIntoAir or not isLed and foe == target.get()) then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
-        reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
+        reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, (texts.skills[skill.id] or { skill.name })[1]))
     elseif not isIntoAir then
         press.refuse(not isOver and texts.noFoe or nil)
     end

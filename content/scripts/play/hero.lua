@@ -58,9 +58,13 @@ end
 
 function hero.stop() wrapper.RoleStop(beings.heroId) end
 
--- The skill of a key, or nil.
+-- The skill of a key, or nil. In another shape he has one, the last of its beast's.
 function hero.skill(number)
-    if blessings.skill then return number == 1 and skills.get(blessings.skill) or nil end
+    local beast = blessings.shape()
+    if beast then
+        local all = beast.skillIds
+        return number == 1 and all and #all > 0 and skills.get(all[#all - 1]) or nil
+    end
     local own = beings.hero()
     return own and skills.ofHeroes(own.calling)[number]
 end
@@ -84,7 +88,7 @@ end
 -- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
 -- nobody leads him; after one into the air only if it was aimed there.
 function hero.use(number, being, isAimed)
-    local skill
+    local skill, other
     return press.make({
         try = function(own)
             -- Meanwhile he may have taken another shape.
@@ -94,12 +98,16 @@ function hero.use(number, being, isAimed)
                 press.refuse()
                 return
             end
+            -- A buff may have put another one in its place.
+            other = Kestrun.SceneHelper.GetHeroData().gestData:GetSkill(skill.id)
             local x, z = 0, 0
             if being then x, z = being.x - own.x, being.z - own.z end
             local isWhole = (being ~= nil or isAimed == true) and not hero.isSteered()
             wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, isWhole)
         end,
-        shows = function(own) return (own.skill or 0) ~= 0 and skills.get(own.skill).first == skill.id end,
+        shows = function(own)
+            return (own.skill or 0) ~= 0 and (own.skill == other or skills.get(own.skill).first == skill.id)
+        end,
         begun = function(own)
             if not being then return end
             wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
@@ -111,7 +119,7 @@ end
 
 -- No beast rolls.
 function hero.roll()
-    if blessings.skill then
+    if blessings.shape() then
         press.refuse(texts.beast)
         return false
     end

@@ -59,8 +59,8 @@ end
 function riding.toggle()
     local wants = not riding.isOn(beings.hero())
     -- No horse carries a ram.
-    if blessings.skill or wants and not riding.hasHorse() then
-        press.refuse(blessings.skill and texts.beast or texts.noHorse)
+    if blessings.shape() or wants and not riding.hasHorse() then
+        press.refuse(blessings.shape() and texts.beast or texts.noHorse)
         return false
     end
     return press.make({ isRide = true, from = press.MOVING, try = function(own) mount(own, wants) end })
