@@ -179,7 +179,6 @@ internal sealed class World
         place.Enter(hero);
         if (place.IsOwn)
             return;
-        hero.BeginAnew();
         TellOfWay(hero, place.Id, null);
     }
 

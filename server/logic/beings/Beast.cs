@@ -47,7 +47,6 @@ internal sealed class Beast : Fighter
         Data.Init();
         ((MonsterData)Data).TakeCamp(mRow);
         EntityUtil.ParseMonsterProp(mRow, Data, isForce: false, isBuffMonster: false);
-        Data.featureData.InitList([.. Skill.FeaturesOf(mRow.skillIds ?? []), .. mRow.featureId ?? []]);
         mWalk = new Walk(this);
         mSkill = mRow.skillIds is [var first, ..] ? new Skill(first, Model) : null;
         Heal();
@@ -75,6 +74,8 @@ internal sealed class Beast : Fighter
 
     protected override int Kind => EntityType.Monster;
     protected override long Row => mRow.configId;
+
+    protected override IEnumerable<int> Habits => [.. Skill.FeaturesOf(mRow.skillIds ?? []), .. mRow.featureId ?? []];
 
     protected override bool IsFirm => mRow.isEndure || base.IsFirm;
 

@@ -43,11 +43,11 @@ internal abstract class Fighter : Being
     public abstract int Model { get; }
 
     /// <summary>In the shape that he has, with what his buffs add to it.</summary>
-    public int MostLife => (int)Data.propertyData.GetLongTotal(PropDefine.hpMax);
+    public int MostLife => int.CreateSaturating(Data.propertyData.GetLongTotal(PropDefine.hpMax));
 
     public int Life
     {
-        get => (int)Data.propertyData.GetLongProp(PropDefine.hp);
+        get => int.CreateSaturating(Data.propertyData.GetLongProp(PropDefine.hp));
         set
         {
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
@@ -83,6 +83,14 @@ internal abstract class Fighter : Being
     /// <summary>He may strike at that one.</summary>
     public bool IsFoe(Fighter other) => Data.IsEnemy(other.Data) && other is not Hero { Defeat.IsSpared: true };
 
+    /// <summary>What he does by himself, by the rows of "feature".</summary>
+    protected abstract IEnumerable<int> Habits { get; }
+
+    /// <summary>
+    /// He is in another place, and all that begins anew, as on clients. Some of it he does at once, to himself or to who is near.
+    /// </summary>
+    public void BeginAnew() => Data.featureData.InitList([.. Habits]);
+
     /// <summary>A blow has landed.</summary>
     public virtual void Suffer(Fighter hitter, int damage)
     {
@@ -113,10 +121,13 @@ internal abstract class Fighter : Being
             return;
         LoseGround(way.duration + GETS_UP);
         Standing.Fly(way.duration);
+        Vector3 start = Position;
         Position = mThrows
             .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
             .Select(flight => Place!.Ground.Reach(Position, Position + flight))
             .FirstOrDefault(end => DistanceTo(end) > Math.Abs(way.dis) / 2, Position);
+        // He flies backwards.
+        Face(start);
         Place!.Tell(this, AOIType.EntityFly, record =>
         {
             record.InsertVector("pos", Position);

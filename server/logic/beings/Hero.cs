@@ -47,7 +47,6 @@ internal class Hero : Fighter
         mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
         Data.Init();
         Data.coreProp.SetProp(PropDefine.speed, mCalling.base_speed);
-        BeginAnew();
         Learn(DescribeStrength());
         Heal();
     }
@@ -114,6 +113,7 @@ internal class Hero : Fighter
 
     protected override int Kind => EntityType.Player;
     protected override long Row => Role.Prof;
+    protected override IEnumerable<int> Habits => Skill.FeaturesOf(mSkills.All.Select(skill => skill.Id));
 
     public override void Describe(SpObject record)
     {
@@ -148,9 +148,6 @@ internal class Hero : Fighter
         attributes.Insert("sunder", mStrength.base_sunder);
         return attributes;
     }
-
-    /// <summary>What he does by himself begins with each place, as on his client: some of it does so only then.</summary>
-    public void BeginAnew() => Data.featureData.InitList([.. Skill.FeaturesOf(mSkills.All.Select(skill => skill.Id))]);
 
     /// <summary>His data take in what has changed, but not what others think of him: a shade lives, and they see it lie there.</summary>
     private void Learn(SpObject strength)

@@ -36,7 +36,6 @@ internal sealed class Kestrel : Fighter
         mSkill = new Skill(mRow.normalSkill, Model);
         Data.config = mRow;
         Data.Init();
-        Data.featureData.InitList([.. Skill.FeaturesOf([mRow.skillId, mRow.normalSkill])]);
         Data.coreProp.SetProp(PropDefine.hpMax, 1);
         Heal();
     }
@@ -51,6 +50,7 @@ internal sealed class Kestrel : Fighter
 
     protected override int Kind => EntityType.Pet;
     protected override long Row => ROW;
+    protected override IEnumerable<int> Habits => Skill.FeaturesOf([mRow.skillId, mRow.normalSkill]);
 
     /// <summary>It is where its master is.</summary>
     public void Accompany()

@@ -77,12 +77,15 @@ internal sealed class Place
             if (player.Sight.Notices(being))
                 player.Hear(description ??= Describe(being));
         }
-        if (being is not Hero { Player: not null } hero)
-            return;
-        mPlayers.Add(hero);
-        hero.Sight.Look(this);
-        hero.Kestrel!.Accompany();
-        Theft.Remind(hero);
+        if (being is Hero { Player: not null } hero)
+        {
+            mPlayers.Add(hero);
+            hero.Sight.Look(this);
+            hero.Kestrel!.Accompany();
+            Theft.Remind(hero);
+        }
+        if (!IsOwn)
+            (being as Fighter)?.BeginAnew();
     }
 
     public void Leave(Being being)
