@@ -12,6 +12,9 @@ public sealed partial class HeroEntity
     /// <summary>Whom he may choose. Whoever comes first is preferred, however far away.</summary>
     private static readonly int[] mChosen = [EntityType.Player, EntityType.Deputy, EntityType.Pet, EntityType.Monster];
 
+    /// <summary>Nobody stands there.</summary>
+    private static readonly CheckBoxStruct mNowhere = new() { hurtRate = 0, hitBoxCenter = [0, -50, 0] };
+
     public override bool CanAttack() =>
         mHeroData is not { isLocked: true } && !mPlayerData.IsSoulState() && base.CanAttack();
 
@@ -29,6 +32,12 @@ public sealed partial class HeroEntity
             hero.coreData.forward = hero.aoiSkillData.forward = mModel.forward;
         }
         base.OnUseSkill();
+        // The server hears of a skill by its first box, also where there is none: it may only shoot.
+        if (mSkillConfig is not null && mMotionConfig is { checkBox: null or [] })
+        {
+            ActiveCheckBox(mNowhere, 0, false);
+            OnCheckBox(mNowhere, 0);
+        }
     }
 
     private void Aim(HeroData hero, ExpreSkillConfig skill)
