@@ -129,12 +129,19 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             ExpreSkillConfig { specialSkillClass: "AreaRandomBullets" } => nameof(ExpreSkillConfig.specialSkillTypeStr),
             BulletConfig { hitTargetBulletId: > 0 } => nameof(BulletConfig.hitTargetBulletId),
             BulletConfig { durationEndBulletId: > 0 } => nameof(BulletConfig.durationEndBulletId),
+            BulletConfig { pathData: var path } when !IsStraight(path) => nameof(BulletConfig.pathData),
+            ExpreSkillConfig { nextPartSkill: > 0 } => nameof(ExpreSkillConfig.nextPartSkill),
+            ExpreSkillConfig { hitNextPartSkill: > 0 } => nameof(ExpreSkillConfig.hitNextPartSkill),
             _ => null,
         };
+        string whose = column is nameof(MonsterConfig.fixDamage) or nameof(ExpreSkillConfig.specialSkillTypeStr) ? "" : " for beasts";
         if (column is not null)
             file.Warn(PlaceOf(key, column, $"{source[key]?[column]}"),
-                $"{column}: the local servers don't do that{(row is BulletConfig ? " for beasts" : "")}; see docs/buffs.md");
+                $"{column}: the local servers don't do that{whose}; see docs/buffs.md");
     }
+
+    private static bool IsStraight(string? path) =>
+        path?.Replace(" ", "", StringComparison.Ordinal).StartsWith($"[[{(int)PathType.Linear},", StringComparison.Ordinal) == true;
 
     /// <param name="isWhole">Not one of the rows within a record.</param>
     private void Check(string key, object row, bool isWhole)

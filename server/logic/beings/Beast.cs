@@ -280,7 +280,7 @@ internal sealed class Beast : Fighter
 
     private void Recover()
     {
-        if (IsWell)
+        if (IsWell || mRow is not { awayRecover: > 0, awayRecoverInterval: > 0 })
             return;
         mRecovers = World.Schedule.Now + mRow.awayRecoverInterval;
         Life += (int)(mRow.awayRecover * 0.01f * MostLife);

@@ -83,8 +83,9 @@ internal sealed class Skill
     {
         SelectType.ALL => true,
         SelectType.SELF => other == user,
-        SelectType.TEATM => user.Data.IsSameTeam(other.Data),
-        SelectType.SELF_TEAM => other == user || user.Data.IsSameTeam(other.Data),
+        // Only players have one.
+        SelectType.TEATM => user.Data is PlayerData && user.Data.IsSameTeam(other.Data),
+        SelectType.SELF_TEAM => user.Data is PlayerData player && player.IsTeamMember(other.Data),
         _ => user.IsFoe(other),
     };
 

@@ -379,14 +379,21 @@ public sealed class ContentPackerTests : WorldTest
     [Fact]
     public void What_the_local_servers_do_not_do_is_warned_of()
     {
-        Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        Put("tables/model.json", """{ "1": { "modelId": 1 }, "2": { "modelId": 2 } }""");
         Put("tables/monster.json", """{ "21": { "configId": 21, "modelId": 1, "fixDamage": 5 } }""");
+        Put("tables/frame_bullet.json", """
+            {
+              "1": { "pathData": "[[1, false], [0, 30, 0, 0, 0]]" },
+              "2": { "pathData": "[[3, false], [8, 0, 3, 2]]" }
+            }
+            """);
         Put("tables/doodad.json", """{ "1": { "configId": 1, "modelId": 1, "doodadType": "AirBlock" } }""");
         Put("resources/Config/distribute/1001.txt",
             """{ "doodad": { "1": { "configId": 1, "type": "AirBlock", "spawnPos": [0, 0, 0], "spawnOnStart": true } } }""");
         Assert.Equal(
         [
             ("line 1, record 1", "spawnOnStart: online the local servers bring no AirBlock; see docs/steps.md"),
+            ("line 3, record 2", "pathData: the local servers don't do that for beasts; see docs/buffs.md"),
             ("line 1, record 21", "fixDamage: the local servers don't do that; see docs/buffs.md"),
         ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }

@@ -287,6 +287,7 @@ public sealed class NewRowsTests : ValleyTest
         try
         {
             var ram = new Beast(World, new MonsterDistributeConfig { configId = MOSSRAM, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+            World.Home.Enter(ram);
             Assert.True(ram.Buffs.Has(ROW));
             Assert.Equal((KIND, KIND), (new Skill(LUNGE, DANCER).Type, new Skill(FOLLOWING, DANCER).Type));
         }
@@ -354,6 +355,65 @@ public sealed class NewRowsTests : ValleyTest
         Assert.Equal(2, wren.Data.propertyData.GetIntProp(PropDefine.level, true));
         wren.Buffs.Take(ROW);
         Assert.Equal((2, 1100, 1100), (wren.Level, wren.MostLife, wren.Life));
+    }
+
+    [Fact]
+    public void What_a_beast_does_at_its_birth_befalls_itself_and_who_is_near()
+    {
+        PutBeast("");
+        PutBuff(BuffEffectType.PropChange, "hp = 0 - hpMax");
+        PutFeature(FeaTriggerType.CREATE, EffectTargetType.ALL_MONSTER);
+        Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, ROW)!.featureId = [ROW];
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        // For nobody no time passes.
+        Enter("Wren");
+        Pass(1);
+        Vector3 place = ram.Position;
+        var beast = new Beast(World, new() { configId = ROW, spawnPos = [place.X, place.Y, place.Z], spawnRot = [0, 0, 0] });
+        World.Home.Enter(beast);
+        Assert.Equal((true, true), (beast.IsDead, ram.IsDead));
+    }
+
+    [Theory]
+    [InlineData(15, 0)]
+    [InlineData(-15, 1)]
+    public void A_beast_without_a_rhythm_gets_no_life_back_and_loses_none(float part, float interval)
+    {
+        PutBeast("");
+        MonsterConfig row = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, ROW)!;
+        (row.awayRecover, row.awayRecoverInterval) = (part, interval);
+        Enter("Wren");
+        var beast = new Beast(World, new() { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+        World.Home.Enter(beast);
+        beast.Life = 100;
+        Pass(3);
+        Assert.Equal(100, beast.Life);
+    }
+
+    [Fact]
+    public void Skills_rest_again_after_a_buff_that_lets_them_do_so_for_no_time_at_all()
+    {
+        PutBuff(BuffEffectType.SpeedUpCD, "0", heartbeat: 1);
+        Listener wren = Enter("Wren");
+        wren.Hero!.Buffs.Give(ROW, wren.Hero);
+        Pass(1);
+        wren.Hero.Buffs.Take(ROW);
+        Assert.Equal(0, Use(wren, TURN, 1));
+        Pass(2);
+        Assert.NotEqual(0, Use(wren, TURN, 1));
+    }
+
+    [Fact]
+    public void All_blows_after_a_box_cost_no_more_than_its_damage()
+    {
+        PutBeast("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 0.1 }], 'hitBox': [{ 'time': 0.2 }, { 'time': 0.5 }]");
+        Hero wren = Enter("Wren").Hero!;
+        Blows.Strike(Find<Beast>(), new Skill(ROW, ROW), 2, 0, [wren]);
+        Pass(0.2);
+        int left = wren.Life;
+        Assert.True(left < wren.MostLife);
+        Pass(0.5);
+        Assert.Equal(left, wren.Life);
     }
 
     /// <summary>Somebody in the shape of the beast of the last row.</summary>

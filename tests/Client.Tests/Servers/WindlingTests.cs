@@ -154,6 +154,8 @@ public sealed class WindlingTests : ValleyTest
         for (bool hasDodged = false; !hasDodged; )
         {
             wren.Hero!.Refresh(1);
+            // The last one may have thrown her out of its sight.
+            wren.Hero.Position = windling.Position;
             wren.Heard.Clear();
             Blows.Strike(windling, gust, 1, gust.Bullets[0].bulletId, [wren.Hero]);
             SpObject blow = wren.All("EntityDamage").Single(told => told["exprId"] is not null);

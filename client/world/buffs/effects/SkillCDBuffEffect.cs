@@ -22,8 +22,9 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
             mSelfData.skillCDData.SpeedUp(1, CDHandleType.SPEED);
     }
 
-    protected override void Prevail() =>
-        mSelfData.skillCDData.SpeedUp(mConfig.heartbeat / ToFloat(effectValue), CDHandleType.SPEED);
+    /// <summary>By nothing nobody can divide: then they run as always.</summary>
+    protected override void Prevail() => mSelfData.skillCDData.SpeedUp(
+        ToFloat(effectValue) is > 0 and var part ? mConfig.heartbeat / part : 1, CDHandleType.SPEED);
 
     private static bool IsRival(BuffEffect other) => other.effectType == BuffEffectType.SpeedUpCD;
 }
