@@ -335,7 +335,7 @@ public sealed class AloneJourney : GameJourney
         const int RAM = 103;
         HeroEntity hero = Enter();
         KxLuaWrapper.RoleBuff(hero.id, RAM, true);
-        Until(() => hero.IsStateOn(State.STAND) && Hands.IsSo("require('play.blessings').skill"), "another shape");
+        Until(() => hero.IsStateOn(State.STAND) && Hands.IsSo("require('play.blessings').shape()"), "another shape");
         FightData foe = Nearest(MOSSRAM);
         for (int charge = 1; charge <= 2; charge++)
         {

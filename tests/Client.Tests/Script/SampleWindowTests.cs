@@ -88,12 +88,10 @@ public sealed class SampleWindowTests : ScriptHostTest
             beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
             server.answer("take", function() return { retcode = 0 } end)
             things.take({ id = 2, x = 1, y = 0, z = 0 })
-            require("play.blessings").skill = 311
             events.raise(events.SCENE_CHANGE, 0)
             come()
             """));
         Step(3);
-        Assert.Null(Ask<object?>("require('play.blessings').skill"));
     }
 
     [Fact]
@@ -117,7 +115,7 @@ public sealed class SampleWindowTests : ScriptHostTest
     public void Who_becomes_a_ram_on_his_way_to_a_foe_forgets_what_he_meant_to_do() => Assert.True(StartSample().Run("""
         local beings = require("beings")
         beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
-        require("play.blessings").skill = 311
+        require("play.blessings").shape = function() return {} end
         require("play.hero").use(2, { id = 2, x = 1, y = 0, z = 0 })
         """));
 
