@@ -66,11 +66,11 @@ internal abstract class Being(long id)
         return other.Position + Vector3.Normalize(side.Length() > 0.01f ? side : new(way.Z, 0, -way.X)) * (1.2f * room);
     }
 
-    /// <summary>Looks at a place, unless it stands there itself.</summary>
+    /// <summary>Looks at a place, unless it stands there itself, or others see it lie elsewhere.</summary>
     public void Face(Vector3 place)
     {
         Vector3 way = (place - Position) with { Y = 0 };
-        if (way.LengthSquared() > 1e-4f)
+        if (IsWatched && way.LengthSquared() > 1e-4f)
             Forward = Vector3.Normalize(way);
     }
 

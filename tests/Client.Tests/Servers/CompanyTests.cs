@@ -110,7 +110,7 @@ public sealed class CompanyTests : ValleyTest
     {
         Listener anna = Enter("Anna"), wren = Enter("Wren");
         Hero fallen = anna.Hero!;
-        Vector3 body = fallen.Position, way = World.Home.Ground.FindNearest(body + new Vector3(1, 0, 0));
+        Vector3 body = fallen.Position, ahead = fallen.Forward, way = World.Home.Ground.FindNearest(body + new Vector3(1, 0, 0));
         Pass(0.1);
         wren.Heard.Clear();
         fallen.Suffer(World.Home.Beings.OfType<Beast>().First(), fallen.MostLife);
@@ -118,11 +118,12 @@ public sealed class CompanyTests : ValleyTest
         Assert.Empty(anna.All("Fell"));
         Pass(2.5);
         // She walks as a shade, and nobody sees that. Who comes later sees her body, too.
+        fallen.Face(way);
         fallen.Position = way;
         fallen.TellRest(0);
         Assert.Single(anna.All("EntityInfoChanged"), told => told["extraAttr"]?["isSoul"]?.AsInt() == 1);
         Assert.DoesNotContain(wren.All("EntityInfoChanged"), told => told["extraAttr"]?["isSoul"] is not null);
-        Assert.Equal(body, fallen.Seen);
+        Assert.Equal((body, ahead), (fallen.Seen, fallen.Forward));
         Assert.Equal(0, fallen.DescribeStrength()["hp"]!.AsInt());
         Pass(1);
         Assert.Equal(0, wren.All("Roams").Last()["life"]!.AsLong());
