@@ -13,6 +13,8 @@ public sealed class TcpService : IDisposable
     public const int MOST = 400;
 
     private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
+    /// <summary>Between two who come while all places are taken: so a flood leaves each of them time to log in.</summary>
+    private static readonly TimeSpan mStep = TimeSpan.FromMilliseconds(1);
 
     private readonly TcpListener mListener;
     private readonly Func<NetworkStream, CancellationToken, Task> mServe;
@@ -50,6 +52,15 @@ public sealed class TcpService : IDisposable
         }
     }
 
+    private bool IsFull
+    {
+        get
+        {
+            lock (mLock)
+                return mGuests.Count + mStrangers.Count >= MOST;
+        }
+    }
+
     /// <summary>Waits until every talk has come to its end.</summary>
     public void Dispose()
     {
@@ -67,6 +78,8 @@ public sealed class TcpService : IDisposable
         {
             try
             {
+                if (IsFull)
+                    await Task.Delay(mStep, mEnd.Token);
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
                 if (!MakeRoom(client) || !mRunning.TryAddCount())
                     client.Dispose();
@@ -91,7 +104,7 @@ public sealed class TcpService : IDisposable
     {
         lock (mLock)
         {
-            if (mGuests.Count + mStrangers.Count >= MOST)
+            if (IsFull)
             {
                 if (mStrangers.First is not { } oldest)
                     return false;

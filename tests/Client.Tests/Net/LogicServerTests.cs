@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Net.Sockets;
 using System.Numerics;
 using Kestrun.Server;
@@ -169,10 +170,14 @@ public sealed class LogicServerTests : IDisposable
     {
         using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
         var strangers = new List<TcpClient>();
-        for (int i = 0; i < TcpService.MOST + 50; i++)
+        long start = Stopwatch.GetTimestamp();
+        for (int i = 0; i < 2 * TcpService.MOST; i++)
             strangers.Add(new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 });
         using var next = new Bot(mSessions, mServer.Port, "Next");
         Assert.Equal(-1, ReadByte(strangers[0]));
+        // However fast they come, each has had time to log in.
+        Assert.Equal(-1, ReadByte(strangers[TcpService.MOST - 1]));
+        Assert.True(Stopwatch.GetElapsedTime(start).TotalMilliseconds > TcpService.MOST / 4);
         player.Ask("getRoles", ("serverId", 7));
         strangers.ForEach(stranger => stranger.Dispose());
 
