@@ -23,8 +23,9 @@ public sealed class Role
     public int[] Won = [];
     /// <summary>What he has done once, by the names that clients have for it.</summary>
     public string[] Deeds = [];
-    /// <summary>Outlives a lost connection, but not the server.</summary>
+    /// <summary>Like what he may say, it outlives a lost connection, but not the server.</summary>
     internal readonly Company Company = new();
+    internal readonly Allowance Talk = new(TalkRequests.BURST);
 
     [JsonIgnore]
     public int Level => Levels.At(Experience);

@@ -78,7 +78,6 @@ internal class Hero : Fighter
     public Pastime Pastime { get; }
     public Recovery Recovery { get; }
     public Defeat Defeat { get; }
-    public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place for which he has set out last.</summary>
     public Place? Destination { get; set; }

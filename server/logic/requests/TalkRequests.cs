@@ -16,13 +16,13 @@ internal sealed class TalkRequests(World world)
         string text = args["text"]?.AsString()?.Trim() ?? "";
         if (text.Length > LONGEST_TEXT || !Writing.Text().IsMatch(text))
             return Refusal.WRONG_TEXT;
-        if (hero.Talk.At(world.Schedule.Now, RATE) < 1)
+        if (hero.Role.Talk.At(world.Schedule.Now, RATE) < 1)
             return Refusal.NOT_NOW;
         string to = args["to"]?.AsString() ?? "";
         Hero? friend = world.Players.FirstOrDefault(other => other != hero && other.Name == to);
         if (to != "" && friend is null)
             return Refusal.NOT_PLAYING;
-        hero.Talk.Take(1);
+        hero.Role.Talk.Take(1);
         if (friend is not null)
             Company.Meet(hero, friend);
         byte[] record = world.Schema.Push(ScriptEvent.Said, said =>

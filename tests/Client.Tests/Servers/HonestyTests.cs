@@ -239,6 +239,8 @@ public sealed class HonestyTests : ValleyTest
         Assert.Equal(307, Say(new string('x', 121)));
         Assert.Equal(307, Say("a\nb"));
         Assert.Contains(306, Enumerable.Range(0, 10).Select(_ => Say("spam")));
+        World.Join(wren, wren.Hero!.Role);
+        Assert.Equal(306, Say("I'm new here."));
         Pass(2);
         Assert.Equal(0, Say("Sorry."));
 
