@@ -78,6 +78,8 @@ internal class Hero : Fighter
     public Pastime Pastime { get; }
     public Recovery Recovery { get; }
     public Defeat Defeat { get; }
+    /// <summary>Messages of others.</summary>
+    public Allowance Reading { get; } = new(TalkRequests.MOST_READ);
 
     /// <summary>The place for which he has set out last.</summary>
     public Place? Destination { get; set; }

@@ -7,6 +7,9 @@ internal sealed class TalkRequests(World world)
     /// <summary>Messages in a second, and those that may come at once.</summary>
     private const float RATE = 0.5f;
     public const float BURST = 5;
+    /// <summary>The same for what one can read, however many speak. More would only hold up what else he hears.</summary>
+    private const float READING = 10;
+    public const float MOST_READ = 50;
 
     public void AddTo(RequestTable table) => table.Add("say", Say);
 
@@ -34,7 +37,12 @@ internal sealed class TalkRequests(World world)
             said.Insert("place", hero.Role.SceneId);
         });
         foreach (Hero hearer in friend is null ? world.Players : [hero, friend])
+        {
+            if (hearer != hero && hearer.Reading.At(world.Schedule.Now, READING) < 1)
+                continue;
+            hearer.Reading.Take(1);
             hearer.Hear(record);
+        }
         return 0;
     }
 }

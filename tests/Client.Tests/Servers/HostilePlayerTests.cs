@@ -46,6 +46,23 @@ public sealed class HostilePlayerTests : ValleyTest
     }
 
     [Fact]
+    public void Nobody_hears_more_than_he_can_read_however_many_come_to_speak()
+    {
+        Listener anna = Enter("Anna");
+        for (int i = 0; i < 20; i++)
+        {
+            Listener foe = Enter($"Bo {i}");
+            for (int message = 0; message < 5; message++)
+                Ask(foe, "say", ("text", "spam"), ("to", i % 2 == 0 ? "" : "Anna"));
+            World.Leave(foe);
+        }
+        Assert.Equal(50, anna.All("Said").Count());
+        Pass(0.2);
+        Ask(Enter("Dov"), "say", ("text", "Hello!"));
+        Assert.Equal("Hello!", anna.All("Said").Last()["text"]!.AsString());
+    }
+
+    [Fact]
     public void Who_says_that_he_walks_into_the_sky_isnt_seen_there()
     {
         Listener wren = Enter("Wren"), anna = Enter("Anna");
