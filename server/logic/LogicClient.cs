@@ -44,8 +44,11 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Requests. Who plays needs half of that at most.</summary>
     public Turns Requests { get; } = new(100, 5);
 
-    /// <summary>Events by which others hear of what he does, while they hear of all others, too. Who plays needs half of that.</summary>
-    public Turns News { get; } = new(50, 1);
+    /// <summary>
+    /// Events by which others hear of what he does, while they hear of all others, too. Who plays needs half of that. He begins with few,
+    /// or who comes again and again could tell more than who stays.
+    /// </summary>
+    public Turns News { get; } = new(50, 1, first: 10);
 
     /// <summary>Heroes and places that have to be made for him, which costs as much as dozens of other requests.</summary>
     public Turns Departures { get; } = new(4, 1, steps: 10);

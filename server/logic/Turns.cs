@@ -5,9 +5,10 @@ namespace Kestrun.Server;
 /// nobody is ever refused for it, and nobody floods the others.
 /// </summary>
 /// <param name="steps">How many it takes until there is more.</param>
-internal sealed class Turns(int most, int more, int steps = 1)
+/// <param name="first">With how much he begins; null for all of it.</param>
+internal sealed class Turns(int most, int more, int steps = 1, int? first = null)
 {
-    private readonly SemaphoreSlim mLeft = new(most, most);
+    private readonly SemaphoreSlim mLeft = new(first ?? most, most);
     private int mSteps;
 
     public async Task Take(int count, CancellationToken end)

@@ -94,7 +94,7 @@ public sealed class LogicServerTests : IDisposable
     /// </summary>
     [Theory]
     [InlineData("getUp", 98, 1, 5)]
-    [InlineData("gesture", 26, 1, 1)]
+    [InlineData("gesture", 6, 1, 1)]
     [InlineData("enterComplete", 2, 20, 1)]
     public void Who_does_more_than_anybody_can_waits_for_the_world_instead_of_flooding_others(string deed, int atOnce, int steps, int more)
     {
