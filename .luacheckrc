@@ -63,8 +63,8 @@ Engine.GridLayout: *
 Engine.Gui: Button Column Covers Font Group IsWriting Label Row TextField Toggle Toolbar
 Engine.Image: *
 Engine.ImageKind: Filled Simple Sliced Tiled
-Engine.Input: GetKey GetKeyDown GetKeySign GetMouseButton GetMouseButtonDown GetMouseButtonUp GetPressed GetTouch HasFocus
-    IsTurning MousePosition MultiTouch PressedCount Scroll TouchCount Typed
+Engine.Input: GetKey GetKeyDown GetKeySign GetMouseButton GetMouseButtonDown GetMouseButtonUp GetPressed GetTouch
+    HasFocus IsTurning MousePosition MultiTouch PressedCount Scroll TouchCount Typed
 Engine.InputField: *
 Engine.InputKind: Decimal Integer Password Standard
 Engine.Key: A B Backspace C D D0 D1 D2 D3 D4 D5 D6 D7 D8 D9 Delete Down E End Enter Equal Escape F F1 F10 F11 F12 F2 F3
