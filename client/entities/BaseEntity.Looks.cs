@@ -90,6 +90,9 @@ public abstract partial class BaseEntity
     /// <summary>Who hides is seen through by those on his side. Nobody else sees him at all.</summary>
     protected virtual bool IsFaded => mEntityData.IsHideState();
 
+    /// <summary>It has all that it needs to be seen.</summary>
+    protected virtual bool IsReady => mMotionReady;
+
     /// <summary>
     /// It is seen or not, and as it is to be now, whatever has changed around it: its team, the hero's, a story, the room in the
     /// picture. Who vanishes goes on doing so, and isn't seen after that.
@@ -97,7 +100,7 @@ public abstract partial class BaseEntity
     protected void Appear()
     {
         bool isVanishing = IsStateOn(State.DISAPPEAR);
-        if (mMotionReady && (!isVanishing || mEntityData.fadeHandler.faded))
+        if (IsReady && (!isVanishing || mEntityData.fadeHandler.faded))
             UpdateVisible(true);
         if (isVanishing)
             mIsFaded = null;

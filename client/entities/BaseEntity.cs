@@ -272,7 +272,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     /// <summary>Shows the entity, if it is to be seen at all, or hides it. Before it can move it isn't seen.</summary>
     public virtual void UpdateVisible(bool visible)
     {
-        if (mMotionReady)
+        if (IsReady)
             SetActive(visible && !mEntityData.isLeftOut && scene.IsEntityVisible(mEntityData));
     }
 

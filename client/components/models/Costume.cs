@@ -22,6 +22,18 @@ internal sealed class Costume(Action<string, Action<Template>> load) : IWearer
     private SkinnedMeshRenderer? mBody;
     private bool mIsDirty;
 
+    /// <summary>It has something on for each part that was asked for, and shows it.</summary>
+    public bool IsWhole
+    {
+        get
+        {
+            foreach ((string part, _) in mWanted)
+                if (!mWornParts.ContainsKey(part))
+                    return false;
+            return !mIsDirty;
+        }
+    }
+
     public void ChangePart(string part, string? path)
     {
         if (string.IsNullOrEmpty(path))

@@ -3,6 +3,9 @@ namespace Kestrun.Com;
 /// <summary>The model of somebody who wears things and rides.</summary>
 public interface IPlayerModel : IModel, IWearer
 {
+    /// <summary>Nothing is missing of what the figure is to wear and to ride.</summary>
+    bool isDressed { get; }
+
     void Ride(string? path);
     void UnRide();
     /// <summary>The mount's ornaments don't depend on the picture's quality.</summary>

@@ -9,6 +9,8 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
 
     public PlayerModel() => mCostume = new(LoadGo);
 
+    public bool isDressed => mCostume.IsWhole && (mRidePath == "" || mRidePath == mMount?.Path);
+
     public void ChangePart(string part, string? path) => mCostume.ChangePart(part, path);
     public void RevertPart(string part) => mCostume.RevertPart(part);
 

@@ -9,10 +9,14 @@ namespace Kestrun.Entity;
 /// <summary>A player: he wears things, rides, and does all that only people do.</summary>
 public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 {
+    /// <summary>So many seconds does he wait for what he wears before he is seen. It may never come.</summary>
+    private const float DRESSING = 3;
+
     protected PlayerData mPlayerData = null!;
     protected PlayerConfig? mPlayerConfig;
     protected IPlayerModel mPlayerModel = null!;
     private Wardrobe mWardrobe = null!;
+    private float mDressing;
 
     protected override void InitComponent()
     {
@@ -91,6 +95,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         DressGuests();
         GetOn();
         RideAtLast();
+        mDressing += Time.RealDelta;
         base.Loop();
         KeepTime();
         TweenLoop(mJumpCurveTween);
@@ -104,6 +109,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         base.Uninit();
         mWardrobe.Forget();
         mPlayerData = null!;
+        mDressing = 0;
         StopJumpTweens();
         mJumpCfg = null;
         mJumpPart = 0;
@@ -113,6 +119,12 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     }
 
     // What he looks like.
+
+    /// <summary>
+    /// He doesn't come in other things than his own, not even for a moment. His model hears of them after his body has come. Who puts
+    /// on a hat is seen meanwhile.
+    /// </summary>
+    protected override bool IsReady => base.IsReady && (isActive || mDressing > (mPlayerModel.isDressed ? 0 : DRESSING));
 
     /// <summary>Nobody sees it of who hides. Who looks like somebody else puts on everything anew afterwards.</summary>
     protected override void UpdateOutLook(OutLookData outlook)
@@ -145,6 +157,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnInHideChange(KxData data)
     {
+        mDressing = 0;
         UpdateOutLook(mPlayerData.outlook);
         base.OnInHideChange(data);
     }

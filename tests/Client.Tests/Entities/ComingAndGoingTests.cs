@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
@@ -8,6 +9,7 @@ public sealed class ComingAndGoingTests : EntityTest
 {
     private const long SOMEBODY = 5;
     private const int MOSSRAM = 21, WINDLING = 22;
+    private const int HAT = 1, CRESCENT = 2, PONY = 4;
 
     public ComingAndGoingTests() => Open("resources_prefab*");
 
@@ -33,6 +35,26 @@ public sealed class ComingAndGoingTests : EntityTest
         Assert.Equal(3, Scene.GetEntityCacheCount());
         Assert.Same(all[0], EnterTrader(9));
         Assert.Equal((9, 2), (all[0].id, Scene.GetEntityCacheCount()));
+    }
+
+    /// <summary>His body is in memory before his hat, his weapon and his horse are.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Who_comes_is_seen_with_all_that_is_his_from_the_first_frame(bool isRiding)
+    {
+        Scene.CreateEntity(new PlayerCoreData
+        {
+            id = SOMEBODY, etype = EntityType.Player, configID = 1, prof = 1, magicalList = [HAT, CRESCENT, PONY],
+            propExtras = new() { [PropDefine.rideId] = isRiding ? 1 : 0 }, forward = Vector3.UnitZ, rotation = Quaternion.Identity,
+        });
+        Scene.GetEntityData(SOMEBODY)!.isInHide = false;
+        Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "somebody");
+        Mesh? first = Seen();
+        Step(90);
+        Assert.Same(first, Seen());
+
+        Mesh? Seen() => Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh;
     }
 
     /// <param name="events">"+" for one who is announced, "-" for one who is sent away, "|" where some frames pass.</param>
