@@ -72,6 +72,13 @@ public sealed class CompanyJourney : GameJourney
         Run("""
             assert(meant and meant ~= "Anna", meant)
             assert(require("play.target").get().name == "Anna")
+            -- Her name leads to her, where no ram is near it.
+            local target = require("play.target")
+            local anna, at = target.get(), target.at
+            target.at = function() end
+            require("play.controls").click({ named = anna, beings = {}, x = anna.x, y = anna.y, z = anna.z })
+            target.at = at
+            assert(meant == "Anna", meant)
             for name, operation in pairs(restore) do require("play.errand")[name] = operation end
             """);
         anna.Ask("skill", ("skill", LUNGE), ("pos", here), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),

@@ -128,6 +128,15 @@ public sealed class ScriptsJourney : GameJourney
         Assert.StartsWith("Hello!\n", Messages);
         Assert.EndsWith(": 20", Messages);
         Until(() => Messages == "Hello!", "the end of the news");
+        // Nor does it hide them, however much there is of it.
+        Hands.Run("""
+            local messages = require("messages")
+            for i = 1, 30 do messages.say("And then: " .. i) end
+            messages.add("You run faster.")
+            messages.say("And so on.")
+            """);
+        Step(3);
+        Assert.EndsWith(": 30\nYou run faster.\nAnd so on.", Messages);
     }
 
     /// <summary>Of whom the client knows nothing himself the server tells, and when that ends he is gone.</summary>

@@ -2,8 +2,9 @@
 --
 --     messages.add(messages.picture("skybell") .. " Skybell")
 --
--- News pass soon, and make room for talk, which can be read again while the player writes: so many lines of it stay.
-local MOST, KEPT, NEWS, TALK = 6, 24, 12, 60
+-- News pass soon, and make room for talk, which can be read again while the player writes: so many lines of it stay. But the latest
+-- news are read, however much friends have to say.
+local MOST, KEPT, LATEST, NEWS, TALK = 6, 24, 2, 12, 60
 -- Among the preferences, with the name of what he has read.
 local TOLD = "told_"
 
@@ -14,14 +15,12 @@ local now = 0
 
 local function change() messages.version = messages.version + 1 end
 
--- Leaves so many of them: the oldest of the news go first, and of talk only where there is nothing else.
+-- Leaves so many of them: the oldest of the news go first, and then the oldest of what was said.
 local function shorten(list, most)
     while #list > most do
-        local least = 1
-        for place = #list, 1, -1 do
-            if not list[place].isSaid then least = place end
-        end
-        table.remove(list, least)
+        local news, talk = {}, {}
+        for place, message in ipairs(list) do table.insert(message.isSaid and talk or news, place) end
+        table.remove(list, #news > LATEST and news[1] or talk[1])
     end
 end
 
@@ -63,11 +62,8 @@ function messages.once(name, text)
     messages.add(text)
 end
 
--- What a player has said. Who says the same again at once is read once.
-function messages.say(text)
-    local last = all[#all]
-    put({ text = text, ends = now + TALK, isSaid = true, about = last and last.text == text and last.about or {} })
-end
+-- What a player has said. Or what one wants to read again beside that, until there is something newer about the same.
+function messages.say(text, about) put({ text = text, ends = now + TALK, isSaid = true, about = about or {} }) end
 
 -- For one of the small pictures in the skin's "icons".
 function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):format(name) end

@@ -55,7 +55,7 @@ local rows = {
         apply = tell(SHOW_EFFECTS),
         now = function() return canShowEffects() == 1 and Kestrun.SceneHelper.CanShowEffect() and 1 or 0 end,
         -- While frames take long, the client draws none of them.
-        isPartly = true,
+        isPartly = function() return canShowEffects() == 1 end,
     },
     showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS), now = ask("CanShowPet") },
     showNames = {
@@ -67,7 +67,7 @@ local rows = {
         end,
         now = ask("CanShowTittle"),
         -- While the client lowers that, only strangers lose theirs.
-        isPartly = true,
+        isPartly = function() return true end,
     },
     lock = { key = "isSkillLock", default = 1, apply = tell(LOCK) },
     -- The window's own: the program remembers it, for the player also changes it without the game.
@@ -91,8 +91,9 @@ function settings.now(name)
 end
 
 function settings.get(name)
-    local isPartly = rows[name].isPartly and settings.isLowered(name)
-    return not isPartly and settings.now(name) or chosen(rows[name])
+    local row = rows[name]
+    local isPartly = row.isPartly and row.isPartly() and settings.isLowered(name)
+    return not isPartly and settings.now(name) or chosen(row)
 end
 
 function settings.set(name, value)

@@ -12,7 +12,7 @@ server.listen("Went", function(told)
         -- He has sat behind her, and stands there all of a sudden.
         hint.tell(texts.leaves[told.place]:format(name))
     elseif texts.went[told.place] then
-        messages.add(texts.went[told.place]:format(name), nil, "went " .. name)
+        messages.say(texts.went[told.place]:format(name), "went " .. name)
     end
 end)
 

@@ -8,6 +8,7 @@ local curtain = require("curtain")
 local drag = require("play.drag")
 local errand = require("play.errand")
 local events = require("events")
+local friends = require("play.friends")
 local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
@@ -145,6 +146,8 @@ function controls.click(under)
     local meant, gate, seen = findMeant(under), gates.at(under.x, under.y, under.z), under.named or under.beings[1]
     if seen and seen ~= meant then target.look(seen) end
     if meant then return goTo(meant) end
+    -- A friend's name leads to her, as her sign does. Who fights means what lies behind it.
+    if under.named and under.named == target.get() and friends.find(under.named) then return friends.goTo(under.named) end
     local place = gate or under.isSky and horizon.find(under.x, under.z) or under
     if gate then
         gates.explain()

@@ -4,6 +4,7 @@ local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
 local place = require("place")
+local press = require("play.press")
 local server = require("server")
 local texts = require("texts")
 local ways = require("ways")
@@ -79,6 +80,11 @@ function friends.goTo(friend)
     if not own or not to then return end
     if to.kind and not beings.isFallen(own) and ways.isLevel(own, to, NEAR) then return errand.to(to) end
     local stop = beings.before(own, to, to.way and BEFORE or NEAR)
+    if beings.distance(own, stop) < MOVED then
+        -- He is as near as he can be. Before a gate he reads why she isn't.
+        local why = to.way and texts.leaves[friend.place]
+        return press.refuse(why and why:format(friend.name) or nil)
+    end
     way = { friend = friend, x = to.x, z = to.z, place = errand.walkTo(stop.x, stop.y, stop.z) }
 end
 

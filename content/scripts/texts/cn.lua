@@ -188,7 +188,7 @@ return {
     showNames = "名字",
     fight = "战斗",
     lock = "自动面向目标",
-    lowered = "* 暂时降低，以保持流畅",
+    lowered = "* 暂时减少，以保持流畅",
     richer = "游戏已恢复流畅，画面回到了你选择的样子。",
     playOn = "继续",
     gearTitle = "装备",

@@ -201,7 +201,7 @@ return {
     showNames = "Names",
     fight = "Fights",
     lock = "Auto-aim",
-    lowered = "* lowered for now, to keep the game smooth",
+    lowered = "* fewer for now, to keep the game smooth",
     richer = "The game runs smoothly again: the picture is back to what you chose.",
     playOn = "Play on",
     gearTitle = "Gear",

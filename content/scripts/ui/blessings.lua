@@ -37,7 +37,8 @@ end
 function view:count(row, blessing)
     local left = math.max(0, blessing.ends - Engine.Time.ExactNow)
     row.shade.FillAmount = 1 - left / blessing.lasts
-    local seconds = math.ceil(left)
+    -- He has it until the server takes it from him.
+    local seconds = math.max(1, math.ceil(left))
     if row.seconds == seconds then return end
     row.seconds = seconds
     self.window:write(row.path .. "/seconds", tostring(seconds))
