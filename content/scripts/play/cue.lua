@@ -23,6 +23,8 @@ local GOLD = Engine.Color(0.98, 0.8, 0.42, 1)
 local SIZE, ABOVE_NAME, ABOVE = 14, 28, 6
 -- Who has a name there.
 local NAMED = { [beings.NPC] = true, [beings.PLAYER] = true, [beings.DROP] = true }
+-- What lies or grows there. Where its name isn't read, the sign has it.
+local THINGS = { [beings.DROP] = true, [beings.PLANT] = true }
 -- Who comes and goes all the time, and is never meant.
 local ROAMING = { [beings.MONSTER] = true, [beings.PET] = true, [beings.DEPUTY] = true }
 local BUSY = { [beings.BENDS] = true, [beings.SOARS] = true }
@@ -34,8 +36,8 @@ local HELP = "help"
 local PAUSE, HIGH = 0.15, 1.2
 
 local cue = {}
--- Whom it means and what the player does there, and what tells of that.
-local whom, deed, sign
+-- Whom it means and what the player does there, what tells of that, and whether its name stands there, too.
+local whom, deed, sign, hasName
 -- When it looks again, and how things stood as it did.
 local due, seen = 0, nil
 
@@ -49,6 +51,18 @@ local function isHung(being)
     return not being.kind or not helping.isNeeded(being) or sight.hasAny(being) or wrapper.IsNameRead(being.id)
 end
 
+local function needsName(being) return THINGS[being.kind] and not wrapper.IsNameRead(being.id) end
+
+local function write()
+    hasName = needsName(whom)
+    -- Fingers have a button for it.
+    local text = keys.areMissing and texts.deeds[deed] or cue.words(deed)
+    if hasName then text = texts.deedTo:format(text, whom.name) end
+    local gain = whom.kind == beings.DROP and gear.compare(whom.row) or ""
+    if gain ~= "" then text = texts.gain:format(text, gain) end
+    caption.write(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
+end
+
 local function hang()
     if not isHung(whom) then return end
     local isGate = not whom.kind
@@ -59,11 +73,7 @@ local function hang()
         local east, north = meant.beside(whom)
         wrapper.SetHudMeshAnchorOffset(sign, east, 0, north)
     end
-    -- Fingers have a button for it.
-    local text = keys.areMissing and texts.deeds[deed] or cue.words(deed)
-    local gain = whom.kind == beings.DROP and gear.compare(whom.row) or ""
-    if gain ~= "" then text = texts.gain:format(text, gain) end
-    caption.write(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
+    write()
 end
 
 -- As it stands above whom it means.
@@ -87,6 +97,7 @@ local function measure(own)
     local from, ahead = eye.Position, eye.Forward
     local sum = own.x + 3 * own.z + 5 * ahead.X + 7 * ahead.Z + 19 * from.X + 23 * from.Y + 29 * from.Z + (own.hp or 0)
         + (target.hasWon() and 11 or 0) + (place.foe() and 13 or 0) + (target.isFighting() and 17 or 0)
+    if whom and needsName(whom) then sum = sum + 31 end
     for id, being in pairs(beings.all) do
         if not ROAMING[being.kind] then
             local state = (being.rideId or 0) + (being.driverId or 0) % 1009 + (being.isDead and 7 or 0)
@@ -113,6 +124,8 @@ local function look()
             whom, deed = being, what
             hang()
         end
+    elseif sign and needsName(whom) ~= hasName then
+        write()
     end
     return not isAny and being or nil
 end

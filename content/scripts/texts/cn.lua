@@ -92,6 +92,7 @@ return {
     strange = "%s %s：只适合其他职业。",
     -- The key, and what it does, above whom it means.
     deed = "%s：%s",
+    deedTo = "%s%s",
     gain = "%s（%s）",
     deeds = {
         take = "拾取", talk = "交谈", touch = "触摸石柱", fly = "乘风", enter = "独自进入", leave = "离开",

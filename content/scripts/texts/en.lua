@@ -112,6 +112,8 @@ return {
     both = "%s & %s",
     -- The key, and what it does, above whom it means.
     deed = "%s: %s",
+    -- And with what, where that has no name below it.
+    deedTo = "%s %s",
     -- And what he gains by something that he can wear.
     gain = "%s (%s)",
     deeds = {
