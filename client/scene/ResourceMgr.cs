@@ -1,5 +1,6 @@
 using System.Collections;
 using Engine;
+using Kestrun.Entity;
 using Kestrun.Game;
 
 namespace Kestrun;
@@ -10,7 +11,7 @@ namespace Kestrun;
 /// </summary>
 public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof(ResourceMgr))
 {
-    /// <summary>So long does a slow spell hold back all but the hero.</summary>
+    /// <summary>So long does a slow spell hold back all but the hero, and those who aren't seen before it comes.</summary>
     private const int HELD_BACK_FRAMES = 10;
 
     private readonly List<EntityGameObjectLoadData> mEntityGameObjectPathList = [];
@@ -39,7 +40,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         bool isHeldBack = mCountFrame is >= 1 and <= HELD_BACK_FRAMES;
         int most = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
         int count = 0;
-        while (count < most && (!isHeldBack || mEntityGameObjectPathList[count].isMainPlayer))
+        while (count < most && (!isHeldBack || IsUrgent(mEntityGameObjectPathList[count])))
             count++;
         if (count == 0)
             return;
@@ -49,6 +50,9 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         foreach (EntityGameObjectLoadData load in starting)
             KxCoroutine.Execute(Load(load));
     }
+
+    private bool IsUrgent(EntityGameObjectLoadData load) =>
+        load.isMainPlayer || sceneMgr.OrNull()?.GetObjectById<BaseEntity>(load.notifyData) is { isActive: false };
 
     public void PutEntityGameObjectLoadDataTask(
         string? path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData, bool isNeedCache)
