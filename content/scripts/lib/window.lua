@@ -72,7 +72,7 @@ local function collectTexts(part, found, field)
 end
 
 -- Where the game's window is so small that nobody could read them, letters on a panel are larger, as far as they have room. What lies
--- above the game itself has none.
+-- above the game itself has none. The window is filled by then: its rows are copies, each with letters of its own.
 local function keepReadable(opened)
     local panel = opened.root:Find("panel")
     local all = panel and collectTexts(panel, {}) or {}
@@ -110,7 +110,6 @@ function window:open(...)
     opened.root:SetParent(findLayer(self.layer), false)
     texts.fill(opened.root)
     if self.layer == "Windows" then
-        keepReadable(opened)
         Engine.EventSystem.Current:Select(nil)
         if #stack > 0 then
             stack[#stack]:covered(opened)
@@ -124,7 +123,10 @@ function window:open(...)
         opened:close()
         error(problem, 0)
     end
-    if opened.object then opened:run(opened.appear) end
+    if opened.object then
+        if self.layer == "Windows" then keepReadable(opened) end
+        opened:run(opened.appear)
+    end
     return opened
 end
 
