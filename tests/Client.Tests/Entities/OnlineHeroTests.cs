@@ -94,6 +94,18 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Equal(LIFE, LifeOf(ram));
     }
 
+    /// <summary>Such a skill only shoots: whoever stands right there isn't struck by it.</summary>
+    [Fact]
+    public void It_hears_of_a_skill_without_a_box()
+    {
+        EnterRam(Vector3.Zero, id: 8);
+        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.GetActionCfg("attack")!.checkBox = [];
+        Begin(Hero, LUNGE);
+        SpObject skill = Assert.Single(Hear("skill"));
+        Assert.Equal((LUNGE, 1), (skill["skill"]!.AsInt(), skill["step"]!.AsInt()));
+        Assert.Empty(ProtoHelper.ToLongArrays(skill["tars"]) ?? []);
+    }
+
     /// <summary>Nobody holds the stick.</summary>
     [Fact]
     public void It_hears_where_a_skill_leads_him_and_where_it_lets_him_go()
