@@ -52,6 +52,22 @@ public sealed class SampleWindowTests : ScriptHostTest
     }
 
     [Fact]
+    public void All_rows_of_a_list_have_larger_letters_as_long_as_the_game_is_small()
+    {
+        using var content = new LoadingBundle();
+        Screen.Resize(640, 360);
+        Assert.True(StartSample().Run("require('ui.servers'):open({}, nil, print)"));
+        Transform rows = SceneObject.Find("Windows/servers/panel/servers")!.GetComponent<ScrollView>()!.Content!;
+        int small = SizeOfAll();
+        Screen.Resize(1136, 640);
+        Step();
+        Assert.True(SizeOfAll() < small);
+
+        int SizeOfAll() => Assert.Single(Enumerable.Range(0, rows.ChildCount)
+            .Select(row => rows.GetChild(row).Find("name")!.GetComponent<Text>()!.FontSize).Distinct());
+    }
+
+    [Fact]
     public void Both_languages_have_all_texts()
     {
         StartSample();
