@@ -95,10 +95,7 @@ public abstract partial class FightEntity
             return;
         BaseBoxData attackBox = mEntityData.coreData.attackBox;
         attackBox.SetBound(mAttack.bound, mPassed);
-        record.skillID = skill.id;
-        record.seed = DamageHelper.randomseed;
-        record.pos = position;
-        record.forward = forward;
+        Note(record, skill);
         for (int i = 0; i < candidates.Count && targets.Count < MAX_ATTACK_NUM; i++)
         {
             if (candidates[i].parent is not BaseCoreData { parent: EntityData { isForbid: false } target } core ||
@@ -113,6 +110,15 @@ public abstract partial class FightEntity
         }
         if (skill.targetQuantity > 0 && targets.Count > skill.targetQuantity)
             KeepNearest(targets, skill.targetQuantity);
+    }
+
+    /// <summary>Notes in the record which skill it is, and from where he strikes.</summary>
+    protected void Note(AoiSkillData record, ExpreSkillConfig skill)
+    {
+        record.skillID = skill.id;
+        record.seed = DamageHelper.randomseed;
+        record.pos = position;
+        record.forward = forward;
     }
 
     private List<PosData>? GetCandidates(ExpreSkillConfig skill, FightData attacker) => skill.selectType switch

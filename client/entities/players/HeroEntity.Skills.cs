@@ -12,9 +12,6 @@ public sealed partial class HeroEntity
     /// <summary>Whom he may choose. Whoever comes first is preferred, however far away.</summary>
     private static readonly int[] mChosen = [EntityType.Player, EntityType.Deputy, EntityType.Pet, EntityType.Monster];
 
-    /// <summary>Nobody stands there.</summary>
-    private static readonly CheckBoxStruct mNowhere = new() { hurtRate = 0, hitBoxCenter = [0, -50, 0] };
-
     public override bool CanAttack() =>
         mHeroData is not { isLocked: true } && !mPlayerData.IsSoulState() && base.CanAttack();
 
@@ -32,12 +29,18 @@ public sealed partial class HeroEntity
             hero.coreData.forward = hero.aoiSkillData.forward = mModel.forward;
         }
         base.OnUseSkill();
-        // The server hears of a skill by its first box, also where there is none: it may only shoot.
-        if (mSkillConfig is not null && mMotionConfig is { checkBox: null or [] })
-        {
-            ActiveCheckBox(mNowhere, 0, false);
-            OnCheckBox(mNowhere, 0);
-        }
+        if (mSkillConfig is { } begun && mMotionConfig is { checkBox: null or [] })
+            TellWithoutBox(begun);
+    }
+
+    /// <summary>One that only shoots has no box by which the server would hear of it.</summary>
+    private void TellWithoutBox(ExpreSkillConfig skill)
+    {
+        AoiSkillData record = mPlayerData.aoiSkillData;
+        record.targetList?.Clear();
+        record.reqList?.Clear();
+        Note(record, skill);
+        TellServer(record, step: 1);
     }
 
     private void Aim(HeroData hero, ExpreSkillConfig skill)
@@ -74,7 +77,6 @@ public sealed partial class HeroEntity
         }
     }
 
-    /// <summary>Hears the first box of a skill in any case, later ones only when they find somebody.</summary>
     protected override void OnCheckBox(CheckBoxStruct box, int step)
     {
         if (mPlayerData.isDead || mPlayerData.IsSoulState())
@@ -83,15 +85,21 @@ public sealed partial class HeroEntity
         GenTargetList(record, box);
         record.forward = forward;
         mPlayerData.skillHandler.skillData = record;
-        if (mIsNetwork)
-        {
-            record.step = step + 1;
-            record.bullet = 0;
-            if (record.targetList is { Count: > 0 } || record.step == 1)
-                record.DirtyData();
-        }
+        TellServer(record, step + 1);
         if (!mIsNetwork || scene.oldAsynMode)
             base.OnCheckBox(box, step);
+    }
+
+    /// <summary>It hears of the first box of a skill in any case, of later ones only when they find somebody.</summary>
+    /// <param name="step">The number of the box, from 1.</param>
+    private void TellServer(AoiSkillData record, int step)
+    {
+        if (!mIsNetwork)
+            return;
+        record.step = step;
+        record.bullet = 0;
+        if (record.targetList is { Count: > 0 } || step == 1)
+            record.DirtyData();
     }
 
     /// <summary>Whoever holds the stick runs on; otherwise the next skill of the chain begins.</summary>
