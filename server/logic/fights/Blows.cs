@@ -84,14 +84,18 @@ internal static class Blows
                 list.Append(Describe(target, hurt));
             record.Insert("list", list);
         });
+        Place? place = hitter.Place;
         foreach (var (delay, part, blow) in skill.BlowsAfter(step, bullet))
             foreach (var (target, hurt) in hurts)
                 hitter.World.Schedule.After(delay, () =>
                 {
                     int share = hurt.GetDamage(part);
-                    target.Suffer(hitter, Math.Max(0, share));
-                    // Who has dodged it stands, and so does who has suffered all of it before.
-                    if (share < 0 || hurt.isDodge)
+                    // He has suffered all of it before, or has gone elsewhere.
+                    if (share < 0 || target.Place != place)
+                        return;
+                    target.Suffer(hitter, share);
+                    // Who has dodged it stands.
+                    if (hurt.isDodge)
                         return;
                     if (blow.targetMotion == LIFTING)
                         target.LoseGround(LIFTED);

@@ -416,6 +416,18 @@ public sealed class NewRowsTests : ValleyTest
         Assert.Equal(left, wren.Life);
     }
 
+    [Fact]
+    public void Who_goes_elsewhere_before_a_blow_lands_leaves_it_behind()
+    {
+        PutBeast("'checkBox': [{ 'time': 0 }], 'hitBox': [{ 'time': 0.5 }]");
+        Listener wren = Enter("Wren");
+        Blows.Strike(Find<Beast>(), new Skill(ROW, ROW), 1, 0, [wren.Hero!]);
+        SetOut(wren, HOLLOW);
+        Ask(wren, "enterComplete");
+        Pass(1);
+        Assert.Equal(wren.Hero!.MostLife, wren.Hero.Life);
+    }
+
     /// <summary>Somebody in the shape of the beast of the last row.</summary>
     private Listener EnterAsBeast(Vector3 place)
     {
