@@ -25,6 +25,9 @@ internal sealed class TalkRequests(World world)
         Hero? friend = world.Players.FirstOrDefault(other => other != hero && other.Name == to);
         if (to != "" && friend is null)
             return Refusal.NOT_PLAYING;
+        // Who writes to him alone can do so again.
+        if (friend is not null && !CanRead(friend))
+            return Refusal.NOT_NOW;
         hero.Role.Talk.Take(1);
         if (friend is not null)
             Company.Meet(hero, friend);
@@ -38,11 +41,13 @@ internal sealed class TalkRequests(World world)
         });
         foreach (Hero hearer in friend is null ? world.Players : [hero, friend])
         {
-            if (hearer != hero && hearer.Reading.At(world.Schedule.Now, READING) < 1)
+            if (hearer != hero && !CanRead(hearer))
                 continue;
             hearer.Reading.Take(1);
             hearer.Hear(record);
         }
         return 0;
     }
+
+    private bool CanRead(Hero hearer) => hearer.Reading.At(world.Schedule.Now, READING) >= 1;
 }

@@ -52,8 +52,13 @@ public sealed class HostilePlayerTests : ValleyTest
         for (int i = 0; i < 20; i++)
         {
             Listener foe = Enter($"Bo {i}");
+            bool isForHer = i % 2 == 1;
             for (int message = 0; message < 5; message++)
-                Ask(foe, "say", ("text", "spam"), ("to", i % 2 == 0 ? "" : "Anna"));
+            {
+                int answer = Try(foe, "say", ("text", "spam"), ("to", isForHer ? "Anna" : ""))["retcode"]!.AsInt();
+                // Who writes to her alone hears that it hasn't come.
+                Assert.Equal(isForHer && i >= 10 ? 306 : 0, answer);
+            }
             World.Leave(foe);
         }
         Assert.Equal(50, anna.All("Said").Count());
