@@ -177,9 +177,8 @@ internal sealed class World
             return;
         Place place = hero.Destination!;
         place.Enter(hero);
-        if (place.IsOwn)
-            return;
-        TellOfWay(hero, place.Id, null);
+        if (!place.IsOwn)
+            TellOfWay(hero, place.Id, null);
     }
 
     /// <summary>Tells each player of something that concerns his own hero.</summary>

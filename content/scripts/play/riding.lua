@@ -57,10 +57,10 @@ end
 
 -- He mounts, or gets off. That is seen at once; the server may say otherwise.
 function riding.toggle()
-    local wants = not riding.isOn(beings.hero())
+    local wants, isBeast = not riding.isOn(beings.hero()), blessings.shape() ~= nil
     -- No horse carries a ram.
-    if blessings.shape() or wants and not riding.hasHorse() then
-        press.refuse(blessings.shape() and texts.beast or texts.noHorse)
+    if isBeast or wants and not riding.hasHorse() then
+        press.refuse(isBeast and texts.beast or texts.noHorse)
         return false
     end
     return press.make({ isRide = true, from = press.MOVING, try = function(own) mount(own, wants) end })
