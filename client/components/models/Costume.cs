@@ -56,6 +56,14 @@ internal sealed class Costume(Action<string, Action<Template>> load) : IWearer
         mIsDirty = true;
     }
 
+    /// <summary>Nobody waits for what can't be loaded.</summary>
+    public void GiveUp(string path)
+    {
+        foreach ((string part, string wanted) in mWanted)
+            if (wanted == path)
+                mWanted.Remove(part);
+    }
+
     /// <summary>The next figure begins with what it has of its own.</summary>
     public void Forget() => mWanted.Clear();
 

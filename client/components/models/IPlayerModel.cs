@@ -5,6 +5,8 @@ public interface IPlayerModel : IModel, IWearer
 {
     /// <summary>Nothing is missing of what the figure is to wear and to ride.</summary>
     bool isDressed { get; }
+    /// <summary>What he was to wear can't be loaded.</summary>
+    void GiveUp(string path);
 
     void Ride(string? path);
     void UnRide();

@@ -13,6 +13,7 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
 
     public void ChangePart(string part, string? path) => mCostume.ChangePart(part, path);
     public void RevertPart(string part) => mCostume.RevertPart(part);
+    public void GiveUp(string path) => mCostume.GiveUp(path);
 
     public override void Loop()
     {

@@ -132,6 +132,7 @@ public partial class PlayerEntity
     {
         if (base.LoadError(path))
             return true;
+        mPlayerModel.GiveUp(path);
         if (path != mRideModelConfig?.modelPath)
             return false;
         int usual = GetOtherMount(path);

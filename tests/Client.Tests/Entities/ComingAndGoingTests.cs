@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -55,6 +56,19 @@ public sealed class ComingAndGoingTests : EntityTest
         Assert.Same(first, Seen());
 
         Mesh? Seen() => Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh;
+    }
+
+    /// <summary>Nobody waits for what never comes.</summary>
+    [Fact]
+    public void Whose_hat_cannot_be_loaded_is_seen_without_it()
+    {
+        ModelRow(ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1).modelPath = "Prefab/Nothing/hat.prefab";
+        double before = Time.ExactNow;
+        Bring<PlayerEntity>(new PlayerCoreData
+        {
+            id = SOMEBODY, etype = EntityType.Player, configID = 1, prof = 1, magicalList = [HAT],
+        });
+        Assert.InRange(Time.ExactNow - before, 0, 1);
     }
 
     /// <param name="events">"+" for one who is announced, "-" for one who is sent away, "|" where some frames pass.</param>
