@@ -190,7 +190,12 @@ public sealed class ScriptsJourney : GameJourney
         // A shade can go to him, too.
         Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1);
         Hands.Run($"local friends = require('play.friends') friends.goTo(friends.all[{id}])");
-        Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, behind) < 2.5f, "the shade beside him");
+        Step(5);
+        // He comes to meet her, which is no reason to refuse her anything.
+        Hands.Run("require('play.press').refuse = function() error('refused') end");
+        Vector3 shade = SceneHelper.GetHeroData()!.coreData.position, near = shade + Vector3.Normalize(behind - shade) * 2.5f;
+        KxLuaWrapper.RolePosition(id, near.X, near.Y, near.Z);
+        Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, near) < 2.2f, "the shade beside him");
     }
 
     [Fact]

@@ -80,7 +80,7 @@ function friends.goTo(friend)
     if not own or not to then return end
     if to.kind and not beings.isFallen(own) and ways.isLevel(own, to, NEAR) then return errand.to(to) end
     local stop = beings.before(own, to, to.way and BEFORE or NEAR)
-    if beings.distance(own, stop) < MOVED then
+    if not way and beings.distance(own, stop) < MOVED then
         -- He is as near as he can be. Before a gate he reads why she isn't.
         local why = to.way and texts.leaves[friend.place]
         return press.refuse(why and why:format(friend.name) or nil)
