@@ -1,6 +1,5 @@
 using System.Collections;
 using Engine;
-using Kestrun.Entity;
 using Kestrun.Game;
 
 namespace Kestrun;
@@ -11,7 +10,7 @@ namespace Kestrun;
 /// </summary>
 public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof(ResourceMgr))
 {
-    /// <summary>So long does a slow spell hold back all but the hero, and those who aren't seen before it comes.</summary>
+    /// <summary>So long does a slow spell hold back all but the hero.</summary>
     private const int HELD_BACK_FRAMES = 10;
 
     private readonly List<EntityGameObjectLoadData> mEntityGameObjectPathList = [];
@@ -40,7 +39,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         bool isHeldBack = mCountFrame is >= 1 and <= HELD_BACK_FRAMES;
         int most = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
         int count = 0;
-        while (count < most && (!isHeldBack || IsUrgent(mEntityGameObjectPathList[count])))
+        while (count < most && (!isHeldBack || mEntityGameObjectPathList[count].isMainPlayer))
             count++;
         if (count == 0)
             return;
@@ -50,9 +49,6 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         foreach (EntityGameObjectLoadData load in starting)
             KxCoroutine.Execute(Load(load));
     }
-
-    private bool IsUrgent(EntityGameObjectLoadData load) =>
-        load.isMainPlayer || sceneMgr.OrNull()?.GetObjectById<BaseEntity>(load.notifyData) is { isActive: false };
 
     public void PutEntityGameObjectLoadDataTask(
         string? path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData, bool isNeedCache)
