@@ -3,9 +3,9 @@ namespace Kestrun.Com;
 /// <summary>The model of somebody who wears things and rides.</summary>
 public interface IPlayerModel : IModel, IWearer
 {
-    /// <summary>Nothing is missing of what the figure is to wear and to ride.</summary>
+    /// <summary>Nothing is missing of what the figure is to wear and to ride, nor of whoever rides along.</summary>
     bool isDressed { get; }
-    /// <summary>What he was to wear can't be loaded.</summary>
+    /// <summary>What he or a guest was to wear can't be loaded.</summary>
     void GiveUp(string path);
 
     void Ride(string? path);

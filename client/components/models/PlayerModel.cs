@@ -9,11 +9,18 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
 
     public PlayerModel() => mCostume = new(LoadGo);
 
-    public bool isDressed => mCostume.IsWhole && (mRidePath == "" || mRidePath == mMount?.Path);
+    public bool isDressed => mCostume.IsWhole && (mRidePath == "" || mRidePath == mMount?.Path) &&
+        mPassengers.Values.All(static passenger => passenger.Thing != null && passenger.Costume.IsWhole);
 
     public void ChangePart(string part, string? path) => mCostume.ChangePart(part, path);
     public void RevertPart(string part) => mCostume.RevertPart(part);
-    public void GiveUp(string path) => mCostume.GiveUp(path);
+
+    public void GiveUp(string path)
+    {
+        mCostume.GiveUp(path);
+        foreach (Passenger passenger in mPassengers.Values)
+            passenger.Costume.GiveUp(path);
+    }
 
     public override void Loop()
     {

@@ -44,18 +44,40 @@ public sealed class ComingAndGoingTests : EntityTest
     [InlineData(true)]
     public void Who_comes_is_seen_with_all_that_is_his_from_the_first_frame(bool isRiding)
     {
-        Scene.CreateEntity(new PlayerCoreData
-        {
-            id = SOMEBODY, etype = EntityType.Player, configID = 1, prof = 1, magicalList = [HAT, CRESCENT, PONY],
-            propExtras = new() { [PropDefine.rideId] = isRiding ? 1 : 0 }, forward = Vector3.UnitZ, rotation = Quaternion.Identity,
-        });
-        Scene.GetEntityData(SOMEBODY)!.isInHide = false;
+        Announce(SOMEBODY, 1, [HAT, CRESCENT, PONY], new() { [PropDefine.rideId] = isRiding ? 1 : 0 });
         Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "somebody");
         Mesh? first = Seen();
         Step(90);
         Assert.Same(first, Seen());
+        Assert.Equal(isRiding, ((PlayerData)Scene.GetEntityData(SOMEBODY)!).isRide);
 
         Mesh? Seen() => Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh;
+    }
+
+    /// <summary>A friend may sit behind him already.</summary>
+    [Fact]
+    public void Who_comes_with_a_friend_on_his_horse_is_seen_with_her()
+    {
+        foreach (int seat in (int[])[1, 2])
+            Announce(SOMEBODY + seat - 1, seat, seat == 1 ? [PONY] : [], new()
+            {
+                [PropDefine.rideId] = seat == 1 ? 1 : 0, [PropDefine.driverId] = SOMEBODY, [PropDefine.driverMagicalId] = PONY,
+                [PropDefine.passengerId] = seat, [PropDefine.passengerProfs] = seat == 1 ? """["1", "2"]""" : "",
+            });
+        Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "the rider");
+        Assert.NotNull(CommonHelper.FindChild(Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform, "passenger_archer").OrNull());
+    }
+
+    /// <summary>He lives, and there is room for him.</summary>
+    private void Announce(long id, int calling, int[] wears, Dictionary<string, object?> props)
+    {
+        (props[PropDefine.hpMax], props[PropDefine.hp]) = (100, 100L);
+        Scene.CreateEntity(new PlayerCoreData
+        {
+            id = id, etype = EntityType.Player, configID = calling, prof = calling, magicalList = wears, propExtras = props,
+            forward = Vector3.UnitZ, rotation = Quaternion.Identity,
+        });
+        Scene.GetEntityData(id)!.isInHide = false;
     }
 
     /// <summary>Nobody waits for what never comes.</summary>
