@@ -9,8 +9,16 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
 
     public PlayerModel() => mCostume = new(LoadGo);
 
-    public bool isDressed => mCostume.IsWhole && (mRidePath == "" || mRidePath == mMount?.Path) &&
-        mPassengers.Values.All(static passenger => passenger.Thing != null && passenger.Costume.IsWhole);
+    public bool isDressed
+    {
+        get
+        {
+            foreach (Passenger passenger in mPassengers.Values)
+                if (passenger.Thing == null || !passenger.Costume.IsWhole)
+                    return false;
+            return mCostume.IsWhole && (mRidePath == "" || mRidePath == mMount?.Path);
+        }
+    }
 
     public void ChangePart(string part, string? path) => mCostume.ChangePart(part, path);
     public void RevertPart(string part) => mCostume.RevertPart(part);
