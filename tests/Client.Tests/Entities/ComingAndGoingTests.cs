@@ -12,7 +12,11 @@ public sealed class ComingAndGoingTests : EntityTest
     private const int MOSSRAM = 21, WINDLING = 22;
     private const int HAT = 1, CRESCENT = 2, PONY = 4;
 
+    private float mPace = 1 / 30f;
+
     public ComingAndGoingTests() => Open("resources_prefab*");
+
+    protected override float Pace => mPace;
 
     [Fact]
     public void One_comes_and_one_goes_in_a_frame_and_those_that_went_serve_again()
@@ -68,9 +72,13 @@ public sealed class ComingAndGoingTests : EntityTest
         Assert.NotNull(CommonHelper.FindChild(Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform, "passenger_archer").OrNull());
     }
 
-    /// <summary>He lives, and there is room for him.</summary>
+    /// <summary>
+    /// He lives, and there is room for him. Hardly any time passes until he is seen, or on a busy machine he would wait too long for what
+    /// he wears.
+    /// </summary>
     private void Announce(long id, int calling, int[] wears, Dictionary<string, object?> props)
     {
+        mPace = 1e-6f;
         (props[PropDefine.hpMax], props[PropDefine.hp]) = (100, 100L);
         Scene.CreateEntity(new PlayerCoreData
         {
@@ -85,12 +93,8 @@ public sealed class ComingAndGoingTests : EntityTest
     public void Whose_hat_cannot_be_loaded_is_seen_without_it()
     {
         ModelRow(ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1).modelPath = "Prefab/Nothing/hat.prefab";
-        double before = Time.ExactNow;
-        Bring<PlayerEntity>(new PlayerCoreData
-        {
-            id = SOMEBODY, etype = EntityType.Player, configID = 1, prof = 1, magicalList = [HAT],
-        });
-        Assert.InRange(Time.ExactNow - before, 0, 1);
+        Announce(SOMEBODY, 1, [HAT], []);
+        Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "somebody");
     }
 
     /// <param name="events">"+" for one who is announced, "-" for one who is sent away, "|" where some frames pass.</param>
