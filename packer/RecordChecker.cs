@@ -123,18 +123,18 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// <summary>What only clients do that decide a fight themselves: it works for who plays alone, and not in the shared valley.</summary>
     private void WarnOfServer(string key, object row)
     {
-        string? column = row switch
+        const string BEASTS = " for beasts";
+        (string? column, string whose) = row switch
         {
-            MonsterConfig { fixDamage: > 0 } => nameof(MonsterConfig.fixDamage),
-            ExpreSkillConfig { specialSkillClass: "AreaRandomBullets" } => nameof(ExpreSkillConfig.specialSkillTypeStr),
-            BulletConfig { hitTargetBulletId: > 0 } => nameof(BulletConfig.hitTargetBulletId),
-            BulletConfig { durationEndBulletId: > 0 } => nameof(BulletConfig.durationEndBulletId),
-            BulletConfig { pathData: var path } when !IsStraight(path) => nameof(BulletConfig.pathData),
-            ExpreSkillConfig { nextPartSkill: > 0 } => nameof(ExpreSkillConfig.nextPartSkill),
-            ExpreSkillConfig { hitNextPartSkill: > 0 } => nameof(ExpreSkillConfig.hitNextPartSkill),
-            _ => null,
+            MonsterConfig { fixDamage: > 0 } => (nameof(MonsterConfig.fixDamage), ""),
+            ExpreSkillConfig { specialSkillClass: "AreaRandomBullets" } => (nameof(ExpreSkillConfig.specialSkillTypeStr), ""),
+            ExpreSkillConfig { nextPartSkill: > 0 } => (nameof(ExpreSkillConfig.nextPartSkill), BEASTS),
+            ExpreSkillConfig { hitNextPartSkill: > 0 } => (nameof(ExpreSkillConfig.hitNextPartSkill), BEASTS),
+            BulletConfig { hitTargetBulletId: > 0 } => (nameof(BulletConfig.hitTargetBulletId), BEASTS),
+            BulletConfig { durationEndBulletId: > 0 } => (nameof(BulletConfig.durationEndBulletId), BEASTS),
+            BulletConfig { pathData: var path } when !IsStraight(path) => (nameof(BulletConfig.pathData), BEASTS),
+            _ => (null, ""),
         };
-        string whose = column is nameof(MonsterConfig.fixDamage) or nameof(ExpreSkillConfig.specialSkillTypeStr) ? "" : " for beasts";
         if (column is not null)
             file.Warn(PlaceOf(key, column, $"{source[key]?[column]}"),
                 $"{column}: the local servers don't do that{whose}; see docs/buffs.md");
