@@ -7,8 +7,9 @@ using Microsoft.CodeAnalysis.Diagnostics;
 namespace Analyzers;
 
 /// <summary>
-/// Keeps the folders of a project in the order that its property <c>FolderOrder</c> gives: code names only what lies in
-/// its own folder or in one before it. Objects that it is handed, or finds in the context, may come from anywhere.
+/// Reports code that uses a type from a later folder. The project's property <c>FolderOrder</c> lists its folders in
+/// order, and code may only name what is in its own folder or in an earlier one. Objects that code receives as
+/// arguments or gets from the context may come from any folder.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class FolderOrder : Rule
@@ -16,22 +17,22 @@ public sealed class FolderOrder : Rule
     public const string ID = "KES002";
     public const string UNKNOWN_FOLDER_ID = "KES003";
 
-    private static readonly DiagnosticDescriptor mUpwards = Describe(
+    private static readonly DiagnosticDescriptor mWrongOrder = Describe(
         ID,
-        "Folders build on those before them",
-        "{0} lies in {1}/, which builds on {2}/: let it be handed in, raise an event, or ask a field of GlobalContext");
+        "Folders only use earlier folders",
+        "{0} lies in {1}/, which comes after {2}/: receive it as an argument, raise an event, or use a field of GlobalContext");
 
     private static readonly DiagnosticDescriptor mUnknownFolder = Describe(
         UNKNOWN_FOLDER_ID,
-        "Every folder has its place",
-        "Give {0}/ its place among the folders, in FolderOrder in the project's file");
+        "Every folder has a position in the order",
+        "Give {0}/ its place in the property FolderOrder of the project's file");
 
-    public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mUpwards, mUnknownFolder];
+    public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mWrongOrder, mUnknownFolder];
 
     protected override void Register(AnalysisContext context) =>
-        context.RegisterCompilationStartAction(Begin);
+        context.RegisterCompilationStartAction(OnCompilationStart);
 
-    private static void Begin(CompilationStartAnalysisContext context)
+    private static void OnCompilationStart(CompilationStartAnalysisContext context)
     {
         AnalyzerConfigOptions options = context.Options.AnalyzerConfigOptionsProvider.GlobalOptions;
         if (!options.TryGetValue("build_property.FolderOrder", out string? order) || order.Length == 0 ||
@@ -46,36 +47,39 @@ public sealed class FolderOrder : Rule
 
     private static void CheckFolder(SyntaxTreeAnalysisContext context, Folders folders)
     {
-        if (folders.NameOf(context.Tree) is { } folder && folders.PlaceOf(context.Tree) < 0)
+        if (folders.FindFolder(context.Tree) is { } folder && folders.GetPosition(context.Tree) < 0)
             context.ReportDiagnostic(Diagnostic.Create(mUnknownFolder, context.Tree.GetLocation(default), folder));
     }
 
     private static void CheckName(SyntaxNodeAnalysisContext context, Folders folders, NameIndex names)
     {
         var name = (SimpleNameSyntax)context.Node;
-        int here = folders.PlaceOf(name.SyntaxTree);
-        if (here < 0 || names.LastPlaceOf(name.Identifier.ValueText) <= here || name.IsPartOfStructuredTrivia())
+        int ownPosition = folders.GetPosition(name.SyntaxTree);
+        if (ownPosition < 0 || names.GetLastPosition(name.Identifier.ValueText) <= ownPosition || name.IsPartOfStructuredTrivia())
             return;
         ISymbol? symbol = context.SemanticModel.GetSymbolInfo(name, context.CancellationToken).Symbol;
-        int there = folders.PlaceOf(symbol);
-        if (there <= here || IsSaidBefore(symbol!, name, folders, here))
+        int usedPosition = folders.GetPosition(symbol);
+        if (usedPosition <= ownPosition || IsReportedWithType(symbol!, name, folders, ownPosition))
             return;
-        if (IsInContext(context.Compilation, symbol!, name))
+        if (IsUsedThroughContext(context.Compilation, symbol!, name))
             return;
         context.ReportDiagnostic(Diagnostic.Create(
-            mUpwards, name.GetLocation(), name.Identifier.ValueText, folders.NameAt(there), folders.NameAt(here)));
+            mWrongOrder, name.GetLocation(), name.Identifier.ValueText, folders.GetName(usedPosition), folders.GetName(ownPosition)));
     }
 
-    /// <summary>In <c>Type.Member</c> the type says it all.</summary>
-    private static bool IsSaidBefore(ISymbol symbol, SimpleNameSyntax name, Folders folders, int here) =>
+    /// <summary>
+    /// True for <c>Type.Member</c> if the type is reported already, so that there is one warning instead of two.
+    /// </summary>
+    private static bool IsReportedWithType(ISymbol symbol, SimpleNameSyntax name, Folders folders, int ownPosition) =>
         symbol is not ITypeSymbol and not IMethodSymbol { ReducedFrom: not null } &&
         name.Parent is MemberAccessExpressionSyntax access && access.Name == name &&
-        folders.PlaceOf(symbol.ContainingType) > here;
+        folders.GetPosition(symbol.ContainingType) > ownPosition;
 
     /// <summary>
-    /// Whoever asks a manager out of the context may name its class for that, but not call what is the class's own.
+    /// True if a class is named only to use its instance from a field of <c>GlobalContext</c>. Static members and
+    /// constructors of that class are still reported.
     /// </summary>
-    private static bool IsInContext(Compilation compilation, ISymbol symbol, SimpleNameSyntax name) =>
+    private static bool IsUsedThroughContext(Compilation compilation, ISymbol symbol, SimpleNameSyntax name) =>
         symbol is ITypeSymbol &&
         name.Parent is not MemberAccessExpressionSyntax and not ObjectCreationExpressionSyntax &&
         compilation.GetTypeByMetadataName("Kestrun.GlobalContext") is { } context &&

@@ -2,13 +2,15 @@ using Microsoft.CodeAnalysis;
 
 namespace Analyzers;
 
-/// <summary>A project's folders in their order.</summary>
+/// <summary>The folders of a project, in the order of its property <c>FolderOrder</c>.</summary>
 internal sealed class Folders(string root, string[] order)
 {
-    public string NameAt(int place) => order[place];
+    public string GetName(int position) => order[position];
 
-    /// <summary>The project's folder in which a file lies; null for files elsewhere.</summary>
-    public string? NameOf(SyntaxTree tree)
+    /// <summary>
+    /// Returns the project's top folder that contains a file; null for files outside the project or directly in it.
+    /// </summary>
+    public string? FindFolder(SyntaxTree tree)
     {
         if (!tree.FilePath.StartsWith(root, StringComparison.Ordinal))
             return null;
@@ -17,14 +19,14 @@ internal sealed class Folders(string root, string[] order)
         return slash < 0 ? null : path.Substring(0, slash);
     }
 
-    /// <summary>-1 for a file outside these folders.</summary>
-    public int PlaceOf(SyntaxTree tree) => Array.IndexOf(order, NameOf(tree));
+    /// <summary>Returns the position of a file's folder in the order; -1 if the folder isn't in the list.</summary>
+    public int GetPosition(SyntaxTree tree) => Array.IndexOf(order, FindFolder(tree));
 
     /// <summary>
-    /// Where code finds what it names: a type begins in the first of its folders, and what is called without an object
-    /// lies where it is written. -1 for all that belongs to an object, and for what comes from elsewhere.
+    /// Returns the position of the folder that declares a type or a static member. For a type with parts in several
+    /// folders the first one counts. Returns -1 for instance members and for symbols of other projects.
     /// </summary>
-    public int PlaceOf(ISymbol? symbol)
+    public int GetPosition(ISymbol? symbol)
     {
         if (symbol is IMethodSymbol { ReducedFrom: { } extension })
             symbol = extension;
@@ -33,8 +35,8 @@ internal sealed class Folders(string root, string[] order)
         int first = -1;
         foreach (SyntaxReference part in symbol.OriginalDefinition.DeclaringSyntaxReferences)
         {
-            int place = PlaceOf(part.SyntaxTree);
-            first = first < 0 ? place : Math.Min(first, place);
+            int position = GetPosition(part.SyntaxTree);
+            first = first < 0 ? position : Math.Min(first, position);
         }
         return first;
     }

@@ -7,7 +7,8 @@ using Microsoft.CodeAnalysis.Text;
 namespace Analyzers;
 
 /// <summary>
-/// Finds lines longer than the <c>max_line_length</c> of <c>.editorconfig</c>, which editors only draw a line for.
+/// Reports lines that are longer than the <c>max_line_length</c> of <c>.editorconfig</c>, because editors only display
+/// that limit.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
 public sealed class LineLength : Rule
@@ -15,7 +16,7 @@ public sealed class LineLength : Rule
     public const string ID = "KES005";
 
     private static readonly DiagnosticDescriptor mRule = Describe(
-        ID, "Lines fit a screen", "This line has {0} characters: break it before {1}, or give a part of it a name");
+        ID, "Lines aren't too long", "This line has {0} characters, but the limit is {1}: break it, or give a part of it a name");
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mRule];
 
@@ -24,13 +25,13 @@ public sealed class LineLength : Rule
     private static void Check(SyntaxTreeAnalysisContext context)
     {
         AnalyzerConfigOptions options = context.Options.AnalyzerConfigOptionsProvider.GetOptions(context.Tree);
-        if (!options.TryGetValue("max_line_length", out string? wanted) ||
-            !int.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out int most))
+        if (!options.TryGetValue("max_line_length", out string? setting) ||
+            !int.TryParse(setting, NumberStyles.None, CultureInfo.InvariantCulture, out int maxLength))
             return;
         foreach (TextLine line in context.Tree.GetText(context.CancellationToken).Lines)
-            if (line.Span.Length > most)
+            if (line.Span.Length > maxLength)
                 context.ReportDiagnostic(Diagnostic.Create(
-                    mRule, context.Tree.GetLocation(TextSpan.FromBounds(line.Start + most, line.End)),
-                    line.Span.Length, most));
+                    mRule, context.Tree.GetLocation(TextSpan.FromBounds(line.Start + maxLength, line.End)),
+                    line.Span.Length, maxLength));
     }
 }

@@ -47,7 +47,7 @@ public class CrowdBenchmarks
         mTurn++;
         foreach (Transform bone in mBones)
             bone.LocalEulerAngles = new(0, mTurn, 0);
-        CameraRenderer.Look(mCamera, mCamera.View, mCamera.Projection, mList);
+        CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
         return mList.Count;
     }
 

@@ -175,7 +175,7 @@ internal sealed class DamagedContent : IDisposable
                 Expect(() => SpTypeManager.Import(text.Text), text.Name);
                 break;
             case TextAsset when mKind == TEXT && name.Contains(CONFIG):
-                _ = JsonHelper.ParseJsonFileEx(Bundle.PathOf(name), false);
+                _ = JsonHelper.ParseJsonFileEx(Bundle.GetResourcePath(name), false);
                 break;
             case TextAsset text when mKind == SCRIPT:
                 if (LuaSyntax.FindError(text.Bytes) is var (line, problem))
@@ -188,11 +188,11 @@ internal sealed class DamagedContent : IDisposable
                 scene.Open();
                 break;
             case VideoClip film:
-                film.Unpack(film.PictureCount / 2, new Color32[film.Width * film.Height]);
+                film.DecodeImage(film.ImageCount / 2, new Color32[film.Width * film.Height]);
                 break;
             case NavMesh mesh when !mesh.IsEmpty:
                 mesh.FindPath(new(-9, 0, -9), new(9, 0, 9), new());
-                mesh.Walk(new(0, 0, 0), new(30, 0, 5));
+                mesh.SlideTo(new(0, 0, 0), new(30, 0, 5));
                 break;
         }
     }

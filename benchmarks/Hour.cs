@@ -66,7 +66,7 @@ internal sealed class Hour : IDisposable
         (long used, long kept) = NativeMemory.Measure();
         Console.WriteLine($"{minute,3} min: {GC.GetTotalMemory(forceFullCollection: true) / 1048576f:F1} MB, the process " +
             $"{mSelf.WorkingSet64 >> 20} MB with {used >> 20} MB of the C library and {kept >> 20} MB that it keeps for later, " +
-            $"{mSelf.HandleCount} open files, {GpuResource.Alive} objects on the graphics card, " +
+            $"{mSelf.HandleCount} open files, {GpuResource.AliveCount} objects on the graphics card, " +
             $"{GlobalContext.eventDispatcher.mEvent.HandlerCount} handlers; {frames}; {mGame.Errors} errors");
         mFrames.Clear();
         mLast = mGame.Clock.Elapsed.TotalSeconds;

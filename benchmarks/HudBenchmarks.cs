@@ -36,6 +36,6 @@ public class HudBenchmarks
     {
         mCrowd.Change();
         mCamera.Render();
-        CameraRenderer.Look(mCamera, mCamera.View, mCamera.Projection, mList);
+        CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
     }
 }

@@ -46,7 +46,7 @@ internal sealed class Lives : IDisposable
             GC.WaitForPendingFinalizers();
             run.mHost.Step();
             Console.WriteLine($"{time,5}: {GC.GetTotalMemory(forceFullCollection: true) / 1024:N0} KB, " +
-                $"{GpuResource.Alive} objects on the graphics card, " +
+                $"{GpuResource.AliveCount} objects on the graphics card, " +
                 $"{GlobalContext.eventDispatcher.mEvent.HandlerCount} handlers, " +
                 $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s");
         }

@@ -20,7 +20,7 @@ internal sealed class LongRun : IDisposable
     public LongRun(string web, HostOptions options, Action frame, double patience, params string[] more)
     {
         (mFrame, mPatience) = (frame, patience);
-        mServers = LocalServers.Begin(
+        mServers = LocalServers.StartAsync(
         [
             Path.Combine(AppContext.BaseDirectory, "kestrun-server"), "--package", options.PackagePath!, "--content", web,
             "--login", "0", "--logic", "0", "--web", "0", .. more,

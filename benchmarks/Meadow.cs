@@ -13,7 +13,7 @@ internal sealed class Meadow : AssetSource
     private Meadow()
     {
         Bytes = File.ReadAllBytes(System.IO.Path.Combine(SampleContent.Folder, FILE));
-        Prepared = AssetReader.For(".glb")!.Prepare(FILE, Bytes);
+        Prepared = AssetReader.FindByExtension(".glb")!.Prepare(FILE, Bytes);
     }
 
     public override string Path => FILE;
@@ -22,12 +22,12 @@ internal sealed class Meadow : AssetSource
     public static List<Vector3> ReadGround()
     {
         var meadow = new Meadow();
-        AssetReader.For(".glb")!.Read(meadow);
+        AssetReader.FindByExtension(".glb")!.Read(meadow);
         Engine.Mesh mesh = meadow.mAssets.OfType<Engine.Mesh>().Single();
         return [.. mesh.GetTriangles(0).Select(corner => mesh.Positions[corner])];
     }
 
-    public override byte[]? Beside(string suffix) => null;
+    public override byte[]? ReadSiblingFile(string suffix) => null;
     public override EngineObject? Find(string path, Type type) => null;
     public override void Report(string place, string problem) => throw new AssetException(FILE, place, problem);
     public override void Add(EngineObject asset) => mAssets.Add(asset);

@@ -9,7 +9,7 @@ namespace Kestrun.Benchmarks;
 [MemoryDiagnoser]
 public class ModelBenchmarks
 {
-    private static readonly AssetReader mReader = AssetReader.For(".glb")!;
+    private static readonly AssetReader mReader = AssetReader.FindByExtension(".glb")!;
 
     private Host mHost = null!;
     private byte[] mBytes = [];
@@ -51,7 +51,7 @@ public class ModelBenchmarks
         public Template? Template { get; private set; }
         public override string Path => path;
         public override byte[] Bytes => bytes;
-        public override byte[]? Beside(string suffix) => null;
+        public override byte[]? ReadSiblingFile(string suffix) => null;
         public override EngineObject? Find(string path, Type type) => null;
         public override void Report(string place, string problem) => throw new AssetException(path, place, problem);
         public override void Add(EngineObject asset) => Template = Template.OrNull() ?? asset as Template;

@@ -53,7 +53,7 @@ public class MovingObjectsBenchmarks
     {
         mHost.Step();
         Camera camera = Camera.Main!;
-        CameraRenderer.Look(camera, camera.View, camera.Projection, mList);
+        CameraRenderer.FindVisible(camera, camera.View, camera.Projection, mList);
     }
 
     private sealed class Mover : Behaviour

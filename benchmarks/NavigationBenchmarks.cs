@@ -32,7 +32,7 @@ public class NavigationBenchmarks
         for (int i = 0; i < Meadows; i++)
             AddCopy(meadow, i % columns, i / columns, all);
         NavMesh.Active = NavBaker.Bake(all, new() { Radius = 0.25f });
-        Console.WriteLine($"// {NavMesh.Active.Surface.Whole.Count} polygons");
+        Console.WriteLine($"// {NavMesh.Active.Surface.BakedPolygons.Count} polygons");
 
         var random = new Random(1);
         Vector3 start = new(-SIZE / 2f, 0, -SIZE / 2f);

@@ -84,7 +84,7 @@ internal sealed class Onlookers : IDisposable
         mFriends.Touch(world =>
         {
             // Clients lead the kestrels.
-            foreach (Fighter fighter in world.Home.Beings.OfType<Fighter>().Where(being => being is not Kestrel))
+            foreach (Fighter fighter in world.StartPlace.Entities.OfType<Fighter>().Where(being => being is not Kestrel))
             {
                 Real before = mReal.GetValueOrDefault(fighter.Id);
                 mReal[fighter.Id] = new(fighter.Position, before.Place == fighter.Position ? before.Frames + 1 : 0);

@@ -38,5 +38,5 @@ public class ParticleBenchmarks
     public void Simulate() => mHost.Step();
 
     [Benchmark]
-    public void MakeVertices() => CameraRenderer.Look(mCamera, mCamera.View, mCamera.Projection, mList);
+    public void MakeVertices() => CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
 }

@@ -91,7 +91,7 @@ public class ScriptBenchmarks
     [Benchmark, BenchmarkCategory("hand-off of 20 values")]
     public bool HandOff()
     {
-        using TableWriter table = mGetTable!.OpenTable();
+        using TableWriter table = mGetTable!.OpenReturnedTable();
         bool isDone = table.IsOpen;
         foreach (KxKeyValue record in mRecords.GetList())
             isDone &= table.Write(record.key, record.value);

@@ -42,7 +42,7 @@ internal sealed class Updates : IDisposable
             PackagePath = package, DataPath = Path.Combine(mFolder, "data"), Window = true, Width = 640, Height = 360,
         }, Frame, PATIENCE);
         // Drawing takes most of the time.
-        Engine.Picture.Every = 3;
+        Engine.WindowImage.DrawInterval = 3;
     }
 
     private string Content => Path.Combine(mFolder, "content");
@@ -111,7 +111,7 @@ internal sealed class Updates : IDisposable
                 using var archive = new SevenZipWriter(stream, new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true });
                 archive.Write(VERSION_FILE, new MemoryStream(text), DateTime.UnixEpoch);
                 archive.Write(UpdateSignature.FILE_NAME,
-                    new MemoryStream(UpdateSignature.Make(mKey, (ulong)mVersion, text)), DateTime.UnixEpoch);
+                    new MemoryStream(UpdateSignature.Create(mKey, (ulong)mVersion, text)), DateTime.UnixEpoch);
             });
         }
         string file = Path.Combine(Web, "versions.json");
@@ -141,7 +141,7 @@ internal sealed class Updates : IDisposable
 
     private void Report() => Console.WriteLine(
         $"{mGame.Clock.Elapsed:hh\\:mm\\:ss}: {mLogins} logins, {mUpdates} updates, {mFrames / 30 / 3600.0:F2} hours of the game, " +
-        $"{Environment.WorkingSet >> 20} MB, {GpuResource.Alive} objects on the graphics card, {mGame.Errors} errors");
+        $"{Environment.WorkingSet >> 20} MB, {GpuResource.AliveCount} objects on the graphics card, {mGame.Errors} errors");
 
     private void Wait(float seconds)
     {

@@ -58,7 +58,7 @@ internal sealed partial class Views
         for (int i = 0; i < spots.Length; i++)
             if (mFrames == 0 || mFrames == i + 1)
                 LookAround(i, spots[i]);
-        Engine.Picture.Every = 1;
+        Engine.WindowImage.DrawInterval = 1;
     }
 
     private void LookAround(int number, (string, float, float) place)
@@ -66,7 +66,7 @@ internal sealed partial class Views
         (string spot, float x, float z) = place;
         Physics.Raycast(new Ray(new(x, 30, z), -Vector3.UnitY), out RayHit ground, 60, Layers.Mask("GroundNormal"));
         Hero.UpdateToPoint(new(x, ground.Point.Y, z));
-        Engine.Picture.Every = int.MaxValue;
+        Engine.WindowImage.DrawInterval = int.MaxValue;
         Frames(40);
         SceneObject.Find("Windows").OrNull()?.SetActive(false);
         foreach ((string way, float pitch, float distance) in mWays)

@@ -4,12 +4,14 @@ using Kestrun.Game;
 namespace Kestrun.Desktop;
 
 /// <summary>
-/// Opens the first scene with all that it needs. In the loading scene stands the script that brings up the client; any
-/// other one is there alone, to be looked at.
+/// Opens the first scene of the game with all bundles that it needs. Only the loading scene has the script that starts
+/// the client. Any other scene is displayed, but no game runs in it.
 /// </summary>
 internal static class FirstScene
 {
-    /// <summary>False, with a line in the log, when the package isn't whole.</summary>
+    /// <summary>
+    /// Opens a scene. Returns false, and writes an error to the log, if files of the package are missing or damaged.
+    /// </summary>
     public static bool Open(string scene = GlobalConstant.SCENE_LOADING)
     {
         GameLayers.Define();
@@ -20,7 +22,7 @@ internal static class FirstScene
             return false;
 
         string sceneBundle = $"scene_{scene.ToLowerInvariant()}{ResMgr.ABNAME_SUFFIX}";
-        foreach (string name in manifest.All(sceneBundle).Append(sceneBundle))
+        foreach (string name in manifest.GetAllDependencies(sceneBundle).Append(sceneBundle))
             if (Bundle.Open(Path.Combine(folder, name)) == null)
                 return false;
         Scenes.Load(scene);

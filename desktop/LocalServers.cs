@@ -8,65 +8,73 @@ using Kestrun.Game;
 namespace Kestrun.Desktop;
 
 /// <summary>
-/// This machine's servers, as long as the game runs: it starts them, or joins those of another game, and does so again when
-/// they have ended. Heroes outlive them, so a reconnect finds all as it was.
+/// Keeps the game's local servers running. It starts them, or uses those that another running game has started, and
+/// restarts them when they have ended. The servers save the heroes, so the heroes are unchanged after a restart.
 /// </summary>
 internal sealed partial class LocalServers : Behaviour
 {
-    /// <summary>Those that end again at once, so often in so many seconds, are started only when somebody needs them.</summary>
-    private const int MOST_ENDS = 5;
-    private const float SOON = 30;
+    /// <summary>
+    /// If the servers end more than this many times within <see cref="QUICK_END_SECONDS"/> seconds, they are only
+    /// started again when the game requests them, for example to connect.
+    /// </summary>
+    private const int MAX_QUICK_ENDS = 5;
+    private const float QUICK_END_SECONDS = 30;
 
-    /// <summary>Begins to look for them. They may take a moment, in which the window opens.</summary>
-    /// <param name="command">Starts them, or finds those that run, and says where they are.</param>
-    public static Task<Running?> Begin(string[] command) => Task.Run(() => Find(command));
+    /// <summary>Starts the servers in the background, so that the window can open at the same time.</summary>
+    /// <param name="command">The command line that starts the servers, or finds running ones, and prints their
+    /// address.</param>
+    public static Task<RunningServers?> StartAsync(string[] command) => Task.Run(() => StartOrJoinAsync(command));
 
-    /// <summary>Looks after them from now on. Until they run, the game goes as far as it can without them.</summary>
-    /// <param name="command">Starts them, or tries to.</param>
-    public static void Keep(Task<Running?> servers, string[] command)
+    /// <summary>
+    /// Restarts the servers whenever they have ended. Until they run, the game starts as far as it can without them.
+    /// </summary>
+    /// <param name="servers">The first start of the servers. It may still be running, or have failed.</param>
+    /// <param name="command">The command line that starts the servers again.</param>
+    public static void KeepRunning(Task<RunningServers?> servers, string[] command)
     {
         var home = new SceneObject(nameof(LocalServers));
         Persist(home);
         var keeper = home.AddComponent<LocalServers>();
-        keeper.StartRoutine(Watch(servers, command));
+        keeper.StartRoutine(RestartWhenEnded(servers, command));
     }
 
-    private static IEnumerator Watch(Task<Running?> start, string[] command)
+    private static IEnumerator RestartWhenEnded(Task<RunningServers?> start, string[] command)
     {
         while (GlobalContext.platformManager == null)
             yield return null;
         PlatformManager platform = GlobalContext.platformManager;
         var ends = new Queue<double>();
-        platform.areServersGone = true;
+        platform.areLocalServersDown = true;
         while (true)
         {
             while (!start.IsCompleted)
                 yield return null;
-            platform.areServersWanted = false;
+            platform.areLocalServersRequested = false;
             bool isWorthwhile = false;
             if (start.Result is { } servers)
             {
-                platform.MoveServers(GlobalContext.webServer!);
-                platform.areServersGone = false;
+                platform.SetServerAddress(GlobalContext.webServer!);
+                platform.areLocalServersDown = false;
                 Task end = servers.Process.WaitForExitAsync();
                 while (!end.IsCompleted)
                     yield return null;
-                platform.areServersGone = true;
+                platform.areLocalServersDown = true;
                 servers.Process.Dispose();
                 command = servers.Command;
-                Log.Warning("This machine's servers have ended.");
+                Log.Warning("The local servers have ended.");
                 ends.Enqueue(Time.RealNow);
-                isWorthwhile = ends.Count <= MOST_ENDS || Time.RealNow - ends.Dequeue() > SOON;
+                isWorthwhile = ends.Count <= MAX_QUICK_ENDS || Time.RealNow - ends.Dequeue() > QUICK_END_SECONDS;
             }
-            // Otherwise only when somebody needs them.
-            while (!isWorthwhile && !platform.areServersWanted)
+            // After too many ends, or a failed start, wait until the game requests the servers.
+            while (!isWorthwhile && !platform.areLocalServersRequested)
                 yield return null;
-            start = Begin(command);
+            start = StartAsync(command);
         }
     }
 
-    /// <returns>Whoever runs them; null when they can't start, which they explain in the terminal.</returns>
-    private static async Task<Running?> Find(string[] command)
+    /// <returns>The running servers; null if they can't be started. The server program writes the reason to the
+    /// terminal.</returns>
+    private static async Task<RunningServers?> StartOrJoinAsync(string[] command)
     {
         try
         {
@@ -77,30 +85,34 @@ internal sealed partial class LocalServers : Behaviour
                 CreateNoWindow = true,
             };
             using Process starter = Process.Start(start)!;
-            if (Place().Match(await starter.StandardOutput.ReadLineAsync() ?? "") is not { Success: true } place)
+            if (GetOutputPattern().Match(await starter.StandardOutput.ReadLineAsync() ?? "") is not { Success: true } output)
                 return null;
-            GlobalContext.webServer = place.Groups[1].Value;
-            return new(Process.GetProcessById(int.Parse(place.Groups[2].Value)), In(place.Groups[3].Value, command));
+            GlobalContext.webServer = output.Groups[1].Value;
+            return new(Process.GetProcessById(int.Parse(output.Groups[2].Value)), WithDataFolder(output.Groups[3].Value, command));
         }
-        // Whatever it is, the player can have them tried again.
+        // All errors are handled in the same way, because the player can let the game try again.
         catch (Exception e)
         {
-            Log.Warning($"This machine's servers can't be started: {e.Message}");
+            Log.Warning($"The local servers can't be started: {e.Message}");
             return null;
         }
     }
 
-    /// <summary>Other servers may have the heroes' usual folder. Those that come after these go on where they were.</summary>
-    private static string[] In(string folder, string[] command)
+    /// <summary>
+    /// Returns the command with the data folder that the servers really use. It differs from the folder in the command
+    /// if other servers were already using that one. After a restart, the servers need the same folder, because it
+    /// contains the heroes.
+    /// </summary>
+    private static string[] WithDataFolder(string folder, string[] command)
     {
         int option = Array.IndexOf(command, "--data");
         return folder == "" || option < 0 ? command : [.. command[..(option + 1)], folder, .. command[(option + 2)..]];
     }
 
     [GeneratedRegex(@"(http://\S+), process (\d+)(?:, heroes in (.+))?")]
-    private static partial Regex Place();
+    private static partial Regex GetOutputPattern();
 
-    /// <summary>Servers that run.</summary>
-    /// <param name="Command">Starts such as them again.</param>
-    internal sealed record Running(Process Process, string[] Command);
+    /// <summary>Servers that are running.</summary>
+    /// <param name="Command">The command line that starts servers with the same heroes again.</param>
+    internal sealed record RunningServers(Process Process, string[] Command);
 }

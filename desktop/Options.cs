@@ -4,13 +4,13 @@ using Kestrun.Game;
 
 namespace Kestrun.Desktop;
 
-/// <summary>What the player asked for on the command line.</summary>
+/// <summary>The options that the player gave on the command line.</summary>
 internal sealed record Options
 {
-    private const int SMALLEST = 320;
-    private const int LARGEST = 16384;
-    private const int WEB_PORT = 8010;
-    private const string SERVER = "kestrun-server";
+    private const int MIN_SIZE = 320;
+    private const int MAX_SIZE = 16384;
+    private const int DEFAULT_PORT = 8010;
+    private const string SERVER_PROGRAM = "kestrun-server";
 
     public int Width { get; private init; } = 1136;
     public int Height { get; private init; } = 640;
@@ -19,17 +19,21 @@ internal sealed record Options
     public string? PackagePath { get; private init; }
     public string? CapturePath { get; private init; }
     public string? WebServer { get; private init; }
-    /// <summary>Starts this machine's servers; empty when they are none of the game's business.</summary>
-    public string[] Servers { get; private init; } = [];
-    public string Case { get; private init; } = "";
+    /// <summary>The command line that starts the local servers; empty if the game needn't start any.</summary>
+    public string[] ServerCommand { get; private init; } = [];
+    public string TestCase { get; private init; } = "";
     public string Scene { get; private init; } = GlobalConstant.SCENE_LOADING;
-    /// <summary>In milliseconds.</summary>
-    public int? LongestFrame { get; private init; }
+    /// <summary>
+    /// A frame that takes longer than this, in milliseconds, is reported in the log; null to report none.
+    /// </summary>
+    public int? SlowFrameMilliseconds { get; private init; }
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
     public bool WantsHelp { get; private init; }
 
-    /// <summary>What "--help" prints. "./play" does so before anything is built.</summary>
+    /// <summary>
+    /// The text that "--help" prints. The script "./play" prints the same file before anything is built.
+    /// </summary>
     public static string Help
     {
         get
@@ -39,7 +43,8 @@ internal sealed record Options
         }
     }
 
-    /// <exception cref="FormatException">Says in one line what can't be understood.</exception>
+    /// <exception cref="FormatException">The options can't be understood. The message explains why in one
+    /// line.</exception>
     public static Options Parse(string[] args)
     {
         var options = new Options();
@@ -50,80 +55,84 @@ internal sealed record Options
                 "--help" => options with { WantsHelp = true },
                 "--offline" => options with { IsOffline = true },
                 "--update" => options with { IsUpdating = true },
-                "--size" => WithSize(options, Value(args, ref i)),
-                "--server" => options with { WebServer = ToAddress(Value(args, ref i)) },
-                "--data" => options with { DataPath = MakeFolder(Value(args, ref i)) },
-                "--package" => options with { PackagePath = Path.GetFullPath(Value(args, ref i)) },
-                "--case" => options with { Case = ToCase(Value(args, ref i)) },
-                "--scene" => options with { Scene = Value(args, ref i) },
-                "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
-                "--slow" => options with { LongestFrame = ToMilliseconds(Value(args, ref i)) },
-                "--servers" => options with { Servers = WithHeroes(TakeRest(args, ref i)) },
+                "--size" => ParseSize(options, TakeValue(args, ref i)),
+                "--server" => options with { WebServer = ParseAddress(TakeValue(args, ref i)) },
+                "--data" => options with { DataPath = CreateFolder(TakeValue(args, ref i)) },
+                "--package" => options with { PackagePath = Path.GetFullPath(TakeValue(args, ref i)) },
+                "--case" => options with { TestCase = ParseTestCase(TakeValue(args, ref i)) },
+                "--scene" => options with { Scene = TakeValue(args, ref i) },
+                "--capture" => options with { CapturePath = CreateFolder(TakeValue(args, ref i)) },
+                "--slow" => options with { SlowFrameMilliseconds = ParseMilliseconds(TakeValue(args, ref i)) },
+                "--servers" => options with { ServerCommand = AddDataFolder(TakeRemaining(args, ref i)) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
         }
         if (options is { IsOffline: true, IsUpdating: true })
-            throw new FormatException("--offline asks no server, so there is nothing to --update from");
+            throw new FormatException("--offline and --update can't be used together: offline there is no server to update from");
         return options;
     }
 
     /// <summary>
-    /// Whoever names no servers plays the newest version of the game, on those that lie beside the program. Where they have no
-    /// folder "web", it asks those whom its package names; if only their program is gone, somebody has to say so.
+    /// Adds the servers next to the program and turns updates on, unless the player's options make this unnecessary. If
+    /// there is no folder "web" next to the program, the game connects to the servers that its package names. If the
+    /// folder exists but the server program is missing, the error is reported when the servers are started.
     /// </summary>
-    /// <param name="folder">The program's own.</param>
-    public Options WithServersIn(string folder)
+    /// <param name="folder">The folder of the game's program.</param>
+    public Options WithDefaultServers(string folder)
     {
-        if (IsOffline || WebServer is not null || Servers.Length > 0 || Scene != GlobalConstant.SCENE_LOADING)
+        if (IsOffline || WebServer is not null || ServerCommand.Length > 0 || Scene != GlobalConstant.SCENE_LOADING)
             return this;
-        string server = Path.Combine(folder, OperatingSystem.IsWindows() ? SERVER + ".exe" : SERVER), web = Path.Combine(folder, "web");
+        string server = Path.Combine(folder, OperatingSystem.IsWindows() ? SERVER_PROGRAM + ".exe" : SERVER_PROGRAM);
+        string web = Path.Combine(folder, "web");
         string package = PackagePath ?? Path.Combine(folder, "package");
         return this with
         {
             IsUpdating = true,
-            Servers = Directory.Exists(web) ? WithHeroes([server, "--package", package, "--content", web]) : [],
+            ServerCommand = Directory.Exists(web) ? AddDataFolder([server, "--package", package, "--content", web]) : [],
         };
     }
 
-    private static string[] WithHeroes(string[] servers) => [.. servers, "--data", App.ServerPath];
+    private static string[] AddDataFolder(string[] servers) => [.. servers, "--data", App.ServerPath];
 
-    private static string Value(string[] args, ref int i) =>
+    private static string TakeValue(string[] args, ref int i) =>
         ++i < args.Length ? args[i] : throw new FormatException($"{args[i - 1]} needs a value");
 
-    /// <summary>A program with its own options.</summary>
-    private static string[] TakeRest(string[] args, ref int i)
+    /// <summary>Returns all arguments after "--servers": a program and its own options.</summary>
+    private static string[] TakeRemaining(string[] args, ref int i)
     {
         string[] rest = args[(i + 1)..];
         i = args.Length;
         return rest.Length > 0 ? rest : throw new FormatException("--servers needs a program to start");
     }
 
-    private static Options WithSize(Options options, string size)
+    private static Options ParseSize(Options options, string size)
     {
-        if (size.Split('x') is [var w, var h] && TryLength(w, out int width) && TryLength(h, out int height))
+        if (size.Split('x') is [var w, var h] && TryParseLength(w, out int width) && TryParseLength(h, out int height))
             return options with { Width = width, Height = height, HasSize = true };
-        throw new FormatException($"--size wants something like 1280x720, not {size}");
+        throw new FormatException($"--size needs a size like 1280x720, not {size}");
     }
 
-    private static int ToMilliseconds(string time) =>
+    private static int ParseMilliseconds(string time) =>
         int.TryParse(time, NumberStyles.None, CultureInfo.InvariantCulture, out int milliseconds)
         ? milliseconds
-        : throw new FormatException($"--slow wants milliseconds, not {time}");
+        : throw new FormatException($"--slow needs a number of milliseconds, not {time}");
 
-    private static string ToAddress(string server)
+    private static string ParseAddress(string server)
     {
         string address = $"http://{server}/";
         if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) || uri.PathAndQuery != "/" || uri.UserInfo != "")
-            throw new FormatException($"--server wants something like 127.0.0.1 or example.org:80, not {server}");
-        return server.EndsWith($":{uri.Port}", StringComparison.Ordinal) ? address : $"http://{uri.Host}:{WEB_PORT}/";
+            throw new FormatException($"--server needs an address like 127.0.0.1 or example.org:80, not {server}");
+        return server.EndsWith($":{uri.Port}", StringComparison.Ordinal) ? address : $"http://{uri.Host}:{DEFAULT_PORT}/";
     }
 
-    private static string ToCase(string text) => CaseManager.Has(text.Split(':')[0])
+    private static string ParseTestCase(string text) => CaseManager.HasCase(text.Split(':')[0])
         ? text
         : throw new FormatException($"there is no test case {text.Split(':')[0]}");
 
-    /// <summary>Now, for the game would find out in the middle of something.</summary>
-    private static string MakeFolder(string path)
+    /// <summary>
+    /// Creates the folder at once. Otherwise the game would notice only later that it can't be created.
+    /// </summary>
+    private static string CreateFolder(string path)
     {
         try
         {
@@ -135,7 +144,7 @@ internal sealed record Options
         }
     }
 
-    private static bool TryLength(string text, out int length) =>
+    private static bool TryParseLength(string text, out int length) =>
         int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out length) &&
-        length is >= SMALLEST and <= LARGEST;
+        length is >= MIN_SIZE and <= MAX_SIZE;
 }

@@ -12,11 +12,11 @@ internal static class Program
         {
             return Run(args);
         }
-        // As after a virus scanner. Without a word the player would see nothing at all.
+        // A virus scanner may have removed files of the game. Without this message the game would end without any sign.
         catch (Exception e) when (e.GetBaseException() is DllNotFoundException or FileNotFoundException)
         {
             Notice.Show(Console.Error,
-                $"The game's folder isn't whole any more. Please install the game again.\n{e.GetBaseException().Message.Split('\n')[0]}");
+                $"Files of the game are missing or damaged. Please install the game again.\n{e.GetBaseException().Message.Split('\n')[0]}");
             return 1;
         }
     }
@@ -26,7 +26,7 @@ internal static class Program
         Options options;
         try
         {
-            options = Options.Parse(args).WithServersIn(AppContext.BaseDirectory);
+            options = Options.Parse(args).WithDefaultServers(AppContext.BaseDirectory);
         }
         catch (FormatException e)
         {
@@ -40,15 +40,18 @@ internal static class Program
             return 0;
         }
 
-        // The game says in its window what it lacks. Where none can open, this is the only place.
-        if (XDisplay.MissingPackages.Any() && SystemLibraries.FindFault() is { } lack)
+        // A missing library is normally reported in the game's window. If no window can open, the terminal is the only
+        // place for it.
+        if (X11Display.MissingPackages.Any() && SystemLibraries.FindProblem() is { } problem)
         {
-            Notice.Show(Console.Error, lack);
+            Notice.Show(Console.Error, problem);
             return 1;
         }
 
         Apply(options);
-        Task<LocalServers.Running?>? servers = options.Servers.Length > 0 ? LocalServers.Begin(options.Servers) : null;
+        Task<LocalServers.RunningServers?>? servers = null;
+        if (options.ServerCommand.Length > 0)
+            servers = LocalServers.StartAsync(options.ServerCommand);
         try
         {
             using var host = new Host(new HostOptions
@@ -60,27 +63,27 @@ internal static class Program
                 Height = options.Height,
                 DataPath = options.DataPath,
                 PackagePath = options.PackagePath,
-                LongestFrame = options.LongestFrame,
+                SlowFrameMilliseconds = options.SlowFrameMilliseconds,
             });
-            // Who asks for a size wants to see it.
+            // With "--size" the window has the given size. Otherwise restore its size and position from the last game.
             if (!options.HasSize)
-                WindowKeeper.Start();
-            using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
-            // The terminal was closed.
-            using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Quit);
-            using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
+                WindowStateSaver.RestoreAndWatch();
+            using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, OnStopSignal);
+            // The system sends this signal when the terminal is closed.
+            using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, OnStopSignal);
+            using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, OnStopSignal);
             if (servers is not null)
-                LocalServers.Keep(servers, options.Servers);
+                LocalServers.KeepRunning(servers, options.ServerCommand);
             if (!FirstScene.Open(options.Scene))
             {
-                Notice.Show(Console.Error, $"The game's files in {App.PackagePath} aren't whole. Please install the game again.");
+                Notice.Show(Console.Error, $"Files in {App.PackagePath} are missing or damaged. Please install the game again.");
                 return 1;
             }
             if (options.CapturePath is not null)
-                PictureSeries.Start(options.CapturePath);
+                ScreenshotSeries.Start(options.CapturePath);
             host.Run();
             if (!options.HasSize)
-                WindowKeeper.Remember();
+                WindowStateSaver.Save();
             return 0;
         }
         catch (InvalidOperationException e)
@@ -90,17 +93,19 @@ internal static class Program
         }
     }
 
-    /// <summary>Tells the client what the player wants of it.</summary>
+    /// <summary>Copies the options to the client's global settings.</summary>
     internal static void Apply(Options options)
     {
         GlobalConstant.IS_NETWORK = !options.IsOffline;
-        GlobalConstant.START_CASE = options.Case;
+        GlobalConstant.START_CASE = options.TestCase;
         GlobalContext.isTestUpdate = options.IsUpdating;
         GlobalContext.webServer = options.WebServer;
     }
 
-    /// <summary>Whoever stops the game from outside gets the same end as the player; who insists, a quick one.</summary>
-    private static void Quit(PosixSignalContext signal)
+    /// <summary>
+    /// Ends the game normally at the first signal from outside. A second signal ends the process at once.
+    /// </summary>
+    private static void OnStopSignal(PosixSignalContext signal)
     {
         signal.Cancel = !App.IsQuitting;
         App.Quit();

@@ -1,16 +1,17 @@
-# Sourced by the scripts that build: what they need of the machine, and how they do it. Missing packages are installed with apt by
-# whoever may, and named to anybody else.
+# Functions for the scripts that build the game: "play", "ship" and the tests. They check what the machine needs. If
+# packages are missing, root installs them with apt; other users see the command that installs them.
 
 export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
 # The SDK writes plain English and needs no library for other languages.
 export DOTNET_SYSTEM_GLOBALIZATION_INVARIANT=1 DOTNET_CLI_UI_LANGUAGE=en
 
-# All output lies here. Each project would take a relative path for its own.
+# The folder for all output. Make the path absolute, because each project would add a relative path to its own folder.
 out=${KESTRUN_OUT:-$PWD/out}
 [[ $out = /* ]] || out=$PWD/$out
 export KESTRUN_OUT=$out
 
-# What to look for, and the Debian package that has it. Newer systems call those with an asterisk "…t64".
+# Each row has a file that the game or its build needs, and the Debian package that contains it. On newer systems the
+# names with an asterisk end in "t64".
 LIBRARIES="
 /etc/ssl/certs/ca-certificates.crt ca-certificates
 libssl.so.3       libssl3*
@@ -32,7 +33,8 @@ need_output() {
         echo "Nothing can be written to $out. This puts it elsewhere: KESTRUN_OUT=~/kestrun $0" >&2
         return 1
     fi
-    # The SDK, packages, keys and heroes want a home. Where there is none to write to, as on some build servers, they get one.
+    # The SDK, the packages, the keys for updates and the saved heroes need a home folder. Some build servers have none
+    # that can be written to, so create one.
     export HOME=${HOME:-~}
     if [ ! -w "$HOME" ]; then
         export HOME=$out/home
@@ -43,13 +45,14 @@ need_output() {
 has_sdk() { dotnet --list-sdks 2>/dev/null | grep -q '^10\.'; }
 
 need_sdk() {
-    # Where its makers' script puts it. Programs look there for what they run on.
+    # Microsoft's script installs the SDK in this folder. DOTNET_ROOT is the folder where programs look for the .NET
+    # runtime.
     local own=$HOME/.dotnet fetch="curl -fsSL"
     if ! has_sdk && [ -x "$own/dotnet" ]; then export DOTNET_ROOT=$own PATH=$own:$PATH; fi
     if has_sdk; then return; fi
 
     if command -v apt-cache >/dev/null; then
-        # A new system doesn't know yet what there is.
+        # A new system has no list of the available packages yet.
         if [ "$(id -u)" = 0 ]; then apt-get -o DPkg::Lock::Timeout=300 update -qq </dev/null || true; fi
         if apt-cache show dotnet-sdk-10.0 >/dev/null 2>&1; then
             need_libraries "dotnet/sdk/10.* dotnet-sdk-10.0"
@@ -62,7 +65,7 @@ need_sdk() {
     return 1
 }
 
-# The packages that are missing among the rows of the argument.
+# Prints the missing packages. The argument has rows like LIBRARIES.
 missing_packages() {
     local file package suffix=
     if compgen -G "/var/lib/dpkg/info/*t64*.list" >/dev/null; then suffix=t64; fi
@@ -85,9 +88,9 @@ need_libraries() {
     fi
 
     echo "Installing $missing"
-    # A new system often updates itself just now.
+    # A new system often installs its own updates at this time, so wait until apt is free.
     local apt=(apt-get -o DPkg::Lock::Timeout=300)
-    # One source that can't be reached may have nothing to do with these.
+    # Ignore errors: if a package source can't be reached, the missing packages may still come from another one.
     "${apt[@]}" update -qq </dev/null || true
     if ! missing=$(DEBIAN_FRONTEND=noninteractive "${apt[@]}" install -y --no-install-recommends $missing </dev/null 2>&1); then
         echo "$missing" >&2
@@ -97,5 +100,5 @@ need_libraries() {
 
 game_name() { dotnet msbuild desktop -getProperty:Product -nologo; }
 
-# A project with all that it needs, as players get it.
+# Builds a project and everything that it depends on, in the configuration for players.
 build() { dotnet msbuild "$1" -restore -property:Configuration=Release -verbosity:quiet -nologo "${@:2}"; }

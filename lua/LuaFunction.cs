@@ -3,8 +3,9 @@ using System.Reflection;
 namespace Lua;
 
 /// <summary>
-/// A function of the scripts. An error in it is reported, and the call gives the default value. The same function
-/// always gives equal delegates, so a listener can be removed with the function that added it.
+/// A function of the scripts that C# code can call. If the function causes an error, the error is reported and the call
+/// returns the default value. All delegates that are created from the same script function are equal. So to remove a
+/// listener, pass the function with which it was added.
 /// </summary>
 public sealed class LuaFunction : LuaReference
 {
@@ -12,53 +13,53 @@ public sealed class LuaFunction : LuaReference
     {
     }
 
-    public void Call() => End(Begin(), 0);
+    public void Call() => EndCall(BeginCall(), 0);
 
     public void Call<T1>(T1 a1)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
-        End(L, 1);
+        EndCall(L, 1);
     }
 
     public void Call<T1, T2>(T1 a1, T2 a2)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
         Values.Push(L, a2);
-        End(L, 2);
+        EndCall(L, 2);
     }
 
     public void Call<T1, T2, T3>(T1 a1, T2 a2, T3 a3)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
         Values.Push(L, a2);
         Values.Push(L, a3);
-        End(L, 3);
+        EndCall(L, 3);
     }
 
     public void Call<T1, T2, T3, T4>(T1 a1, T2 a2, T3 a3, T4 a4)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
         Values.Push(L, a2);
         Values.Push(L, a3);
         Values.Push(L, a4);
-        End(L, 4);
+        EndCall(L, 4);
     }
 
     public void Call<T1, T2, T3, T4, T5>(T1 a1, T2 a2, T3 a3, T4 a4, T5 a5)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
@@ -66,14 +67,14 @@ public sealed class LuaFunction : LuaReference
         Values.Push(L, a3);
         Values.Push(L, a4);
         Values.Push(L, a5);
-        End(L, 5);
+        EndCall(L, 5);
     }
 
-    /// <summary>Calls with a value and, as arguments of their own, the elements of an array.</summary>
-    /// <returns>False when the function broke off, which is reported.</returns>
-    public bool CallSpread<T>(T first, object?[] rest)
+    /// <summary>Calls the function with a value and all elements of an array, each as a separate argument.</summary>
+    /// <returns>False if there was an error in the function. It has been reported.</returns>
+    public bool CallWithArray<T>(T first, object?[] rest)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L == 0)
             return true;
         if (Native.lua_checkstack(L, rest.Length + 8) == 0)
@@ -89,36 +90,36 @@ public sealed class LuaFunction : LuaReference
         return Machine.Call(L, rest.Length + 1, 0);
     }
 
-    public TResult Ask<TResult>() => Result<TResult>(Begin(), 0);
+    public TResult CallWithResult<TResult>() => GetResult<TResult>(BeginCall(), 0);
 
-    public TResult Ask<T1, TResult>(T1 a1)
+    public TResult CallWithResult<T1, TResult>(T1 a1)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L != 0)
             Values.Push(L, a1);
-        return Result<TResult>(L, 1);
+        return GetResult<TResult>(L, 1);
     }
 
-    public TResult Ask<T1, T2, TResult>(T1 a1, T2 a2)
+    public TResult CallWithResult<T1, T2, TResult>(T1 a1, T2 a2)
     {
-        nint L = Begin();
+        nint L = BeginCall();
         if (L != 0)
         {
             Values.Push(L, a1);
             Values.Push(L, a2);
         }
 
-        return Result<TResult>(L, 2);
+        return GetResult<TResult>(L, 2);
     }
 
-    /// <summary>Calls for a table, to write into it.</summary>
-    public TableWriter OpenTable()
+    /// <summary>Calls the function and returns a writer for the table that it returns.</summary>
+    public TableWriter OpenReturnedTable()
     {
-        nint L = Begin();
+        nint L = BeginCall();
         return L == 0 ? default : new TableWriter(Machine, L);
     }
 
-    /// <summary>A delegate that calls this function.</summary>
+    /// <summary>Creates a delegate that calls this function.</summary>
     public Delegate ToDelegate(Type type)
     {
         MethodInfo invoke = type.GetMethod("Invoke")!;
@@ -127,43 +128,43 @@ public sealed class LuaFunction : LuaReference
         if (asks)
             types.Add(invoke.ReturnType);
         MethodInfo? method = typeof(LuaFunction).GetMethods().FirstOrDefault(candidate =>
-            candidate.Name == (asks ? nameof(Ask) : nameof(Call))
+            candidate.Name == (asks ? nameof(CallWithResult) : nameof(Call))
             && candidate.GetGenericArguments().Length == types.Count);
         if (method is null || types.Exists(part => part.IsByRef || part.IsByRefLike))
-            throw new LuaArgumentException($"a script function can't stand for {ScriptClass.Of(type).Name}");
+            throw new LuaArgumentException($"a script function can't be converted to {ScriptClass.Get(type).Name}");
         return Delegate.CreateDelegate(
             type, this, types.Count == 0 ? method : method.MakeGenericMethod([.. types]));
     }
 
-    /// <returns>The state to push the arguments on, or 0 when the machine is gone.</returns>
-    private nint Begin()
+    /// <returns>The Lua state onto which the arguments must be pushed; 0 if the machine is closed.</returns>
+    private nint BeginCall()
     {
         if (!IsAlive)
             return 0;
-        // The machine always has room for 20 values here, which is more than any of the calls above needs.
-        nint L = Machine.Current;
-        Machine.PushHandler(L);
+        // Lua always has room for 20 more values on the stack here, which is enough for all the calls above.
+        nint L = Machine.CurrentState;
+        Machine.PushErrorHandler(L);
         Push(L);
         return L;
     }
 
-    private void End(nint L, int arguments)
+    private void EndCall(nint L, int arguments)
     {
         if (L != 0)
             Machine.Call(L, arguments, 0);
     }
 
-    private TResult Result<TResult>(nint L, int arguments)
+    private TResult GetResult<TResult>(nint L, int arguments)
     {
         if (L == 0 || !Machine.Call(L, arguments, 1))
             return default!;
         try
         {
-            return Values.To<TResult>(L, Native.lua_gettop(L));
+            return Values.ConvertTo<TResult>(L, Native.lua_gettop(L));
         }
         catch (LuaArgumentException e)
         {
-            Machine.Report($"a script function gave a wrong result: {e.Message}");
+            Machine.Report($"a script function returned a wrong result: {e.Message}");
             return default!;
         }
         finally

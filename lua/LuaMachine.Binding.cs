@@ -4,30 +4,34 @@ using System.Runtime.InteropServices;
 
 namespace Lua;
 
-/// <content>Modules and classes, as scripts see them. The other half is binding.lua.</content>
+/// <content>Makes modules and classes available to scripts. The Lua part of this is in binding.lua.</content>
 public partial class LuaMachine
 {
-    /// <summary>The scripts' table with the behaviour of each class's objects, by the class's number.</summary>
+    /// <summary>
+    /// For each class, by its number, a reference to the Lua metatable of its objects; 0 if this metatable doesn't
+    /// exist yet.
+    /// </summary>
     private int[] mMetatables = [];
-    private int mNewClass;
+    // References to functions of binding.lua.
+    private int mCreateMetatable;
     private int mExport;
 
     /// <summary>
-    /// Asked for the code of each required module, in turn; the last one's answer counts, and null means that it isn't
-    /// there.
+    /// Called with a module's name when a script requires it. A handler returns the module's code, or null if it
+    /// doesn't know the module. If there are several handlers, the result of the last one counts.
     /// </summary>
-    public event Func<string, byte[]?>? Loaders;
+    public event Func<string, byte[]?>? ModuleLoaders;
 
-    /// <summary>Makes a class known to scripts, with its constructor and all that is public on it.</summary>
-    /// <param name="name">Where they find it, such as "Kestrun.KxLuaHelper".</param>
+    /// <summary>Makes a class available to scripts, with its constructor and all its public members.</summary>
+    /// <param name="name">The name that scripts use, such as "Kestrun.KxLuaHelper".</param>
     public void Export(Type type, string name)
     {
-        nint L = Current;
+        nint L = CurrentState;
         Native.lua_checkstack(L, 8);
-        PushHandler(L);
+        PushErrorHandler(L);
         Native.lua_rawgeti(L, Native.REGISTRY, mExport);
         Values.PushText(L, name);
-        ScriptClass known = ScriptClass.Of(type);
+        ScriptClass known = ScriptClass.Get(type);
         Native.lua_pushinteger(L, known.Number);
         if (type.IsEnum)
             PushConstants(L, type);
@@ -40,7 +44,7 @@ public partial class LuaMachine
     /// <param name="opener">The C function that opens it.</param>
     public void Preload(string module, nint opener)
     {
-        nint L = Main;
+        nint L = MainState;
         int top = Native.lua_gettop(L);
         Native.lua_checkstack(L, 8);
         Native.lua_rawgeti(L, Native.REGISTRY, Native.GLOBALS);
@@ -56,19 +60,21 @@ public partial class LuaMachine
         Native.lua_settop(L, top);
     }
 
-    /// <summary>For a module written in C#: leaves its class on the stack of the state that requires it.</summary>
-    /// <returns>The number of results, as the machine wants it from an opener.</returns>
+    /// <summary>
+    /// Opens a module that is written in C#: it pushes the module's class onto the stack of the state that requires it.
+    /// </summary>
+    /// <returns>The number of results, as Lua expects it from a function that opens a module.</returns>
     public static int OpenModule(nint state, Type type)
     {
-        LuaMachine machine = Of(state);
-        machine.PushHandler(state);
+        LuaMachine machine = FromState(state);
+        machine.PushErrorHandler(state);
         Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
         Native.lua_pushnil(state);
-        Native.lua_pushinteger(state, ScriptClass.Of(type).Number);
+        Native.lua_pushinteger(state, ScriptClass.Get(type).Number);
         return machine.Call(state, 2, 1) ? 1 : 0;
     }
 
-    /// <summary>Puts the behaviour of a class's objects on the stack.</summary>
+    /// <summary>Pushes the metatable for a class's objects onto the stack.</summary>
     internal void PushMetatable(nint L, ScriptClass type)
     {
         int number = type.Number;
@@ -77,13 +83,13 @@ public partial class LuaMachine
         if (mMetatables[number] == 0)
         {
             Native.lua_checkstack(L, 20);
-            PushHandler(L);
-            Native.lua_rawgeti(L, Native.REGISTRY, mNewClass);
+            PushErrorHandler(L);
+            Native.lua_rawgeti(L, Native.REGISTRY, mCreateMetatable);
             Native.lua_pushinteger(L, number);
             Values.PushText(L, type.Name);
             Native.lua_pushboolean(L, type.IsPlainValue ? 1 : 0);
             if (!Call(L, 3, 1))
-                throw new InvalidOperationException($"the class {type.Name} can't be bound");
+                throw new InvalidOperationException($"the class {type.Name} can't be made available to scripts");
             mMetatables[number] = Native.luaL_ref(L, Native.REGISTRY);
         }
 
@@ -103,33 +109,38 @@ public partial class LuaMachine
         }
     }
 
-    /// <summary>Runs the Lua half, which takes these functions and gives back those that this half calls.</summary>
-    private unsafe void Bind()
+    /// <summary>
+    /// Runs binding.lua. It receives C# functions as arguments and returns the Lua functions that this class needs.
+    /// </summary>
+    private unsafe void RunBindingScript()
     {
-        nint L = Main;
+        nint L = MainState;
         using Stream source = typeof(LuaMachine).Assembly.GetManifestResourceStream("binding.lua")!;
         var code = new byte[source.Length];
         source.ReadExactly(code);
         if (!Load(L, code, "client"))
             throw new InvalidOperationException(Values.ToText(L, -1));
 
-        Native.lua_pushlightuserdata(L, mFailed);
+        Native.lua_pushlightuserdata(L, mFailureMark);
         PushFunction(L, &FindMember);
-        PushFunction(L, &Release);
+        PushFunction(L, &ReleaseHandle);
         PushFunction(L, &LoadModule);
         PushFunction(L, &IsNull);
         PushFunction(L, &ReportError);
-        PushFunction(L, &ItemsOf);
+        PushFunction(L, &GetItems);
         if (Native.lua_pcallk(L, 7, 4, 0, 0, 0) != 0)
             throw new InvalidOperationException(Values.ToText(L, -1));
         mExport = Native.luaL_ref(L, Native.REGISTRY);
-        mNewClass = Native.luaL_ref(L, Native.REGISTRY);
+        mCreateMetatable = Native.luaL_ref(L, Native.REGISTRY);
         mAssign = Native.luaL_ref(L, Native.REGISTRY);
         mTraceback = Native.luaL_ref(L, Native.REGISTRY);
     }
 
     /// <summary>
-    /// (class, name, for objects?) → (kind, function, number of arguments or none), or nothing for an unknown member.
+    /// Finds a member of a class for binding.lua. The arguments are the number of the class, the name of the member,
+    /// and true to search the members of the class's objects instead of those of the class itself. The results are how
+    /// the member is used, its function, and its number of arguments, which is nil if it varies. There are no results
+    /// if the member doesn't exist.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static unsafe int FindMember(nint L)
@@ -143,7 +154,7 @@ public partial class LuaMachine
             Native.lua_settop(L, 0);
             Native.lua_pushinteger(L, (int)member.Use);
             PushOperation(L, member.Operation);
-            if (member.Operation.Arity is { } arity)
+            if (member.Operation.ArgumentCount is { } arity)
                 Native.lua_pushinteger(L, arity);
             else
                 Native.lua_pushnil(L);
@@ -151,27 +162,32 @@ public partial class LuaMachine
         }
         catch (Exception e)
         {
-            return Of(L).Fail(L, e.Message, e);
+            return FromState(L).PushFailure(L, e.Message, e);
         }
     }
 
-    /// <summary>The scripts hold a handle no longer.</summary>
+    /// <summary>
+    /// Releases the object of a handle. Lua calls this when it collects a handle that no script uses any more.
+    /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Release(nint L)
+    private static int ReleaseHandle(nint L)
     {
-        Of(L).Handles.Release(L);
+        FromState(L).Handles.Release(L);
         return 0;
     }
 
-    /// <summary>(module name) → its chunk; nothing when it isn't there; nil and why when it can't be loaded.</summary>
+    /// <summary>
+    /// Loads a module for "require" in scripts. The argument is the module's name. The result is the module's code as a
+    /// function, nothing if there is no such module, or nil and a message if the code is wrong.
+    /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int LoadModule(nint L)
     {
-        LuaMachine machine = Of(L);
+        LuaMachine machine = FromState(L);
         try
         {
             string name = Values.ToText(L, 1);
-            if (machine.Loaders?.Invoke(name) is not { } code)
+            if (machine.ModuleLoaders?.Invoke(name) is not { } code)
                 return 0;
             if (Load(L, code, name))
                 return 1;
@@ -181,34 +197,37 @@ public partial class LuaMachine
         }
         catch (Exception e)
         {
-            machine.Fail(L, e.Message, e);
+            machine.PushFailure(L, e.Message, e);
             Native.lua_pushnil(L);
             Native.lua_rotate(L, -2, 1);
             return 2;
         }
     }
 
-    /// <summary>Whether a value is nil or an object that has been destroyed.</summary>
+    /// <summary>Returns to a script whether a value is nil or an object that has been destroyed.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int IsNull(nint L)
     {
         bool none = Native.lua_type(L, 1) switch
         {
             LuaKind.Nil or LuaKind.None => true,
-            LuaKind.Handle => Of(L).Handles.IsDestroyed(L, 1),
+            LuaKind.Handle => FromState(L).Handles.IsDestroyed(L, 1),
             _ => false,
         };
         Native.lua_pushboolean(L, none ? 1 : 0);
         return 1;
     }
 
-    /// <summary>(text): an error that can go nowhere else.</summary>
+    /// <summary>
+    /// Reports an error for binding.lua. The argument is the message. This is for errors that have no caller to receive
+    /// them, such as those in finalizers.
+    /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int ReportError(nint L)
     {
         try
         {
-            Of(L).Report(Values.ToText(L, 1));
+            FromState(L).Report(Values.ToText(L, 1));
         }
         catch (Exception e)
         {
@@ -219,15 +238,15 @@ public partial class LuaMachine
     }
 
     /// <summary>
-    /// (collection) → a table of what it holds now, each key before its value; nothing for a list, which scripts go
-    /// through by its numbers.
+    /// Returns the items of a collection for "pairs" in scripts, as a table that contains each key followed by its
+    /// value. There is no result for a list, because scripts read lists by index.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int ItemsOf(nint L)
+    private static int GetItems(nint L)
     {
         try
         {
-            if (Values.To<object>(L, 1) is not IEnumerable collection || collection is IList)
+            if (Values.ConvertTo<object>(L, 1) is not IEnumerable collection || collection is IList)
                 return 0;
             Native.lua_createtable(L, 0, 0);
             int count = 0;
@@ -249,7 +268,7 @@ public partial class LuaMachine
         }
         catch (Exception e)
         {
-            return Of(L).Fail(L, e.Message, e);
+            return FromState(L).PushFailure(L, e.Message, e);
         }
     }
 }

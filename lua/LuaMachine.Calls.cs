@@ -4,39 +4,47 @@ using System.Text;
 
 namespace Lua;
 
-/// <content>The way into scripts and the way out of them.</content>
+/// <content>The calls from C# to scripts, and from scripts to C#.</content>
 public partial class LuaMachine
 {
-    /// <summary>Its address marks a failed operation: scripts have no other value that equals it.</summary>
-    private static readonly nint mFailed = Marshal.AllocHGlobal(1);
+    /// <summary>
+    /// A pointer that marks the result of a failed operation. It differs from all values that scripts can have.
+    /// </summary>
+    private static readonly nint mFailureMark = Marshal.AllocHGlobal(1);
 
-    /// <summary>How many calls into scripts are going on, each inside the one before.</summary>
-    private int mDepth;
+    /// <summary>
+    /// The number of calls from C# to scripts that are running now. Each of them is nested in the previous one.
+    /// </summary>
+    private int mCallDepth;
 
-    /// <summary>Loads a chunk and leaves it as a function on the stack, or else the error's text.</summary>
+    /// <summary>
+    /// Compiles a script and pushes it onto the stack as a function. If that fails, it pushes the error message instead
+    /// and returns false.
+    /// </summary>
     internal static unsafe bool Load(nint L, ReadOnlySpan<byte> code, string name)
     {
         byte[] label = Encoding.UTF8.GetBytes("=" + name + "\0");
-        // A mark that editors leave at the start of a file is no code.
+        // Skip the byte order mark that some editors write at the start of a file.
         if (code.StartsWith(Encoding.UTF8.Preamble))
             code = code[3..];
         fixed (byte* text = code, chunkName = label)
             return Native.luaL_loadbufferx(L, text, (nuint)code.Length, chunkName, null) == 0;
     }
 
-    /// <summary>To be pushed before a function that <see cref="Call"/> will call.</summary>
-    internal void PushHandler(nint L) => Native.lua_rawgeti(L, Native.REGISTRY, mTraceback);
+    /// <summary>Pushes the error handler. This must be done before pushing a function for <see cref="Call"/>.</summary>
+    internal void PushErrorHandler(nint L) => Native.lua_rawgeti(L, Native.REGISTRY, mTraceback);
 
     /// <summary>
-    /// Calls a function that lies between the handler and its arguments. Its results take the place of all that, or
-    /// else there is nothing, and what went wrong is reported.
+    /// Calls the function on the stack. The error handler must be below it, and its arguments above it. The results
+    /// take the place of all these. If there is an error, it is reported, and there are no results.
     /// </summary>
-    /// <returns>False also when the script has closed the machine: the state is gone then.</returns>
+    /// <returns>False if there was an error, or if the script has closed the machine. The Lua state can't be used any
+    /// more after the machine was closed.</returns>
     internal bool Call(nint L, int arguments, int results)
     {
-        mDepth++;
+        mCallDepth++;
         int error = Native.lua_pcallk(L, arguments, results, -arguments - 2, 0, 0);
-        mDepth--;
+        mCallDepth--;
         if (error != 0)
         {
             string text = Values.ToText(L, -1);
@@ -48,14 +56,15 @@ public partial class LuaMachine
         else
             Native.Remove(L, -results - 1);
 
-        if (mIsClosing && mDepth == 0)
+        if (mIsClosing && mCallDepth == 0)
             Close();
         return error == 0 && IsOpen;
     }
 
     /// <summary>
-    /// Stores the value on top under the key below it, in the table at an index; the table's own rules apply. On an
-    /// error its text is left on the stack.
+    /// Stores a value in the table at an index. The value must be on top of the stack and the key below it; both are
+    /// removed. The table's metatable may handle or refuse the change. On an error, the result is false and the message
+    /// is left on the stack.
     /// </summary>
     internal bool Assign(nint L, int table)
     {
@@ -76,7 +85,7 @@ public partial class LuaMachine
         return Native.lua_pcallk(L, 3, 0, 0, 0, 0) == 0;
     }
 
-    /// <summary>Reports a script's error; what the client threw into the script comes with its own stack.</summary>
+    /// <summary>Reports an error in a script. If an exception in C# code caused it, its stack trace is added.</summary>
     internal void Report(string text)
     {
         if (mLastFailure is { Message.Length: > 0 } failure && text.Contains(failure.Message, StringComparison.Ordinal))
@@ -85,14 +94,17 @@ public partial class LuaMachine
         mReport(text);
     }
 
-    /// <summary>Adds to a text from where in the scripts the client was called, if it was.</summary>
-    public string WithPlace(string text)
+    /// <summary>
+    /// Adds the current position in the scripts to a message. If no script is calling C# code at the moment, the
+    /// message stays the same.
+    /// </summary>
+    public string AddScriptPosition(string text)
     {
-        nint L = Running;
+        nint L = CallingState;
         if (L == 0)
             return text;
         Native.lua_checkstack(L, 8);
-        PushHandler(L);
+        PushErrorHandler(L);
         Values.PushText(L, text);
         if (Native.lua_pcallk(L, 1, 1, 0, 0, 0) == 0)
             text = Values.ToText(L, -1);
@@ -103,7 +115,9 @@ public partial class LuaMachine
     private static unsafe void PushFunction(nint L, delegate* unmanaged[Cdecl]<nint, int> function) =>
         Native.lua_pushcclosure(L, (nint)function, 0);
 
-    /// <summary>Puts an operation on the stack as a C function that carries its number.</summary>
+    /// <summary>
+    /// Pushes a C function that runs an operation. The operation's number is stored in this function.
+    /// </summary>
     internal static unsafe void PushOperation(nint L, Operation operation)
     {
         Native.lua_pushinteger(L, operation.Number);
@@ -112,15 +126,16 @@ public partial class LuaMachine
     }
 
     /// <summary>
-    /// Every call of the client by a script comes through here. An exception becomes two results, the mark and a text,
-    /// which the Lua side of the binding turns into an error: only there may one be raised.
+    /// Runs an operation for a script. All calls from scripts to C# code go through this method. If there is an
+    /// exception, it returns the mark for a failure and a message. binding.lua raises the Lua error, because raising it
+    /// here would skip C# code that is still running.
     /// </summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static unsafe int Invoke(nint L)
     {
-        LuaMachine machine = Of(L);
-        nint outer = machine.Running;
-        machine.Running = L;
+        LuaMachine machine = FromState(L);
+        nint outer = machine.CallingState;
+        machine.CallingState = L;
         Operation operation = Operation.Get((int)Native.lua_tointegerx(L, Native.Upvalue(1), null));
         try
         {
@@ -128,19 +143,19 @@ public partial class LuaMachine
         }
         catch (Exception e)
         {
-            return machine.Fail(L, operation.Describe(e, L), e);
+            return machine.PushFailure(L, operation.DescribeError(e, L), e);
         }
         finally
         {
-            machine.Running = outer;
+            machine.CallingState = outer;
         }
     }
 
-    private int Fail(nint L, string text, Exception exception)
+    private int PushFailure(nint L, string text, Exception exception)
     {
         mLastFailure = exception is LuaArgumentException ? null : exception;
         Native.lua_settop(L, 0);
-        Native.lua_pushlightuserdata(L, mFailed);
+        Native.lua_pushlightuserdata(L, mFailureMark);
         Values.PushText(L, text);
         return 2;
     }

@@ -4,12 +4,14 @@ using Engine;
 namespace Lua;
 
 /// <summary>
-/// A Lua 5.3 machine whose scripts can use .NET objects. It lives on the main thread. Whatever goes wrong in a script
-/// is reported with the scripts' traceback, and never reaches the caller.
+/// Runs Lua 5.3 scripts that can use .NET objects. Use it on the main thread only. Errors in scripts are reported with
+/// a traceback; the caller never receives them as exceptions.
 /// </summary>
 public sealed partial class LuaMachine
 {
-    /// <summary>Machines by their number, which the machine's states carry in the word before them.</summary>
+    /// <summary>
+    /// All open machines by their numbers. Each Lua state has its machine's number in the memory directly before it.
+    /// </summary>
     private static LuaMachine?[] mMachines = [];
     private static readonly Lock mLock = new();
 
@@ -20,12 +22,12 @@ public sealed partial class LuaMachine
     private bool mIsClosing;
     private Exception? mLastFailure;
 
-    /// <summary>Creates the machine with the binding in it; scripts can run at once.</summary>
-    /// <param name="report">Takes the scripts' errors; without it they are logged.</param>
+    /// <summary>Creates a machine that is ready to run scripts.</summary>
+    /// <param name="report">Receives the error messages of scripts. By default they are written to the log.</param>
     public unsafe LuaMachine(Action<string>? report = null)
     {
         mReport = report ?? Log.Error;
-        Main = Native.luaL_newstate();
+        MainState = Native.luaL_newstate();
         lock (mLock)
         {
             mNumber = Array.IndexOf(mMachines, null);
@@ -38,42 +40,45 @@ public sealed partial class LuaMachine
             mMachines[mNumber] = this;
         }
 
-        // Coroutines get a copy of the word.
-        ((nint*)Main)[-1] = mNumber;
-        Native.luaL_openlibs(Main);
-        Handles = new HandleTable(Main);
+        // Store the machine's number before the main state. Lua copies it for the state of each new coroutine.
+        ((nint*)MainState)[-1] = mNumber;
+        Native.luaL_openlibs(MainState);
+        Handles = new HandleTable(MainState);
         References = new ReferenceTable(this);
-        Bind();
+        RunBindingScript();
     }
 
-    /// <summary>The main state, for the C API.</summary>
-    public nint Main { get; private set; }
+    /// <summary>The main Lua state, for functions of Lua's C API; 0 if the machine is closed.</summary>
+    public nint MainState { get; private set; }
 
-    /// <summary>False once the machine has been closed; references into it are dead then.</summary>
-    public bool IsOpen => Main != 0;
+    /// <summary>False if the machine has been closed. Its functions and tables can't be used any more then.</summary>
+    public bool IsOpen => MainState != 0;
 
-    /// <summary>The objects that scripts hold.</summary>
+    /// <summary>The number of .NET objects to which scripts have a reference at the moment.</summary>
     public int HandleCount => Handles.Count;
 
-    /// <summary>The functions and tables of scripts that the client holds.</summary>
+    /// <summary>The number of script functions and tables to which C# code has a reference at the moment.</summary>
     public int ReferenceCount => References.Count;
 
-    /// <summary>The state whose script is calling the client right now, or the main one.</summary>
-    internal nint Current => Running != 0 ? Running : Main;
+    /// <summary>
+    /// The Lua state of the script that is calling C# code at the moment, or the main one if there is none.
+    /// </summary>
+    internal nint CurrentState => CallingState != 0 ? CallingState : MainState;
 
-    internal nint Running { get; set; }
+    /// <summary>The Lua state of the script that is calling C# code at the moment; 0 if there is none.</summary>
+    internal nint CallingState { get; set; }
     internal HandleTable Handles { get; }
     internal ReferenceTable References { get; }
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    internal static unsafe LuaMachine Of(nint state) => mMachines[(int)((nint*)state)[-1]]!;
+    internal static unsafe LuaMachine FromState(nint state) => mMachines[(int)((nint*)state)[-1]]!;
 
-    /// <summary>Runs a text; an error in it is reported.</summary>
-    /// <param name="name">What error messages call it.</param>
+    /// <summary>Runs a script. Returns false if there was an error; it has been reported.</summary>
+    /// <param name="name">The name of the script in error messages.</param>
     public bool Run(string code, string name = "script")
     {
-        nint L = Current;
-        PushHandler(L);
+        nint L = CurrentState;
+        PushErrorHandler(L);
         if (Load(L, System.Text.Encoding.UTF8.GetBytes(code), name))
             return Call(L, 0, 0);
         Report(Values.ToText(L, -1));
@@ -81,52 +86,56 @@ public sealed partial class LuaMachine
         return false;
     }
 
-    /// <summary>A new empty table.</summary>
+    /// <summary>Creates an empty table.</summary>
     public LuaTable CreateTable()
     {
-        nint L = Current;
+        nint L = CurrentState;
         Native.lua_checkstack(L, 4);
         Native.lua_createtable(L, 0, 0);
-        return new LuaTable(this, References.Take(L));
+        return new LuaTable(this, References.Add(L));
     }
 
-    /// <summary>The table of the scripts' global names.</summary>
+    /// <summary>Returns the table with all global variables of the scripts.</summary>
     public LuaTable GetGlobals()
     {
-        nint L = Current;
+        nint L = CurrentState;
         Native.lua_checkstack(L, 4);
         Native.lua_rawgeti(L, Native.REGISTRY, Native.GLOBALS);
-        return new LuaTable(this, References.Take(L));
+        return new LuaTable(this, References.Add(L));
     }
 
-    /// <summary>Once a frame: gives back what neither side holds any more.</summary>
-    public void Tick()
+    /// <summary>
+    /// Releases objects, functions and tables that are no longer used. This must be called in each frame.
+    /// </summary>
+    public void Update()
     {
         if (!IsOpen)
             return;
         References.ReleaseDropped();
-        Handles.LetGoOfDestroyed();
+        Handles.ReleaseDestroyed();
     }
 
     /// <summary>Collects all garbage of the scripts at once.</summary>
-    public void Collect()
+    public void CollectGarbage()
     {
         const int COLLECT = 2;
         References.ReleaseDropped();
-        Native.lua_gc(Current, COLLECT, 0);
+        Native.lua_gc(CurrentState, COLLECT, 0);
     }
 
-    /// <summary>Ends the machine. Asked by one of its own scripts, it does so once that has returned.</summary>
+    /// <summary>
+    /// Closes the machine. If one of its own scripts calls this, the machine is closed after the script has returned.
+    /// </summary>
     public void Close()
     {
         if (!IsOpen)
             return;
         mIsClosing = true;
-        if (mDepth > 0 || Running != 0)
+        if (mCallDepth > 0 || CallingState != 0)
             return;
 
-        nint main = Main;
-        Main = 0;
+        nint main = MainState;
+        MainState = 0;
         Native.lua_close(main);
         Handles.Clear();
         lock (mLock)

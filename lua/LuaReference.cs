@@ -1,7 +1,7 @@
 namespace Lua;
 
 /// <summary>
-/// A function or table of the scripts that the client holds. It is released when the client forgets it.
+/// A script function or table that C# code can use. It is released when it is disposed or collected as garbage.
 /// </summary>
 public abstract class LuaReference : IDisposable
 {
@@ -15,12 +15,12 @@ public abstract class LuaReference : IDisposable
 
     ~LuaReference() => Release();
 
-    /// <summary>False once the machine is closed, or this was given back.</summary>
+    /// <summary>False if the machine is closed or this reference has been disposed.</summary>
     public bool IsAlive => mReference != 0 && Machine.IsOpen;
 
     internal LuaMachine Machine { get; }
 
-    /// <summary>Gives it back now; nobody may use it after that.</summary>
+    /// <summary>Releases the function or table at once.</summary>
     public void Dispose()
     {
         Release();

@@ -2,12 +2,12 @@ using System.Globalization;
 
 namespace Lua;
 
-/// <summary>Tells whether a text is a script, without running it.</summary>
+/// <summary>Checks the syntax of scripts without running them.</summary>
 public static class LuaSyntax
 {
     private const string NAME = "script";
 
-    /// <returns>The line that can't be read, and why; null for a script without fault.</returns>
+    /// <returns>The line and the description of the first error; null if there is none.</returns>
     public static (int Line, string Problem)? FindError(ReadOnlySpan<byte> code)
     {
         nint L = Native.luaL_newstate();
@@ -21,7 +21,9 @@ public static class LuaSyntax
         }
     }
 
-    /// <summary>The machine writes "script:12: unexpected symbol near 'x'".</summary>
+    /// <summary>
+    /// Splits an error message of Lua into line and description. An example is "script:12: unexpected symbol near 'x'".
+    /// </summary>
     private static (int, string) Split(string error)
     {
         string[] parts = error.Split(':', 3);

@@ -1,6 +1,6 @@
 namespace Lua;
 
-/// <summary>A table of the scripts.</summary>
+/// <summary>A Lua table of the scripts, for use in C# code.</summary>
 public sealed class LuaTable : LuaReference
 {
     internal LuaTable(LuaMachine machine, int reference) : base(machine, reference)
@@ -15,12 +15,12 @@ public sealed class LuaTable : LuaReference
 
     public T Get<T>(string key)
     {
-        nint L = Begin();
+        nint L = PushTable();
         try
         {
             Values.PushText(L, key);
             Native.lua_rawget(L, -2);
-            return Values.To<T>(L, Native.lua_gettop(L));
+            return Values.ConvertTo<T>(L, Native.lua_gettop(L));
         }
         finally
         {
@@ -30,26 +30,26 @@ public sealed class LuaTable : LuaReference
 
     public void Set<T>(string key, T value)
     {
-        nint L = Begin();
+        nint L = PushTable();
         Values.PushText(L, key);
         Values.Push(L, value);
         Native.lua_rawset(L, -3);
         Native.Pop(L, 1);
     }
 
-    /// <summary>Stores an element; the first one's place is 1.</summary>
-    public void Set<T>(int place, T value)
+    /// <summary>Stores an element at an index. The first index is 1.</summary>
+    public void Set<T>(int index, T value)
     {
-        nint L = Begin();
+        nint L = PushTable();
         Values.Push(L, value);
-        Native.lua_rawseti(L, -2, place);
+        Native.lua_rawseti(L, -2, index);
         Native.Pop(L, 1);
     }
 
-    /// <summary>All pairs, in the table's own order: elements from 1 on come first.</summary>
+    /// <summary>Returns all keys with their values, in the order in which "next" returns them in scripts.</summary>
     public List<KeyValuePair<TKey, TValue>> GetPairs<TKey, TValue>()
     {
-        nint L = Begin();
+        nint L = PushTable();
         var pairs = new List<KeyValuePair<TKey, TValue>>();
         int top = Native.lua_gettop(L);
         try
@@ -57,7 +57,7 @@ public sealed class LuaTable : LuaReference
             Native.lua_pushnil(L);
             while (Native.lua_next(L, top) != 0)
             {
-                pairs.Add(new(Values.To<TKey>(L, top + 1), Values.To<TValue>(L, top + 2)));
+                pairs.Add(new(Values.ConvertTo<TKey>(L, top + 1), Values.ConvertTo<TValue>(L, top + 2)));
                 Native.Pop(L, 1);
             }
         }
@@ -69,11 +69,11 @@ public sealed class LuaTable : LuaReference
         return pairs;
     }
 
-    private nint Begin()
+    private nint PushTable()
     {
         if (!IsAlive)
             throw new ObjectDisposedException(nameof(LuaTable));
-        nint L = Machine.Current;
+        nint L = Machine.CurrentState;
         Native.lua_checkstack(L, 16);
         Push(L);
         return L;

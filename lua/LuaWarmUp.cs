@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Lua;
 
 /// <summary>
-/// The first calls between C# and Lua load and compile much that all later ones share. Done here, in the background,
-/// that doesn't hold up the first window.
+/// Makes some typical calls between C# and Lua in the background. The first calls of this kind are slow, because they
+/// load and compile much code that all later calls use. Without this, they would delay the first window.
 /// </summary>
 public static class LuaWarmUp
 {
@@ -19,21 +19,26 @@ public static class LuaWarmUp
         local fine, problem = pcall(sample.Find, sample)
         """;
 
-    private static readonly Lazy<Task> mDone = new(() => Task.Run(Run));
+    private static readonly Lazy<Task> mWarmUp = new(() => Task.Run(Run));
 
-    /// <summary>Begins, unless that has been done; nobody needs to wait for it.</summary>
-    public static Task Begin() => mDone.Value;
+    /// <summary>
+    /// Starts the calls, unless they have been started already. The caller needn't wait for the result.
+    /// </summary>
+    public static Task Start() => mWarmUp.Value;
 
-    /// <summary>Makes ready, in the background, what these scripts will use of the classes that they know.</summary>
-    public static Task Prepare(IEnumerable<byte[]> scripts)
+    /// <summary>
+    /// Compiles, in the background, the members whose names are in the given scripts. Otherwise their first calls would
+    /// be slow.
+    /// </summary>
+    public static Task PrepareScripts(IEnumerable<byte[]> scripts)
     {
         byte[][] all = [.. scripts];
         return Task.Run(() =>
         {
-            var names = new Foresight();
+            var names = new ScriptPrecompiler();
             foreach (byte[] script in all)
-                names.Read(script);
-            names.Compile(ScriptClass.Known());
+                names.AddNames(script);
+            names.Compile(ScriptClass.GetKnownTypes());
         });
     }
 

@@ -1,16 +1,22 @@
 namespace Lua;
 
-/// <summary>Writes into a table that a script function has given, without taking hold of it. Dispose it soon.</summary>
+/// <summary>
+/// Writes values into a table that a script function has returned. The table stays on the Lua stack until the writer is
+/// disposed, so this should happen soon.
+/// </summary>
 public readonly ref struct TableWriter
 {
     private readonly LuaMachine? mMachine;
     private readonly nint mState;
-    private readonly int mPlace;
+    private readonly int mTableIndex;
 
-    /// <summary>The function lies on top of the stack, and the handler below it.</summary>
+    /// <summary>
+    /// Calls the function on top of the stack, and keeps the table that it returns. The error handler must be below the
+    /// function.
+    /// </summary>
     internal TableWriter(LuaMachine machine, nint L)
     {
-        mPlace = Native.lua_gettop(L) - 1;
+        mTableIndex = Native.lua_gettop(L) - 1;
         if (!machine.Call(L, 0, 1))
             return;
         if (Native.lua_type(L, -1) is LuaKind.Table or LuaKind.Handle)
@@ -20,14 +26,17 @@ public readonly ref struct TableWriter
             return;
         }
 
-        machine.Report($"a table expected from the scripts, got {Values.Describe(L, -1)}");
+        machine.Report($"a table expected from the scripts, got {Values.DescribeValue(L, -1)}");
         Native.Pop(L, 1);
     }
 
-    /// <summary>False when there was an error, which has been reported.</summary>
+    /// <summary>False if the function had an error or returned no table. This has been reported.</summary>
     public bool IsOpen => mMachine is not null;
 
-    /// <summary>Stores a value as a script would; a table may refuse it, which is reported.</summary>
+    /// <summary>
+    /// Stores a value in the table. The table's metatable may refuse this; then the error is reported and the result is
+    /// false.
+    /// </summary>
     public bool Write(string key, object? value)
     {
         if (mMachine is null)
@@ -50,15 +59,15 @@ public readonly ref struct TableWriter
     public void Dispose()
     {
         if (mMachine is not null)
-            Native.lua_settop(mState, mPlace - 1);
+            Native.lua_settop(mState, mTableIndex - 1);
     }
 
     private bool Assign(LuaMachine machine)
     {
-        if (machine.Assign(mState, mPlace))
+        if (machine.Assign(mState, mTableIndex))
             return true;
         machine.Report(Values.ToText(mState, -1));
-        Native.lua_settop(mState, mPlace);
+        Native.lua_settop(mState, mTableIndex);
         return false;
     }
 }

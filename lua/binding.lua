@@ -1,11 +1,11 @@
--- The Lua half of the binding. Errors are raised here alone: the client's functions give back FAILED and a text
--- instead, since a raised error would jump over its frames.
+-- The Lua part of the connection between C# code and scripts. Only this file raises Lua errors. C# functions return
+-- FAILED and a message instead, because a raised error would skip C# code that is still running.
 local FAILED, findMember, release, loadModule, isNull, report, itemsOf = ...
 
 local GETTER, SETTER, METHOD = 0, 1, 2
 local error, type, rawget, rawset = error, type, rawget, rawset
 
--- Blames the script that called the function that calls this.
+-- Raises an error at the position where a script has called the current function.
 local function fail(problem)
     error(problem, 3)
 end
@@ -15,8 +15,8 @@ local function check(value, ...)
     return value, ...
 end
 
--- A function of the client for scripts. Most take a fixed number of arguments and give at most one result; passing
--- these on by name costs half of what "..." does.
+-- Returns the function with which scripts call a C# function. Most of them take a fixed number of arguments and return
+-- at most one result. Passing these arguments by name takes half the time that "..." takes.
 local wrappers = {}
 
 local function wrap(call, arity)
@@ -40,8 +40,8 @@ local function wrap(call, arity)
     return wrapper(FAILED, fail, call)
 end
 
--- The functions that read and write a class's members, on its objects or on the class itself. Members are looked up
--- when they are first used.
+-- Returns the functions that read and write the members of a class, either on its objects or on the class itself, and
+-- one that finds a method. Each member is looked up when it is first used.
 local function access(class, name, ofObjects)
     local getters, setters, methods = {}, {}, {}
 
@@ -99,7 +99,7 @@ local OPERATORS = {
     __len = "get_Count", __tostring = "ToString", __call = "Invoke",
 }
 
--- What objects of a class do in scripts.
+-- Creates the metatable for the objects of a class.
 local function newClass(class, name, isValue)
     local meta = { __name = name, __gc = not isValue and release or nil, __metatable = false }
     local index, newindex, method = access(class, name, true)
@@ -110,7 +110,7 @@ local function newClass(class, name, isValue)
     if meta.__len then
         function meta.__pairs(list)
             local items, problem = itemsOf(list)
-            -- Between this and the script stands "pairs".
+            -- The script has called this function through "pairs", so its position is one level higher.
             if items == FAILED then error(("%s: its items can't be read: %s"):format(name, problem), 3) end
             local i, count = -1, #list
             if items then
@@ -128,7 +128,8 @@ local function newClass(class, name, isValue)
     return meta
 end
 
--- A class itself: its constructor, what is static, and the objects' methods with the object as first argument.
+-- Creates the table that scripts use as the class. It has the constructor, the static members, and the methods of the
+-- class's objects, which take the object as the first argument.
 local function newClassTable(class, name)
     local index, newindex, method = access(class, name, false)
     return setmetatable({ __class = class }, {
@@ -144,14 +145,15 @@ local function newClassTable(class, name)
     })
 end
 
--- A misspelt class or constant would be a nil that fails somewhere else. Whether there is one, rawget tells.
+-- Lets a table raise an error for a name that doesn't exist. Otherwise a misspelt class or constant would be nil and
+-- cause an error somewhere else. To check whether a name exists, use rawget.
 local function closed(names, title)
     return setmetatable(names, {
         __index = function(_, key) error(("there is no '%s.%s'"):format(title, tostring(key)), 2) end,
     })
 end
 
--- Puts a class, or an enum's constants, where scripts find it by its full name.
+-- Stores a class, or the constants of an enum, under its full name, such as "Kestrun.KxLuaHelper".
 local function export(name, class, constants)
     local exported = constants and closed(constants, name) or newClassTable(class, name or "module")
     if not name then return exported end
@@ -168,7 +170,7 @@ local function export(name, class, constants)
     rawset(place, name:match("[^.]+$"), exported)
 end
 
--- Modules come from the client alone: what else lies on this machine is none of the scripts' business.
+-- Scripts can only require modules that the client provides, not other files on this machine.
 package.searchers[2] = function(name)
     local chunk, problem = loadModule(name)
     if chunk then return chunk, name end
@@ -181,14 +183,14 @@ package.searchers[3], package.searchers[4] = nil, nil
 IsNull = isNull
 
 local function traceback(problem)
-    -- Without the frames of this file.
+    -- Leave out the calls inside this file.
     local text = debug.traceback(tostring(problem), 2):gsub("\n\tclient:%d+: in [^\n]*", "")
     return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%[C%]: in upvalue 'call'", "")
         :gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
 end
 
--- The collector raises errors of finalizers wherever it happens to run, which may be right below the client's frames.
--- So the scripts' own finalizers keep theirs to themselves.
+-- Lua may run a script's finalizer at any time, even while C# code is running that an error would skip. So errors in
+-- finalizers are caught and reported.
 local plainSetmetatable = setmetatable
 local guarded = plainSetmetatable({}, { __mode = "k" })
 

@@ -3,12 +3,15 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
 
-/// <summary>Reads the files of the content as the game would, each once, and on the way those that they name.</summary>
+/// <summary>
+/// Checks the files of the content. Each file is read only once and in the same way as in the game, together with the
+/// files that it refers to.
+/// </summary>
 internal sealed class AssetChecker : IDisposable
 {
     private readonly Dictionary<string, PackFile> mFiles = new(StringComparer.OrdinalIgnoreCase);
-    /// <summary>Null while a file is being read.</summary>
-    private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
+    /// <summary>The results of the checks; null while a file is being read.</summary>
+    private readonly Dictionary<PackFile, CheckedAsset?> mResults = [];
     private readonly Dictionary<string, JObject?> mTables = [];
     private readonly Dictionary<PackFile, SortedDictionary<string, string>?> mTexts = [];
 
@@ -18,53 +21,63 @@ internal sealed class AssetChecker : IDisposable
             mFiles.TryAdd(file.Name, file);
     }
 
-    public PackFile? Find(string name) => mFiles.GetValueOrDefault(name);
+    public PackFile? FindFile(string name) => mFiles.GetValueOrDefault(name);
 
     public IEnumerable<PackFile> Files => mFiles.Values;
 
-    /// <summary>The end of a message about a path that there isn't.</summary>
-    /// <param name="user">What names it, and never means itself.</param>
-    public string Meant(string path, CheckedAsset user) =>
-        Advice.Meant(path, mFiles.Keys.Select(PathOf).Where(known => known != user.Path));
+    /// <summary>
+    /// Returns the end of an error message about a path that doesn't exist. It suggests a similar path if there is one.
+    /// </summary>
+    /// <param name="referrer">The file that contains the wrong path. It is never suggested.</param>
+    public string SuggestClosest(string path, CheckedAsset referrer) =>
+        Advice.SuggestClosest(path, mFiles.Keys.Select(GetAssetPath).Where(known => known != referrer.Path));
 
-    /// <summary>A table's rows by their keys; none without such a table, null for one that is malformed.</summary>
-    public JObject? RowsOf(string table)
+    /// <summary>Returns a table's rows by their keys. Empty if the table doesn't exist; null if it is malformed.</summary>
+    public JObject? GetRows(string table)
     {
         if (!mTables.TryGetValue(table, out JObject? rows))
-            mTables[table] = rows = Find(ContentTree.TableName(table)) is { } file ? ReadRows(file) : [];
+            mTables[table] = rows = FindFile(ContentTree.GetTableName(table)) is { } file ? ReadJson(file) : [];
         return rows;
     }
 
-    /// <summary>What a language's script has to say, by name; null if it can't be run by itself, of which its own check warns.</summary>
-    public SortedDictionary<string, string>? TextsOf(PackFile script)
+    /// <summary>
+    /// Returns the texts of a language by their names. Null if the language's script can't run on its own. The check of
+    /// that script reports this.
+    /// </summary>
+    public SortedDictionary<string, string>? GetTexts(PackFile script)
     {
         if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))
             mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path), _ => { });
         return texts;
     }
 
-    /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>
-    public CheckedAsset? Read(PackFile file)
+    /// <summary>
+    /// Checks a file, or returns the earlier result. Null if the check of the file hasn't finished yet, because the
+    /// file needs another one that refers back to it.
+    /// </summary>
+    public CheckedAsset? CheckOnce(PackFile file)
     {
-        if (mRead.TryGetValue(file, out CheckedAsset? known))
+        if (mResults.TryGetValue(file, out CheckedAsset? known))
             return known;
-        mRead[file] = null;
-        return mRead[file] = Check(file);
+        mResults[file] = null;
+        return mResults[file] = Check(file);
     }
 
     public void Dispose()
     {
-        foreach (CheckedAsset? read in mRead.Values)
+        foreach (CheckedAsset? read in mResults.Values)
             foreach (EngineObject asset in read?.Assets ?? [])
                 EngineObject.DestroyNow(asset);
     }
 
-    /// <summary>Null for a malformed file, whose own check reports that.</summary>
-    public static JObject? ReadRows(PackFile file)
+    /// <summary>
+    /// Returns the content of a JSON file. Null if the file is malformed. The check of that file reports the error.
+    /// </summary>
+    public static JObject? ReadJson(PackFile file)
     {
         try
         {
-            return JsonOf(file);
+            return ParseJson(file);
         }
         catch (AssetException)
         {
@@ -72,8 +85,8 @@ internal sealed class AssetChecker : IDisposable
         }
     }
 
-    /// <summary>As files name one another: below the resources root.</summary>
-    public static string PathOf(string name) =>
+    /// <summary>Returns the name by which other files refer to an asset: its path below the resources root.</summary>
+    public static string GetAssetPath(string name) =>
         name.StartsWith(Bundle.RESOURCES_ROOT, StringComparison.Ordinal) ? name[Bundle.RESOURCES_ROOT.Length..] : name;
 
     private CheckedAsset Check(PackFile file)
@@ -81,34 +94,34 @@ internal sealed class AssetChecker : IDisposable
         var asset = new CheckedAsset(this, file, [], null);
         try
         {
-            TextFile.Check(file.Path);
+            TextEncoding.Check(file.Path);
             byte[] bytes = file.Load();
-            AssetReader reader = AssetReader.For(Path.GetExtension(file.Name))
+            AssetReader reader = AssetReader.FindByExtension(Path.GetExtension(file.Name))
                 ?? throw new AssetException(asset.Path, "", "nothing reads such files");
             asset = new(this, file, bytes, reader.Prepare(asset.Path, bytes));
             reader.Read(asset);
             if (file.IsTable)
-                new RecordChecker(this, asset, JsonOf(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
-            else if (file.IsScenery || file.IsScene && Scenery.IsIn(file.Path))
-                NameScenery(file, asset);
+                new RecordChecker(this, asset, ParseJson(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
+            else if (file.IsStreamedList || file.IsScene && StreamedObjects.ExistIn(file.Path))
+                AddStreamedObjects(file, asset);
             else if (file.IsConfig)
                 ConfigChecker.Check(this, asset);
-            else if (SchemaChecker.IsIn(asset.Path))
+            else if (SchemaChecker.IsSchema(asset.Path))
                 SchemaChecker.Check(asset, this);
             else if (file.IsScript)
                 ScriptChecker.Check(asset, this);
             else if (file.IsTemplate)
                 TextsChecker.CheckTemplate(asset, this);
             else if (file.IsNavMesh)
-                asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
+                asset.Parts.UnionWith(NavMeshCompiler.FindModels(file));
         }
         catch (AssetException error) when (asset.Problems.Count > 0 && error.File == asset.Path)
         {
-            // It follows from something that is missing, which was said already.
+            // The reader has failed because of a problem that was already reported.
         }
         catch (AssetException error)
         {
-            string path = Find(Bundle.RESOURCES_ROOT + error.File)?.Path ?? file.Path;
+            string path = FindFile(Bundle.RESOURCES_ROOT + error.File)?.Path ?? file.Path;
             asset.Problems.Add(new(path, error.Place, error.Problem));
         }
         catch (Exception error)
@@ -118,13 +131,17 @@ internal sealed class AssetChecker : IDisposable
         return asset;
     }
 
-    /// <summary>With the scene come the bundles of its things; the list only has to be made anew when one changes.</summary>
-    private static void NameScenery(PackFile file, CheckedAsset asset)
+    /// <summary>
+    /// Records which files the streamed objects of a scene refer to. The scene's bundle needs the bundles of these
+    /// files. The list of the streamed objects doesn't need them, but it must be created again when one of the files
+    /// changes.
+    /// </summary>
+    private static void AddStreamedObjects(PackFile file, CheckedAsset asset)
     {
-        var things = new Scenery(file.Path);
-        asset.Mentions.UnionWith(things.FindPlans());
-        (file.IsScene ? asset.Needs : asset.Mentions).UnionWith(things.FindTemplates());
+        var objects = new StreamedObjects(file.Path);
+        asset.WatchedFiles.UnionWith(objects.FindLayouts());
+        (file.IsScene ? asset.Needs : asset.WatchedFiles).UnionWith(objects.FindTemplates());
     }
 
-    private static JObject JsonOf(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));
+    private static JObject ParseJson(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));
 }

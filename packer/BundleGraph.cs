@@ -1,28 +1,31 @@
 namespace Kestrun.Packer;
 
-/// <summary>Which bundle needs which, as it follows from the assets that name one another.</summary>
+/// <summary>The dependencies between bundles, which follow from the references between their assets.</summary>
 internal sealed class BundleGraph
 {
     private readonly List<PackFile> mFiles;
-    private readonly Dictionary<string, PackFile> mByName;
+    private readonly Dictionary<string, PackFile> mFilesByName;
     private readonly PackIndex mIndex;
 
     public BundleGraph(List<PackFile> files, PackIndex index)
     {
         mFiles = files;
-        mByName = files.ToDictionary(file => file.Name);
+        mFilesByName = files.ToDictionary(file => file.Name);
         mIndex = index;
         foreach (IGrouping<string, PackFile> bundle in files.GroupBy(file => file.Bundle))
         {
-            IEnumerable<string> needed = bundle.SelectMany(NeedsOf).Select(file => file.Bundle).Distinct();
+            IEnumerable<string> needed = bundle.SelectMany(GetNeededFiles).Select(file => file.Bundle).Distinct();
             Needs[bundle.Key] = [.. needed.Where(name => name != bundle.Key).Order(StringComparer.Ordinal)];
         }
     }
 
-    /// <summary>The other bundles that each one needs directly.</summary>
+    /// <summary>The other bundles that each bundle needs directly.</summary>
     public SortedDictionary<string, string[]> Needs { get; } = new(StringComparer.Ordinal);
 
-    /// <summary>Bundles that need one another, which could never be opened in an order that suits all.</summary>
+    /// <summary>
+    /// Finds bundles that need one another. They can't be opened, because each would have to be opened before the
+    /// others.
+    /// </summary>
     public List<PackProblem> FindCycles()
     {
         var problems = new List<PackProblem>();
@@ -36,7 +39,7 @@ internal sealed class BundleGraph
         {
             int start = path.IndexOf(bundle);
             if (start >= 0)
-                problems.Add(Describe([.. path[start..], bundle]));
+                problems.Add(DescribeCycle([.. path[start..], bundle]));
             if (start >= 0 || !done.Add(bundle))
                 return;
             path.Add(bundle);
@@ -46,19 +49,21 @@ internal sealed class BundleGraph
         }
     }
 
-    private IEnumerable<PackFile> NeedsOf(PackFile file) => mIndex.Files[file.Name].Needs.Select(name => mByName[name]);
+    private IEnumerable<PackFile> GetNeededFiles(PackFile file) => mIndex.Files[file.Name].Needs.Select(name => mFilesByName[name]);
 
-    /// <summary>With a file for each step of the way round, for it is the files that somebody has to change.</summary>
-    private PackProblem Describe(string[] cycle)
+    /// <summary>
+    /// Describes a cycle. The text names the files that refer to another bundle, because one of them must be changed.
+    /// </summary>
+    private PackProblem DescribeCycle(string[] cycle)
     {
         IEnumerable<string> links = cycle.Zip(cycle[1..], (from, to) =>
         {
             (PackFile file, PackFile needed) = mFiles.Where(file => file.Bundle == from)
-                .SelectMany(NeedsOf, (file, needed) => (file, needed))
+                .SelectMany(GetNeededFiles, (file, needed) => (file, needed))
                 .First(link => link.needed.Bundle == to);
-            return $"{AssetChecker.PathOf(file.Name)} names {AssetChecker.PathOf(needed.Name)}";
+            return $"{AssetChecker.GetAssetPath(file.Name)} names {AssetChecker.GetAssetPath(needed.Name)}";
         });
-        string way = string.Join(", ", cycle[1..]);
-        return new(cycle[0], "", $"needs itself, by way of {way}: {string.Join("; ", links)}");
+        string others = string.Join(", ", cycle[1..]);
+        return new(cycle[0], "", $"needs itself, by way of {others}: {string.Join("; ", links)}");
     }
 }

@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// A file on its way through the reader that the game will use, which tells whether the game could use it, what it
-/// becomes, and what else it needs.
+/// A file of the content that is being checked with the reader that the game uses. It collects the assets that the file
+/// contains, the files that it needs, and its problems.
 /// </summary>
 internal sealed class CheckedAsset : AssetSource
 {
@@ -22,22 +22,28 @@ internal sealed class CheckedAsset : AssetSource
     }
 
     public PackFile File { get; }
-    public override string Path => AssetChecker.PathOf(File.Name);
+    public override string Path => AssetChecker.GetAssetPath(File.Name);
     public override byte[] Bytes => mBytes;
     public IReadOnlyList<EngineObject> Assets => mAssets;
-    /// <summary>The full names of the assets that it names.</summary>
+    /// <summary>The full names of the assets that this file refers to.</summary>
     public HashSet<string> Needs { get; } = [];
-    /// <summary>The full names of assets that must be there, though this one doesn't load them.</summary>
-    public HashSet<string> Mentions { get; } = [];
-    /// <summary>Files that are part of this asset, not assets themselves; those that may come yet included.</summary>
+    /// <summary>
+    /// The full names of other files on which the check of this one depends. If one of them changes, this file is
+    /// checked again.
+    /// </summary>
+    public HashSet<string> WatchedFiles { get; } = [];
+    /// <summary>
+    /// The full names of files that are part of this asset and aren't assets themselves. They include optional files
+    /// that don't exist yet.
+    /// </summary>
     public HashSet<string> Parts { get; } = [];
     public List<PackProblem> Problems { get; } = [];
     public List<PackProblem> Warnings { get; } = [];
 
-    public override byte[]? Beside(string suffix)
+    public override byte[]? ReadSiblingFile(string suffix)
     {
         string name = System.IO.Path.ChangeExtension(File.Name, null) + suffix;
-        PackFile? part = mChecker.Find(name);
+        PackFile? part = mChecker.FindFile(name);
         Parts.Add(part?.Name ?? name);
         return part?.Load();
     }
@@ -46,16 +52,16 @@ internal sealed class CheckedAsset : AssetSource
     {
         int mark = path.IndexOf('#');
         string name = mark < 0 ? path : path[..mark];
-        if (mChecker.Find(Bundle.RESOURCES_ROOT + name.Replace('\\', '/')) is not { } file)
+        if (mChecker.FindFile(Bundle.RESOURCES_ROOT + name.Replace('\\', '/')) is not { } file)
         {
-            Report(PlaceOf(path), $"names \"{path}\", which doesn't exist{mChecker.Meant(name, this)}");
+            Report(GetPlace(path), $"names \"{path}\", which doesn't exist{mChecker.SuggestClosest(name, this)}");
             return null;
         }
         Needs.Add(file.Name);
-        CheckedAsset? other = mChecker.Read(file);
+        CheckedAsset? other = mChecker.CheckOnce(file);
         if (other is null)
-            Report(PlaceOf(path), $"names \"{path}\", which needs this file in turn");
-        // The problems of the other file are its own.
+            Report(GetPlace(path), $"names \"{path}\", which needs this file in turn");
+        // Problems of the other file are reported by its own check.
         if (other is null or { Problems.Count: > 0 })
             return null;
         EngineObject? asset = other.Assets.FirstOrDefault(
@@ -63,23 +69,26 @@ internal sealed class CheckedAsset : AssetSource
         if (asset == null)
         {
             IEnumerable<string> known = other.Assets.Where(type.IsInstanceOfType).Select(asset => asset.Name);
-            string meant = mark < 0 ? "" : Advice.Meant(path[(mark + 1)..], known);
-            Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}{meant}");
+            string meant = mark < 0 ? "" : Advice.SuggestClosest(path[(mark + 1)..], known);
+            Report(GetPlace(path), $"names \"{path}\", which has no such {type.Name}{meant}");
         }
         return asset;
     }
 
-    /// <summary>Notes a file that must be there by its full name. This one is looked at anew when that changes.</summary>
-    /// <returns>False when there is no such file.</returns>
-    public bool Mention(string name)
+    /// <summary>
+    /// Records that the check of this file depends on another file. If the other file changes, this file is checked
+    /// again.
+    /// </summary>
+    /// <returns>True if the other file exists.</returns>
+    public bool WatchFile(string name)
     {
-        Mentions.Add(name);
-        return mChecker.Find(name) is not null;
+        WatchedFiles.Add(name);
+        return mChecker.FindFile(name) is not null;
     }
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));
 
-    /// <summary>Of what can be packed all the same.</summary>
+    /// <summary>Reports something that doesn't prevent packing.</summary>
     public void Warn(string place, string problem) => Warnings.Add(new(File.Path, place, problem));
 
     public override void Add(EngineObject asset)
@@ -89,8 +98,11 @@ internal sealed class CheckedAsset : AssetSource
         mAssets.Add(asset);
     }
 
-    /// <summary>The line that names something, for readers say only what they look for.</summary>
-    private string PlaceOf(string text)
+    /// <summary>
+    /// Returns the first line that contains a text. The asset readers report only the text that they have searched for,
+    /// and not its line.
+    /// </summary>
+    private string GetPlace(string text)
     {
         int at = mBytes.AsSpan().IndexOf(Encoding.UTF8.GetBytes(text));
         return at < 0 ? "" : $"line {mBytes.AsSpan(0, at).Count((byte)'\n') + 1}";

@@ -8,138 +8,149 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Looks into the settings that stay texts: parameters and messages have to be JSON, the file of a level also says whom
-/// it places where.
+/// Checks the configuration files that aren't compiled: parameters, messages, events, and the lists of entities on each
+/// map.
 /// </summary>
 internal static partial class ConfigChecker
 {
-    public const string PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt";
-    public const string MESSAGES = "Config/Msg/";
-    private const string LEVELS = "Config/distribute/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
+    public const string PARAMETER_FILE = $"Config/{ResourceDefine.ConfigCfg}.txt";
+    public const string MESSAGE_FOLDER = "Config/Msg/";
+    private const string MAP_FOLDER = "Config/distribute/", LANGUAGE_PARAMETER = "langId", EVENT_FILE = "Config/told.txt";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {
         JObject json = JsonAsset.Parse(file.Path, file.Bytes);
-        if (file.Path == PARAMETERS)
+        if (file.Path == PARAMETER_FILE)
             CheckParameters(all, file, json);
-        if (file.Path.StartsWith(LEVELS, StringComparison.Ordinal))
-            CheckLevel(all, file, json);
-        if (file.Path.StartsWith(MESSAGES, StringComparison.Ordinal))
+        if (file.Path.StartsWith(MAP_FOLDER, StringComparison.Ordinal))
+            CheckMap(all, file, json);
+        if (file.Path.StartsWith(MESSAGE_FOLDER, StringComparison.Ordinal))
             CompareMessages(all, file, json);
-        if (file.Path == EVENTS)
+        if (file.Path == EVENT_FILE)
             SchemaChecker.CheckEvents(file, all, json);
     }
 
     private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
     {
         CentralFiles.CheckAddress(file.Path, json[Setting.CDN]);
-        IEnumerable<JProperty> naming =
+        IEnumerable<JProperty> gameParameters =
             json.Properties().Where(parameter =>
                 typeof(ParameterConfig).GetFields().Any(field => field.Name.Equals(parameter.Name, StringComparison.OrdinalIgnoreCase)));
-        CheckOthers(file, json.Properties().Except(naming), naming);
-        var rows = new JObject(new JProperty("parameters", new JObject(naming)));
-        new RecordChecker(all, file, rows).Check(ReadRows(file, rows, typeof(ParameterConfig)));
-        if (json.Property(LANGUAGE) is { } chosen)
-            TextsChecker.CheckLanguage(all, file, JsonAsset.PlaceOf(chosen), $"{chosen.Value}");
+        CheckUnknownParameters(file, json.Properties().Except(gameParameters), gameParameters);
+        var rows = new JObject(new JProperty("parameters", new JObject(gameParameters)));
+        new RecordChecker(all, file, rows).Check(ReadRecords(file, rows, typeof(ParameterConfig)));
+        if (json.Property(LANGUAGE_PARAMETER) is { } chosen)
+            TextsChecker.CheckLanguage(all, file, JsonAsset.GetPlace(chosen), $"{chosen.Value}");
     }
 
-    /// <summary>Scripts may have parameters of their own. But one that is like another that isn't there was hardly meant as such.</summary>
-    private static void CheckOthers(CheckedAsset file, IEnumerable<JProperty> others, IEnumerable<JProperty> known)
+    /// <summary>
+    /// Warns of an unknown parameter if its name resembles a missing one. Other unknown parameters may belong to
+    /// scripts.
+    /// </summary>
+    private static void CheckUnknownParameters(CheckedAsset file, IEnumerable<JProperty> others, IEnumerable<JProperty> known)
     {
         string[] missing = [.. typeof(ParameterConfig).GetFields().Select(field => field.Name)
             .Except(known.Select(parameter => parameter.Name), StringComparer.OrdinalIgnoreCase)];
         foreach (JProperty other in others)
-            if (Advice.Meant(other.Name, missing, share: 5) is { Length: > 0 } meant)
-                file.Warn(JsonAsset.PlaceOf(other), $"the game knows no parameter \"{other.Name}\"{meant}");
+            if (Advice.SuggestClosest(other.Name, missing, share: 5) is { Length: > 0 } meant)
+                file.Warn(JsonAsset.GetPlace(other), $"the game knows no parameter \"{other.Name}\"{meant}");
     }
 
-    /// <summary>Of a script that asks for a parameter: one that there isn't counts as 0.</summary>
-    public static void CheckUse(CheckedAsset script, AssetChecker all, string place, string parameter)
+    /// <summary>Warns if a script reads a parameter that doesn't exist. The script would get 0 instead.</summary>
+    public static void CheckParameterUse(CheckedAsset script, AssetChecker all, string place, string parameter)
     {
-        const string PATH = Bundle.RESOURCES_ROOT + PARAMETERS;
-        if (script.Mention(PATH) && AssetChecker.ReadRows(all.Find(PATH)!) is { } given && !given.ContainsKey(parameter))
-            script.Warn(place, $"there is no \"{parameter}\" in \"{PARAMETERS}\"" +
-                Advice.Meant(parameter, given.Properties().Select(known => known.Name)));
+        const string PATH = Bundle.RESOURCES_ROOT + PARAMETER_FILE;
+        if (script.WatchFile(PATH) && AssetChecker.ReadJson(all.FindFile(PATH)!) is { } given && !given.ContainsKey(parameter))
+            script.Warn(place, $"there is no \"{parameter}\" in \"{PARAMETER_FILE}\"" +
+                Advice.SuggestClosest(parameter, given.Properties().Select(known => known.Name)));
     }
 
-    /// <summary>Messages have codes, and one that a language lacks would be shown as its number.</summary>
+    /// <summary>
+    /// Compares the messages of the languages. If a language lacks a message, players would see its number instead.
+    /// </summary>
     private static void CompareMessages(AssetChecker all, CheckedAsset file, JObject json)
     {
         foreach (JProperty text in json.Properties().Where(text => text.Name != KeyValueConfig.COMMENT_KEY))
             if (text.Value.Type != JTokenType.String || !int.TryParse(text.Name, NumberStyles.None, CultureInfo.InvariantCulture, out _))
-                file.Report(JsonAsset.PlaceOf(text), $"\"{text.Name}\": a message is a whole number and its text");
+                file.Report(JsonAsset.GetPlace(text), $"\"{text.Name}\": a message is a whole number and its text");
         string name = Path.GetFileName(file.Path);
         foreach (PackFile other in all.Files.Where(other => other != file.File && other.IsConfig &&
-            other.Name.Contains(MESSAGES, StringComparison.Ordinal) && Path.GetFileName(other.Name) == name))
+            other.Name.Contains(MESSAGE_FOLDER, StringComparison.Ordinal) && Path.GetFileName(other.Name) == name))
         {
-            file.Mention(other.Name);
+            file.WatchFile(other.Name);
             string language = Path.GetFileName(Path.GetDirectoryName(other.Name)!);
-            foreach (JProperty text in AssetChecker.ReadRows(other)?.Properties() ?? [])
+            foreach (JProperty text in AssetChecker.ReadJson(other)?.Properties() ?? [])
                 if (json.Property(text.Name) is not { } own)
                     file.Report("", $"there is no text {text.Name}, which \"{language}\" has");
-                else if (GapsIn(own) is var gaps && GapsIn(text) is var others && gaps != others)
-                    file.Report(JsonAsset.PlaceOf(own), $"text {text.Name} fills in \"{gaps}\", but in \"{language}\" \"{others}\"");
+                else if (GetPlaceholders(own) is var placeholders &&
+                    GetPlaceholders(text) is var others && placeholders != others)
+                    file.Report(JsonAsset.GetPlace(own),
+                        $"text {text.Name} fills in \"{placeholders}\", but in \"{language}\" \"{others}\"");
         }
     }
 
-    /// <summary>What the game fills in, in whatever order. A brace by itself would keep the text from being shown.</summary>
-    private static string GapsIn(JProperty text) => text.Name == KeyValueConfig.COMMENT_KEY
+    /// <summary>
+    /// Returns the placeholders of a text, in a fixed order. Single braces are included, because the game can't show a
+    /// text that contains one.
+    /// </summary>
+    private static string GetPlaceholders(JProperty text) => text.Name == KeyValueConfig.COMMENT_KEY
         ? ""
-        : string.Join(' ', Gap().Matches($"{text.Value}").Select(gap => gap.Value).Distinct().Order(StringComparer.Ordinal));
+        : string.Join(' ', PlaceholderPattern().Matches($"{text.Value}").Select(gap => gap.Value).Distinct().Order(StringComparer.Ordinal));
 
     [GeneratedRegex(@"\{\d+\}|[{}]")]
-    private static partial Regex Gap();
+    private static partial Regex PlaceholderPattern();
 
-    private static void CheckLevel(AssetChecker all, CheckedAsset file, JObject json)
+    private static void CheckMap(AssetChecker all, CheckedAsset file, JObject json)
     {
         foreach (JProperty part in json.Properties())
         {
             string? className = ResourceDefine.distributeDefines.GetValueOrDefault(part.Name);
             string parts = string.Join(", ", ResourceDefine.distributeDefines.Keys);
             if (className is null || part.Value is not JObject rows)
-                file.Report(JsonAsset.PlaceOf(part), $"a level is made of {parts}, each with its records");
+                file.Report(JsonAsset.GetPlace(part), $"a level is made of {parts}, each with its records");
             else
             {
-                Dictionary<string, KxConfig> records = ReadRows(file, rows, KxConfig.FindClass(className)!);
+                Dictionary<string, KxConfig> records = ReadRecords(file, rows, KxConfig.FindClass(className)!);
                 new RecordChecker(all, file, rows).Check(records);
                 foreach (var (key, record) in records)
-                    WarnOfAbsent(all, file, rows.Property(key)!, (BaseDistributeConfig)record);
+                    WarnOfOfflineOnly(all, file, rows.Property(key)!, (BaseDistributeConfig)record);
             }
         }
     }
 
-    /// <summary>Of what only who plays alone would find there.</summary>
-    private static void WarnOfAbsent(AssetChecker all, CheckedAsset file, JProperty row, BaseDistributeConfig home)
+    /// <summary>Warns of an entity that would appear in offline play but not online.</summary>
+    private static void WarnOfOfflineOnly(AssetChecker all, CheckedAsset file, JProperty row, BaseDistributeConfig entity)
     {
         string place = Path.GetFileNameWithoutExtension(file.Path);
         foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])
         {
-            file.Mention(ContentTree.TableName(table));
-            if (home.spawnOnStart && (all.RowsOf(table)?[place] as JObject)?[nameof(MapConfig.singleScene)] is JValue { Value: true })
+            file.WatchFile(ContentTree.GetTableName(table));
+            if (entity.spawnOnStart && (all.GetRows(table)?[place] as JObject)?[nameof(MapConfig.singleScene)] is JValue { Value: true })
                 Warn("only scripts bring somebody to a place with \"singleScene\"");
         }
-        if (home is DoodadDistributeConfig { spawnOnStart: true, type: not (DoodadType.Default or DoodadType.JumpBlock) and var type })
+        if (entity is DoodadDistributeConfig { spawnOnStart: true, type: not (DoodadType.Default or DoodadType.JumpBlock) and var type })
             Warn($"the local servers bring no {type}");
 
         void Warn(string problem) =>
-            file.Warn($"{JsonAsset.PlaceOf(row)}, record {row.Name}", $"{nameof(home.spawnOnStart)}: online {problem}; see docs/steps.md");
+            file.Warn($"{JsonAsset.GetPlace(row)}, record {row.Name}",
+                $"{nameof(entity.spawnOnStart)}: online {problem}; see docs/steps.md");
     }
 
-    /// <summary>The game itself passes over what it doesn't know, and whoever wrote it would wonder.</summary>
-    private static Dictionary<string, KxConfig> ReadRows(CheckedAsset file, JObject rows, Type type)
+    /// <summary>Reads records and reports unknown settings, which the game itself ignores without a message.</summary>
+    private static Dictionary<string, KxConfig> ReadRecords(CheckedAsset file, JObject rows, Type type)
     {
         var records = new Dictionary<string, KxConfig>();
         foreach (JProperty row in rows.Properties())
         {
             try
             {
-                _ = row.Value.ToObject(type, JsonAsset.PlainMapper);
+                _ = row.Value.ToObject(type, JsonAsset.PlainSerializer);
                 records[row.Name] = ConfigHelper.ParseConfig(type, row.Value);
-                CheckNames(file, row.Name, row.Value, records[row.Name]);
+                CheckSettingNames(file, row.Name, row.Value, records[row.Name]);
             }
             catch (JsonException error)
             {
-                (string place, string problem) = JsonAsset.Describe(error, row.Value);
+                (string place, string problem) = JsonAsset.DescribeError(error, row.Value);
                 file.Report($"{place}, record {row.Name}", problem);
             }
         }
@@ -147,22 +158,22 @@ internal static partial class ConfigChecker
     }
 
     /// <summary>
-    /// Scripts read these files as they stand, and so by exact names, whereas the mapper minds no capital letters. What a thing's data
-    /// can hold is known only now.
+    /// Reports settings with unknown names. The JSON reader ignores case, but scripts read the same files and need the
+    /// exact names. The check needs the finished record, because some types are only known after the JSON was read.
     /// </summary>
-    private static void CheckNames(CheckedAsset file, string record, JToken json, object? value)
+    private static void CheckSettingNames(CheckedAsset file, string record, JToken json, object? value)
     {
         if (json is JArray list && value is Array items)
             for (int i = 0; i < list.Count; i++)
-                CheckNames(file, record, list[i], items.GetValue(i));
-        // Some kinds of data are for scripts alone.
+                CheckSettingNames(file, record, list[i], items.GetValue(i));
+        // Some types have no fields, because only scripts read their data.
         if (json is not JObject row || value?.GetType().GetFields() is not { Length: > 0 } fields)
             return;
         foreach (JProperty setting in row.Properties())
             if (Array.Find(fields, field => field.Name == setting.Name) is { } known)
-                CheckNames(file, record, setting.Value, known.GetValue(value));
+                CheckSettingNames(file, record, setting.Value, known.GetValue(value));
             else
-                file.Report($"{JsonAsset.PlaceOf(setting)}, record {record}",
-                    $"{setting.Name}: there is no such setting{Advice.Meant(setting.Name, fields.Select(field => field.Name))}");
+                file.Report($"{JsonAsset.GetPlace(setting)}, record {record}",
+                    $"{setting.Name}: there is no such setting{Advice.SuggestClosest(setting.Name, fields.Select(field => field.Name))}");
     }
 }

@@ -7,103 +7,108 @@ using Newtonsoft.Json;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Turns the content into bundles, one a directory, and the manifest of what needs what. Reads and writes only what
-/// changed since the last time, and refuses what would fail in the game.
+/// Packs the content into bundles, one for each directory, and writes the manifest with their dependencies. It reads
+/// and writes only what has changed since the last time, and refuses files that would fail in the game.
 /// </summary>
 public sealed class ContentPacker
 {
     private readonly string mOutput;
     private readonly List<PackFile> mFiles;
-    private readonly PackIndex mBefore;
-    private readonly PackIndex mNow = new() { Code = PackIndex.CurrentCode };
+    private readonly PackIndex mOldIndex;
+    private readonly PackIndex mNewIndex = new() { CodeVersion = PackIndex.CurrentCodeVersion };
     private readonly List<string> mWritten = [];
 
     private ContentPacker(string output, List<PackFile> files)
     {
         mOutput = output;
         mFiles = files;
-        mBefore = PackIndex.Load(output);
+        mOldIndex = PackIndex.Load(output);
     }
 
     public static PackResult Pack(string content, string output)
     {
         if (!Directory.Exists(content))
-            return PackResult.Refuse(new PackProblem(content, "", "there is no such folder"));
+            return PackResult.FromProblems(new PackProblem(content, "", "there is no such folder"));
         GameLayers.Define();
-        List<PackFile> files = ContentTree.List(content);
-        List<PackProblem> twins = FindTwins(files);
-        return twins.Count > 0 ? PackResult.Refuse(twins) : new ContentPacker(output, files).Pack();
+        List<PackFile> files = ContentTree.ListFiles(content);
+        List<PackProblem> duplicates = FindDuplicateNames(files);
+        return duplicates.Count > 0 ? PackResult.FromProblems(duplicates) : new ContentPacker(output, files).Pack();
     }
 
-    /// <summary>The game ignores case in names, so two that differ in nothing else are one to it.</summary>
-    private static List<PackProblem> FindTwins(List<PackFile> files) =>
+    /// <summary>
+    /// Finds files whose names differ only in case. The game ignores case, so it couldn't distinguish them.
+    /// </summary>
+    private static List<PackProblem> FindDuplicateNames(List<PackFile> files) =>
         [.. files.GroupBy(file => file.Name, StringComparer.OrdinalIgnoreCase)
-            .SelectMany(twins => twins.Skip(1))
-            .Select(twin => new PackProblem(twin.Path, "", "another file has the same name in the game"))];
+            .SelectMany(duplicates => duplicates.Skip(1))
+            .Select(duplicate => new PackProblem(duplicate.Path, "", "another file has the same name in the game"))];
 
     private PackResult Pack()
     {
-        HashSet<string> changed = FindChanged();
-        bool isWhole = mBefore.Bundles.Count > 0 && mBefore.Bundles.Keys.All(bundle => File.Exists(PathOf(bundle)));
+        HashSet<string> changed = FindChangedFiles();
+        bool isWhole = mOldIndex.Bundles.Count > 0 && mOldIndex.Bundles.Keys.All(bundle => File.Exists(GetBundlePath(bundle)));
         if (changed.Count == 0 && isWhole)
-            return KeepAll();
+            return KeepBundles();
 
         List<PackProblem> problems = CheckAssets(changed);
         if (problems.Count > 0)
-            return PackResult.Refuse(problems);
-        var graph = new BundleGraph(mFiles, mNow);
+            return PackResult.FromProblems(problems);
+        var graph = new BundleGraph(mFiles, mNewIndex);
         problems = graph.FindCycles();
         if (problems.Count > 0)
-            return PackResult.Refuse(problems);
+            return PackResult.FromProblems(problems);
 
         Directory.CreateDirectory(mOutput);
-        HashSet<string> needed = [.. mNow.Files.Values.SelectMany(file => file.Needs)];
+        HashSet<string> needed = [.. mNewIndex.Files.Values.SelectMany(file => file.Needs)];
         foreach (IGrouping<string, PackFile> bundle in mFiles.GroupBy(file => file.Bundle))
             WriteBundle(bundle.Key, [.. bundle], graph.Needs[bundle.Key], needed);
         WriteManifest(graph);
-        foreach (string gone in mBefore.Bundles.Keys.Except(mNow.Bundles.Keys))
-            File.Delete(PathOf(gone));
-        mNow.Save(mOutput);
-        return new([], [.. mNow.Bundles.Keys], mWritten) { Warnings = FindWarnings() };
+        foreach (string oldBundle in mOldIndex.Bundles.Keys.Except(mNewIndex.Bundles.Keys))
+            File.Delete(GetBundlePath(oldBundle));
+        mNewIndex.Save(mOutput);
+        return new([], [.. mNewIndex.Bundles.Keys], mWritten) { Warnings = GetWarnings() };
     }
 
-    /// <summary>Files that are new, changed or gone, and those that need one of them.</summary>
-    private HashSet<string> FindChanged()
+    /// <summary>Returns the files that are new, changed or deleted, and all files that depend on one of them.</summary>
+    private HashSet<string> FindChangedFiles()
     {
         var changed = new HashSet<string>();
         foreach (PackFile file in mFiles)
         {
-            if (!mBefore.IsUnchanged(file, out PackedFile stamp))
+            if (!mOldIndex.IsUnchanged(file, out PackedFile stamp))
                 changed.Add(file.Name);
-            mNow.Files[file.Name] = stamp;
+            mNewIndex.Files[file.Name] = stamp;
         }
-        changed.UnionWith(mBefore.Files.Keys.Except(mNow.Files.Keys));
+        changed.UnionWith(mOldIndex.Files.Keys.Except(mNewIndex.Files.Keys));
 
         int before;
         do
         {
             before = changed.Count;
-            foreach ((string name, PackedFile file) in mNow.Files)
-                if (file.Needs.Concat(file.Mentions).Concat(file.Parts).Any(changed.Contains))
+            foreach ((string name, PackedFile file) in mNewIndex.Files)
+                if (file.Needs.Concat(file.WatchedFiles).Concat(file.Parts).Any(changed.Contains))
                     changed.Add(name);
         }
         while (changed.Count > before);
         return changed;
     }
 
-    /// <summary>Nothing changed. Files that were only touched are known by their new times from now on.</summary>
-    private PackResult KeepAll()
+    /// <summary>
+    /// Keeps all bundles, because nothing has changed. If files have new times but the same content, the new times are
+    /// stored.
+    /// </summary>
+    private PackResult KeepBundles()
     {
-        if (mNow.Files.Any(file => file.Value != mBefore.Files[file.Key]))
+        if (mNewIndex.Files.Any(file => file.Value != mOldIndex.Files[file.Key]))
         {
-            foreach ((string bundle, string print) in mBefore.Bundles)
-                mNow.Bundles[bundle] = print;
-            mNow.Save(mOutput);
+            foreach ((string bundle, string hash) in mOldIndex.Bundles)
+                mNewIndex.Bundles[bundle] = hash;
+            mNewIndex.Save(mOutput);
         }
-        return new([], [.. mBefore.Bundles.Keys], []) { Warnings = FindWarnings() };
+        return new([], [.. mOldIndex.Bundles.Keys], []) { Warnings = GetWarnings() };
     }
 
-    private PackProblem[] FindWarnings() => [.. mNow.Files.Values.SelectMany(file => file.Warnings)];
+    private PackProblem[] GetWarnings() => [.. mNewIndex.Files.Values.SelectMany(file => file.Warnings)];
 
     private List<PackProblem> CheckAssets(HashSet<string> changed)
     {
@@ -113,15 +118,16 @@ public sealed class ContentPacker
         {
             if (!changed.Contains(file.Name))
                 continue;
-            CheckedAsset asset = checker.Read(file)!;
+            CheckedAsset asset = checker.CheckOnce(file)!;
             problems.AddRange(asset.Problems);
-            mNow.Files[file.Name] = mNow.Files[file.Name] with
+            mNewIndex.Files[file.Name] = mNewIndex.Files[file.Name] with
             {
-                // Made of other files too.
-                Hash = file.IsScenery ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : mNow.Files[file.Name].Hash,
+                // The list of a scene's streamed objects is created from several files, so its own content must be
+                // compared.
+                Hash = file.IsStreamedList ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : mNewIndex.Files[file.Name].Hash,
                 Types = [.. asset.Assets.Select(a => a.GetType().Name).Distinct()],
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
-                Mentions = [.. asset.Mentions.Order(StringComparer.Ordinal)],
+                WatchedFiles = [.. asset.WatchedFiles.Order(StringComparer.Ordinal)],
                 Parts = [.. asset.Parts.Order(StringComparer.Ordinal)],
                 Warnings = [.. asset.Warnings],
             };
@@ -129,42 +135,45 @@ public sealed class ContentPacker
         return problems;
     }
 
-    /// <param name="needed">Assets that others name. What one walks on may be seen, too, and then is one of them.</param>
+    /// <param name="needed">
+    /// The names of the assets that other files refer to. A file can be part of another asset and also be used
+    /// directly. For example, the same model can be the ground of a navigation mesh and a visible object.
+    /// </param>
     private void WriteBundle(string name, PackFile[] files, string[] dependencies, HashSet<string> needed)
     {
         var info = new BundleInfo { Name = name, Dependencies = dependencies };
-        HashSet<string> parts = [.. files.SelectMany(file => mNow.Files[file.Name].Parts).Except(needed)];
+        HashSet<string> parts = [.. files.SelectMany(file => mNewIndex.Files[file.Name].Parts).Except(needed)];
         var hashes = new StringBuilder();
         foreach (PackFile file in files)
         {
-            PackedFile known = mNow.Files[file.Name];
+            PackedFile known = mNewIndex.Files[file.Name];
             if (!parts.Contains(file.Name))
                 info.Assets[file.Name] = known.Types;
             if (known.Needs.Length > 0)
                 info.Needs[file.Name] = known.Needs;
             hashes.Append(known.Hash);
         }
-        Write(info, hashes.ToString(), () => files.Select(file => (file.Name, file.Load())));
+        WriteIfChanged(info, hashes.ToString(), () => files.Select(file => (file.Name, file.Load())));
     }
 
     private void WriteManifest(BundleGraph graph)
     {
         string json = JsonConvert.SerializeObject(graph.Needs, Formatting.Indented).ReplaceLineEndings("\n");
         var info = new BundleInfo { Name = ResMgr.AB_MANIFEST_NAME, Assets = { [Manifest.ASSET_NAME] = [nameof(Manifest)] } };
-        Write(info, json, () => [(Manifest.ASSET_NAME, Encoding.UTF8.GetBytes(json))]);
+        WriteIfChanged(info, json, () => [(Manifest.ASSET_NAME, Encoding.UTF8.GetBytes(json))]);
     }
 
-    /// <summary>Leaves a bundle alone that is there already as it would be written.</summary>
-    /// <param name="content">Differs when the contents do.</param>
-    private void Write(BundleInfo info, string content, Func<IEnumerable<(string, byte[])>> contents)
+    /// <summary>Writes a bundle, unless the existing file already has the same content.</summary>
+    /// <param name="content">A text that changes whenever the content of the bundle changes.</param>
+    private void WriteIfChanged(BundleInfo info, string content, Func<IEnumerable<(string, byte[])>> contents)
     {
         byte[] bytes = Encoding.UTF8.GetBytes(JsonConvert.SerializeObject(info) + content);
-        string print = mNow.Bundles[info.Name] = Convert.ToHexString(SHA256.HashData(bytes));
-        if (mBefore.Bundles.GetValueOrDefault(info.Name) == print && File.Exists(PathOf(info.Name)))
+        string hash = mNewIndex.Bundles[info.Name] = Convert.ToHexString(SHA256.HashData(bytes));
+        if (mOldIndex.Bundles.GetValueOrDefault(info.Name) == hash && File.Exists(GetBundlePath(info.Name)))
             return;
-        BundleWriter.Write(PathOf(info.Name), info, contents());
+        BundleWriter.Write(GetBundlePath(info.Name), info, contents());
         mWritten.Add(info.Name);
     }
 
-    private string PathOf(string bundle) => Path.Combine(mOutput, bundle);
+    private string GetBundlePath(string bundle) => Path.Combine(mOutput, bundle);
 }

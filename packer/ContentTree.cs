@@ -4,8 +4,8 @@ using Kestrun.Game;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// What the folders of the content mean. Assets share a bundle with the rest of their directory; a scene and the files
-/// beside it have one of their own.
+/// Chooses the asset name and the bundle of each file by the folder that contains it. The files of a directory share a
+/// bundle, but each scene has its own. A scene's bundle also contains the files that have the same name as the scene.
 /// </summary>
 public static class ContentTree
 {
@@ -14,52 +14,52 @@ public static class ContentTree
     private const string SCENERY = "Config/scene/";
     private const string SCRIPT = ".lua";
 
-    private static readonly (string Folder, Func<string, string, PackFile> Place)[] mFolders =
+    private static readonly (string Folder, Func<string, string, PackFile> CreateFile)[] mFolders =
     [
-        ("resources", (path, name) => new(path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name))),
-        ("scene", (path, name) => new(path, $"Assets/Scene/{name}", SceneBundle($"Scene/{name}"))),
+        ("resources", (path, name) => new(path, Bundle.RESOURCES_ROOT + name, GetDirectoryBundle(name))),
+        ("scene", (path, name) => new(path, $"Assets/Scene/{name}", GetSceneBundle($"Scene/{name}"))),
         ("scripts", (path, name) => new(path, LuaManager.GenLuaKey("/" + name) + SCRIPT, ResMgr.LUA_AB_NAME)),
         ("tables", (path, name) =>
-            new(path, TableName(Path.ChangeExtension(name, null)), DirectoryBundle(TABLES + name), IsTable: true)),
+            new(path, GetTableName(Path.ChangeExtension(name, null)), GetDirectoryBundle(TABLES + name), IsTable: true)),
     ];
 
-    /// <summary>The full name of a table's file.</summary>
-    public static string TableName(string table) => $"{Bundle.RESOURCES_ROOT}{TABLES}{table}.bytes";
+    /// <summary>Returns the full asset name of a table.</summary>
+    public static string GetTableName(string table) => $"{Bundle.RESOURCES_ROOT}{TABLES}{table}.bytes";
 
-    /// <summary>The full name of the file of a module that scripts require.</summary>
-    public static string ScriptName(string module) => LuaManager.ToKey(module) + SCRIPT;
+    /// <summary>Returns the full asset name of a module that scripts require.</summary>
+    public static string GetScriptName(string module) => LuaManager.ToCacheKey(module) + SCRIPT;
 
-    /// <summary>All files that go into bundles, in an order that is the same everywhere.</summary>
-    public static List<PackFile> List(string content)
+    /// <summary>Returns all files that go into bundles, in an order that is the same on all machines.</summary>
+    public static List<PackFile> ListFiles(string content)
     {
         var files = new List<PackFile>();
-        foreach ((string folder, Func<string, string, PackFile> place) in mFolders)
+        foreach ((string folder, Func<string, string, PackFile> createFile) in mFolders)
         {
             string root = Path.Combine(content, folder);
             if (!Directory.Exists(root))
                 continue;
             foreach (string path in Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories))
                 if (!Path.GetFileName(path).StartsWith('.'))
-                    files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
+                    files.Add(createFile(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
-        files.AddRange([.. files.Where(file => file.IsScene && Scenery.IsIn(file.Path)).Select(ListOf)]);
+        files.AddRange([.. files.Where(file => file.IsScene && StreamedObjects.ExistIn(file.Path)).Select(GetStreamedList)]);
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
         return files;
     }
 
-    /// <summary>The list of what the scene brings in later, which is made of the scene's own file.</summary>
-    private static PackFile ListOf(PackFile scene)
+    /// <summary>Returns the list of a scene's streamed objects. It is created from the scene's own file.</summary>
+    private static PackFile GetStreamedList(PackFile scene)
     {
         string name = $"{SCENERY}{Path.GetFileNameWithoutExtension(scene.Path)}.txt";
-        return new PackFile(scene.Path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name));
+        return new PackFile(scene.Path, Bundle.RESOURCES_ROOT + name, GetDirectoryBundle(name));
     }
 
-    private static string DirectoryBundle(string name)
+    private static string GetDirectoryBundle(string name)
     {
         int slash = name.LastIndexOf('/');
         return "resources_" + (slash < 0 ? name : name[..slash]).Replace('/', '_').ToLowerInvariant() + SUFFIX;
     }
 
-    private static string SceneBundle(string name) =>
+    private static string GetSceneBundle(string name) =>
         Path.ChangeExtension(name, null).Replace('/', '_').ToLowerInvariant() + SUFFIX;
 }

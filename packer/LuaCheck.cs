@@ -5,24 +5,28 @@ using System.Text.RegularExpressions;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Has luacheck look through the scripts: one mistyped name can end the game for all players, until the next version.
-/// What names there are says the project's ".luacheckrc", of which a copy lies beside the packer.
+/// Runs luacheck on the scripts, because one misspelt name can stop the game for all players until the next version.
+/// The known names are in the project's ".luacheckrc", which is copied to the packer's folder.
 /// </summary>
 public static partial class LuaCheck
 {
     private const string SCRIPTS = "scripts";
-    /// <summary>Its highest answer that isn't about itself.</summary>
-    private const int FOUND_ERRORS = 2;
+    /// <summary>
+    /// The highest exit code of luacheck that reports problems in the scripts. Higher ones mean that luacheck itself
+    /// has failed.
+    /// </summary>
+    private const int MAX_REPORT_CODE = 2;
 
-    private static readonly string mRules = Path.Combine(AppContext.BaseDirectory, ".luacheckrc");
+    private static readonly string mRulesFile = Path.Combine(AppContext.BaseDirectory, ".luacheckrc");
 
     /// <returns>
-    /// Names that nobody knows, and as warnings what is smaller. One tells why luacheck didn't look, where it couldn't.
+    /// Unknown names as problems, and less serious findings as warnings. If luacheck couldn't run, a warning gives the
+    /// reason.
     /// </returns>
     public static PackResult Run(string content, string program = "luacheck")
     {
         string scripts = Path.Combine(content, SCRIPTS);
-        var start = new ProcessStartInfo(program, ["--formatter", "plain", "--codes", "--default-config", mRules, SCRIPTS])
+        var start = new ProcessStartInfo(program, ["--formatter", "plain", "--codes", "--default-config", mRulesFile, SCRIPTS])
         {
             WorkingDirectory = content,
             RedirectStandardOutput = true,
@@ -31,30 +35,36 @@ public static partial class LuaCheck
         try
         {
             using Process process = Process.Start(start)!;
-            Task<string> complaint = process.StandardError.ReadToEndAsync();
+            Task<string> errorOutput = process.StandardError.ReadToEndAsync();
             string lines = process.StandardOutput.ReadToEnd();
             process.WaitForExit();
-            if (process.ExitCode > FOUND_ERRORS)
-                return Pass($"breaks off: {lines}{complaint.Result}".Trim());
-            ILookup<bool, PackProblem> found = Finding().Matches(lines).ToLookup(IsGrave, finding => new PackProblem(
+            if (process.ExitCode > MAX_REPORT_CODE)
+                return CreateWarning($"breaks off: {lines}{errorOutput.Result}".Trim());
+            ILookup<bool, PackProblem> found = FindingPattern().Matches(lines).ToLookup(IsError, finding => new PackProblem(
                 Path.Combine(content, finding.Groups["file"].Value), $"line {finding.Groups["line"]}", finding.Groups["text"].Value));
-            return PackResult.Refuse([.. found[true]]) with { Warnings = [.. found[false]] };
+            return PackResult.FromProblems([.. found[true]]) with { Warnings = [.. found[false]] };
         }
         catch (Win32Exception)
         {
-            return Pass("isn't installed");
+            return CreateWarning("isn't installed");
         }
 
-        PackResult Pass(string reason) => PackResult.Nothing with
+        PackResult CreateWarning(string reason) => PackResult.Empty with
         {
             Warnings = [new PackProblem(scripts, "", $"nobody has looked for mistyped names, see docs/scripts.md: {program} {reason}")],
         };
     }
 
-    /// <summary>Errors, and global names that no script sets. Members may come from code that is newer than the rules.</summary>
-    private static bool IsGrave(Match finding) => finding.Groups["code"].Value is ['E', ..] or "W113";
+    /// <summary>
+    /// Returns whether a finding prevents packing: a syntax error, or a global name that no script sets. Unknown
+    /// members are only warnings, because the code may be newer than the list of names.
+    /// </summary>
+    private static bool IsError(Match finding) => finding.Groups["code"].Value is ['E', ..] or "W113";
 
-    /// <summary>It writes "scripts/ui/news.lua:3:12: (W113) accessing undefined variable 'texts'".</summary>
+    /// <summary>
+    /// Matches a line of luacheck's output, such as "scripts/ui/news.lua:3:12: (W113) accessing undefined variable
+    /// 'texts'".
+    /// </summary>
     [GeneratedRegex(@"^(?<file>[^:\n]+):(?<line>\d+):\d+: \((?<code>\w+)\) (?<text>[^\r\n]+)", RegexOptions.Multiline)]
-    private static partial Regex Finding();
+    private static partial Regex FindingPattern();
 }

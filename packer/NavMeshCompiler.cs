@@ -3,51 +3,52 @@ using Engine;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Bakes a navigation mesh. Its file says what it is made of and for whom:
+/// Creates navigation meshes. A ".navmesh" file names the models of the ground, and describes the entities that walk
+/// on it:
 /// <code>{ "ground": ["walkable.glb"], "slope": 45, "step": 0.4, "radius": 0.3 }</code>
-/// The models lie beside it, and stand in the scene as they do in their files.
+/// The models are in the same folder. They have the same position in the scene as in their own files.
 /// </summary>
 internal static class NavMeshCompiler
 {
     public const string EXTENSION = ".navmesh";
 
-    /// <exception cref="AssetException">Says what is wrong and where.</exception>
+    /// <exception cref="AssetException">The mesh can't be created. The exception says what is wrong and where.</exception>
     public static byte[] Compile(string file)
     {
-        Recipe recipe = Read(file);
+        MeshDefinition definition = ReadDefinition(file);
         var triangles = new List<System.Numerics.Vector3>();
-        foreach (string model in recipe.Ground)
-            AddTriangles(PathOf(file, model), triangles);
-        NavMesh mesh = NavBaker.Bake(triangles, recipe);
+        foreach (string model in definition.Ground)
+            AddTriangles(GetModelPath(file, model), triangles);
+        NavMesh mesh = NavBaker.Bake(triangles, definition);
         if (mesh.IsEmpty)
             throw new AssetException(file, "", "nobody could stand anywhere on this ground");
         return mesh.Save();
     }
 
-    /// <summary>The files of which the mesh is made.</summary>
-    public static IEnumerable<string> FindParts(PackFile file) =>
-        Read(file.Path).Ground.Select(model => file.Name[..(file.Name.LastIndexOf('/') + 1)] + model);
+    /// <summary>Returns the full names of the models from which the mesh is created.</summary>
+    public static IEnumerable<string> FindModels(PackFile file) =>
+        ReadDefinition(file.Path).Ground.Select(model => file.Name[..(file.Name.LastIndexOf('/') + 1)] + model);
 
-    private static Recipe Read(string file)
+    private static MeshDefinition ReadDefinition(string file)
     {
-        var recipe = JsonAsset.Convert<Recipe>(
-            file, JsonAsset.Parse(file, File.ReadAllBytes(file)), JsonAsset.PlainMapper);
-        if (recipe.Ground.Length == 0)
+        var definition = JsonAsset.Convert<MeshDefinition>(
+            file, JsonAsset.Parse(file, File.ReadAllBytes(file)), JsonAsset.PlainSerializer);
+        if (definition.Ground.Length == 0)
             throw new AssetException(file, "", "names no ground");
-        string? missing = Array.Find(recipe.Ground, model => !File.Exists(PathOf(file, model)));
-        return missing is null ? recipe : throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
+        string? missing = Array.Find(definition.Ground, model => !File.Exists(GetModelPath(file, model)));
+        return missing is null ? definition : throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
     }
 
-    private static string PathOf(string file, string model) => Path.Combine(Path.GetDirectoryName(file)!, model);
+    private static string GetModelPath(string file, string model) => Path.Combine(Path.GetDirectoryName(file)!, model);
 
     private static void AddTriangles(string path, List<System.Numerics.Vector3> into)
     {
         byte[] bytes = File.ReadAllBytes(path);
-        AssetReader reader = AssetReader.For(Path.GetExtension(path))
+        AssetReader reader = AssetReader.FindByExtension(Path.GetExtension(path))
             ?? throw new AssetException(path, "", "nothing reads such files");
-        using var nothingElse = new AssetChecker([]);
-        var place = new PackFile(path, Path.GetFileName(path), "");
-        var model = new CheckedAsset(nothingElse, place, bytes, reader.Prepare(path, bytes));
+        using var emptyChecker = new AssetChecker([]);
+        var packFile = new PackFile(path, Path.GetFileName(path), "");
+        var model = new CheckedAsset(emptyChecker, packFile, bytes, reader.Prepare(path, bytes));
         reader.Read(model);
 
         SceneObject root = model.Assets.OfType<Template>().First().Instantiate();
@@ -66,7 +67,7 @@ internal static class NavMeshCompiler
             EngineObject.DestroyNow(asset);
     }
 
-    private sealed record Recipe : NavBakeSettings
+    private sealed record MeshDefinition : NavBakeSettings
     {
         public string[] Ground { get; init; } = [];
     }

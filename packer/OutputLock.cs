@@ -1,21 +1,22 @@
 namespace Kestrun.Packer;
 
 /// <summary>
-/// One packer at a time works on an output, for each takes what lies there for its own. Whoever comes second waits, and
-/// finds most of his work done. So does whoever wants to copy an output as a whole.
+/// Prevents two packers from changing the same output folder at the same time. The second packer waits until the first
+/// one has finished, and then finds most of its work done. Code that copies a whole output folder also uses this lock.
 /// </summary>
 public static class OutputLock
 {
     public const string FILE_NAME = "lock";
 
-    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
+    private static readonly TimeSpan mRetryDelay = TimeSpan.FromMilliseconds(100);
 
-    /// <returns>The output belongs to the caller until he disposes it, or ends.</returns>
-    public static IDisposable Take(string output)
+    /// <summary>Waits until the output folder is free, and locks it.</summary>
+    /// <returns>The lock. It ends when the caller disposes it, or with the process.</returns>
+    public static IDisposable Acquire(string output)
     {
         Directory.CreateDirectory(output);
         string file = Path.Combine(output, FILE_NAME);
-        for (bool isTold = false; ; isTold = true)
+        for (bool hasReported = false; ; hasReported = true)
         {
             try
             {
@@ -23,9 +24,9 @@ public static class OutputLock
             }
             catch (IOException) when (File.Exists(file))
             {
-                if (!isTold)
+                if (!hasReported)
                     Console.Error.WriteLine($"Another packer is at work in {output}. This one goes on after it.");
-                Thread.Sleep(mPause);
+                Thread.Sleep(mRetryDelay);
             }
         }
     }

@@ -3,33 +3,33 @@ using Kestrun.Game;
 
 namespace Kestrun.Packer;
 
-/// <summary>A file of the content and the place that it gets in the game.</summary>
-/// <param name="Path">Where it lies on the disk.</param>
-/// <param name="Name">The asset's full name.</param>
-/// <param name="Bundle">The bundle that holds it.</param>
-/// <param name="IsTable">Whether it is compiled on the way.</param>
+/// <summary>A file of the content, with its name and bundle in the game.</summary>
+/// <param name="Path">The path on the disk.</param>
+/// <param name="Name">The full name of the asset, which begins with "Assets/" except for scripts.</param>
+/// <param name="Bundle">The name of the bundle that contains the asset.</param>
+/// <param name="IsTable">True if the file is a JSON table, which is compiled.</param>
 public sealed record PackFile(string Path, string Name, string Bundle, bool IsTable = false)
 {
     private const string SCENE = ".scene";
     private const string CONFIG = Engine.Bundle.RESOURCES_ROOT + "Config/";
 
     public bool IsScript => Bundle == ResMgr.LUA_AB_NAME;
-    /// <summary>One of the game's settings, which are JSON although they are called texts.</summary>
+    /// <summary>True for the game's configuration files. They contain JSON, although their extension is ".txt".</summary>
     public bool IsConfig => Name.StartsWith(CONFIG, StringComparison.OrdinalIgnoreCase) && !IsTable;
     public bool IsScene => Name.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase);
-    /// <summary>The list of what a scene brings in later.</summary>
-    public bool IsScenery => Path.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase) && !IsScene;
+    /// <summary>True for the list of a scene's streamed objects.</summary>
+    public bool IsStreamedList => Path.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase) && !IsScene;
     public bool IsTemplate => Name.EndsWith(".prefab", StringComparison.OrdinalIgnoreCase);
     public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
 
-    /// <summary>As it goes into the bundle.</summary>
+    /// <summary>Returns the content as the bundle contains it.</summary>
     /// <exception cref="AssetException">
-    /// What is compiled on the way is malformed; says what and where.
+    /// The file must be compiled, but is malformed. The exception says what is wrong and where.
     /// </exception>
     public byte[] Load() =>
         IsTable ? TableCompiler.Compile(Path) :
         IsNavMesh ? NavMeshCompiler.Compile(Path) :
-        IsScenery ? new Scenery(Path).List() :
-        IsScene && Scenery.IsIn(Path) ? new Scenery(Path).Strip() :
+        IsStreamedList ? new StreamedObjects(Path).CreateList() :
+        IsScene && StreamedObjects.ExistIn(Path) ? new StreamedObjects(Path).RemoveFromScene() :
         File.ReadAllBytes(Path);
 }

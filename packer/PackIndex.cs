@@ -5,42 +5,47 @@ using Newtonsoft.Json;
 
 namespace Kestrun.Packer;
 
-/// <summary>What is known of a file since it was packed last.</summary>
+/// <summary>The data that the packer stores about each file when it packs the file.</summary>
 public sealed record PackedFile
 {
     public long Size { get; init; }
     public long Time { get; init; }
     public string Hash { get; init; } = "";
-    /// <summary>The classes of what it becomes.</summary>
+    /// <summary>The classes of the assets that the file contains.</summary>
     public string[] Types { get; init; } = [];
-    /// <summary>The assets that it names.</summary>
+    /// <summary>The full names of the assets that the file refers to.</summary>
     public string[] Needs { get; init; } = [];
-    /// <summary>Assets that must be there for it, but come into the game by themselves.</summary>
-    public string[] Mentions { get; init; } = [];
-    /// <summary>The files beside it that belong to it, or would if they were there.</summary>
+    /// <summary>The full names of other files on which the check of this one depends.</summary>
+    public string[] WatchedFiles { get; init; } = [];
+    /// <summary>Files that are part of this one, including optional files that don't exist yet.</summary>
     public string[] Parts { get; init; } = [];
-    /// <summary>They are said again until somebody mends them.</summary>
+    /// <summary>The warnings about the file. They are repeated each time until the file is corrected.</summary>
     public PackProblem[] Warnings { get; init; } = [];
 }
 
 /// <summary>
-/// Lies beside the bundles and remembers what they were made of, so that only what changed is read and written again.
+/// The index file beside the bundles. It stores from which files the bundles were made, so that the packer reads only
+/// changed files and writes only changed bundles.
 /// </summary>
 public sealed class PackIndex
 {
     private const string FILE_NAME = ".packed";
 
-    /// <summary>The builds of the code that reads and writes assets: another one may do it differently.</summary>
-    public string Code { get; init; } = "";
+    /// <summary>
+    /// The version of the code that has packed the bundles. Another version may produce different bundles.
+    /// </summary>
+    public string CodeVersion { get; init; } = "";
     public Dictionary<string, PackedFile> Files { get; init; } = [];
-    /// <summary>A fingerprint of each bundle's contents.</summary>
+    /// <summary>A hash of each bundle's content.</summary>
     public Dictionary<string, string> Bundles { get; init; } = [];
 
-    public static string CurrentCode { get; } =
+    public static string CurrentCodeVersion { get; } =
         string.Join(' ', new[] { typeof(Bundle), typeof(ResourceHelper), typeof(PackIndex) }
             .Select(type => type.Module.ModuleVersionId));
 
-    /// <summary>An empty one where there is none that fits the code of today.</summary>
+    /// <summary>
+    /// Reads the index. Returns an empty one if there is none, or if another version of the code has written it.
+    /// </summary>
     public static PackIndex Load(string output)
     {
         string file = Path.Combine(output, FILE_NAME);
@@ -49,12 +54,12 @@ public sealed class PackIndex
             if (!File.Exists(file))
                 return new();
             var index = JsonConvert.DeserializeObject<PackIndex>(File.ReadAllText(file));
-            if (index?.Code == CurrentCode)
+            if (index?.CodeVersion == CurrentCodeVersion)
                 return index;
         }
         catch (JsonException)
         {
-            // A damaged index costs no more than packing everything.
+            // Return an empty index, so that everything is packed again.
         }
         return new();
     }
@@ -62,7 +67,10 @@ public sealed class PackIndex
     public void Save(string output) =>
         Engine.Files.Replace(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
 
-    /// <summary>Whether a file is the one that was packed; where only its time differs, its content decides.</summary>
+    /// <summary>
+    /// Returns whether a file is the same as when it was last packed. The content is only compared if the file's size
+    /// or time has changed.
+    /// </summary>
     public bool IsUnchanged(PackFile file, out PackedFile stamp)
     {
         var info = new FileInfo(file.Path);

@@ -1,16 +1,16 @@
 namespace Kestrun.Packer;
 
-/// <summary>What packing came to. With problems, nothing was written.</summary>
-/// <param name="Bundles">The names of all bundles, the manifest's included.</param>
-/// <param name="Written">Those that changed.</param>
+/// <summary>The result of packing. If there are problems, nothing was written.</summary>
+/// <param name="Bundles">The names of all bundles, including the manifest.</param>
+/// <param name="Written">The names of the bundles that have changed.</param>
 public sealed record PackResult(
     IReadOnlyList<PackProblem> Problems, IReadOnlyList<string> Bundles, IReadOnlyList<string> Written)
 {
-    /// <summary>What can be packed, but hardly does what was meant.</summary>
+    /// <summary>Problems that don't prevent packing. The files probably don't work as intended.</summary>
     public IReadOnlyList<PackProblem> Warnings { get; init; } = [];
 
-    /// <summary>Nothing is packed yet, and nothing is wrong.</summary>
-    public static PackResult Nothing { get; } = new([], [], []);
+    /// <summary>An empty result without problems.</summary>
+    public static PackResult Empty { get; } = new([], [], []);
 
-    public static PackResult Refuse(params IReadOnlyList<PackProblem> problems) => new(problems, [], []);
+    public static PackResult FromProblems(params IReadOnlyList<PackProblem> problems) => new(problems, [], []);
 }

@@ -33,7 +33,7 @@ internal static class Program
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            result = PackResult.Refuse(new PackProblem(output, "", e.Message));
+            result = PackResult.FromProblems(new PackProblem(output, "", e.Message));
         }
         foreach (PackProblem problem in result.Problems)
             Console.Error.WriteLine(problem);

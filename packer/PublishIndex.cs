@@ -2,20 +2,20 @@ using Newtonsoft.Json;
 
 namespace Kestrun.Packer;
 
-/// <summary>A bundle as players get it.</summary>
-/// <param name="Size">The same as packed.</param>
-/// <param name="Time">When it was packed.</param>
-/// <param name="Cipher">Stands for the key that it is enciphered with; empty for none.</param>
-/// <param name="Md5">Of the published content.</param>
+/// <summary>A bundle in the form in which players receive it.</summary>
+/// <param name="Size">The size in bytes. Encryption doesn't change it.</param>
+/// <param name="Time">The time at which the bundle was packed.</param>
+/// <param name="Cipher">A hash of the encryption key; empty if the bundle isn't encrypted.</param>
+/// <param name="Md5">The checksum of the published file.</param>
 public sealed record PublishedFile(long Size, long Time, string Cipher, string Md5);
 
-/// <summary>What was published last, so that only what changed is written again.</summary>
+/// <summary>Stores what was last published, so that only changed files are written again.</summary>
 public sealed class PublishIndex
 {
     private const string FILE_NAME = ".published";
 
     public Dictionary<string, PublishedFile> Bundles { get; init; } = [];
-    /// <summary>The checksum of each file that was written, by its path below the output.</summary>
+    /// <summary>The checksum of each written file, by its path below the output folder.</summary>
     public Dictionary<string, string> Written { get; init; } = [];
 
     public static PublishIndex Load(string output)
@@ -24,5 +24,5 @@ public sealed class PublishIndex
         return File.Exists(file) ? JsonConvert.DeserializeObject<PublishIndex>(File.ReadAllText(file)) ?? new() : new();
     }
 
-    public void Save(string output) => Publisher.WriteText(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
+    public void Save(string output) => Publisher.WriteIfChanged(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
 }

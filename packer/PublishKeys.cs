@@ -6,8 +6,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// What installed games know their updates by. The keys are made at random at the first time, and lie where no clean-up of
-/// the output takes them; the environment goes before that, for whoever publishes from more than one machine.
+/// The keys by which installed games decrypt bundles and recognise their updates. They are created at random at the
+/// first run, and stored outside of the output folder, which may be deleted. Environment variables can replace them,
+/// for publishing from several machines.
 /// </summary>
 internal sealed class PublishKeys
 {
@@ -22,62 +23,73 @@ internal sealed class PublishKeys
         mSignature = signature;
     }
 
-    /// <summary>Confidential bundles are enciphered with it.</summary>
+    /// <summary>The key that encrypts confidential bundles.</summary>
     public string Cipher { get; }
 
-    /// <summary>Tells one cipher key from another, and nothing about them.</summary>
-    public string CipherPrint => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(Cipher)), 0, 8);
+    /// <summary>A hash that distinguishes cipher keys without revealing them.</summary>
+    public string CipherHash => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(Cipher)), 0, 8);
 
-    /// <summary>The half of the signature's key that players may have.</summary>
+    /// <summary>The public key with which games check the signature of updates.</summary>
     public string PublicKey => Convert.ToBase64String(mSignature.ExportSubjectPublicKeyInfo());
 
-    /// <summary>Finds the keys, and makes those that are missing.</summary>
-    /// <param name="folder">Where they lie, unless the output has some of its own from before.</param>
-    /// <exception cref="AssetException">One of them is no key.</exception>
-    public static PublishKeys FindOrMake(string output, string folder)
+    /// <summary>Reads the keys and creates those that are missing.</summary>
+    /// <param name="folder">
+    /// The folder of the keys. A key that an earlier version has stored in the output folder is preferred.
+    /// </param>
+    /// <exception cref="AssetException">One of the keys is invalid.</exception>
+    public static PublishKeys ReadOrCreate(string output, string folder)
     {
-        string cipher = Find(output, folder, CIPHER_FILE, CIPHER_VARIABLE).Key ??
-            Write(folder, CIPHER_FILE, Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
-        (string? signature, string place) = Find(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
-        using var made = ECDsa.Create(ECCurve.NamedCurves.nistP256);
-        signature ??= Write(folder, UPDATE_FILE, Convert.ToBase64String(made.ExportPkcs8PrivateKey()));
-        return new(cipher, ReadSignature(signature, place));
+        string cipher = FindKey(output, folder, CIPHER_FILE, CIPHER_VARIABLE).Key ??
+            StoreKey(folder, CIPHER_FILE, Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+        (string? signature, string place) = FindKey(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
+        using var newKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        signature ??= StoreKey(folder, UPDATE_FILE, Convert.ToBase64String(newKey.ExportPkcs8PrivateKey()));
+        return new(cipher, ParseSignatureKey(signature, place));
     }
 
-    /// <summary>Finds the keys of games that are out already. Others would be of no use to these.</summary>
-    /// <exception cref="AssetException">One of them is missing or another one; says what to do.</exception>
-    public static PublishKeys FindFor(JObject? installed, string output, string folder)
+    /// <summary>
+    /// Reads the keys that installed games already have, because they can't use an update with other keys.
+    /// </summary>
+    /// <exception cref="AssetException">
+    /// A key is missing or differs from that of the games. The exception says what to do.
+    /// </exception>
+    public static PublishKeys ReadForInstalled(JObject? installed, string output, string folder)
     {
-        (string? cipher, string cipherPlace) = Find(output, folder, CIPHER_FILE, CIPHER_VARIABLE);
+        (string? cipher, string cipherPlace) = FindKey(output, folder, CIPHER_FILE, CIPHER_VARIABLE);
         if (cipher is null || Differs(installed, CipherKeys.SIMPLE, cipher))
-            throw new AssetException(cipherPlace, "", $"the key with which installed games read confidential files {Fate(cipher)} " +
+            throw new AssetException(cipherPlace, "",
+                $"the key with which installed games read confidential files {DescribeProblem(cipher)} " +
                 $"Write there what the \"platform.txt\" of any of them has as \"{CipherKeys.SIMPLE}\"");
-        (string? signature, string place) = Find(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
-        var keys = signature is null ? null : new PublishKeys(cipher, ReadSignature(signature, place));
+        (string? signature, string place) = FindKey(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
+        var keys = signature is null ? null : new PublishKeys(cipher, ParseSignatureKey(signature, place));
         if (keys is null || Differs(installed, CipherKeys.UPDATE, keys.PublicKey))
-            throw new AssetException(place, "", $"the key by which installed games know their updates {Fate(signature)} " +
+            throw new AssetException(place, "", $"the key by which installed games know their updates {DescribeProblem(signature)} " +
                 "Put the right one back from a copy; without it they take no update, and players need a new package: pack without " +
                 "--update, with a higher \"appVersion\"");
         return keys;
 
-        // A lost key that was put back is the right one, and the package was made without it.
-        string Fate(string? key) => key is null
+        // The stored key may be a lost key that was restored. Then it is the correct one, and the package contains a
+        // newer key that replaced it for some time.
+        string DescribeProblem(string? key) => key is null
             ? "is missing."
             : $"is another one than {Path.Combine(output, Publisher.PACKAGE)} has. If this one was lost and put back, " +
                 "pack once without --update, and the package has it, too. Otherwise it is the wrong one.";
     }
 
-    /// <summary>Whether games with these settings can use what is published with the keys.</summary>
-    public bool AreOf(JObject installed) =>
+    /// <summary>
+    /// Returns whether installed games can use bundles and updates that are published with these keys.
+    /// </summary>
+    /// <param name="installed">The platform settings of the installed games, which contain their keys.</param>
+    public bool MatchInstalledGames(JObject installed) =>
         !Differs(installed, CipherKeys.SIMPLE, Cipher) && !Differs(installed, CipherKeys.UPDATE, PublicKey);
 
     public byte[] Sign(ulong resVersion, byte[] versionFile) =>
-        UpdateSignature.Make(mSignature, resVersion, versionFile);
+        UpdateSignature.Create(mSignature, resVersion, versionFile);
 
     private static bool Differs(JObject? installed, string name, string key) => installed is not null && (string?)installed[name] != key;
 
-    /// <returns>The key, if there is one, and where it stands or should.</returns>
-    private static (string? Key, string Place) Find(string output, string folder, string file, string variable)
+    /// <returns>The key, or null if there is none, and the place where it is or should be.</returns>
+    private static (string? Key, string Place) FindKey(string output, string folder, string file, string variable)
     {
         if (Environment.GetEnvironmentVariable(variable) is { Length: > 0 } key)
             return (key.Trim(), variable);
@@ -87,12 +99,12 @@ internal sealed class PublishKeys
             Directory.CreateDirectory(folder);
             File.Move(old, path);
         }
-        // Games that this output was made for know only its own.
+        // Games that were made in this output folder only know the key that is stored there.
         string place = File.Exists(old) ? old : path;
         return (File.Exists(place) ? File.ReadAllText(place).Trim() : null, place);
     }
 
-    private static ECDsa ReadSignature(string key, string place)
+    private static ECDsa ParseSignatureKey(string key, string place)
     {
         var signature = ECDsa.Create();
         try
@@ -106,9 +118,12 @@ internal sealed class PublishKeys
         }
     }
 
-    /// <summary>Somebody else may do so at the same time: then the first one counts.</summary>
-    /// <returns>The one that counts.</returns>
-    private static string Write(string folder, string file, string key)
+    /// <summary>
+    /// Stores a new key. If another process does the same at this moment, the key that was stored first is used by
+    /// both.
+    /// </summary>
+    /// <returns>The key that is used.</returns>
+    private static string StoreKey(string folder, string file, string key)
     {
         Directory.CreateDirectory(folder);
         string path = Path.Combine(folder, file);

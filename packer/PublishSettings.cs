@@ -7,62 +7,75 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// "publish.json" of the content: the versions, and which bundles load when. Bundles are named by patterns with '*' and
-/// '?'.
+/// The file "publish.json" of the content: the versions, and at which time each bundle is loaded. Bundles are named by
+/// patterns with '*' and '?'.
 /// </summary>
 public sealed record PublishSettings
 {
     public const string FILE_NAME = "publish.json";
-    private const string EARLINESS = $"tables/{ResourceDefine.ResourceCfg}.json";
+    private const string BUNDLE_TABLE = $"tables/{ResourceDefine.ResourceCfg}.json";
 
     public ulong AppVersion { get; init; } = 1;
     public ulong ResVersion { get; init; } = 1;
-    /// <summary>Where players reach the web folder: "https://game.example.org/". Empty while only this machine plays.</summary>
+    /// <summary>
+    /// The address of the published web folder, such as "https://game.example.org/". Empty if the game is only played
+    /// on this machine.
+    /// </summary>
     public string Address { get; init; } = "";
-    /// <summary>Before the configuration.</summary>
+    /// <summary>The bundles that are loaded before the configuration.</summary>
     public string[] Init { get; init; } = [];
+    /// <summary>The bundles that are loaded before the login.</summary>
     public string[] Login { get; init; } = [];
+    /// <summary>The bundles that are loaded before each scene of the game.</summary>
     public string[] Game { get; init; } = [];
-    /// <summary>Never closed between two levels.</summary>
+    /// <summary>The bundles that stay open between two scenes of the game.</summary>
     public string[] KeepGame { get; init; } = [];
-    /// <summary>Enciphered.</summary>
+    /// <summary>The bundles that are encrypted.</summary>
     public string[] Confidential { get; init; } = [];
-    /// <summary>Only on the server, to keep the package small.</summary>
+    /// <summary>The bundles that are only on the server, to keep the package small.</summary>
     public string[] NotInPackage { get; init; } = [];
 
-    /// <summary>Nobody but this machine has games that ask there.</summary>
+    /// <summary>True if the address belongs to this machine, so that no games on other machines use it.</summary>
     [JsonIgnore]
-    public bool IsForThisMachine => Uri.TryCreate(Address, UriKind.Absolute, out Uri? uri) && uri.IsLoopback;
+    public bool IsLocalOnly => Uri.TryCreate(Address, UriKind.Absolute, out Uri? uri) && uri.IsLoopback;
 
-    /// <summary>How early each bundle is needed, by its name; those that aren't listed are needed to play.</summary>
+    /// <summary>
+    /// The rows of the table that tells how early each bundle is needed, by the bundles' names. Bundles without a row
+    /// are needed before the game can be played.
+    /// </summary>
     [JsonIgnore]
-    public Dictionary<string, ResourceConfig> Needed { get; init; } = [];
+    public Dictionary<string, ResourceConfig> BundleRows { get; init; } = [];
 
-    /// <exception cref="AssetException">One of the files is malformed; says what and where.</exception>
+    /// <exception cref="AssetException">
+    /// One of the files is malformed. The exception says what is wrong and where.
+    /// </exception>
     public static PublishSettings Load(string content)
     {
         var settings = Read<PublishSettings>(Path.Combine(content, FILE_NAME)) ?? new();
         if (settings.Address != "")
             settings = settings with { Address = CheckAddress(content, settings.Address) };
-        return settings with { Needed = Read<Dictionary<string, ResourceConfig>>(Path.Combine(content, EARLINESS)) ?? [] };
+        return settings with { BundleRows = Read<Dictionary<string, ResourceConfig>>(Path.Combine(content, BUNDLE_TABLE)) ?? [] };
     }
 
-    /// <summary>What is meant for no bundle is a slip of the pen, and costs dearly where scripts were to be enciphered.</summary>
-    public IEnumerable<PackProblem> FindStrangers(string content, IReadOnlyList<string> bundles)
+    /// <summary>
+    /// Returns a problem for each pattern or name that matches no bundle, because it is probably misspelt. For example,
+    /// a misspelt pattern could leave confidential scripts without encryption.
+    /// </summary>
+    public IEnumerable<PackProblem> FindUnknownBundles(string content, IReadOnlyList<string> bundles)
     {
         string[] patterns = [.. Init, .. Login, .. Game, .. KeepGame, .. Confidential, .. NotInPackage];
-        return patterns.Distinct().Where(pattern => !bundles.Any(bundle => IsOneOf(bundle, [pattern])))
+        return patterns.Distinct().Where(pattern => !bundles.Any(bundle => MatchesAny(bundle, [pattern])))
             .Select(pattern => Describe(FILE_NAME, pattern))
-            .Concat(Needed.Keys.Except(bundles).Select(name => Describe(EARLINESS, name)));
+            .Concat(BundleRows.Keys.Except(bundles).Select(name => Describe(BUNDLE_TABLE, name)));
 
         PackProblem Describe(string file, string name) =>
-            new(Path.Combine(content, file), "", $"no bundle is called \"{name}\"{Advice.Meant(name, bundles)}");
+            new(Path.Combine(content, file), "", $"no bundle is called \"{name}\"{Advice.SuggestClosest(name, bundles)}");
     }
 
-    public static string[] Choose(IEnumerable<string> bundles, string[] patterns) =>
-        [.. patterns.SelectMany(pattern => bundles.Where(bundle => IsOneOf(bundle, [pattern]))).Distinct()];
+    public static string[] SelectBundles(IEnumerable<string> bundles, string[] patterns) =>
+        [.. patterns.SelectMany(pattern => bundles.Where(bundle => MatchesAny(bundle, [pattern]))).Distinct()];
 
-    public static bool IsOneOf(string bundle, string[] patterns) =>
+    public static bool MatchesAny(string bundle, string[] patterns) =>
         Array.Exists(patterns, pattern => FileSystemName.MatchesSimpleExpression(pattern, bundle));
 
     private static string CheckAddress(string content, string address) =>
@@ -73,10 +86,10 @@ public sealed record PublishSettings
 
     private static T? Read<T>(string file) where T : class
     {
-        if (Publisher.ReadIfThere(file) is not { } json)
+        if (Publisher.ReadJsonIfExists(file) is not { } json)
             return null;
-        return json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null) is { } nothing
-            ? throw new AssetException(file, JsonAsset.PlaceOf(nothing), $"{nothing.Path}: null stands for nothing here; leave it out")
-            : JsonAsset.Convert<T>(file, json, JsonAsset.PlainMapper);
+        return json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null) is { } nullValue
+            ? throw new AssetException(file, JsonAsset.GetPlace(nullValue), $"{nullValue.Path}: null stands for nothing here; leave it out")
+            : JsonAsset.Convert<T>(file, json, JsonAsset.PlainSerializer);
     }
 }

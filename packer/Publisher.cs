@@ -10,11 +10,11 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Makes what players get out of the content: the package that they install, and the folder of the content server from
-/// which installed games bring themselves up to date. Only what changed is written.
+/// Creates the files for players: the package that they install, and the web folder from which installed games download
+/// updates. Only changed files are written.
 /// </summary>
 /// <remarks>
-/// The output holds "bundles" (as packed), "package", and "web" with a folder for each version.
+/// The output folder contains "bundles" (as packed), "package", and "web" with a folder for each version.
 /// </remarks>
 public sealed class Publisher
 {
@@ -25,7 +25,7 @@ public sealed class Publisher
     private const string LOOSE_FILES = "package";
     private const string PLATFORM_FILE = "platform.txt";
     private const string VERSION_FILE = "version.txt", PUBLISH_FILE = "publish.txt";
-    private const string USUAL_CHANNEL = "publish";
+    private const string DEFAULT_CHANNEL = "publish";
 
     private readonly string mContent;
     private readonly string mOutput;
@@ -45,111 +45,119 @@ public sealed class Publisher
     }
 
     private string BundleFolder => Path.Combine(mOutput, BUNDLES);
-    private string Web => Path.Combine(mOutput, WEB);
-    private string VersionsFile => Path.Combine(Web, "versions.json");
-    /// <summary>All that were ever published, by their numbers.</summary>
-    private string Versions => Path.Combine(Web, "Resources");
+    private string WebFolder => Path.Combine(mOutput, WEB);
+    private string VersionsFile => Path.Combine(WebFolder, "versions.json");
+    /// <summary>The folder that contains all published versions, each in a folder with its number.</summary>
+    private string VersionsFolder => Path.Combine(WebFolder, "Resources");
     private string PackageFolder => Path.Combine(mOutput, PACKAGE, Platform);
     private static string Platform => ResourceHelper.GetPlatformFolderName(App.Platform);
-    /// <summary>Under which games ask the central server.</summary>
+    /// <summary>The channel key, which games use when they request files from the central web server.</summary>
     private string Channel =>
-        (string?)ReadIfThere(Path.Combine(mContent, LOOSE_FILES, PLATFORM_FILE))?["channelKey"] ?? USUAL_CHANNEL;
+        (string?)ReadJsonIfExists(Path.Combine(mContent, LOOSE_FILES, PLATFORM_FILE))?["channelKey"] ?? DEFAULT_CHANNEL;
 
-    /// <param name="isUpdate">Leave the package alone: installed games shall fetch what is new.</param>
-    /// <param name="keys">The folder of the keys; null for the output itself.</param>
+    /// <param name="isUpdate">
+    /// True to leave the package as it is, because installed games will download the new version.
+    /// </param>
+    /// <param name="keys">The folder of the keys; null for the output folder.</param>
     public static PackResult Publish(string content, string output, bool isUpdate = false, string? keys = null)
     {
         string settingsFile = Path.Combine(content, PublishSettings.FILE_NAME);
-        using IDisposable own = OutputLock.Take(output);
+        using IDisposable own = OutputLock.Acquire(output);
         try
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
-            JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
-            PublishKeys found = isUpdate
-                ? PublishKeys.FindFor(installed, output, keys ?? output)
-                : PublishKeys.FindOrMake(output, keys ?? output);
+            JObject? installed = ReadJsonIfExists(Path.Combine(output, PACKAGE, PLATFORM_FILE));
+            PublishKeys publishKeys = isUpdate
+                ? PublishKeys.ReadForInstalled(installed, output, keys ?? output)
+                : PublishKeys.ReadOrCreate(output, keys ?? output);
             PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
             if (packed.Problems.Count > 0)
                 return packed;
-            PackProblem[] strangers = [.. settings.FindStrangers(content, packed.Bundles)];
-            if (strangers.Length > 0)
-                return PackResult.Refuse(strangers);
-            var publisher = new Publisher(content, output, settings, found, central);
+            PackProblem[] unknownBundles = [.. settings.FindUnknownBundles(content, packed.Bundles)];
+            if (unknownBundles.Length > 0)
+                return PackResult.FromProblems(unknownBundles);
+            var publisher = new Publisher(content, output, settings, publishKeys, central);
             List<string> warnings = [];
             if (isUpdate && installed is null)
                 warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
-            if (!isUpdate && installed is not null && !settings.IsForThisMachine && !found.AreOf(installed))
+            if (!isUpdate && installed is not null && !settings.IsLocalOnly && !publishKeys.MatchInstalledGames(installed))
                 warnings.Add("the package that was here has other keys: games installed from it can't take this version as an update");
-            if (!publisher.Channel.Contains(USUAL_CHANNEL, StringComparison.Ordinal))
+            if (!publisher.Channel.Contains(DEFAULT_CHANNEL, StringComparison.Ordinal))
                 warnings.Add($"the \"channelKey\" in {LOOSE_FILES}/{PLATFORM_FILE} is \"{publisher.Channel}\": the desktop has no way to " +
-                    $"that channel, and a game starts there only with a key that contains \"{USUAL_CHANNEL}\"");
+                    $"that channel, and a game starts there only with a key that contains \"{DEFAULT_CHANNEL}\"");
             List<string> changed = publisher.Publish([.. packed.Bundles], isUpdate, warnings);
             return packed with
             {
-                // What a refused update had packed goes out only now.
+                // Include the bundles that were packed for a refused update, because they are published only now.
                 Written = [.. packed.Written.Union(changed)],
                 Warnings = [.. packed.Warnings, .. warnings.Select(text => new PackProblem(settingsFile, "", text))],
             };
         }
         catch (JsonException e)
         {
-            return PackResult.Refuse(new PackProblem(settingsFile, "", e.Message));
+            return PackResult.FromProblems(new PackProblem(settingsFile, "", e.Message));
         }
         catch (AssetException e)
         {
-            return PackResult.Refuse(new PackProblem(e.File, e.Place, e.Problem));
+            return PackResult.FromProblems(new PackProblem(e.File, e.Place, e.Problem));
         }
     }
 
-    /// <returns>The bundles that are others than those that were published last.</returns>
-    /// <exception cref="AssetException">Players who have the version's number would never get this content.</exception>
+    /// <returns>The bundles that differ from those that were last published.</returns>
+    /// <exception cref="AssetException">
+    /// The version's number was already published with other content. Players who have it would never download this
+    /// content.
+    /// </exception>
     private List<string> Publish(string[] bundles, bool isUpdate, List<string> warnings)
     {
         var changed = new List<string>();
         foreach (string bundle in bundles)
         {
-            PublishedFile file = Describe(bundle);
+            PublishedFile file = DescribeBundle(bundle);
             if (mIndex.Bundles.GetValueOrDefault(bundle)?.Md5 != file.Md5)
                 changed.Add(bundle);
             mIndex.Bundles[bundle] = file;
         }
-        VersionFile version = MakeVersionFile(bundles);
+        VersionFile version = CreateVersionFile(bundles);
         string versionText = ToJson(version);
         if (isUpdate)
-            CheckNumber(versionText, warnings);
-        warnings.AddRange(new FirstWindows(ReadNeeds()).FindLate(version, mSettings));
+            CheckVersionNumber(versionText, warnings);
+        warnings.AddRange(new LateBundleFinder(ReadBundleNeeds()).FindLateBundles(version, mSettings));
 
-        string folder = FolderOf(mSettings.ResVersion);
+        string folder = GetVersionFolder(mSettings.ResVersion);
         WriteBundles(folder, version, _ => true);
-        WriteText(Path.Combine(folder, VERSION_FILE), versionText);
+        WriteIfChanged(Path.Combine(folder, VERSION_FILE), versionText);
         WriteArchive(Path.Combine(folder, "version.7z"), Encoding.UTF8.GetBytes(versionText));
 
         string channel = Channel;
-        mCentral.WriteLists(Web, channel);
-        bool isNews = WriteText(VersionsFile, ToJson(new
+        mCentral.WriteLists(WebFolder, channel);
+        bool isNewVersion = WriteIfChanged(VersionsFile, ToJson(new
         {
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
         }));
         if (!isUpdate)
-            WritePackage(version, versionText, isNews);
+            WritePackage(version, versionText, isNewVersion);
         mIndex.Save(mOutput);
-        // Games fetch whatever it names as soon as it says so.
+        // Publish the version's number last, because games begin to download the version at once.
         if (mSettings.Address != "")
-            mCentral.Announce(Web, channel, mSettings);
+            mCentral.PublishVersion(WebFolder, channel, mSettings);
         return changed;
     }
 
-    /// <summary>Players fetch a version once, by its number.</summary>
-    private void CheckNumber(string versionText, List<string> warnings)
+    /// <summary>
+    /// Checks that a version with new content also has a new number, because games download each version number only
+    /// once.
+    /// </summary>
+    private void CheckVersionNumber(string versionText, List<string> warnings)
     {
         ulong inPackage = NumberIn(Path.Combine(PackageFolder, PUBLISH_FILE));
-        // Where one was taken back, the newest isn't the highest.
-        ulong newest = Directory.CreateDirectory(Versions).GetDirectories()
+        // If a version was withdrawn, the newest one doesn't have the highest number.
+        ulong newest = Directory.CreateDirectory(VersionsFolder).GetDirectories()
             .Select(folder => ulong.TryParse(folder.Name, out ulong number) ? number : 0).Append(inPackage).Max();
         ulong own = mSettings.ResVersion;
-        if (IsOther(FolderOf(own)) || own == inPackage && IsOther(PackageFolder))
+        if (IsOther(GetVersionFolder(own)) || own == inPackage && IsOther(PackageFolder))
             throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
                 $"version {own} is out already, with other content. Who has it would never get this: " +
                 $"raise \"resVersion\" to {newest + 1}");
@@ -159,21 +167,24 @@ public sealed class Publisher
 
         bool IsOther(string folder) =>
             Path.Combine(folder, VERSION_FILE) is var file && File.Exists(file) && File.ReadAllText(file) != versionText;
-        static ulong NumberIn(string file) => (ulong?)ReadIfThere(file)?["resVersion"] ?? 0;
+        static ulong NumberIn(string file) => (ulong?)ReadJsonIfExists(file)?["resVersion"] ?? 0;
     }
 
-    /// <param name="isNews">The newest version was another one. Installed games go by the date then.</param>
-    private void WritePackage(VersionFile version, string versionText, bool isNews)
+    /// <param name="isNewVersion">
+    /// True if the last published version was another one. Then the package gets a new date, by which installed games
+    /// recognise it.
+    /// </param>
+    private void WritePackage(VersionFile version, string versionText, bool isNewVersion)
     {
         List<string> names = WriteBundles(
-            PackageFolder, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage));
-        isNews |= WriteText(Path.Combine(PackageFolder, VERSION_FILE), versionText);
-        WriteText(Path.Combine(PackageFolder, "record.txt"), string.Join('\n', names));
+            PackageFolder, version, name => !PublishSettings.MatchesAny(name, mSettings.NotInPackage));
+        isNewVersion |= WriteIfChanged(Path.Combine(PackageFolder, VERSION_FILE), versionText);
+        WriteIfChanged(Path.Combine(PackageFolder, "record.txt"), string.Join('\n', names));
         string publish = Path.Combine(PackageFolder, PUBLISH_FILE);
-        PublishFile? last = File.Exists(publish) && !isNews
+        PublishFile? last = File.Exists(publish) && !isNewVersion
             ? JsonConvert.DeserializeObject<PublishFile>(File.ReadAllText(publish))
             : null;
-        WriteText(publish, ToJson(new PublishFile
+        WriteIfChanged(publish, ToJson(new PublishFile
         {
             date = last?.date ?? DateTime.UtcNow.ToString("yyyy-MM-dd HH:mm:ss"),
             appVersion = mSettings.AppVersion,
@@ -183,20 +194,20 @@ public sealed class Publisher
         CopyLooseFiles();
     }
 
-    private VersionFile MakeVersionFile(string[] bundles) => new()
+    private VersionFile CreateVersionFile(string[] bundles) => new()
     {
-        conf = PublishSettings.Choose(bundles, mSettings.Confidential),
-        init_preload_list = PublishSettings.Choose(bundles, mSettings.Init),
-        login_preload_list = PublishSettings.Choose(bundles, mSettings.Login),
-        game_preload_list = PublishSettings.Choose(bundles, mSettings.Game),
-        keep_game_preload_list = PublishSettings.Choose(bundles, mSettings.KeepGame),
-        lua = [.. bundles.Where(IsScripts).Select(MakeRecord)],
-        resources = [.. bundles.Where(name => !IsScripts(name)).Select(MakeRecord)],
+        conf = PublishSettings.SelectBundles(bundles, mSettings.Confidential),
+        init_preload_list = PublishSettings.SelectBundles(bundles, mSettings.Init),
+        login_preload_list = PublishSettings.SelectBundles(bundles, mSettings.Login),
+        game_preload_list = PublishSettings.SelectBundles(bundles, mSettings.Game),
+        keep_game_preload_list = PublishSettings.SelectBundles(bundles, mSettings.KeepGame),
+        lua = [.. bundles.Where(IsScriptBundle).Select(CreateFileRecord)],
+        resources = [.. bundles.Where(name => !IsScriptBundle(name)).Select(CreateFileRecord)],
     };
 
-    private static bool IsScripts(string bundle) => bundle == Game.ResMgr.LUA_AB_NAME;
+    private static bool IsScriptBundle(string bundle) => bundle == Game.ResMgr.LUA_AB_NAME;
 
-    private FileInfoStruct MakeRecord(string bundle)
+    private FileInfoStruct CreateFileRecord(string bundle)
     {
         PublishedFile file = mIndex.Bundles[bundle];
         var record = new FileInfoStruct
@@ -206,7 +217,7 @@ public sealed class Publisher
             size = file.Size,
             confidential = file.Cipher != "",
         };
-        if (!mSettings.Needed.TryGetValue(bundle, out Config.ResourceConfig? needed))
+        if (!mSettings.BundleRows.TryGetValue(bundle, out Config.ResourceConfig? needed))
         {
             record.fileType = FileType.CORE;
             return record;
@@ -217,16 +228,16 @@ public sealed class Publisher
         return record;
     }
 
-    private PublishedFile Describe(string bundle)
+    private PublishedFile DescribeBundle(string bundle)
     {
         var info = new FileInfo(Path.Combine(BundleFolder, bundle));
-        string cipher = PublishSettings.IsOneOf(bundle, mSettings.Confidential) ? mKeys.CipherPrint : "";
+        string cipher = PublishSettings.MatchesAny(bundle, mSettings.Confidential) ? mKeys.CipherHash : "";
         PublishedFile? known = mIndex.Bundles.GetValueOrDefault(bundle);
         var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipher, known?.Md5 ?? "");
-        return file == known ? known : file with { Md5 = Convert.ToHexString(MD5.HashData(Read(bundle, cipher))) };
+        return file == known ? known : file with { Md5 = Convert.ToHexString(MD5.HashData(ReadBundle(bundle, cipher))) };
     }
 
-    private byte[] Read(string bundle, string cipher)
+    private byte[] ReadBundle(string bundle, string cipher)
     {
         byte[] bytes = File.ReadAllBytes(Path.Combine(BundleFolder, bundle));
         if (cipher != "")
@@ -234,7 +245,8 @@ public sealed class Publisher
         return bytes;
     }
 
-    /// <summary>Brings a folder to hold these bundles and no others.</summary>
+    /// <summary>Writes the wanted bundles to a folder and deletes all others there.</summary>
+    /// <returns>The names of the wanted bundles.</returns>
     private List<string> WriteBundles(string folder, VersionFile version, Func<string, bool> isWanted)
     {
         var names = new List<string>();
@@ -243,12 +255,12 @@ public sealed class Publisher
             if (!isWanted(record.name))
                 continue;
             names.Add(record.name);
-            string place = Path.Combine(folder, record.localFilePath);
-            string path = Path.GetRelativePath(mOutput, place);
-            if (mIndex.Written.GetValueOrDefault(path) == record.md5 && File.Exists(place))
+            string target = Path.Combine(folder, record.localFilePath);
+            string path = Path.GetRelativePath(mOutput, target);
+            if (mIndex.Written.GetValueOrDefault(path) == record.md5 && File.Exists(target))
                 continue;
-            byte[] bytes = Read(record.name, mIndex.Bundles[record.name].Cipher);
-            Files.Replace(place, bytes);
+            byte[] bytes = ReadBundle(record.name, mIndex.Bundles[record.name].Cipher);
+            Files.Replace(target, bytes);
             mIndex.Written[path] = record.md5;
         }
         foreach (string kind in (string[])["Lua", "Resources"])
@@ -260,11 +272,11 @@ public sealed class Publisher
 
     private void WriteArchive(string file, byte[] version)
     {
-        // A signature is another one each time, so it is known by what it was made of.
+        // A signature differs each time, so compare a hash of its input.
         byte[] source = [.. version, .. Encoding.UTF8.GetBytes($"{mSettings.ResVersion} {mKeys.PublicKey}")];
-        string print = Convert.ToHexString(MD5.HashData(source));
+        string hash = Convert.ToHexString(MD5.HashData(source));
         string path = Path.GetRelativePath(mOutput, file);
-        if (mIndex.Written.GetValueOrDefault(path) == print && File.Exists(file))
+        if (mIndex.Written.GetValueOrDefault(path) == hash && File.Exists(file))
             return;
         Files.Replace(file, stream =>
         {
@@ -274,7 +286,7 @@ public sealed class Publisher
             byte[] signature = mKeys.Sign(mSettings.ResVersion, version);
             archive.Write(UpdateSignature.FILE_NAME, new MemoryStream(signature), DateTime.UnixEpoch);
         });
-        mIndex.Written[path] = print;
+        mIndex.Written[path] = hash;
     }
 
     private void CopyLooseFiles()
@@ -291,7 +303,7 @@ public sealed class Publisher
                 settings[CipherKeys.UPDATE] = mKeys.PublicKey;
                 if (mSettings.Address != "")
                     settings["serverKey"] = mSettings.Address;
-                WriteText(copy.FullName, settings.ToString());
+                WriteIfChanged(copy.FullName, settings.ToString());
             }
             else if (!copy.Exists || copy.LastWriteTimeUtc != File.GetLastWriteTimeUtc(file))
             {
@@ -301,30 +313,31 @@ public sealed class Publisher
         }
     }
 
-    private string FolderOf(ulong version) => Path.Combine(Versions, $"{version}", Platform);
+    private string GetVersionFolder(ulong version) => Path.Combine(VersionsFolder, $"{version}", Platform);
 
-    /// <summary>The bundles that each one needs directly.</summary>
-    private Dictionary<string, string[]> ReadNeeds()
+    /// <summary>Returns the bundles that each bundle needs directly.</summary>
+    private Dictionary<string, string[]> ReadBundleNeeds()
     {
         using BundleFile manifest = BundleFile.Open(Path.Combine(BundleFolder, Game.ResMgr.AB_MANIFEST_NAME));
         string json = Encoding.UTF8.GetString(manifest.Read(Manifest.ASSET_NAME)!);
         return JsonConvert.DeserializeObject<Dictionary<string, string[]>>(json)!;
     }
 
-    internal static JObject? ReadIfThere(string file)
+    internal static JObject? ReadJsonIfExists(string file)
     {
         if (!File.Exists(file))
             return null;
-        TextFile.Check(file);
+        TextEncoding.Check(file);
         return JsonAsset.Parse(file, File.ReadAllBytes(file));
     }
 
-    /// <returns>Whether it was another one.</returns>
-    internal static bool WriteText(string file, string text)
+    /// <summary>Writes a text file, unless it already has this content.</summary>
+    /// <returns>True if the file was written.</returns>
+    internal static bool WriteIfChanged(string file, string text)
     {
         if (File.Exists(file) && File.ReadAllText(file) == text)
             return false;
-        // A server may be reading it.
+        // Replace the whole file in one step, because a server may be reading it.
         Files.Replace(file, text);
         return true;
     }

@@ -7,16 +7,18 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
 
-/// <summary>Looks through records for what they name: assets, and rows of tables.</summary>
-/// <param name="source">The records as they were written, which alone know their lines.</param>
+/// <summary>Checks the assets and table rows that records refer to.</summary>
+/// <param name="source">The JSON of the records, which contains the line numbers.</param>
 internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject source)
 {
-    /// <summary>The columns that name what comes after a skill.</summary>
-    private static readonly string[] mFollowing =
+    /// <summary>The columns that contain the skill that follows another one.</summary>
+    private static readonly string[] mNextSkillColumns =
         [nameof(ExpreSkillConfig.nextInputSkill), nameof(ExpreSkillConfig.nextPartSkill), nameof(ExpreSkillConfig.hitNextPartSkill)];
 
-    /// <summary>The names, tags and layers that something in each place has to have.</summary>
-    private static readonly (string Part, string Otherwise)[] mParts =
+    /// <summary>
+    /// The names, tags and layers that every scene of the game must contain, and what would happen without them.
+    /// </summary>
+    private static readonly (string Part, string Consequence)[] mRequiredParts =
     [
         ("MainCamera", "without which the game can't open there"),
         ("UICamera", "without which the game can't open there"),
@@ -31,194 +33,211 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             Check(key, record, isWhole: true);
     }
 
-    /// <summary>The way there asks for the scene by its name, and opens it by its path.</summary>
+    /// <summary>
+    /// Checks that the scene's name is that of its file, because the game loads the scene by its name and opens it by
+    /// its path.
+    /// </summary>
     private void CheckScene(string key, SceneConfig scene)
     {
         if (scene.scenePath is { Length: > 0 } path && !Path.HasExtension(path))
-            file.Report(PlaceOf(key, nameof(scene.scenePath), path), $"scenePath: there is no \"{path}\"{all.Meant(path, file)}");
+            file.Report(GetPlace(key, nameof(scene.scenePath), path), $"scenePath: there is no \"{path}\"{all.SuggestClosest(path, file)}");
         string name = Path.GetFileNameWithoutExtension(scene.scenePath ?? "");
         if (scene.sceneName != name)
-            file.Report(PlaceOf(key, nameof(scene.sceneName), scene.sceneName ?? ""),
+            file.Report(GetPlace(key, nameof(scene.sceneName), scene.sceneName ?? ""),
                 $"sceneName: is \"{scene.sceneName}\", but that of the file in scenePath is \"{name}\"");
     }
 
-    /// <summary>Nobody could take a step there, or the way there would never end, or not even begin.</summary>
-    private void CheckPlace(string key, MapConfig place)
+    /// <summary>
+    /// Checks that heroes can enter a map: its ID must be in the valid range, and its scene must have ground, cameras
+    /// and a list of entities.
+    /// </summary>
+    private void CheckMap(string key, MapConfig map)
     {
         if (ConfigHelper.GetMapTable(int.TryParse(key, out int id) ? id : 0) !=
-            (place is WorldConfig ? ResourceDefine.WorldCfg : ResourceDefine.LevelCfg))
-            file.Report(PlaceOf(key, null, ""), "nobody gets there: the numbers of places are " +
+            (map is WorldConfig ? ResourceDefine.WorldCfg : ResourceDefine.LevelCfg))
+            file.Report(GetPlace(key, null, ""), "nobody gets there: the numbers of places are " +
                 $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
-        file.Mention(ContentTree.TableName(ResourceDefine.SceneCfg));
-        string? path = (string?)(all.RowsOf(ResourceDefine.SceneCfg)?[$"{place.sceneId}"] as JObject)?[nameof(SceneConfig.scenePath)];
-        if (path is not null && file.Mention(path) && AssetChecker.ReadRows(all.Find(path)!) is { } scene)
+        file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
+        string? path = (string?)(all.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject)?[nameof(SceneConfig.scenePath)];
+        if (path is not null && file.WatchFile(path) && AssetChecker.ReadJson(all.FindFile(path)!) is { } scene)
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
-                Miss("navMesh", "so it has no ground");
+                ReportMissing("navMesh", "so it has no ground");
             var texts = new HashSet<string>();
             AddTexts(texts, scene);
-            foreach ((string part, string otherwise) in mParts)
+            foreach ((string part, string consequence) in mRequiredParts)
                 if (!texts.Contains(part))
-                    Miss(part, otherwise);
+                    ReportMissing(part, consequence);
         }
-        string people = $"Config/distribute/{key}.txt";
-        if (!file.Mention(Bundle.RESOURCES_ROOT + people))
-            file.Report(PlaceOf(key, null, ""), $"there is no \"{people}\", which says who lives there; {{}} for nobody");
+        string entityList = $"Config/distribute/{key}.txt";
+        if (!file.WatchFile(Bundle.RESOURCES_ROOT + entityList))
+            file.Report(GetPlace(key, null, ""), $"there is no \"{entityList}\", which says who lives there; {{}} for nobody");
 
-        void Miss(string part, string what) => file.Report(
-            PlaceOf(key, nameof(place.sceneId), $"{place.sceneId}"), $"sceneId: \"{path}\" has no \"{part}\", {what}");
+        void ReportMissing(string part, string what) => file.Report(
+            GetPlace(key, nameof(map.sceneId), $"{map.sceneId}"), $"sceneId: \"{path}\" has no \"{part}\", {what}");
     }
 
-    /// <summary>All names, tags and layers of a scene, and of the templates of which it is made.</summary>
+    /// <summary>
+    /// Collects all texts of a scene and of the templates in it. They include the names, tags and layers of its
+    /// objects.
+    /// </summary>
     private void AddTexts(HashSet<string> texts, JObject scene)
     {
         foreach (string text in scene.Descendants().OfType<JValue>().Select(value => value.Value).OfType<string>())
-            if (texts.Add(text) && text.EndsWith(".prefab", StringComparison.Ordinal) && file.Mention(Bundle.RESOURCES_ROOT + text) &&
-                AssetChecker.ReadRows(all.Find(Bundle.RESOURCES_ROOT + text)!) is { } template)
+            if (texts.Add(text) && text.EndsWith(".prefab", StringComparison.Ordinal) && file.WatchFile(Bundle.RESOURCES_ROOT + text) &&
+                AssetChecker.ReadJson(all.FindFile(Bundle.RESOURCES_ROOT + text)!) is { } template)
                 AddTexts(texts, template);
     }
 
-    /// <summary>Who plays alone has it by its own type, and all others by that of the place's file.</summary>
-    private void CheckThing(string key, DoodadDistributeConfig thing)
+    /// <summary>
+    /// Checks that an object has the same type in the map's file as in its table. Offline play uses the table, the
+    /// servers use the map's file.
+    /// </summary>
+    private void CheckDoodad(string key, DoodadDistributeConfig doodad)
     {
-        if (all.RowsOf(ResourceDefine.DoodadCfg)?[$"{thing.configId}"] is JObject row &&
-            Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType own) && own != thing.type)
-            file.Report(PlaceOf(key, nameof(thing.type), $"{thing.type}"),
-                $"type: is {thing.type}, but {thing.configId} is {own} in the table \"{ResourceDefine.DoodadCfg}\"");
-        if (thing.type == DoodadType.Default)
-            CheckStone(key);
+        if (all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] is JObject row &&
+            Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType own) && own != doodad.type)
+            file.Report(GetPlace(key, nameof(doodad.type), $"{doodad.type}"),
+                $"type: is {doodad.type}, but {doodad.configId} is {own} in the table \"{ResourceDefine.DoodadCfg}\"");
+        if (doodad.type == DoodadType.Default)
+            CheckBlessings(key);
     }
 
-    /// <summary>Whoever touches it wants a blessing.</summary>
-    private void CheckStone(string key)
+    /// <summary>Checks that there are blessings, because a hero who touches a banner stone must receive one.</summary>
+    private void CheckBlessings(string key)
     {
-        const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETERS;
-        if (file.Mention(PATH) && AssetChecker.ReadRows(all.Find(PATH)!) is { } given && given[BLESSINGS] is null or JArray { Count: 0 })
-            file.Report(PlaceOf(key, null, ""),
-                $"a banner stone, but \"{ConfigChecker.PARAMETERS}\" has no \"{BLESSINGS}\" that it could give");
+        const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETER_FILE;
+        if (file.WatchFile(PATH) && AssetChecker.ReadJson(all.FindFile(PATH)!) is { } given &&
+            given[BLESSINGS] is null or JArray { Count: 0 })
+            file.Report(GetPlace(key, null, ""),
+                $"a banner stone, but \"{ConfigChecker.PARAMETER_FILE}\" has no \"{BLESSINGS}\" that it could give");
     }
 
-    /// <summary>Who rises would otherwise skip a level, or never come to one.</summary>
-    private void CheckLevel(string key, PlayerLvConfig level)
+    /// <summary>
+    /// Checks that a level requires more experience than the last one. Otherwise heroes would skip a level or never
+    /// reach one.
+    /// </summary>
+    private void CheckExperience(string key, PlayerLvConfig level)
     {
         if (source[$"{level.level - 1}"] is JObject last && level.experience <= ((int?)last[nameof(level.experience)] ?? 0))
-            file.Report(PlaceOf(key, nameof(level.experience), $"{level.experience}"),
+            file.Report(GetPlace(key, nameof(level.experience), $"{level.experience}"),
                 $"experience: {level.experience} isn't more than that of the level before");
     }
 
-    /// <summary>What has a sense elsewhere, and does nothing here.</summary>
-    private void WarnOfIdle(string key, object row)
+    /// <summary>Warns of values that have no effect in this record.</summary>
+    private void WarnOfUnusedValues(string key, object row)
     {
         if (row is FeatureEffectConfig { type: FeaEffectType.ADD_PROP, value: { Length: > 0 } value })
-            file.Warn(PlaceOf(key, nameof(FeatureEffectConfig.value), value),
+            file.Warn(GetPlace(key, nameof(FeatureEffectConfig.value), value),
                 $"value: {FeaEffectType.ADD_PROP} does nothing; properties are changed by buffs");
         if (row is not ActionConfig { checkBox.Length: > 0, name: { } motion })
             return;
-        file.Mention(ContentTree.TableName(ResourceDefine.ExpreCfg));
-        if (all.RowsOf(ResourceDefine.ExpreCfg)?.Properties()
+        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
+        if (all.GetRows(ResourceDefine.ExpreCfg)?.Properties()
             .Any(skill => (string?)(skill.Value as JObject)?[nameof(ExpreSkillConfig.actionName)] == motion) == false)
-            file.Warn(PlaceOf(key, nameof(ActionConfig.name), motion), $"checkBox: strikes nobody, for no skill plays \"{motion}\"");
+            file.Warn(GetPlace(key, nameof(ActionConfig.name), motion), $"checkBox: strikes nobody, for no skill plays \"{motion}\"");
     }
 
-    /// <summary>What only clients do that decide a fight themselves: it works for who plays alone, and not in the shared valley.</summary>
-    private void WarnOfServer(string key, object row)
+    /// <summary>Warns of values that only work in offline play, because the local servers don't support them.</summary>
+    private void WarnOfOfflineOnly(string key, object row)
     {
-        const string BEASTS = " for beasts";
-        (string? column, string whose) = row switch
+        const string FOR_MONSTERS = " for beasts";
+        (string? column, string suffix) = row switch
         {
             MonsterConfig { fixDamage: > 0 } => (nameof(MonsterConfig.fixDamage), ""),
             ExpreSkillConfig { specialSkillClass: "AreaRandomBullets" } => (nameof(ExpreSkillConfig.specialSkillTypeStr), ""),
-            ExpreSkillConfig { nextPartSkill: > 0 } => (nameof(ExpreSkillConfig.nextPartSkill), BEASTS),
-            ExpreSkillConfig { hitNextPartSkill: > 0 } => (nameof(ExpreSkillConfig.hitNextPartSkill), BEASTS),
-            BulletConfig { hitTargetBulletId: > 0 } => (nameof(BulletConfig.hitTargetBulletId), BEASTS),
-            BulletConfig { durationEndBulletId: > 0 } => (nameof(BulletConfig.durationEndBulletId), BEASTS),
-            BulletConfig { pathData: var path } when !IsStraight(path) => (nameof(BulletConfig.pathData), BEASTS),
+            ExpreSkillConfig { nextPartSkill: > 0 } => (nameof(ExpreSkillConfig.nextPartSkill), FOR_MONSTERS),
+            ExpreSkillConfig { hitNextPartSkill: > 0 } => (nameof(ExpreSkillConfig.hitNextPartSkill), FOR_MONSTERS),
+            BulletConfig { hitTargetBulletId: > 0 } => (nameof(BulletConfig.hitTargetBulletId), FOR_MONSTERS),
+            BulletConfig { durationEndBulletId: > 0 } => (nameof(BulletConfig.durationEndBulletId), FOR_MONSTERS),
+            BulletConfig { pathData: var path } when !IsStraightPath(path) => (nameof(BulletConfig.pathData), FOR_MONSTERS),
             _ => (null, ""),
         };
         if (column is not null)
-            file.Warn(PlaceOf(key, column, $"{source[key]?[column]}"),
-                $"{column}: the local servers don't do that{whose}; see docs/buffs.md");
+            file.Warn(GetPlace(key, column, $"{source[key]?[column]}"),
+                $"{column}: the local servers don't do that{suffix}; see docs/buffs.md");
     }
 
-    private static bool IsStraight(string? path) =>
+    private static bool IsStraightPath(string? path) =>
         path?.Replace(" ", "", StringComparison.Ordinal).StartsWith($"[[{(int)PathType.Linear},", StringComparison.Ordinal) == true;
 
-    /// <param name="isWhole">Not one of the rows within a record.</param>
+    /// <param name="isWhole">True for a whole record, false for a row within one.</param>
     private void Check(string key, object row, bool isWhole)
     {
         if (row is SceneConfig scene)
             CheckScene(key, scene);
-        if (row is MapConfig place)
-            CheckPlace(key, place);
-        if (row is DoodadDistributeConfig thing)
-            CheckThing(key, thing);
+        if (row is MapConfig map)
+            CheckMap(key, map);
+        if (row is DoodadDistributeConfig doodad)
+            CheckDoodad(key, doodad);
         if (row is PlayerLvConfig level)
-            CheckLevel(key, level);
+            CheckExperience(key, level);
         if (row is StateMotionMapConfig && State.GetStateID(key) == State.NONE)
-            file.Report(PlaceOf(key, null, ""), $"nobody is ever in the state \"{key}\", and another one lacks its motions");
+            file.Report(GetPlace(key, null, ""), $"nobody is ever in the state \"{key}\", and another one lacks its motions");
         if (isWhole)
-            WarnOfServer(key, row);
-        WarnOfIdle(key, row);
-        foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
+            WarnOfOfflineOnly(key, row);
+        WarnOfUnusedValues(key, row);
+        foreach (RecordColumn column in RecordColumn.GetAll(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
-            if (value is null or <= 0 or 0f or "" or ICollection { Count: 0 } && IsNeeded(column, row))
+            if (value is null or <= 0 or 0f or "" or ICollection { Count: 0 } && IsRequired(column, row))
                 Report(key, column, "", "is missing");
-            if (isWhole && column.Others.Length > 0)
-                CheckUse(key, column);
+            if (isWhole && column.Replacements.Length > 0)
+                CheckIfReplaced(key, column);
             if (value is null)
                 continue;
-            if (column.IsOwnKey && isWhole && ToText(value) != key)
+            if (column.RepeatsKey && isWhole && ToText(value) != key)
                 Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
             foreach (FormulaOfAttribute rule in column.Formulas)
-                if (Concerns(rule, row) && NamesIn(rule, row) is { } names)
+                if (AppliesTo(rule, row) && GetFormulaNames(rule, row) is { } names)
                     CheckFormula(key, column, rule, names, (string)value);
             if (column.Numbers is not null)
                 CheckNumbers(key, column, column.Numbers, value);
             if (column.IsAsset)
                 CheckAsset(key, column, (string)value);
             if (column.Sheet is not null)
-                CheckPicture(key, column, column.Sheet, (string)value);
+                CheckSprite(key, column, column.Sheet, (string)value);
             foreach (RowOfAttribute rule in column.Rules)
-                if (Concerns(rule, row))
+                if (AppliesTo(rule, row))
                     CheckRows(key, column, value, rule);
-            if (row is EntityConfig being && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
-                CheckMotions(key, column, value, being.modelId);
+            if (row is EntityConfig entity && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
+                CheckMotions(key, column, value, entity.modelId);
             if (column.HasRows)
             {
-                // Some have a list of them for each key.
-                IEnumerable<object> rows = ItemsOf(value).OfType<object>();
+                // Some columns contain a list of rows for each key.
+                IEnumerable<object> rows = GetItems(value).OfType<object>();
                 foreach (object inner in rows.SelectMany(item => item is IList several ? several.OfType<object>() : [item]))
                     Check(key, inner, isWhole: false);
             }
         }
     }
 
-    private static bool Concerns(ColumnRuleAttribute rule, object row) =>
+    private static bool AppliesTo(ColumnRuleAttribute rule, object row) =>
         rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is);
 
-    private static bool IsNeeded(RecordColumn column, object row) => Array.Exists(column.Needed, needed => Concerns(needed, row));
+    private static bool IsRequired(RecordColumn column, object row) => Array.Exists(column.Requirements, needed => AppliesTo(needed, row));
 
-    /// <returns>Null while the table of properties is malformed, which its own problem says.</returns>
-    private string[]? NamesIn(FormulaOfAttribute rule, object row)
+    /// <summary>Returns the names that a formula may contain.</summary>
+    /// <returns>Null if the table of properties is malformed. The check of that table reports the error.</returns>
+    private string[]? GetFormulaNames(FormulaOfAttribute rule, object row)
     {
-        // A correction is one of the table that the monster names.
+        // The name of the correction value is only valid if the monster has a correction table.
         if (rule.Names is not [])
             return row is MonsterConfig { fixType: <= 0 }
                 ? [.. rule.Names.Where(name => name != nameof(MonsterFixConfig.fixOne))]
                 : rule.Names;
-        file.Mention(ContentTree.TableName(ResourceDefine.PropsType));
-        string[]? properties = all.RowsOf(ResourceDefine.PropsType)?.Properties().Select(property => property.Name).ToArray();
-        return rule.IsChange ? properties : properties?.SelectMany(name => (string[])[name, PropParser.FINAL + name]).ToArray();
+        file.WatchFile(ContentTree.GetTableName(ResourceDefine.PropsType));
+        string[]? properties = all.GetRows(ResourceDefine.PropsType)?.Properties().Select(property => property.Name).ToArray();
+        return rule.IsAssignment ? properties : properties?.SelectMany(name => (string[])[name, PropParser.FINAL_PREFIX + name]).ToArray();
     }
 
     private void CheckFormula(string key, RecordColumn column, FormulaOfAttribute rule, string[] names, string formula)
     {
         try
         {
-            float worth = new TrialParser(names, rule.IsChange).Parse(formula);
-            if (rule.IsPositive && worth < 1)
-                Report(key, column, formula, $"\"{formula}\" is worth {worth.ToString(CultureInfo.InvariantCulture)}");
+            float result = new TrialParser(names, rule.IsAssignment).Parse(formula);
+            if (rule.MustBePositive && result < 1)
+                Report(key, column, formula, $"\"{formula}\" is worth {result.ToString(CultureInfo.InvariantCulture)}");
         }
         catch (FormatException e)
         {
@@ -241,28 +260,31 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         if (!Path.HasExtension(path))
             return;
         bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);
-        if (!file.Mention(isFull ? path : Bundle.RESOURCES_ROOT + path))
-            Report(key, column, path, $"there is no \"{path}\"{all.Meant(path, file)}");
+        if (!file.WatchFile(isFull ? path : Bundle.RESOURCES_ROOT + path))
+            Report(key, column, path, $"there is no \"{path}\"{all.SuggestClosest(path, file)}");
     }
 
-    private void CheckPicture(string key, RecordColumn column, string sheet, string name)
+    private void CheckSprite(string key, RecordColumn column, string sheet, string name)
     {
-        file.Mention(Bundle.RESOURCES_ROOT + sheet);
-        if (all.Find(Bundle.RESOURCES_ROOT + sheet) is not { } found || all.Read(found) is not { Problems.Count: 0 } pictures)
+        file.WatchFile(Bundle.RESOURCES_ROOT + sheet);
+        if (all.FindFile(Bundle.RESOURCES_ROOT + sheet) is not { } found || all.CheckOnce(found) is not { Problems.Count: 0 } pictures)
             return;
         string[] known = [.. pictures.Assets.OfType<Sprite>().Select(sprite => sprite.Name)];
         if (!known.Contains(name))
             Report(key, column, name,
-                $"there is no \"{name}\" in \"{Path.ChangeExtension(sheet, ".sprites.json")}\"{Advice.Meant(name, known)}");
+                $"there is no \"{name}\" in \"{Path.ChangeExtension(sheet, ".sprites.json")}\"{Advice.SuggestClosest(name, known)}");
     }
 
-    /// <summary>The record has lost by now what it was given there.</summary>
-    private void CheckUse(string key, RecordColumn column)
+    /// <summary>
+    /// Warns if a column isn't read because other columns replace it. This must read the JSON, because the finished
+    /// record no longer has the value.
+    /// </summary>
+    private void CheckIfReplaced(string key, RecordColumn column)
     {
         string name = column.Field!.Name;
-        if (source[key] is JObject row && IsGiven(name) && column.Others.All(IsGiven))
-            file.Warn(PlaceOf(key, name, (string)row[name]!),
-                $"{name}: nobody reads it, because of {string.Join(" and ", column.Others)}");
+        if (source[key] is JObject row && IsGiven(name) && column.Replacements.All(IsGiven))
+            file.Warn(GetPlace(key, name, (string)row[name]!),
+                $"{name}: nobody reads it, because of {string.Join(" and ", column.Replacements)}");
 
         bool IsGiven(string other) => !string.IsNullOrEmpty((string?)row[other]);
     }
@@ -272,31 +294,34 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         string[] tables = rule.Tables;
         bool canBeNone = value is not Array || rule.HasGaps;
         foreach (string table in tables)
-            file.Mention(ContentTree.TableName(table));
-        foreach (object? item in ItemsOf(value))
+            file.WatchFile(ContentTree.GetTableName(table));
+        foreach (object? item in GetItems(value))
         {
             string row = ToText(item);
             bool isNone = canBeNone && (row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0);
-            // What a malformed table holds nobody knows; its own problem is reported.
-            if (!isNone && !Array.Exists(tables, table => all.RowsOf(table)?.ContainsKey(row) ?? true))
+            // If a table is malformed, its rows are unknown. The check of that table reports the error.
+            if (!isNone && !Array.Exists(tables, table => all.GetRows(table)?.ContainsKey(row) ?? true))
                 Report(key, column, row, $"there is no {row} in the table \"{string.Join("\" or \"", tables)}\"");
         }
     }
 
-    /// <summary>A being's model has to say what the motions of its skills and those that follow strike, or nobody could use them.</summary>
+    /// <summary>
+    /// Checks that an entity's model has the motions of its skills and of the skills that follow them. Otherwise the
+    /// entity couldn't use them.
+    /// </summary>
     private void CheckMotions(string key, RecordColumn column, object skills, int model)
     {
-        file.Mention(ContentTree.TableName(ResourceDefine.ActionCfg));
-        // A missing model was reported already.
-        if (model == 0 || all.RowsOf(ResourceDefine.ExpreCfg) is not { } known || all.RowsOf(ResourceDefine.ActionCfg) is not { } models)
+        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ActionCfg));
+        // A missing model was already reported.
+        if (model == 0 || all.GetRows(ResourceDefine.ExpreCfg) is not { } known || all.GetRows(ResourceDefine.ActionCfg) is not { } models)
             return;
         (string path, string[]? clips) = FindClips(model);
-        var chain = new List<string>(ItemsOf(skills).Cast<object>().Select(ToText));
+        var chain = new List<string>(GetItems(skills).Cast<object>().Select(ToText));
         for (int i = 0; i < chain.Count; i++)
         {
             string skill = chain[i];
             var row = known[skill] as JObject;
-            chain.AddRange(mFollowing.Select(next => $"{row?[next]}").Except(chain));
+            chain.AddRange(mNextSkillColumns.Select(next => $"{row?[next]}").Except(chain));
             string? motion = (string?)row?["actionName"];
             IEnumerable<JToken> motions = models[$"{model}"] as JArray ?? [];
             if (motion is not null && !motions.Any(one => (string?)(one as JObject)?["name"] == motion))
@@ -304,19 +329,22 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                     $"skill {skill} plays \"{motion}\", which model {model} hasn't got in the table \"{ResourceDefine.ActionCfg}\"");
             else if (motion is not null && clips?.Contains(motion) == false)
                 Report(key, column, skill,
-                    $"skill {skill} plays \"{motion}\", which isn't among the clips of \"{path}\"{Advice.Meant(motion, clips)}");
+                    $"skill {skill} plays \"{motion}\", which isn't among the clips of \"{path}\"{Advice.SuggestClosest(motion, clips)}");
         }
     }
 
-    /// <summary>How a model can move; null where its file says so itself that it can't be read.</summary>
+    /// <summary>
+    /// Returns the file with a model's motions, and the names of its clips. The names are null if the file can't be
+    /// read. The check of that file reports the error.
+    /// </summary>
     private (string Path, string[]? Clips) FindClips(int model)
     {
-        file.Mention(ContentTree.TableName(ResourceDefine.ModelCfg));
-        var row = all.RowsOf(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
+        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ModelCfg));
+        var row = all.GetRows(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
         string? name = (string?)row?[nameof(ModelConfig.motionPrefabName)];
         string path = string.IsNullOrEmpty(name) ? $"{row?[nameof(ModelConfig.motionPath)]}" : $"{row![nameof(ModelConfig.path)]}/{name}";
-        file.Mention(Bundle.RESOURCES_ROOT + path);
-        return (path, all.Find(Bundle.RESOURCES_ROOT + path) is { } found && all.Read(found) is { Problems.Count: 0 } read
+        file.WatchFile(Bundle.RESOURCES_ROOT + path);
+        return (path, all.FindFile(Bundle.RESOURCES_ROOT + path) is { } found && all.CheckOnce(found) is { Problems.Count: 0 } read
             ? [.. read.Assets.OfType<AnimationClip>().Select(clip => clip.Name)]
             : null);
     }
@@ -325,32 +353,32 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     {
         string? name = column.Field?.Name;
         if (mReported.Add((key, name, value)))
-            file.Report(PlaceOf(key, name, value), name is null ? problem : $"{name}: {problem}");
+            file.Report(GetPlace(key, name, value), name is null ? problem : $"{name}: {problem}");
     }
 
-    /// <param name="column">Null for the record's key.</param>
-    private string PlaceOf(string key, string? column, string value)
+    /// <param name="column">The column; null for the record's key.</param>
+    private string GetPlace(string key, string? column, string value)
     {
         JProperty record = source.Property(key)!;
         JProperty? place = ((JContainer)record.Value).Descendants().OfType<JProperty>()
-            .FirstOrDefault(field => field.Name == column && Holds(field.Value, value));
-        return $"{JsonAsset.PlaceOf(place ?? record)}, record {key}";
+            .FirstOrDefault(field => field.Name == column && ContainsValue(field.Value, value));
+        return $"{JsonAsset.GetPlace(place ?? record)}, record {key}";
     }
 
-    private static bool Holds(JToken json, string value) =>
+    private static bool ContainsValue(JToken json, string value) =>
         json is JArray list
-            ? list.Any(item => Holds(item, value))
-            : json is JValue { Value: { } one } && ItemsOf(one).Cast<object>().Any(item => ToText(item) == value);
+            ? list.Any(item => ContainsValue(item, value))
+            : json is JValue { Value: { } one } && GetItems(one).Cast<object>().Any(item => ToText(item) == value);
 
     private static string ToText(object? value) => Convert.ToString(value, CultureInfo.InvariantCulture)!.Trim();
 
-    /// <summary>For whom each name that there is stands for 1.</summary>
-    /// <param name="isChange">The name before the equals sign has to be one of them, too.</param>
+    /// <summary>A parser that tests a formula by calculating it. Every known name has the value 1.</summary>
+    /// <param name="isChange">True if the name before the equals sign must be known, too.</param>
     private sealed class TrialParser(string[] names, bool isChange) : ArithParser
     {
         public override float GetValue(string word) => names.Contains(word)
             ? 1
-            : throw new FormatException($"nobody knows \"{word}\"{Advice.Meant(word, names)}");
+            : throw new FormatException($"nobody knows \"{word}\"{Advice.SuggestClosest(word, names)}");
 
         public override void SetValue(string word, float value)
         {
@@ -358,12 +386,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 GetValue(word);
         }
 
-        /// <summary>In the game it would be worth 0, or what stands last.</summary>
-        protected override void OnMalformed(string problem, bool isMinor = false) => throw new FormatException(
+        /// <summary>
+        /// Throws an exception. In the game, a malformed formula would silently give 0 or its last value.
+        /// </summary>
+        protected override void OnInvalidFormula(string problem, bool isMinor = false) => throw new FormatException(
             "malformed; after \"=\", an operator or a parenthesis a minus belongs to a number behind it");
     }
 
-    private static IEnumerable ItemsOf(object value) => value switch
+    private static IEnumerable GetItems(object value) => value switch
     {
         string text => long.TryParse(text, CultureInfo.InvariantCulture, out _) ? [text] : text.Split('-'),
         IDictionary rows => rows.Values,

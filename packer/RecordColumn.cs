@@ -4,25 +4,26 @@ using Kestrun.Config;
 
 namespace Kestrun.Packer;
 
-/// <summary>A column whose values must fit to other files or records, as its record class declares.</summary>
-/// <param name="Field">Null for the key of the record.</param>
-/// <param name="Needed">When a record can't leave it out; empty for never.</param>
-/// <param name="IsAsset">It holds the path of one.</param>
-/// <param name="Sheet">The pictures of which it names one; null for none.</param>
-/// <param name="Others">Nobody reads it in a record that has all of these.</param>
-/// <param name="Formulas">What a formula in it may hold.</param>
-/// <param name="Numbers">How many it holds; null for any number of them.</param>
-/// <param name="HasRows">It holds rows of its own, one or many.</param>
-/// <param name="Rules">The tables whose rows it names.</param>
+/// <summary>A column whose values are checked. The attributes of its record class contain the rules.</summary>
+/// <param name="Field">The field of the record class; null for the record's key.</param>
+/// <param name="RepeatsKey">True if the column must contain the key of its record.</param>
+/// <param name="Requirements">The conditions under which the column must have a value; empty if it never must.</param>
+/// <param name="IsAsset">True if the column contains the path of an asset.</param>
+/// <param name="Sheet">The sprite sheet that contains the sprite named in this column; null if it names none.</param>
+/// <param name="Replacements">The columns that replace this one. It isn't read if the record has all of them.</param>
+/// <param name="Formulas">The rules for the formula in this column.</param>
+/// <param name="Numbers">How many numbers the column must contain; null for any number of them.</param>
+/// <param name="HasRows">True if the column contains one or more rows itself.</param>
+/// <param name="Rules">The tables whose rows the column refers to.</param>
 internal sealed record RecordColumn(
-    FieldInfo? Field, bool IsOwnKey, NeededAttribute[] Needed, bool IsAsset, string? Sheet, string[] Others, FormulaOfAttribute[] Formulas,
-    NumbersAttribute? Numbers, bool HasRows, RowOfAttribute[] Rules)
+    FieldInfo? Field, bool RepeatsKey, NeededAttribute[] Requirements, bool IsAsset, string? Sheet, string[] Replacements,
+    FormulaOfAttribute[] Formulas, NumbersAttribute? Numbers, bool HasRows, RowOfAttribute[] Rules)
 {
     private static readonly ConcurrentDictionary<Type, RecordColumn[]> mByClass = new();
 
-    public static RecordColumn[] Of(Type recordClass) => mByClass.GetOrAdd(recordClass, FindAll);
+    public static RecordColumn[] GetAll(Type recordClass) => mByClass.GetOrAdd(recordClass, CreateAll);
 
-    private static RecordColumn[] FindAll(Type type)
+    private static RecordColumn[] CreateAll(Type type)
     {
         RowOfAttribute[] ofClass = [.. type.GetCustomAttributes<RowOfAttribute>()];
         var columns = type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordColumn(
@@ -37,11 +38,11 @@ internal sealed record RecordColumn(
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
-            null, IsOwnKey: false, Needed: [], IsAsset: false, null, [], [], null, HasRows: false,
+            null, RepeatsKey: false, Requirements: [], IsAsset: false, null, [], [], null, HasRows: false,
             [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
             {
-                IsOwnKey: false, Needed: [], IsAsset: false, Sheet: null, Others: [], Formulas: [], Numbers: null,
+                RepeatsKey: false, Requirements: [], IsAsset: false, Sheet: null, Replacements: [], Formulas: [], Numbers: null,
                 HasRows: false, Rules: [],
             })];
     }

@@ -7,8 +7,8 @@ using static Kestrun.Data.PushMgr;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Looks into what the game and its servers say to one another. Of two requests with one number the game knows only the first,
-/// and a server without the record of an event sends its players away.
+/// Checks the schemas of the messages between the game and its servers. If two requests have the same number, the game
+/// uses only the first one. If the record of an event is missing, a server disconnects its players.
 /// </summary>
 internal static partial class SchemaChecker
 {
@@ -16,23 +16,23 @@ internal static partial class SchemaChecker
 
     private sealed record Request(PackFile File, int Line, string Name, int Number);
 
-    /// <param name="path">Below the resources root.</param>
-    public static bool IsIn(string path) => path.StartsWith(FOLDER, StringComparison.OrdinalIgnoreCase);
+    /// <param name="path">The path below the resources root.</param>
+    public static bool IsSchema(string path) => path.StartsWith(FOLDER, StringComparison.OrdinalIgnoreCase);
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {
         string[] lines = File.ReadAllLines(file.File.Path);
-        if (FindSlip(lines) is { } slip)
+        if (FindParseError(lines) is { } error)
         {
-            file.Report($"line {slip.Line}", slip.Problem);
+            file.Report($"line {error.Line}", error.Problem);
             return;
         }
 
         CheckLines(file, lines);
         PackFile[] schemas = FindSchemas(file, all);
-        SpTypeManager? types = Read(schemas);
+        SpTypeManager? types = ReadTypes(schemas);
         for (int i = 0; types is not null && i < lines.Length; i++)
-            if (Field().Match(lines[i]) is { Success: true } field && types.GetTypeNoCheck(field.Groups["type"].Value) is null)
+            if (FieldPattern().Match(lines[i]) is { Success: true } field && types.GetTypeNoCheck(field.Groups["type"].Value) is null)
                 file.Report($"line {i + 1}", $"there is no type \"{field.Groups["type"].Value}\"");
 
         Request[] requests = [.. schemas.SelectMany(ReadRequests)];
@@ -45,13 +45,16 @@ internal static partial class SchemaChecker
         }
     }
 
-    /// <summary>The client passes over what it can't read, but the scripts' reader (lib/schema.lua) then reads nothing at all.</summary>
+    /// <summary>
+    /// Checks the form of each line. The client ignores lines that it can't read. But the scripts have their own
+    /// reader, lib/schema.lua, which fails if the file contains such a line.
+    /// </summary>
     private static void CheckLines(CheckedAsset file, string[] lines)
     {
         int depth = 0;
         foreach ((int index, string text) in lines.Index())
         {
-            Match line = Known().Match(text);
+            Match line = LinePattern().Match(text);
             if (!line.Success)
                 Report(index, "wants to be like \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"");
             foreach (Capture edge in line.Groups["edge"].Captures)
@@ -63,10 +66,10 @@ internal static partial class SchemaChecker
                 }
                 else
                 {
-                    int around = edge.Value.TrimEnd('{', ' ', '\t') is "request" or "response" ? 1 : 0;
-                    if (depth > around)
+                    int parentDepth = edge.Value.TrimEnd('{', ' ', '\t') is "request" or "response" ? 1 : 0;
+                    if (depth > parentDepth)
                         Report(index, "the block before this isn't closed");
-                    depth = Math.Min(depth, around) + 1;
+                    depth = Math.Min(depth, parentDepth) + 1;
                 }
         }
         if (depth > 0)
@@ -75,51 +78,55 @@ internal static partial class SchemaChecker
         void Report(int index, string problem) => file.Report($"line {index + 1}", problem);
     }
 
-    /// <summary>The list of the events that scripts hear, with their numbers.</summary>
+    /// <summary>Checks the list of events for the scripts, which contains the number of each event.</summary>
     public static void CheckEvents(CheckedAsset file, AssetChecker all, JObject events)
     {
-        SpTypeManager? types = Read(FindSchemas(file, all));
+        SpTypeManager? types = ReadTypes(FindSchemas(file, all));
         Dictionary<int, string> known = Enum.GetValues<PushType>().ToDictionary(own => (int)own, own => $"{own}");
-        foreach (JProperty told in events.Properties())
+        foreach (JProperty scriptEvent in events.Properties())
         {
-            string place = JsonAsset.PlaceOf(told);
-            if (types is not null && types.GetTypeNoCheck(told.Name) is null)
-                file.Report(place, $"there is no record \".{told.Name}\" in resources/{FOLDER}");
-            if (told.Value.Type != JTokenType.Integer)
-                file.Report(place, $"\"{told.Name}\" needs a whole number");
-            else if (!known.TryAdd((int)told.Value, told.Name))
-                file.Report(place, $"\"{told.Name}\" has the number {told.Value}, as \"{known[(int)told.Value]}\" has");
+            string place = JsonAsset.GetPlace(scriptEvent);
+            if (types is not null && types.GetTypeNoCheck(scriptEvent.Name) is null)
+                file.Report(place, $"there is no record \".{scriptEvent.Name}\" in resources/{FOLDER}");
+            if (scriptEvent.Value.Type != JTokenType.Integer)
+                file.Report(place, $"\"{scriptEvent.Name}\" needs a whole number");
+            else if (!known.TryAdd((int)scriptEvent.Value, scriptEvent.Name))
+                file.Report(place,
+                    $"\"{scriptEvent.Name}\" has the number {scriptEvent.Value}, as \"{known[(int)scriptEvent.Value]}\" has");
         }
     }
 
-    /// <summary>In an order that is always the same. The file is looked at anew when one of them changes.</summary>
+    /// <summary>Returns all schema files in a fixed order. If one of them changes, this file is checked again.</summary>
     private static PackFile[] FindSchemas(CheckedAsset file, AssetChecker all)
     {
-        PackFile[] schemas =
-            [.. all.Files.Where(other => IsIn(AssetChecker.PathOf(other.Name))).OrderBy(other => other.Name, StringComparer.Ordinal)];
+        IEnumerable<PackFile> found = all.Files.Where(other => IsSchema(AssetChecker.GetAssetPath(other.Name)));
+        PackFile[] schemas = [.. found.OrderBy(other => other.Name, StringComparer.Ordinal)];
         foreach (PackFile other in schemas.Where(other => other != file.File))
-            file.Mention(other.Name);
+            file.WatchFile(other.Name);
         return schemas;
     }
 
-    /// <returns>Null when one of them is malformed, which is said of that one.</returns>
-    private static SpTypeManager? Read(PackFile[] schemas)
+    /// <returns>Null if one of the files is malformed. The check of that file reports the error.</returns>
+    private static SpTypeManager? ReadTypes(PackFile[] schemas)
     {
         string[] texts = [.. schemas.Select(schema => File.ReadAllText(schema.Path))];
-        return Array.TrueForAll(texts, text => ProblemOf(text) is null) ? SpTypeManager.Import(string.Join('\n', texts)) : null;
+        return Array.TrueForAll(texts, text => GetParseError(text) is null) ? SpTypeManager.Import(string.Join('\n', texts)) : null;
     }
 
-    /// <summary>The reader doesn't tell where it gave up: it is the first line with which it does.</summary>
-    private static (int Line, string Problem)? FindSlip(string[] lines)
+    /// <summary>
+    /// Returns the first line that the parser can't read. The parser doesn't report the line itself. So this method
+    /// parses one more line each time, until the parser fails.
+    /// </summary>
+    private static (int Line, string Problem)? FindParseError(string[] lines)
     {
-        if (ProblemOf(string.Join('\n', lines)) is null)
+        if (GetParseError(string.Join('\n', lines)) is null)
             return null;
         for (int count = 1; ; count++)
-            if (ProblemOf(string.Join('\n', lines[..count]) + "\n}") is { } problem)
+            if (GetParseError(string.Join('\n', lines[..count]) + "\n}") is { } problem)
                 return (count, problem);
     }
 
-    private static string? ProblemOf(string schema)
+    private static string? GetParseError(string schema)
     {
         try
         {
@@ -135,20 +142,20 @@ internal static partial class SchemaChecker
     private static IEnumerable<Request> ReadRequests(PackFile schema)
     {
         foreach ((int index, string line) in File.ReadLines(schema.Path).Index())
-            if (Header().Match(line) is { Success: true } header)
+            if (RequestPattern().Match(line) is { Success: true } header)
                 yield return new(schema, index + 1, header.Groups["name"].Value,
                     int.Parse(header.Groups["number"].Value, CultureInfo.InvariantCulture));
     }
 
     [GeneratedRegex(@"^\s*(?<name>\w+)\s+(?<number>\d+)\s*\{")]
-    private static partial Regex Header();
+    private static partial Regex RequestPattern();
 
     [GeneratedRegex("""
         ^\s* ( (?<edge> \} | (\.\w+ | \w+\s\d+ | request | response) \s* \{ ) \s* )*
         ( \w+\s+\d+\s*:\s*\*?\w+ )? \s* (\#.*)?$
         """, RegexOptions.IgnorePatternWhitespace)]
-    private static partial Regex Known();
+    private static partial Regex LinePattern();
 
     [GeneratedRegex(@"^\s*\w+[\s:]+\d+[\s:]+\*?(?<type>[\w.]+)")]
-    private static partial Regex Field();
+    private static partial Regex FieldPattern();
 }

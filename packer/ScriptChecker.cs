@@ -4,7 +4,10 @@ using Lua;
 
 namespace Kestrun.Packer;
 
-/// <summary>Finds what would keep a script from starting: the player would only see that no window comes.</summary>
+/// <summary>
+/// Finds errors that would prevent a script from starting. In the game, players would only notice that a window doesn't
+/// open.
+/// </summary>
 internal static partial class ScriptChecker
 {
     private const string KEYS = "Engine.Key";
@@ -17,40 +20,43 @@ internal static partial class ScriptChecker
             return;
         }
 
-        if (TextsChecker.IsIn(script.File.Name))
+        if (TextsChecker.IsTextScript(script.File.Name))
             TextsChecker.Check(script, all);
         string text = TextAsset.Decode(script.Bytes);
         bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
-        foreach (Match name in Names().Matches(text))
+        foreach (Match name in NamePattern().Matches(text))
         {
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
             Group ownText = name.Groups["text"], parameter = name.Groups["parameter"], table = name.Groups["table"];
-            if (module.Success && !script.Mention(ContentTree.ScriptName(module.Value)) && !IsBuiltIn(module.Value))
-                script.Report(PlaceOf(module), $"requires \"{module.Value}\", which doesn't exist");
-            if (template.Success && !script.Mention(Bundle.RESOURCES_ROOT + template.Value))
-                script.Report(PlaceOf(template), $"names \"{template.Value}\", which doesn't exist{all.Meant(template.Value, script)}");
+            if (module.Success && !script.WatchFile(ContentTree.GetScriptName(module.Value)) && !IsBuiltIn(module.Value))
+                script.Report(GetPlace(module), $"requires \"{module.Value}\", which doesn't exist");
+            if (template.Success && !script.WatchFile(Bundle.RESOURCES_ROOT + template.Value))
+                script.Report(GetPlace(template),
+                    $"names \"{template.Value}\", which doesn't exist{all.SuggestClosest(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
-                script.Report(PlaceOf(key), $"there is no key \"{key.Value}\"{Advice.Meant(key.Value, Enum.GetNames<Key>())}");
+                script.Report(GetPlace(key), $"there is no key \"{key.Value}\"{Advice.SuggestClosest(key.Value, Enum.GetNames<Key>())}");
             if (ownText.Success)
-                TextsChecker.CheckUse(script, all, PlaceOf(ownText), ownText.Value);
+                TextsChecker.CheckTextUse(script, all, GetPlace(ownText), ownText.Value);
             if (parameter.Success)
-                ConfigChecker.CheckUse(script, all, PlaceOf(parameter), parameter.Value);
-            if (table.Success && !script.Mention(ContentTree.TableName(table.Value)))
-                script.Warn(PlaceOf(table), $"there is no table \"{table.Value}\"" + Advice.Meant(table.Value,
+                ConfigChecker.CheckParameterUse(script, all, GetPlace(parameter), parameter.Value);
+            if (table.Success && !script.WatchFile(ContentTree.GetTableName(table.Value)))
+                script.Warn(GetPlace(table), $"there is no table \"{table.Value}\"" + Advice.SuggestClosest(table.Value,
                     all.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
-        foreach (IGrouping<string, Group> uses in KeyLine().Matches(text).Select(line => line.Groups["key"]).GroupBy(key => key.Value))
+        IEnumerable<Group> keys = KeyRowPattern().Matches(text).Select(row => row.Groups["key"]);
+        foreach (IGrouping<string, Group> uses in keys.GroupBy(key => key.Value))
             if (uses.Skip(1).FirstOrDefault() is { } second)
-                script.Warn(PlaceOf(second), $"the key \"{uses.Key}\" does something else already, in {PlaceOf(uses.First())}");
+                script.Warn(GetPlace(second), $"the key \"{uses.Key}\" does something else already, in {GetPlace(uses.First())}");
 
-        string PlaceOf(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
+        string GetPlace(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
     }
 
     private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(built => built.Key == module);
 
     /// <summary>
-    /// Comments and texts are matched too, so that nothing is found within them. A name that is put together while the
-    /// script runs can't be known here.
+    /// Matches the names of modules, templates, keys, texts, parameters and tables in a script. It also matches whole
+    /// comments and other strings, so that names inside them are ignored. Names that are put together at run time can't
+    /// be checked.
     /// </summary>
     [GeneratedRegex(
         """
@@ -66,9 +72,9 @@ internal static partial class ScriptChecker
         | '(\\.|[^'\\])*'
         | \[(?<level>=*)\[.*?\]\k<level>\]
         """, RegexOptions.Singleline | RegexOptions.IgnorePatternWhitespace)]
-    private static partial Regex Names();
+    private static partial Regex NamePattern();
 
-    /// <summary>A row that begins with a key says what that does.</summary>
+    /// <summary>Matches a row of a Lua table that assigns an action to a key.</summary>
     [GeneratedRegex(@"^[ \t]*\{\s*key\.(?<key>\w+)\s*,", RegexOptions.Multiline)]
-    private static partial Regex KeyLine();
+    private static partial Regex KeyRowPattern();
 }

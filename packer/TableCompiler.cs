@@ -10,9 +10,9 @@ using Stream;
 namespace Kestrun.Packer;
 
 /// <summary>
-/// Turns a JSON table into the binary one that the game opens. The JSON is an object of records by their keys; a record
-/// is an object of fields, or a list of such rows for record classes that are lists. Whatever the game couldn't read is
-/// refused here, with file, line and record.
+/// Compiles a JSON table to the binary form that the game reads. The JSON is an object that contains the records by
+/// their keys. A record is an object of fields, or a list of such rows if its record class is a list. Errors are
+/// reported with file, line and record.
 /// </summary>
 public sealed class TableCompiler
 {
@@ -31,8 +31,10 @@ public sealed class TableCompiler
         mRowType = mIsList ? list.GetGenericArguments()[0] : type;
     }
 
-    /// <param name="file">The JSON table; its name without the extension is the table's.</param>
-    /// <exception cref="AssetException">Says what is wrong and where.</exception>
+    /// <param name="file">The path of the JSON table. Its name without the extension is that of the table.</param>
+    /// <exception cref="AssetException">
+    /// The table can't be compiled. The exception says what is wrong and where.
+    /// </exception>
     public static byte[] Compile(string file)
     {
         string table = Path.GetFileNameWithoutExtension(file);
@@ -40,48 +42,48 @@ public sealed class TableCompiler
             ?? throw new AssetException(file, "", $"the game has no table '{table}'");
         JObject source = JsonAsset.Parse(file, File.ReadAllBytes(file));
         if (table == ResourceDefine.InitiativeSkillLvlCfg)
-            SkillLevels.Complete(file, source);
-        return new TableCompiler(file, className).Write(source);
+            SkillLevels.AddMissingLevels(file, source);
+        return new TableCompiler(file, className).CompileRecords(source);
     }
 
-    /// <param name="file">For the messages.</param>
+    /// <param name="file">The path for error messages.</param>
     public static byte[] Compile(string file, string className, string json) =>
-        new TableCompiler(file, className).Write(JsonAsset.Parse(file, Encoding.UTF8.GetBytes(json)));
+        new TableCompiler(file, className).CompileRecords(JsonAsset.Parse(file, Encoding.UTF8.GetBytes(json)));
 
-    /// <summary>All records of a compiled table.</summary>
+    /// <summary>Returns all records of a compiled table.</summary>
     public static Dictionary<string, KxConfig> Decode(string file, byte[] table) =>
         new StreamCfgData(table, ResourceDefine.FindRecordClass(Path.GetFileNameWithoutExtension(file))!).GetAllConfig();
 
-    private byte[] Write(JObject source)
+    private byte[] CompileRecords(JObject source)
     {
-        var records = source.Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
+        var records = source.Properties().Select(record => (record, Rows: GetRows(record))).ToList();
         var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
         FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];
         if (used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key)) is { } unknown)
-            throw Error(unknown.First(), $"{unknown.Key}: there is no such column" +
-                Advice.Meant(unknown.Key, mRowType.GetFields().Select(field => field.Name)));
+            throw CreateError(unknown.First(), $"{unknown.Key}: there is no such column" +
+                Advice.SuggestClosest(unknown.Key, mRowType.GetFields().Select(field => field.Name)));
 
         var writer = new StreamCommonWriter(mIsList);
         foreach (var column in columns)
-            writer.AddColumn(column.Name, ColumnType(column));
+            writer.AddColumn(column.Name, GetColumnType(column));
         foreach (var (record, rows) in records)
-            AtRecord(record, () => writer.AddRecord(record.Name, [.. rows.Select(row => ReadRow(row, columns))]));
+            RunForRecord(record, () => writer.AddRecord(record.Name, [.. rows.Select(row => ReadRow(row, columns))]));
 
         byte[] bytes = writer.ToArray();
         var table = new StreamCfgData(bytes, mClassName);
         foreach (var (record, _) in records)
-            AtRecord(record, () => table.GetConfig(record.Name));
+            RunForRecord(record, () => table.GetConfig(record.Name));
         return bytes;
     }
 
-    private JObject[] RowsOf(JProperty record) => (mIsList, record.Value) switch
+    private JObject[] GetRows(JProperty record) => (mIsList, record.Value) switch
     {
         (true, JArray rows) when rows.All(row => row is JObject) => [.. rows.Cast<JObject>()],
         (false, JObject row) => [row],
-        _ => throw Error(record, mIsList ? "a list of rows is wanted" : "an object of fields is wanted"),
+        _ => throw CreateError(record, mIsList ? "a list of rows is wanted" : "an object of fields is wanted"),
     };
 
-    private static StreamType ColumnType(FieldInfo field)
+    private static StreamType GetColumnType(FieldInfo field)
     {
         var type = field.FieldType;
         if (type == typeof(int) || type.IsEnum)
@@ -95,30 +97,30 @@ public sealed class TableCompiler
         return type == typeof(bool) ? StreamType.Bool : StreamType.String;
     }
 
-    /// <summary>A row's value for each column; where it has none, what the record class begins with.</summary>
+    /// <summary>Returns the row's value for each column. A missing value is the default of the record class.</summary>
     private object?[] ReadRow(JObject row, FieldInfo[] columns)
     {
         object fields = Activator.CreateInstance(mRowType)!;
         foreach (JProperty member in row.Properties())
-            Fill(fields, member);
-        return [.. columns.Select(column => ToColumn(column, column.GetValue(fields), row[column.Name]))];
+            SetField(fields, member);
+        return [.. columns.Select(column => ToColumnValue(column, column.GetValue(fields), row[column.Name]))];
     }
 
-    private void Fill(object fields, JProperty member)
+    private void SetField(object fields, JProperty member)
     {
         FieldInfo field = mRowType.GetField(member.Name)!;
         try
         {
-            field.SetValue(fields, member.Value.ToObject(field.FieldType, JsonAsset.PlainMapper));
+            field.SetValue(fields, member.Value.ToObject(field.FieldType, JsonAsset.PlainSerializer));
         }
         catch (JsonException error)
         {
-            (string place, string problem) = JsonAsset.Describe(error, member);
-            throw new AssetException(mFile, $"{place}, record {RecordOf(member)}", problem);
+            (string place, string problem) = JsonAsset.DescribeError(error, member);
+            throw new AssetException(mFile, $"{place}, record {GetRecordName(member)}", problem);
         }
     }
 
-    private static object ToColumn(FieldInfo field, object? value, JToken? json) => value switch
+    private static object ToColumnValue(FieldInfo field, object? value, JToken? json) => value switch
     {
         null => "",
         Enum choice => Convert.ToInt32(choice, CultureInfo.InvariantCulture),
@@ -130,7 +132,7 @@ public sealed class TableCompiler
         _ => throw new InvalidDataException($"{field.Name} has no form in a table"),
     };
 
-    /// <summary>The game splits such lists at every comma and knows no escapes.</summary>
+    /// <summary>Formats a list of texts. The game splits such lists at every comma and supports no escapes.</summary>
     private static string ToTextList(FieldInfo field, string?[] texts)
     {
         if (Array.Exists(texts, text => text is null || text.Contains(',')))
@@ -138,7 +140,7 @@ public sealed class TableCompiler
         return texts.Length == 0 ? "" : $"[\"{string.Join("\",\"", texts)}\"]";
     }
 
-    private void AtRecord(JProperty record, Action action)
+    private void RunForRecord(JProperty record, Action action)
     {
         try
         {
@@ -146,12 +148,12 @@ public sealed class TableCompiler
         }
         catch (Exception error) when (error is InvalidDataException or ArgumentException or OverflowException)
         {
-            throw Error(record, error.Message);
+            throw CreateError(record, error.Message);
         }
     }
 
-    private AssetException Error(JProperty member, string problem) =>
-        new(mFile, $"{JsonAsset.PlaceOf(member)}, record {RecordOf(member)}", problem);
+    private AssetException CreateError(JProperty member, string problem) =>
+        new(mFile, $"{JsonAsset.GetPlace(member)}, record {GetRecordName(member)}", problem);
 
-    private static string RecordOf(JProperty member) => member.AncestorsAndSelf().OfType<JProperty>().Last().Name;
+    private static string GetRecordName(JProperty member) => member.AncestorsAndSelf().OfType<JProperty>().Last().Name;
 }

@@ -4,75 +4,86 @@ using Newtonsoft.Json;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Where servers keep what outlives them. One at a time has the folder, for two would overwrite each other's heroes; it
-/// says in there how others reach it.
+/// The folder in which the servers keep the heroes and the log. Only one server process uses the folder at a time,
+/// because two processes would overwrite each other's heroes. Other servers find this process through the file
+/// "running.json".
 /// </summary>
 internal sealed class DataFolder : IDisposable
 {
-    private const string BESIDE = "beside", ROLES = "roles", LOCK = "lock";
+    private const string OTHER_COPY = "beside", ROLES = "roles", LOCK = "lock";
 
     private readonly string mPath;
     private readonly FileStream mLock;
 
-    private DataFolder(string path, FileStream taken)
+    private DataFolder(string path, FileStream lockFile)
     {
         mPath = path;
-        mLock = taken;
+        mLock = lockFile;
     }
 
     public string Location => mPath;
-    public string Roles => Path.Combine(mPath, ROLES);
-    public string Log => Path.Combine(mPath, "server.log");
-    /// <summary>Where the server was that had the folder before.</summary>
-    public Whereabouts? Last => Find(mPath);
+    public string RolesPath => Path.Combine(mPath, ROLES);
+    public string LogPath => Path.Combine(mPath, "server.log");
+    /// <summary>The addresses of the server that used the folder before; null if there are none.</summary>
+    public ServerAddresses? LastAddresses => ReadAddresses(mPath);
 
-    /// <summary>Where other copies of the game have their heroes: the folder around this one, and those within.</summary>
-    public IEnumerable<string> OtherRoles
+    /// <summary>
+    /// The folders with the heroes of other copies of the game. The data folder of another copy contains this one, or
+    /// is inside it.
+    /// </summary>
+    public IEnumerable<string> OtherRolesPaths
     {
         get
         {
             string first = Path.TrimEndingDirectorySeparator(Path.GetFullPath(mPath)), own = first;
-            while (Path.GetFileName(first) == BESIDE && File.Exists(Path.Combine(first, "..", LOCK)))
+            while (Path.GetFileName(first) == OTHER_COPY && File.Exists(Path.Combine(first, "..", LOCK)))
                 first = Path.GetDirectoryName(first)!;
-            for (string other = first; Directory.Exists(other); other = Beside(other))
+            for (string other = first; Directory.Exists(other); other = GetOtherFolder(other))
                 if (other != own)
                     yield return Path.Combine(other, ROLES);
         }
     }
 
-    /// <summary>Where a further copy of the game has its heroes, while another one with other content has the folder.</summary>
-    public static string Beside(string path) => Path.Combine(path, BESIDE);
+    /// <summary>
+    /// Returns the data folder for another copy of the game, which has other content. That copy uses it while this
+    /// folder is in use.
+    /// </summary>
+    public static string GetOtherFolder(string path) => Path.Combine(path, OTHER_COPY);
 
-    /// <summary>Null while another server has it.</summary>
-    public static DataFolder? TryTake(string path)
+    /// <summary>Locks the folder for this process. Returns null while another server uses it.</summary>
+    public static DataFolder? TryLock(string path)
     {
-        // Whoever knows an account's name can play its heroes.
-        Files.CreatePrivate(path);
-        FileStream taken;
+        // Anybody who knows an account's name can play its heroes, so the folder is closed to other users of this machine.
+        Files.CreatePrivateFolder(path);
+        FileStream lockFile;
         try
         {
-            taken = new FileStream(Path.Combine(path, LOCK), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+            lockFile = new FileStream(Path.Combine(path, LOCK), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
         }
         catch (IOException)
         {
             return null;
         }
-        var folder = new DataFolder(path, taken);
-        // Where the last ones were, other servers may be by now. Nobody is to take them for those of this folder.
-        if (folder.Last is { Web: not null } last)
-            folder.Announce(last with { Web = null });
+        var folder = new DataFolder(path, lockFile);
+        // Remove the web address of the previous server from the file. By now, other servers may run at that address,
+        // and games must not join them.
+        if (folder.LastAddresses is { Web: not null } last)
+            folder.WriteAddresses(last with { Web = null });
         return folder;
     }
 
     /// <summary>
-    /// Where the server is that has the folder, or had it last; null if none has said so. One that still begins has no web side.
+    /// Reads the addresses of the server that uses a folder, or used it last; null if there are none. The web address
+    /// is missing while that server is still starting.
     /// </summary>
-    public static Whereabouts? Find(string path)
+    public static ServerAddresses? ReadAddresses(string path)
     {
-        string file = FileOf(path);
+        string file = GetAddressFile(path);
         try
         {
-            return File.Exists(file) ? JsonConvert.DeserializeObject<Whereabouts>(Files.Insist(() => File.ReadAllText(file))) : null;
+            return File.Exists(file)
+                ? JsonConvert.DeserializeObject<ServerAddresses>(Files.RetryWhileInUse(() => File.ReadAllText(file)))
+                : null;
         }
         catch (JsonException)
         {
@@ -80,13 +91,13 @@ internal sealed class DataFolder : IDisposable
         }
     }
 
-    public void Announce(Whereabouts place) => Files.Replace(FileOf(mPath), JsonConvert.SerializeObject(place));
+    public void WriteAddresses(ServerAddresses addresses) => Files.Replace(GetAddressFile(mPath), JsonConvert.SerializeObject(addresses));
 
     public void Dispose() => mLock.Dispose();
 
-    private static string FileOf(string path) => Path.Combine(path, "running.json");
+    private static string GetAddressFile(string path) => Path.Combine(path, "running.json");
 }
 
-/// <summary>Where a server is.</summary>
-/// <param name="Web">The address of its web side; null without one.</param>
-internal sealed record Whereabouts(int Process, string? Web, int WebPort, int LoginPort, int LogicPort);
+/// <summary>The addresses of a server, and the ID of its process.</summary>
+/// <param name="Web">The full address of its web server; null if it has none.</param>
+internal sealed record ServerAddresses(int Process, string? Web, int WebPort, int LoginPort, int LogicPort);

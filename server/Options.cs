@@ -4,7 +4,7 @@ using Engine;
 
 namespace Kestrun.Server;
 
-/// <summary>What the servers are to do, by their command line.</summary>
+/// <summary>The command-line options of the servers.</summary>
 internal sealed record Options
 {
     public const string HELP = """
@@ -25,16 +25,21 @@ internal sealed record Options
     public string Package { get; private init; } = "";
     public string? Content { get; private init; }
     public string? Data { get; private init; }
-    /// <summary>The process for which they run; null for nobody in particular.</summary>
-    public int? Game { get; private init; }
-    /// <summary>Null for any.</summary>
+    /// <summary>
+    /// The process ID of the game that needs the servers. If null, the servers run until somebody stops them.
+    /// </summary>
+    public int? GameProcessId { get; private init; }
+    /// <summary>
+    /// The port of the login server. If null, the server uses the usual port, or any free one if that is taken. The
+    /// same applies to the other two ports.
+    /// </summary>
     public int? LoginPort { get; private init; }
     public int? LogicPort { get; private init; }
     public int? WebPort { get; private init; }
     public int Crowd { get; private init; }
     public bool WantsHelp { get; private init; }
 
-    /// <exception cref="FormatException">Says in one line what can't be understood.</exception>
+    /// <exception cref="FormatException">An option is wrong. The message explains it in one line.</exception>
     public static Options Parse(string[] args)
     {
         var options = new Options();
@@ -42,7 +47,7 @@ internal sealed record Options
         {
             string name = args[i];
             if (!mNames.Contains(name))
-                throw new FormatException($"there is no option \"{name}\"{Advice.Meant(name, mNames)}");
+                throw new FormatException($"there is no option \"{name}\"{Advice.SuggestClosest(name, mNames)}");
             if (name == "--help")
                 return options with { WantsHelp = true };
             if (++i == args.Length)
@@ -53,21 +58,21 @@ internal sealed record Options
                 "--package" => options with { Package = value },
                 "--content" => options with { Content = value },
                 "--data" => options with { Data = value },
-                "--until" => options with { Game = Number(name, value, "the number of a process", int.MaxValue) },
-                "--login" => options with { LoginPort = Port(name, value) },
-                "--logic" => options with { LogicPort = Port(name, value) },
-                "--web" => options with { WebPort = Port(name, value) },
-                _ => options with { Crowd = Number(name, value, "a number of players", 1000) },
+                "--until" => options with { GameProcessId = ParseNumber(name, value, "the number of a process", int.MaxValue) },
+                "--login" => options with { LoginPort = ParsePort(name, value) },
+                "--logic" => options with { LogicPort = ParsePort(name, value) },
+                "--web" => options with { WebPort = ParsePort(name, value) },
+                _ => options with { Crowd = ParseNumber(name, value, "a number of players", 1000) },
             };
         }
         return options.Package != "" ? options : throw new FormatException("--package is missing: the folder of the game's package");
     }
 
-    private static int Port(string name, string value) =>
-        Number(name, value, $"a port, from 0 to {IPEndPoint.MaxPort}", IPEndPoint.MaxPort);
+    private static int ParsePort(string name, string value) =>
+        ParseNumber(name, value, $"a port, from 0 to {IPEndPoint.MaxPort}", IPEndPoint.MaxPort);
 
-    private static int Number(string name, string value, string wanted, int most) =>
-        int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int number) && number <= most
+    private static int ParseNumber(string name, string value, string expected, int max) =>
+        int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int number) && number <= max
             ? number
-            : throw new FormatException($"{name} wants {wanted}, not \"{value}\"");
+            : throw new FormatException($"{name} wants {expected}, not \"{value}\"");
 }

@@ -10,27 +10,36 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Runs the local servers until they are stopped. The game starts it. Its first line tells where they are, and which
-/// process runs them.
+/// Runs the local servers, or joins those that run already. The game starts this program and reads the first line of
+/// its output, which says where the servers are and which process runs them.
 /// </summary>
 internal static class Program
 {
     private const int LOGIN_PORT = 8001, LOGIC_PORT = 8888, WEB_PORT = 8010;
-    /// <summary>So often others are asked at least: on a busy machine, or one that slept, time passes without any question.</summary>
-    private const int FEWEST_QUESTIONS = 5;
+    /// <summary>
+    /// The lowest number of attempts to reach other servers before the program gives up. A time limit isn't enough: on
+    /// a busy machine, or one that was asleep, the time can pass without any attempt.
+    /// </summary>
+    private const int MIN_ATTEMPTS = 5;
 
-    /// <summary>For other servers to end, or to come up so far that they can be asked. Without their heroes nobody plays.</summary>
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
-    /// <summary>For friends elsewhere, without whom one can play.</summary>
-    private static readonly TimeSpan mPatienceWithFriends = mPatience / 3;
-    /// <summary>For one answer. Whoever is busy is asked again.</summary>
-    private static readonly TimeSpan mLongestAnswer = TimeSpan.FromSeconds(2);
-    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
+    /// <summary>
+    /// The longest time to wait until the server that uses the folder stops or answers. Nobody can play without the
+    /// heroes in the folder.
+    /// </summary>
+    private static readonly TimeSpan mMaxWait = TimeSpan.FromSeconds(30);
+    /// <summary>
+    /// The longest time to wait for servers that friends may be using. The game can also be played without these
+    /// servers.
+    /// </summary>
+    private static readonly TimeSpan mMaxWaitForFriends = mMaxWait / 3;
+    /// <summary>How long to wait for a single answer. A server that is busy is asked again.</summary>
+    private static readonly TimeSpan mAnswerTimeout = TimeSpan.FromSeconds(2);
+    private static readonly TimeSpan mRetryDelay = TimeSpan.FromMilliseconds(100);
 
     private static async Task<int> Main(string[] args)
     {
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
-        // The game reads where the heroes are, which may lie in a folder with any letters.
+        // The first line of output contains the path of the heroes' folder, which can have any characters.
         Console.OutputEncoding = Encoding.UTF8;
         try
         {
@@ -40,7 +49,7 @@ internal static class Program
             else if (options.Data is null)
                 await Run(options, null);
             else
-                await RunIn(options.Data, options);
+                await RunOrJoin(options.Data, options);
             return 0;
         }
         catch (FormatException e)
@@ -56,80 +65,84 @@ internal static class Program
         }
     }
 
-    /// <summary>Plays with the heroes of a folder, or joins the servers that do so already.</summary>
-    private static async Task RunIn(string folder, Options options)
+    /// <summary>Runs the servers with the heroes in a folder, or joins the servers that already use it.</summary>
+    private static async Task RunOrJoin(string folder, Options options)
     {
         long start = Stopwatch.GetTimestamp();
-        for (int questions = 1; ; questions++, await Task.Delay(mPause))
+        for (int attempts = 1; ; attempts++, await Task.Delay(mRetryDelay))
         {
             TimeSpan waited = Stopwatch.GetElapsedTime(start);
-            using (DataFolder? data = DataFolder.TryTake(folder))
+            using (DataFolder? data = DataFolder.TryLock(folder))
             {
                 if (data is not null)
                 {
-                    Joined beside = options.Game is null ? Joined.Strangers : await JoinBeside(folder, options);
-                    // Until they answer, the folder is free for others.
-                    if (beside is Joined.Nobody && (waited < mPatienceWithFriends || questions < FEWEST_QUESTIONS))
+                    JoinResult result = options.GameProcessId is null ? JoinResult.OtherGame : await TryJoinInOtherFolders(folder, options);
+                    // Other servers haven't answered yet. Release the folder until the next attempt.
+                    if (result is JoinResult.NoAnswer && (waited < mMaxWaitForFriends || attempts < MIN_ATTEMPTS))
                         continue;
-                    if (beside is not Joined.Friends)
+                    if (result is not JoinResult.Joined)
                         await Run(options, data);
                     return;
                 }
             }
-            switch (await Join(folder, options))
+            switch (await TryJoin(folder, options))
             {
-                case Joined.Friends:
+                case JoinResult.Joined:
                     return;
-                case Joined.Strangers:
-                    string other = DataFolder.Beside(folder);
-                    Terminal.Tell($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
+                case JoinResult.OtherGame:
+                    string other = DataFolder.GetOtherFolder(folder);
+                    Terminal.WriteLine($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
                         $"Until all windows of this one are closed, it has them once more in {other}.");
-                    await RunIn(other, options);
+                    await RunOrJoin(other, options);
                     return;
             }
-            if (options.Game is null || waited > mPatience && questions >= FEWEST_QUESTIONS)
+            if (options.GameProcessId is null || waited > mMaxWait && attempts >= MIN_ATTEMPTS)
                 throw new IOException($"another server plays with the heroes in {folder}");
         }
     }
 
     /// <summary>
-    /// The other copy that had a folder has been closed. Who came to this one before still plays beside it, and friends are to
-    /// meet him there.
+    /// Joins servers that run in the folders inside a data folder, which itself is free. They belong to this copy of
+    /// the game, and were started there because another copy was using the outer folder. That copy has been closed
+    /// since, but friends may still be playing on the inner servers.
     /// </summary>
-    /// <returns>Nobody when there are servers that don't answer yet, strangers when there are no others.</returns>
-    private static async Task<Joined> JoinBeside(string folder, Options options)
+    /// <returns>
+    /// <see cref="JoinResult.NoAnswer"/> if some servers don't answer yet, <see cref="JoinResult.OtherGame"/> if there are none to join.
+    /// </returns>
+    private static async Task<JoinResult> TryJoinInOtherFolders(string folder, Options options)
     {
-        var found = Joined.Strangers;
-        for (string beside = DataFolder.Beside(folder); Directory.Exists(beside); beside = DataFolder.Beside(beside))
+        var found = JoinResult.OtherGame;
+        for (string inner = DataFolder.GetOtherFolder(folder); Directory.Exists(inner); inner = DataFolder.GetOtherFolder(inner))
         {
-            using DataFolder? free = DataFolder.TryTake(beside);
+            using DataFolder? free = DataFolder.TryLock(inner);
             if (free is not null)
                 continue;
-            Joined answer = await Join(beside, options);
-            if (answer is Joined.Friends)
+            JoinResult answer = await TryJoin(inner, options);
+            if (answer is JoinResult.Joined)
                 return answer;
-            if (answer is Joined.Nobody)
+            if (answer is JoinResult.NoAnswer)
                 found = answer;
         }
         return found;
     }
 
-    /// <summary>Asks the servers that have a folder to stay for one more game, if they play the same.</summary>
-    private static async Task<Joined> Join(string folder, Options options)
+    /// <summary>Adds this game to the servers that use a folder, if they serve the same copy of the game.</summary>
+    private static async Task<JoinResult> TryJoin(string folder, Options options)
     {
-        if (options.Game is not { } game || DataFolder.Find(folder)?.Web is not { } web ||
-            await Send(HttpMethod.Get, $"{web}games") is not { } answer || JsonConvert.DeserializeObject<Played>(answer) is not { } played)
-            return Joined.Nobody;
-        bool isSame = played.Print == Published.Open(options.Package, options.Content).Print;
-        if (!isSame && played.Folder != WebServer.NameOf(options.Content))
-            return Joined.Strangers;
-        if (await Send(HttpMethod.Post, $"{web}games/{game}") is null)
-            return Joined.Nobody;
-        // Those that have just taken the place of others may not have written down yet that they did.
-        Tell(web, played.Process, folder);
+        if (options.GameProcessId is not { } game || DataFolder.ReadAddresses(folder)?.Web is not { } web ||
+            await SendRequest(HttpMethod.Get, $"{web}games") is not { } answer ||
+            JsonConvert.DeserializeObject<ServerInfo>(answer) is not { } servers)
+            return JoinResult.NoAnswer;
+        bool isSame = servers.Print == PublishedVersion.OpenNewest(options.Package, options.Content).Fingerprint;
+        if (!isSame && servers.Folder != WebServer.GetGameId(options.Content))
+            return JoinResult.OtherGame;
+        if (await SendRequest(HttpMethod.Post, $"{web}games/{game}") is null)
+            return JoinResult.NoAnswer;
+        // Take the process ID from the answer: the file in the folder may still name the previous server's process.
+        PrintAddress(web, servers.Process, folder);
         if (!isSame)
-            Terminal.Tell("Somebody plays already: changed content and servers count online once all games are closed.");
-        return Joined.Friends;
+            Terminal.WriteLine("Somebody plays already: changed content and servers count online once all games are closed.");
+        return JoinResult.Joined;
     }
 
     private static async Task Run(Options options, DataFolder? data)
@@ -137,43 +150,44 @@ internal static class Program
         JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(options.Package, "platform.txt")));
         string sign = (string?)settings["defaultServerSign"] ??
             throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
-        Published version = Published.Open(options.Package, options.Content);
-        Published.Choose(() => version);
+        PublishedVersion version = PublishedVersion.OpenNewest(options.Package, options.Content);
+        PublishedVersion.SetCurrent(() => version);
 
-        foreach (string other in data?.OtherRoles ?? [])
-            RoleFiles.Learn(data!.Roles, other);
+        foreach (string other in data?.OtherRolesPaths ?? [])
+            RoleFiles.Import(data!.RolesPath, other);
 
-        // Games that lost their servers look for the new ones where the old ones were.
-        Whereabouts? last = data?.Last;
-        using Logbook? log = data is null ? null : new Logbook(data.Log);
-        var games = new Games();
+        // Use the previous server's ports if possible. Games that have lost the connection to that server look for the
+        // new one there.
+        ServerAddresses? last = data?.LastAddresses;
+        using LogFile? log = data is null ? null : new LogFile(data.LogPath);
+        var games = new GameProcesses();
         var sessions = new Sessions();
-        using LoginServer login = OpenAt(
+        using LoginServer login = OpenServer(
             options.LoginPort, last?.LoginPort ?? LOGIN_PORT, port => new LoginServer(sessions, sign, port));
-        using LogicServer logic = OpenAt(
-            options.LogicPort, last?.LogicPort ?? LOGIC_PORT, port => new LogicServer(sessions, data?.Roles, port));
-        using WebServer? web = options.Content is not { } content ? null : OpenAt(
+        using LogicServer logic = OpenServer(
+            options.LogicPort, last?.LogicPort ?? LOGIC_PORT, port => new LogicServer(sessions, data?.RolesPath, port));
+        using WebServer? web = options.Content is not { } content ? null : OpenServer(
             options.WebPort, last?.WebPort ?? WEB_PORT, port => new WebServer(content, port) { Games = games });
         if (log is not null)
             login.Report = logic.Report = log.Write;
-        web?.ListServers(login, logic);
-        logic.Invite(options.Crowd);
-        games.Join(options.Game ?? Environment.ProcessId);
+        web?.PublishServerList(login, logic);
+        logic.AddBots(options.Crowd);
+        games.TryAdd(options.GameProcessId ?? Environment.ProcessId);
         int webPort = web is null ? 0 : new Uri(web.Address).Port;
-        data?.Announce(new(Environment.ProcessId, web?.Address, webPort, login.Port, logic.Port));
+        data?.WriteAddresses(new(Environment.ProcessId, web?.Address, webPort, login.Port, logic.Port));
         log?.Write($"The servers begin: login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
-        Tell(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId, data?.Location);
-        // Its first answer takes a fifth of a second, which goes by while the game is still opening its window.
+        PrintAddress(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId, data?.Location);
+        // The first answer of a web server takes 0.2 seconds. Use the time while the game is still opening its window.
         if (web is not null)
-            _ = Send(HttpMethod.Get, $"{web.Address}static/md5/first.json");
+            _ = SendRequest(HttpMethod.Get, $"{web.Address}static/md5/first.json");
 
         var stop = new TaskCompletionSource();
         using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Stop);
-        // Closing the terminal of one game concerns the servers only if nobody else plays.
-        Action<PosixSignalContext> leave = options.Game is null ? Stop : signal => signal.Cancel = true;
+        // If a game has started the servers, closing its terminal must not stop them: other games may be using them too.
+        Action<PosixSignalContext> leave = options.GameProcessId is null ? Stop : signal => signal.Cancel = true;
         using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, leave);
         using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, leave);
-        await Task.WhenAny(games.End, stop.Task);
+        await Task.WhenAny(games.AllEnded, stop.Task);
         log?.Write("The servers end");
 
         void Stop(PosixSignalContext signal)
@@ -183,26 +197,29 @@ internal static class Program
         }
     }
 
-    private static void Tell(string place, int process, string? folder) =>
-        Console.WriteLine($"The servers are at {place}, process {process}{(folder is null ? "" : $", heroes in {folder}")}");
+    private static void PrintAddress(string address, int process, string? folder) =>
+        Console.WriteLine($"The servers are at {address}, process {process}{(folder is null ? "" : $", heroes in {folder}")}");
 
-    /// <summary>Opens a server at its usual port, or at any where another program has that. Who names one gets that or none.</summary>
-    private static T OpenAt<T>(int? named, int usual, Func<int, T> open)
+    /// <summary>
+    /// Opens a server at its usual port, or at any free one if that is taken. If the command line names a port, only
+    /// that one is tried.
+    /// </summary>
+    private static T OpenServer<T>(int? requestedPort, int usualPort, Func<int, T> open)
     {
         try
         {
-            if (named is null && !IsFree(usual))
+            if (requestedPort is null && !IsPortFree(usualPort))
                 return open(0);
-            return open(named ?? usual);
+            return open(requestedPort ?? usualPort);
         }
         catch (Exception e) when (e is SocketException or IOException { InnerException.InnerException: SocketException })
         {
-            // Somebody may have taken it just now.
-            return named is null ? open(0) : throw new IOException($"port {named} can't be had ({e.Message})", e);
+            // Another program may have taken the port since the check in IsPortFree.
+            return requestedPort is null ? open(0) : throw new IOException($"port {requestedPort} can't be had ({e.Message})", e);
         }
     }
 
-    private static bool IsFree(int port)
+    private static bool IsPortFree(int port)
     {
         try
         {
@@ -216,29 +233,33 @@ internal static class Program
         }
     }
 
-    /// <returns>Null if the servers there are about to end, or can't be asked yet.</returns>
-    private static async Task<string?> Send(HttpMethod method, string address)
+    /// <summary>Sends a request to other servers.</summary>
+    /// <returns>The text of the answer; null if the servers are stopping or can't answer yet.</returns>
+    private static async Task<string?> SendRequest(HttpMethod method, string address)
     {
-        // Whatever proxy the player needs for the world outside knows nothing of this machine.
-        using var client = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = mLongestAnswer };
+        // The proxy that the player may need for the internet can't reach this machine.
+        using var client = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = mAnswerTimeout };
         try
         {
             using HttpResponseMessage answer = await client.SendAsync(new HttpRequestMessage(method, address));
             return answer.IsSuccessStatusCode ? await answer.Content.ReadAsStringAsync() : null;
         }
-        // A connection that is cut as soon as it stands fails without a wrapping.
+        // If a connection is closed right after it was opened, the SocketException comes without an
+        // HttpRequestException around it.
         catch (Exception e) when (e is HttpRequestException or TaskCanceledException or SocketException)
         {
             return null;
         }
     }
 
-    private enum Joined
+    /// <summary>The result of an attempt to join servers that already run.</summary>
+    private enum JoinResult
     {
-        /// <summary>They are about to end, or not there yet.</summary>
-        Nobody,
-        /// <summary>They play other content.</summary>
-        Strangers,
-        Friends,
+        /// <summary>The servers are stopping, or don't answer yet.</summary>
+        NoAnswer,
+        /// <summary>The servers belong to another copy of the game, or there are none.</summary>
+        OtherGame,
+        /// <summary>The servers now run for this game too.</summary>
+        Joined,
     }
 }

@@ -3,12 +3,15 @@ using System.Collections.Concurrent;
 namespace Kestrun.Server;
 
 /// <summary>A login that the login server has granted.</summary>
-public sealed record Session(int Id, string User, string Door, byte[] Secret)
+public sealed record Session(int Id, string User, string ServerName, byte[] Secret)
 {
     private int mLastIndex;
 
-    /// <summary>A handshake counts only with a higher number than all before, so that none can be repeated.</summary>
-    public bool TryUse(int index)
+    /// <summary>
+    /// Accepts the number of a handshake only if it is higher than the numbers of all earlier ones, so that a recorded
+    /// handshake can't be used again.
+    /// </summary>
+    public bool TryUseHandshake(int index)
     {
         lock (this)
         {
@@ -20,22 +23,22 @@ public sealed record Session(int Id, string User, string Door, byte[] Secret)
     }
 }
 
-/// <summary>What the login server tells the logic server.</summary>
+/// <summary>The sessions that the login server has opened. The logic server looks them up here.</summary>
 public sealed class Sessions
 {
-    /// <summary>Older ones are forgotten.</summary>
-    private const int MOST = 10_000;
+    /// <summary>The highest number of sessions to keep. Older ones are removed.</summary>
+    private const int MAX_SESSIONS = 10_000;
 
-    private readonly ConcurrentDictionary<int, Session> mAll = new();
+    private readonly ConcurrentDictionary<int, Session> mSessions = new();
     private int mLastId;
 
-    public Session Open(string user, string door, byte[] secret)
+    public Session Open(string user, string serverName, byte[] secret)
     {
-        var session = new Session(Interlocked.Increment(ref mLastId), user, door, secret);
-        mAll[session.Id] = session;
-        mAll.TryRemove(session.Id - MOST, out _);
+        var session = new Session(Interlocked.Increment(ref mLastId), user, serverName, secret);
+        mSessions[session.Id] = session;
+        mSessions.TryRemove(session.Id - MAX_SESSIONS, out _);
         return session;
     }
 
-    public Session? Find(int id) => mAll.GetValueOrDefault(id);
+    public Session? Find(int id) => mSessions.GetValueOrDefault(id);
 }

@@ -4,51 +4,57 @@ using System.Net.Sockets;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Listens on the loopback and serves each connection by itself. These servers are for playing and testing on one
-/// machine: nobody else reaches them.
+/// Accepts TCP connections on the loopback interface, and handles each in a task of its own. The servers are made for
+/// playing and testing on one machine, and can't be reached from anywhere else.
 /// </summary>
 public sealed class TcpService : IDisposable
 {
-    /// <summary>Connections at a time. Where the system has no more to give, the whole process ends.</summary>
-    public const int MOST = 400;
+    /// <summary>
+    /// The highest number of open connections. Without this limit, the operating system could run out of connections,
+    /// which would end the whole process.
+    /// </summary>
+    public const int MAX_CONNECTIONS = 400;
 
-    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
-    /// <summary>Between two who come while all places are taken: so a flood leaves each of them time to log in.</summary>
-    private static readonly TimeSpan mStep = TimeSpan.FromMilliseconds(1);
+    private static readonly TimeSpan mRetryDelay = TimeSpan.FromMilliseconds(100);
+    /// <summary>
+    /// The time between two new connections while <see cref="MAX_CONNECTIONS"/> are open. The delay gives each client a
+    /// chance to log in, even if many connect at once.
+    /// </summary>
+    private static readonly TimeSpan mDelayWhenFull = TimeSpan.FromMilliseconds(1);
 
     private readonly TcpListener mListener;
-    private readonly Func<NetworkStream, CancellationToken, Task> mServe;
+    private readonly Func<NetworkStream, CancellationToken, Task> mHandleClient;
     private readonly CancellationTokenSource mEnd = new();
-    /// <summary>The connections, and the service itself.</summary>
-    private readonly CountdownEvent mRunning = new(1);
+    /// <summary>Counts the open connections, plus one for the service itself.</summary>
+    private readonly CountdownEvent mOpenConnections = new(1);
     private readonly Lock mLock = new();
-    /// <summary>Those who haven't said yet who they are, in the order in which they came.</summary>
-    private readonly LinkedList<Socket> mStrangers = [];
-    private readonly HashSet<Socket> mGuests = [];
+    /// <summary>Connections that haven't logged in yet, the oldest first.</summary>
+    private readonly LinkedList<Socket> mWaitingForLogin = [];
+    private readonly HashSet<Socket> mLoggedIn = [];
 
-    /// <param name="port">0 for one that the system chooses.</param>
-    /// <param name="serve">Talks with one client; the connection ends with it.</param>
-    public TcpService(int port, Func<NetworkStream, CancellationToken, Task> serve)
+    /// <param name="port">0 for any free port.</param>
+    /// <param name="handleClient">Communicates with one client. When it returns, the connection is closed.</param>
+    public TcpService(int port, Func<NetworkStream, CancellationToken, Task> handleClient)
     {
-        mServe = serve;
+        mHandleClient = handleClient;
         mListener = new TcpListener(IPAddress.Loopback, port);
         mListener.Start();
         Port = ((IPEndPoint)mListener.LocalEndpoint).Port;
-        _ = Task.Run(Accept);
+        _ = Task.Run(AcceptConnections);
     }
 
     public int Port { get; }
 
-    /// <summary>Hears why a client was sent away.</summary>
-    public Action<string> Report { get; set; } = Terminal.Tell;
+    /// <summary>Receives the reason when a client is disconnected because of an error.</summary>
+    public Action<string> Report { get; set; } = Terminal.WriteLine;
 
-    /// <summary>He has said who he is: from now on nobody takes his place, however many come.</summary>
-    public void Welcome(NetworkStream client)
+    /// <summary>Marks a client as logged in. From then on, new connections can't take its place.</summary>
+    public void MarkLoggedIn(NetworkStream client)
     {
         lock (mLock)
         {
-            if (mStrangers.Remove(client.Socket))
-                mGuests.Add(client.Socket);
+            if (mWaitingForLogin.Remove(client.Socket))
+                mLoggedIn.Add(client.Socket);
         }
     }
 
@@ -57,34 +63,34 @@ public sealed class TcpService : IDisposable
         get
         {
             lock (mLock)
-                return mGuests.Count + mStrangers.Count >= MOST;
+                return mLoggedIn.Count + mWaitingForLogin.Count >= MAX_CONNECTIONS;
         }
     }
 
-    /// <summary>Waits until every talk has come to its end.</summary>
+    /// <summary>Stops the service, and waits until all connections are closed.</summary>
     public void Dispose()
     {
         if (mEnd.IsCancellationRequested)
             return;
         mEnd.Cancel();
         mListener.Dispose();
-        mRunning.Signal();
-        mRunning.Wait();
+        mOpenConnections.Signal();
+        mOpenConnections.Wait();
     }
 
-    private async Task Accept()
+    private async Task AcceptConnections()
     {
         while (!mEnd.IsCancellationRequested)
         {
             try
             {
                 if (IsFull)
-                    await Task.Delay(mStep, mEnd.Token);
+                    await Task.Delay(mDelayWhenFull, mEnd.Token);
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
-                if (!MakeRoom(client) || !mRunning.TryAddCount())
+                if (!TryAddConnection(client) || !mOpenConnections.TryAddCount())
                     client.Dispose();
                 else
-                    _ = Task.Run(() => Serve(client));
+                    _ = Task.Run(() => HandleConnection(client));
             }
             catch (Exception e) when (e is OperationCanceledException or ObjectDisposedException)
             {
@@ -93,54 +99,58 @@ public sealed class TcpService : IDisposable
             }
             catch (SocketException)
             {
-                // One who has gone already, or one too many for the system. The next may have more luck.
-                await Task.Delay(mPause, mEnd.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+                // The client has disconnected already, or the system has no connection left. Wait a moment before the next one.
+                await Task.Delay(mRetryDelay, mEnd.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
             }
         }
     }
 
-    /// <summary>Where all places are taken, whoever has kept silent for longest goes.</summary>
-    private bool MakeRoom(Socket client)
+    /// <summary>
+    /// Adds a new connection. If there are too many, the client that has waited longest without logging in is
+    /// disconnected. Returns false if all other clients have logged in.
+    /// </summary>
+    private bool TryAddConnection(Socket client)
     {
         lock (mLock)
         {
             if (IsFull)
             {
-                if (mStrangers.First is not { } oldest)
+                if (mWaitingForLogin.First is not { } oldest)
                     return false;
-                mStrangers.Remove(oldest);
+                mWaitingForLogin.Remove(oldest);
                 oldest.Value.Dispose();
             }
-            mStrangers.AddLast(client);
+            mWaitingForLogin.AddLast(client);
             return true;
         }
     }
 
-    private async Task Serve(Socket client)
+    private async Task HandleConnection(Socket client)
     {
         try
         {
             client.NoDelay = true;
             await using var stream = new NetworkStream(client, ownsSocket: true);
-            await mServe(stream, mEnd.Token);
+            await mHandleClient(stream, mEnd.Token);
         }
         catch (Exception e) when (e is OperationCanceledException or IOException or ObjectDisposedException or SocketException)
         {
-            // The client has gone, or the service ends.
+            // The client has disconnected, or the service is stopping.
         }
         catch (Exception e)
         {
-            // What a client says wrong is no news of this program.
+            // For invalid data from a client, the message is enough. Any other exception is an error of the server
+            // and needs its stack trace.
             Report($"A client was sent away: {(e is InvalidDataException or FormatException ? e.Message : e)}");
         }
         finally
         {
             lock (mLock)
             {
-                mStrangers.Remove(client);
-                mGuests.Remove(client);
+                mWaitingForLogin.Remove(client);
+                mLoggedIn.Remove(client);
             }
-            mRunning.Signal();
+            mOpenConnections.Signal();
         }
     }
 }

@@ -1,9 +1,9 @@
 namespace Kestrun.Server;
 
-/// <summary>Where the servers were started from. They may outlive it, and go on all the same.</summary>
+/// <summary>The terminal in which the servers were started. They keep running when it is closed.</summary>
 internal static class Terminal
 {
-    public static void Tell(string text)
+    public static void WriteLine(string text)
     {
         try
         {
@@ -11,7 +11,7 @@ internal static class Terminal
         }
         catch (IOException)
         {
-            // Nobody reads there any more.
+            // The terminal was closed.
         }
     }
 }

@@ -1,10 +1,11 @@
 namespace Kestrun;
 
-/// <summary>An entity that asked for an asset by its id.</summary>
+/// <summary>An entity that has requested an asset, and receives the result.</summary>
 public interface IResourceRequester
 {
     void LoadComplete(string path);
 
-    /// <returns>Whether it now makes do with something else.</returns>
+    /// <summary>Handles the error that an asset couldn't be loaded.</summary>
+    /// <returns>True if the entity uses a substitute for the missing asset.</returns>
     bool LoadError(string path);
 }

@@ -1,13 +1,13 @@
 namespace Kestrun.Com;
 
-/// <summary>An entity's sounds, known by their ids in the table of sounds.</summary>
+/// <summary>The sounds of an entity. They are identified by their IDs in the table of sounds.</summary>
 public interface IAudio : IComponent
 {
     void StopAudio(int soundId);
     [Given] void PauseAudio();
     [Given] void ResumeAudio();
-    /// <param name="delay">Seconds.</param>
+    /// <param name="delay">Seconds until the sound starts.</param>
     void PlayAudio(string? path, int soundId, bool isLoop, float delay);
-    /// <summary>How loud a source is just now, from 0 to 1.</summary>
+    /// <summary>Returns the current volume of a sound source, from 0 to 1.</summary>
     [Given] float GetCurrentVolume(string name);
 }

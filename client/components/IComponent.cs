@@ -4,19 +4,19 @@ using Kestrun.Game;
 namespace Kestrun.Com;
 
 /// <summary>
-/// One part of an entity or an effect: its model, its motions, its sounds. The owner makes it once and keeps it when it
-/// goes to the pool itself.
+/// A part of an entity or effect, for example its model, its motions or its sounds. The owner creates its components
+/// once and keeps them when it is in the pool.
 /// </summary>
 public interface IComponent
 {
-    /// <summary>The owner's.</summary>
+    /// <summary>The ID of the owner.</summary>
     long id { get; }
     string name { get; }
 
-    /// <summary>The owner's scene; none for an effect that belongs to nobody.</summary>
+    /// <summary>The scene of the owner, or null for an effect without an owner.</summary>
     SceneManager? scene { get; set; }
 
-    // The owner says in every frame, before the step, whether it is hidden and whether it is in view.
+    // Before each update of the component, the owner sets whether it is hidden, and whether it is in view.
 
     bool inHide { get; set; }
     bool inView { get; set; }
@@ -39,13 +39,13 @@ public interface IComponent
     void RemoveEvent(ComEvent eventId, FourDelegate<long, long, int, int> handler);
     void RemoveEvent(ComEvent eventId, ParamsDelegate handler);
 
-    /// <summary>Through this one it hears and tells from now on.</summary>
+    /// <summary>Sets the listener through which the component sends and receives events.</summary>
     void AddEventListener(IListener? listener);
 
-    /// <summary>The owner has another model object; none changes nothing.</summary>
+    /// <summary>Called with the owner's new model object. Null is ignored.</summary>
     void UpdateComponent(SceneObject? obj);
 
-    /// <summary>The owner begins, perhaps not for the first time.</summary>
+    /// <summary>Called when the owner starts. This happens again each time when it comes out of the pool.</summary>
     void Create();
     void Loop();
     void Destroy();

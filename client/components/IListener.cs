@@ -1,12 +1,15 @@
 namespace Kestrun.Com;
 
-/// <summary>Through it the owner and its components hear of one another.</summary>
+/// <summary>The events that an entity or effect and its components exchange.</summary>
 public interface IListener : IComponent
 {
-    /// <summary>For the owner, which hears of its components from its beginning to its end.</summary>
-    Listeners<ComEvent> NewListeners();
+    /// <summary>
+    /// Creates an object with which the owner listens to these events. It can end all subscriptions together.
+    /// </summary>
+    Listeners<ComEvent> CreateListeners();
 
-    // Only handlers of the same shape hear of it, at once, in the order in which they came.
+    // An event is received by the handlers with the same parameter types, immediately and in the order of their
+    // registration.
 
     void Post(ComEvent eventId, long a1);
     void Post(ComEvent eventId, long a1, int a2);

@@ -4,21 +4,24 @@ using Kestrun.Config;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Plays an entity's sounds where its model is, each on a source of its own that goes when the sound is over. The same
-/// sound again begins anew.
+/// Plays the sounds of an entity at the position of its model. Each sound has its own source, which is removed when the
+/// sound is over. If a sound is already playing, it starts again.
 /// </summary>
-public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
+public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
 {
     private const int SAMPLES = 256;
-    /// <summary>Metres. The camera stands behind the hero, who is near.</summary>
-    private const float NEAR = 12;
-    private const float FAR = 60;
+    /// <summary>
+    /// Metres from the camera within which a sound has its full volume. The hero is always that near.
+    /// </summary>
+    private const float FULL_VOLUME_DISTANCE = 12;
+    /// <summary>A sound can't be heard if it is farther from the camera than this, in metres.</summary>
+    private const float SILENT_DISTANCE = 60;
 
     private readonly List<(int SoundId, AudioSource Source)> mAudioSources = [];
-    /// <summary>Until they are resumed, none of them is over.</summary>
+    /// <summary>True while all sounds are paused. Paused sounds must not be removed as if they were over.</summary>
     private bool mIsAudiosPausing;
 
-    /// <summary>It goes with the next step.</summary>
+    /// <summary>Stops a sound. Its source is removed in the next update.</summary>
     public void StopAudio(int soundId)
     {
         AudioSource? source = GetAudio(soundId);
@@ -50,14 +53,14 @@ public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
             source = mOriginObject.AddComponent<AudioSource>();
             source.Clip = LoadAudio(path);
             source.Loop = isLoop;
-            (source.Spatial, source.MinDistance, source.MaxDistance) = (1, NEAR, FAR);
+            (source.SpatialBlend, source.MinDistance, source.MaxDistance) = (1, FULL_VOLUME_DISTANCE, SILENT_DISTANCE);
             mAudioSources.Add((soundId, source));
         }
         source.Time = 0;
         source.PlayDelayed(delay);
     }
 
-    /// <param name="name">Of the source's object, which is the model.</param>
+    /// <param name="name">The name of the object that has the sound source. This is the model object.</param>
     public float GetCurrentVolume(string name)
     {
         foreach ((_, AudioSource source) in mAudioSources)
@@ -74,8 +77,8 @@ public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
         return 0;
     }
 
-    [Given] public void CleanAudiosOnMotionEnd() => Clean(static sound => sound.isRemoveOnMotionEnd);
-    [Given] public void CleanAudiosOnMotionInterrupt() => Clean(static sound => sound.isRemoveOnMotionInterrupt);
+    [Given] public void CleanAudiosOnMotionEnd() => RemoveSoundsWhere(static sound => sound.isRemoveOnMotionEnd);
+    [Given] public void CleanAudiosOnMotionInterrupt() => RemoveSoundsWhere(static sound => sound.isRemoveOnMotionInterrupt);
 
     public override void Loop()
     {
@@ -84,7 +87,7 @@ public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
                 Remove(i);
     }
 
-    protected override void OnLeaveBody()
+    protected override void DetachFromModel()
     {
         for (int i = mAudioSources.Count - 1; i >= 0; i--)
             Remove(i);
@@ -100,11 +103,11 @@ public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
         return null;
     }
 
-    private void Clean(Predicate<SoundConfig> isMeant)
+    private void RemoveSoundsWhere(Predicate<SoundConfig> mustRemove)
     {
         for (int i = mAudioSources.Count - 1; i >= 0; i--)
             if (ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, mAudioSources[i].SoundId) is { } sound &&
-                isMeant(sound))
+                mustRemove(sound))
                 Remove(i);
     }
 

@@ -3,17 +3,18 @@ using Engine;
 namespace Kestrun.Com;
 
 /// <content>
-/// Loads in the owner's name. What isn't at hand is none for now; once it is there, the owner posts
-/// <see cref="ComEvent.LOAD_COMPLETE"/> with its path, and the component asks again.
+/// Loads assets for the owner. If an asset isn't loaded yet, the methods without a callback return null. As soon as it
+/// is loaded, the owner raises <see cref="ComEvent.LOAD_COMPLETE"/> with its path, and the component calls them again.
 /// </content>
 public abstract partial class KxComponent
 {
-    /// <summary>An object out of the pool, or a new one.</summary>
+    /// <summary>Returns an object from the pool, or a new one.</summary>
     protected virtual SceneObject? LoadGoInstance(string path) => ResourceHelper.LoadGoInstanceEntity(path, mID);
 
     /// <summary>
-    /// The same without holding up the frame: a template that isn't in memory is read when it is this owner's turn.
-    /// Whoever doesn't want the object any more by then gives it back.
+    /// Passes an object from the pool, or a new one, to the callback. If the object's template isn't loaded yet, the
+    /// callback is called later, so that loading doesn't slow down the frame. The callback must return the object to
+    /// the pool if it isn't needed any more.
     /// </summary>
     protected void LoadGoInstance(string path, Action<SceneObject> ready)
     {
@@ -31,10 +32,13 @@ public abstract partial class KxComponent
         }
     }
 
-    /// <summary>Gives an object back to the pool.</summary>
+    /// <summary>Returns an object to the pool.</summary>
     protected virtual void DestroyObj(string path, SceneObject? obj) => ResourceHelper.DestoryGOEntity(path, obj);
 
-    /// <summary>A template to look things up in, which doesn't hold up the frame either.</summary>
+    /// <summary>
+    /// Passes a template to the callback, which can read data from it. If the template isn't loaded yet, the callback
+    /// is called later.
+    /// </summary>
     protected void LoadGo(string path, Action<Template> ready)
     {
         Template? known = ResourceHelper.IsResourceLoaded(path) ? LoadGo(path) : null;
@@ -56,6 +60,6 @@ public abstract partial class KxComponent
     protected virtual Shader? LoadShader(string path) => ResourceHelper.LoadResource<Shader>(path, true, mID);
     protected virtual AudioClip? LoadAudio(string path) => ResourceHelper.LoadResource<AudioClip>(path, true, mID);
 
-    /// <summary>Puts a model among all others.</summary>
+    /// <summary>Places a model under the common parent of all models.</summary>
     protected virtual void SetParent(Transform? trans) => GlobalContext.AssignModelRoot(trans);
 }

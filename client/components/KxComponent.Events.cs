@@ -1,6 +1,6 @@
 namespace Kestrun.Com;
 
-/// <content>The way to the owner's listener. Without one nobody hears anything.</content>
+/// <content>Events, which go through the owner's listener. Without a listener, these methods do nothing.</content>
 public abstract partial class KxComponent
 {
     public virtual void AddEvent(ComEvent eventId, OneBoolDelegate<string> handler) =>

@@ -4,8 +4,8 @@ using Kestrun.Game;
 namespace Kestrun.Com;
 
 /// <summary>
-/// The base of all components. They don't call one another: they tell through the owner's listener what happens, and
-/// listen there. What they load comes in the owner's name, so that it hears when something arrives late.
+/// The base class of components. Components don't call each other, but exchange events through their owner's listener.
+/// They load assets for the owner. If an asset isn't loaded yet, the owner raises an event as soon as it is.
 /// </summary>
 public abstract partial class KxComponent(string name) : IComponent
 {
@@ -25,7 +25,7 @@ public abstract partial class KxComponent(string name) : IComponent
     public const string COM_MATERIAL = "material";
 
     protected IListener? mListener;
-    /// <summary>The owner's model object.</summary>
+    /// <summary>The owner's model object, or null.</summary>
     protected SceneObject? mOriginObject;
     protected Transform? mTransform;
     protected long mID;
@@ -84,7 +84,7 @@ public abstract partial class KxComponent(string name) : IComponent
 
     protected virtual void OnInViewChange() { }
     protected virtual void OnInHideChange() { }
-    /// <summary>There is a new model object.</summary>
+    /// <summary>Called when there is a new model object.</summary>
     protected virtual void OnUpdateComponent() { }
     protected virtual void Init() { }
     protected virtual void UnInit() { }

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>Keeps lines around an entity and draws them when asked.</summary>
+/// <summary>Stores lines for an entity and draws them on request.</summary>
 public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
 {
     private const int CORNERS = 8;
@@ -28,7 +28,7 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
         }
     }
 
-    /// <summary>Where the server has the entity go is green, where it went here is red.</summary>
+    /// <summary>Draws the entity's path on the server in green, and its path on this client in red.</summary>
     [Given]
     public void DrawPathLine()
     {
@@ -41,7 +41,7 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
     {
         if (mBoxVerts.Length < CORNERS)
             return;
-        Span<Vector3> edges = stackalloc Vector3[MathHelper.BOX_EDGES * 2];
+        Span<Vector3> edges = stackalloc Vector3[MathHelper.BOX_EDGE_COUNT * 2];
         MathHelper.GetEdges(mBoxVerts, edges);
         DebugLines.Instance.Draw(edges, KxColor.white, 0, isOverAll: false);
     }
@@ -51,7 +51,7 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
     private static void DrawPath(Vector3[] places, Color color)
     {
         if (places.Length > 1)
-            DebugLines.Instance.Draw([.. places.Zip(places.Skip(1)).SelectMany(way => new[] { way.First, way.Second })],
+            DebugLines.Instance.Draw([.. places.Zip(places.Skip(1)).SelectMany(line => new[] { line.First, line.Second })],
                 color, PATH_SECONDS, isOverAll: true);
     }
 }

@@ -1,13 +1,14 @@
 namespace Kestrun.Com;
 
 /// <summary>
-/// An owner's own events. When the owner goes, all handlers go, whether or not the listeners thought of it.
+/// The events of one entity or effect. When this owner ends, all handlers are removed, even those that weren't
+/// unregistered.
 /// </summary>
 public sealed class KxListener() : KxComponent(COM_LISTENER), IListener
 {
     private readonly KxEvent mEvent = new("entity");
 
-    public Listeners<ComEvent> NewListeners() => new(() => mEvent);
+    public Listeners<ComEvent> CreateListeners() => new(() => mEvent);
 
     public override void AddEvent(ComEvent eventId, OneBoolDelegate<string> handler) =>
         mEvent.Reg((int)eventId, handler);

@@ -5,26 +5,27 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>
-/// The way to the configuration for everyone who reads it. Records are shared: nobody may change them.
-/// </summary>
+/// <summary>Looks up configuration records. Records are shared, so callers must not change them.</summary>
 public static class ConfigHelper
 {
     private const int DEFAULT_SEX = 1;
-    /// <summary>More than any game has rows of which it speaks all the time. Servers can name any number.</summary>
-    private const int MOST_TEXTS = 10_000;
+    /// <summary>
+    /// The maximum number of keys whose text is cached. The limit is needed because a server can send any number as a
+    /// key.
+    /// </summary>
+    private const int MAX_CACHED_KEYS = 10_000;
 
     private static readonly Dictionary<long, string> mKeyTexts = [];
 
-    /// <summary>Fills records from JSON. Lists that a record begins with are replaced, never added to.</summary>
+    /// <summary>Fills records from JSON. A list that the record already has is replaced, not extended.</summary>
     public static JsonSerializer jsonSerializer { get; } =
         JsonSerializer.Create(new JsonSerializerSettings { ObjectCreationHandling = ObjectCreationHandling.Replace });
 
     private static IConfigManager Store => GlobalContext.streamcfgManager;
 
-    public static KxConfig? GetConfig(string file, int key) => Store.GetConfigData(file, KeyText(key));
+    public static KxConfig? GetConfig(string file, int key) => Store.GetConfigData(file, GetKeyText(key));
 
-    public static KxConfig? GetConfig(string file, long key) => Store.GetConfigData(file, KeyText(key));
+    public static KxConfig? GetConfig(string file, long key) => Store.GetConfigData(file, GetKeyText(key));
 
     public static KxConfig? GetConfig(string file, string key) => Store.GetConfigData(file, key);
 
@@ -32,7 +33,9 @@ public static class ConfigHelper
 
     public static T? GetConfig<T>(string file, string key) where T : KxConfig => GetConfig(file, key) as T;
 
-    /// <summary>In which of the two tables the client looks for a place; null for a number with which nobody gets anywhere.</summary>
+    /// <summary>
+    /// Returns the table that holds a map with this ID, or null if the ID is outside the ranges of both map tables.
+    /// </summary>
     public static string? GetMapTable(int id) => id switch
     {
         >= 1000 and < 5000 => ResourceDefine.WorldCfg,
@@ -40,22 +43,24 @@ public static class ConfigHelper
         _ => null,
     };
 
-    /// <summary>A place of the world, or else a level.</summary>
+    /// <summary>Returns a map from the table "world", or from "level" if "world" doesn't have it.</summary>
     public static MapConfig? GetMap(int id) =>
         GetConfig<MapConfig>(ResourceDefine.WorldCfg, id) ?? GetConfig<MapConfig>(ResourceDefine.LevelCfg, id);
 
-    /// <summary>All records of a table, in no order that anyone may rely on.</summary>
+    /// <summary>Returns all records of a table, in no particular order.</summary>
     public static List<KxConfig> GetConfigs(string file) => Store.GetConfigDatas(file);
 
     public static IReadOnlyDictionary<string, KxConfig>? GetConfigsDict(string file) => Store.GetConfigDatasDict(file);
 
-    /// <summary>The parameter table; null until the configuration begins to load.</summary>
+    /// <summary>Returns the parameter table, or null if the configuration hasn't begun to load.</summary>
     public static KeyValueConfig? GetParamConfig() => Store.GetParamConfig();
 
     public static int GetProfSex(int prof) =>
         GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, prof)?.sex ?? DEFAULT_SEX;
 
-    /// <summary>A record from its JSON value. An array is left to the record itself.</summary>
+    /// <summary>
+    /// Creates a record from its JSON value. If the value is an array, the record class reads it in its ProcessOnLoad.
+    /// </summary>
     public static T ParseConfig<T>(JToken token) where T : KxConfig => (T)ParseConfig(typeof(T), token);
 
     public static KxConfig ParseConfig(Type type, JToken token)
@@ -67,7 +72,9 @@ public static class ConfigHelper
         return record;
     }
 
-    /// <summary>An object whose public properties hold the row's values as they stand.</summary>
+    /// <summary>
+    /// Creates an object and copies the row's values, without conversion, to the public properties with the same names.
+    /// </summary>
     [Given]
     public static T ParseStream<T>(IReadOnlyDictionary<string, object?> row) where T : new()
     {
@@ -77,13 +84,16 @@ public static class ConfigHelper
         return (T)target;
     }
 
-    /// <summary>Tables are keyed by text. Entities look records up all the time, so each number becomes one once.</summary>
-    private static string KeyText(long key)
+    /// <summary>
+    /// Returns the text form of a numeric key, because tables are keyed by text. It is cached, since entities look up
+    /// records in every frame.
+    /// </summary>
+    private static string GetKeyText(long key)
     {
         if (mKeyTexts.TryGetValue(key, out string? text))
             return text;
         text = key.ToString(CultureInfo.InvariantCulture);
-        if (mKeyTexts.Count < MOST_TEXTS)
+        if (mKeyTexts.Count < MAX_CACHED_KEYS)
             mKeyTexts.Add(key, text);
         return text;
     }

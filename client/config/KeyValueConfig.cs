@@ -4,22 +4,21 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// A flat table of named settings with typed getters. A key that is missing never fails: it gives the getter's default.
+/// A flat table of named settings with typed getters. A missing key is no error: the getter returns its default value.
 /// </summary>
 public class KeyValueConfig
 {
-    /// <summary>The member that holds a comment in a settings file.</summary>
+    /// <summary>The key under which a settings file holds a comment. It isn't a setting.</summary>
     public static readonly string COMMENT_KEY = "--";
 
     private readonly Dictionary<string, object> mKeyValues = [];
     private readonly string mPath = "";
 
-    /// <summary>An empty table.</summary>
     public KeyValueConfig()
     {
     }
 
-    /// <param name="path">A text resource that holds one JSON object.</param>
+    /// <param name="path">The path of a text resource that holds one JSON object.</param>
     public KeyValueConfig(string path)
     {
         mPath = path;
@@ -31,13 +30,11 @@ public class KeyValueConfig
     public virtual void Parse()
     {
         if (mPath != "")
-            AddAll(JsonHelper.ParseJsonFileEx(mPath, false)!);
+            AddMembers(JsonHelper.ParseJsonFileEx(mPath, false)!);
     }
 
-    /// <summary>
-    /// Adds the members of a JSON object. It only ever adds: the first value of a key stays, wherever it came from.
-    /// </summary>
-    public void Merge(JToken data) => AddAll((JObject)data);
+    /// <summary>Adds the members of a JSON object. A key that the table already has keeps its old value.</summary>
+    public void Merge(JToken data) => AddMembers((JObject)data);
 
     public void AddKeyValue(string key, JToken? value)
     {
@@ -71,7 +68,7 @@ public class KeyValueConfig
     private T[] GetArray<T>(string key, Func<object, IFormatProvider, T> convert) =>
         GetObj(key) is List<object> list ? [.. list.Select(e => convert(e, CultureInfo.InvariantCulture))] : [];
 
-    private void AddAll(IEnumerable<KeyValuePair<string, JToken?>> members)
+    private void AddMembers(IEnumerable<KeyValuePair<string, JToken?>> members)
     {
         foreach (var (key, value) in members)
         {
@@ -90,7 +87,10 @@ public class KeyValueConfig
         _ => null,
     };
 
-    /// <summary>The first element decides what the list holds; whole and broken numbers go together.</summary>
+    /// <summary>
+    /// Converts a JSON array. Elements that don't have the type of the first one are left out; integers and floats may
+    /// be mixed.
+    /// </summary>
     private static List<object> ToList(JArray array)
     {
         var list = new List<object>(array.Count);

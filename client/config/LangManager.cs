@@ -11,18 +11,18 @@ public class LangManager : KxSingleton<LangManager>
 
     private readonly Dictionary<int, string> mHints = [];
 
-    /// <summary>There are some in this language.</summary>
+    /// <summary>True if any texts are loaded for the current language.</summary>
     public bool HasTexts => mHints.Count > 0;
 
     [Given] public void DoLoad() => LoadAllHint();
 
     [Given] public void ReLoad() => LoadAllHint();
 
-    /// <summary>Reads the message files anew. Where two have the same code, the earlier text stays.</summary>
+    /// <summary>Reloads the message files. If two texts have the same code, the first one is kept.</summary>
     public void LoadAllHint()
     {
         mHints.Clear();
-        // A game of one language has the files in the folder itself.
+        // A game with only one language has its message files directly in this folder.
         string folder = GlobalConstant.LANG_ID == "" ? FOLDER : $"{FOLDER}/{GlobalConstant.LANG_ID}";
         foreach (string name in ResourceDefine.hintDefines)
         {
@@ -31,17 +31,17 @@ public class LangManager : KxSingleton<LangManager>
             else
                 LogHelper.Warning("load hint file error: " + name);
         }
-        MessagePanel.Words usual = MessagePanel.words;
-        MessagePanel.words = new MessagePanel.Words(
-            mHints.GetValueOrDefault(MessageCode.COMMON_CONFIRM, usual.Confirm),
-            mHints.GetValueOrDefault(MessageCode.COMMON_CANCEL, usual.Cancel),
-            mHints.GetValueOrDefault(MessageCode.COMMON_RETRY, usual.Retry),
-            mHints.GetValueOrDefault(MessageCode.COMMON_QUIT, usual.Quit));
+        MessagePanel.ButtonTexts defaults = MessagePanel.defaultTexts;
+        MessagePanel.defaultTexts = new MessagePanel.ButtonTexts(
+            mHints.GetValueOrDefault(MessageCode.COMMON_CONFIRM, defaults.Confirm),
+            mHints.GetValueOrDefault(MessageCode.COMMON_CANCEL, defaults.Cancel),
+            mHints.GetValueOrDefault(MessageCode.COMMON_RETRY, defaults.Retry),
+            mHints.GetValueOrDefault(MessageCode.COMMON_QUIT, defaults.Quit));
     }
 
     public string GetText(int msgCode) => mHints.GetValueOrDefault(msgCode) ?? Unknown(msgCode);
 
-    /// <summary>The text with the arguments in the places of {0}, {1} and so on.</summary>
+    /// <summary>Returns the text of a message code, with {0}, {1} and so on replaced by the arguments.</summary>
     public string GetTextFormat(int msgCode, params object?[] args) => mHints.TryGetValue(msgCode, out string? text)
         ? string.Format(CultureInfo.InvariantCulture, text, args)
         : Unknown(msgCode);
@@ -60,7 +60,7 @@ public class LangManager : KxSingleton<LangManager>
             if (code == 0)
                 continue;
             if (text is not { Kind: JsonKind.String })
-                throw new FormatException($"the text of message {key} isn't a text");
+                throw new FormatException($"the value of message {key} isn't a text");
             if (!mHints.TryAdd(code, text.ToString()))
                 LogHelper.Warning("repeat message code: " + key);
         }

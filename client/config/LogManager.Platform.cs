@@ -5,15 +5,15 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <content>The platform's settings, which come with the package.</content>
+/// <content>Loads the platform settings, which are a file in the game's package.</content>
 public sealed partial class LogManager
 {
     private const string PLATFORM_FILE = "platform.txt";
     private const string PUBLISH_FILE = "publish.txt";
     private const string VERSION_KEY = "verInfo";
     private const string SERVER_KEY = "serverKey";
-    private const int VERSION_PARTS = 5;
-    private const int RESOURCE_PART = 3;
+    private const int VERSION_PART_COUNT = 5;
+    private const int RESOURCE_PART_INDEX = 3;
 
     private readonly KeyValueConfig mPlatformCfg = new();
 
@@ -35,7 +35,7 @@ public sealed partial class LogManager
         }
         catch (Exception e)
         {
-            // A slip in the file mustn't take the log away.
+            // The log must work even if the settings file has an error.
             LogHelper.Error($"{PLATFORM_FILE}: {e.Message}");
         }
     }
@@ -43,18 +43,21 @@ public sealed partial class LogManager
     private static void SetResourceVersion(JObject settings)
     {
         string[] version = ((string?)settings[VERSION_KEY] ?? "").Split('_');
-        if (version.Length != VERSION_PARTS || LoadResVersionInPack() is not { } resVersion)
+        if (version.Length != VERSION_PART_COUNT || LoadResVersionInPack() is not { } resVersion)
             return;
-        version[RESOURCE_PART] = resVersion;
+        version[RESOURCE_PART_INDEX] = resVersion;
         settings[VERSION_KEY] = string.Join('_', version);
     }
 
-    /// <summary>The resource version that the package was published with.</summary>
+    /// <summary>
+    /// Returns the resource version with which the package was published, or null if the package doesn't contain this
+    /// version.
+    /// </summary>
     public static string? LoadResVersionInPack()
     {
         string folder = ResourceHelper.GetPlatformFolderName(App.Platform);
         string? text = ReadPackageFile(Path.Combine(folder, PUBLISH_FILE));
-        foreach (Match match in ResVersion().Matches(text ?? ""))
+        foreach (Match match in ResVersionPattern().Matches(text ?? ""))
             if (ulong.TryParse(match.Groups[1].Value, out ulong version))
                 return version.ToString();
         return null;
@@ -83,5 +86,5 @@ public sealed partial class LogManager
     [GeneratedRegex("""
         "resVersion"\s*:\s*([0-9]+)
         """)]
-    private static partial Regex ResVersion();
+    private static partial Regex ResVersionPattern();
 }

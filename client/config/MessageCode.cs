@@ -1,6 +1,8 @@
 namespace Kestrun;
 
-/// <summary>The codes of the texts that the client itself shows, as they stand in the message files.</summary>
+/// <summary>
+/// The codes of the texts that the client itself shows. The message files hold the texts under the same codes.
+/// </summary>
 public static class MessageCode
 {
     public static readonly int SUCCESS = 1;

@@ -1,6 +1,8 @@
 namespace Kestrun;
 
-/// <summary>The names by which the client finds its tables, schemas, texts and the few assets it shows by itself.</summary>
+/// <summary>
+/// The names of the tables, schemas and texts that the client loads, and the paths of the assets that it uses directly.
+/// </summary>
 public static class ResourceDefine
 {
     public const string LoadingMsg = "loadingmsg";
@@ -58,7 +60,9 @@ public static class ResourceDefine
 
     public const string MainHint = "main";
 
-    /// <summary>Which pictures they hold is said beside them, in ".sprites.json".</summary>
+    /// <summary>
+    /// Sprite sheets. The file beside each one, with the extension ".sprites.json", lists its images.
+    /// </summary>
     public const string portraitSheet = "UI/Skin/portraits.png";
     public const string iconSheet = "UI/Skin/icons.png";
 
@@ -81,16 +85,23 @@ public static class ResourceDefine
     public const string postEffectWaterWaveShader = "Shader/Kestrun/PostEffect/WaterWaveEffect.shader";
     public const string postEffectRadialBlurShader = "Shader/Kestrun/ImageEffect/RadialBlur.shader";
 
-    /// <summary>Every configuration table with the name of its record class, in the order in which they load.</summary>
+    /// <summary>Each configuration table with the name of its record class, in load order.</summary>
     public static readonly OrderedDictionary<string, string> configDefines = [];
 
-    /// <summary>The tables that are there before all others, where a store loads in two steps.</summary>
+    /// <summary>
+    /// The tables that some configuration stores load before all other tables, with the names of their record classes.
+    /// </summary>
     public static readonly OrderedDictionary<string, string> firstConfigDefines = [];
 
-    /// <summary>Tables whose records are all decoded when they load. Only the keys count.</summary>
+    /// <summary>
+    /// Tables whose records are all decoded when the table loads. Only the keys matter, the values aren't used.
+    /// </summary>
     public static readonly Dictionary<string, bool> loadAllList = [];
 
-    /// <summary>Whom a level's file in "distribute" places: its parts, in the order in which they load.</summary>
+    /// <summary>
+    /// The kinds of entities that a level can place in its scene, with the names of their record classes, in load
+    /// order. Each level has a file in the folder "distribute" that lists these entities.
+    /// </summary>
     public static readonly OrderedDictionary<string, string> distributeDefines = new()
     {
         ["monster"] = "MonsterDistributeConfig",
@@ -101,7 +112,7 @@ public static class ResourceDefine
 
     public static readonly List<string> protoDefines = [];
 
-    /// <summary>The files of message texts, without their extension.</summary>
+    /// <summary>The names of the message files, without extension.</summary>
     public static readonly List<string> hintDefines = [];
 
     private static readonly (string Table, string Record)[] mTables =
@@ -150,30 +161,33 @@ public static class ResourceDefine
 
     private static readonly string[] mFirstTables = [LoadingMsg, ResourceCfg, AbListCfg, PackInitCfg, FuncAssetsCfg];
 
-    private static readonly string[] mWholeTables = [ResourceCfg, AbListCfg, PackInitCfg, FuncAssetsCfg];
+    private static readonly string[] mFullyDecodedTables = [ResourceCfg, AbListCfg, PackInitCfg, FuncAssetsCfg];
 
-    /// <summary>The name of a table's record class, null when there is no such table. For tools, on any thread.</summary>
+    /// <summary>
+    /// Returns the name of a table's record class, or null if there is no such table. Can be called on any thread.
+    /// </summary>
     public static string? FindRecordClass(string table) => Array.Find(mTables, entry => entry.Table == table).Record;
 
     /// <summary>
-    /// Fills the lists. Runs before anything reads configuration; once more changes nothing, whichever thread it is on.
+    /// Fills the lists of this class. Must be called before any configuration is read. Further calls do nothing. The
+    /// method can be called on any thread.
     /// </summary>
     public static void Init()
     {
         lock (mTables)
         {
             if (hintDefines.Count == 0)
-                Fill();
+                FillLists();
         }
     }
 
-    private static void Fill()
+    private static void FillLists()
     {
         foreach (var (table, record) in mTables)
             configDefines.Add(table, record);
         foreach (string table in mFirstTables)
             firstConfigDefines.Add(table, configDefines[table]);
-        foreach (string table in mWholeTables)
+        foreach (string table in mFullyDecodedTables)
             loadAllList.Add(table, true);
         protoDefines.AddRange(
             [DefMsgProto, AoiMsgProto, PushMsgProto, CommonProto, PlayerProto, PushProto, SceneProto]);

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-// The shapes of handlers that the client's events and callbacks have.
+// The types of handlers for the client's events and callbacks.
 
 public delegate void EmptyDelegate();
 public delegate void OneDelegate<in T1>(T1 arg1);

@@ -1,8 +1,8 @@
 namespace Kestrun;
 
 /// <summary>
-/// Stands beside names that are given: scripts, tables, servers or tools may use them, even if nobody in this project does.
-/// On a type it stands for all of its members, and for the types that derive from it.
+/// Marks a name that must not change. Scripts, tables, servers or tools may use it, even if no code in this project
+/// does. On a type, the attribute applies to all members and to all derived types.
 /// </summary>
 [AttributeUsage(AttributeTargets.All)]
 public sealed class GivenAttribute : Attribute;

@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Does work on the main thread for others: runs routines over several frames, commands that any thread hands in, and
-/// late destructions.
+/// Runs work on the main thread: routines that take several frames, commands from any thread, and delayed destruction
+/// of objects.
 /// </summary>
 public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 {
@@ -13,17 +13,19 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
     private readonly Queue<IQueueCmd> mQueueOneCmds = new(10);
     private readonly List<EngineObject> mJustDelObjs = new(128);
 
-    /// <summary>A piece of work for the main thread.</summary>
+    /// <summary>A command that runs on the main thread.</summary>
     public interface IQueueCmd
     {
         void Execute();
     }
 
-    /// <summary>Starts a routine; null, and nothing runs, while there is no runner.</summary>
+    /// <summary>
+    /// Starts a routine. If there is no instance of this manager, the routine doesn't run, and the result is null.
+    /// </summary>
     public static Routine? Execute(IEnumerator routine) => Exists ? Instance.StartRoutine(routine) : null;
 
-    /// <summary>Hands in a command from any thread. It runs after all per-frame updates.</summary>
-    /// <param name="bOne">Only one of these runs in each frame.</param>
+    /// <summary>Adds a command. Can be called on any thread. The command runs after all updates of a frame.</summary>
+    /// <param name="bOne">True if the command can wait: only one of these commands runs in each frame.</param>
     [Given]
     public void AddCmd(IQueueCmd cmd, bool bOne)
     {
@@ -32,7 +34,9 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
             queue.Enqueue(cmd);
     }
 
-    /// <summary>Destroys an object soon, asked for from any thread: one in a frame, the newest first.</summary>
+    /// <summary>
+    /// Destroys an object later. Can be called on any thread. One object is destroyed in each frame, the newest first.
+    /// </summary>
     [Given]
     public void SafeDestroy(EngineObject obj)
     {
@@ -63,13 +67,13 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 
     protected override void OnLate()
     {
-        Take(mQueueOneCmds)?.Execute();
-        while (Take(mQueueCmds) is { } cmd)
+        TryDequeue(mQueueOneCmds)?.Execute();
+        while (TryDequeue(mQueueCmds) is { } cmd)
             cmd.Execute();
     }
 
-    // No lock is held while a command runs, so that it may hand in others.
-    private static IQueueCmd? Take(Queue<IQueueCmd> queue)
+    // The queue isn't locked while a command runs, so that the command can add other commands.
+    private static IQueueCmd? TryDequeue(Queue<IQueueCmd> queue)
     {
         lock (queue)
             return queue.TryDequeue(out IQueueCmd? cmd) ? cmd : null;

@@ -4,19 +4,25 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Loads assets by path for all that need one. Where no loader is up, or the asset is missing, there is nothing:
-/// null, or the empty text.
+/// Loads assets by path. If an asset is missing or the asset manager isn't running, the methods return null or an empty
+/// text.
 /// </summary>
 public static class ResourceHelper
 {
-    /// <summary>Takes the bundles' place, for tools that have the assets elsewhere.</summary>
+    /// <summary>
+    /// A function that loads assets. If it is set, assets aren't loaded from the bundles. It is for tools that have the
+    /// assets in other files.
+    /// </summary>
     public static Func<string, Type, bool, EngineObject?>? Loader { get; set; }
 
     private static ResMgr? Bundles => GlobalContext.resMgr.OrNull();
     private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
 
-    /// <param name="notifyData">Hears of an asset that only comes later; 0 for nobody.</param>
-    /// <param name="isSync">Give it at once if its bundle is open.</param>
+    /// <param name="notifyData">
+    /// An ID, usually that of an entity. If the asset isn't loaded yet, <see cref="KxEventType.OnResourceLoaded"/> is
+    /// raised with this ID later. 0 for no event.
+    /// </param>
+    /// <param name="isSync">True to return the asset at once if its bundle is open.</param>
     public static T? LoadResource<T>(string path, bool bNeedCache = true, long notifyData = 0, bool isSync = true)
         where T : EngineObject => Loader is null
         ? Bundles?.LoadResource<T>(path, bNeedCache, notifyData, isSync)
@@ -33,17 +39,20 @@ public static class ResourceHelper
 
     public static bool IsResourceLoaded(string path) => Bundles?.IsResourceLoaded(path) ?? false;
 
-    /// <summary>Says that an asset will be wanted soon.</summary>
-    public static void Fetch(string path) => Bundles?.Fetch(path);
+    /// <summary>Requests an asset in advance, because it will be needed soon.</summary>
+    public static void Prefetch(string path) => Bundles?.Prefetch(path);
 
-    /// <summary>A new copy of an object template.</summary>
+    /// <summary>Creates an object from a template. Returns null if the template isn't loaded yet.</summary>
     public static SceneObject? LoadGoInstance(string path, long notifyData = 0)
     {
         var template = LoadResource<Template>(path, true, notifyData);
         return template == null ? null : template.Instantiate();
     }
 
-    /// <summary>A text is wanted at once or not at all: one whose bundle isn't open is as good as missing.</summary>
+    /// <summary>
+    /// Returns the text of an asset. Callers can't wait for it, so the result is an empty text if the asset's bundle
+    /// isn't open.
+    /// </summary>
     public static string LoadTxt(string sPath, bool bNeedCache = true)
     {
         var asset = LoadResource<TextAsset>(sPath, bNeedCache);
@@ -60,19 +69,23 @@ public static class ResourceHelper
         return asset == null ? null : asset.Bytes;
     }
 
-    /// <summary>An entity's object, out of the pool if there is one.</summary>
+    /// <summary>
+    /// Returns a scene object for an entity: an unused object from the pool or, if there is none, a new one. Returns
+    /// null if the template for a new object isn't loaded yet.
+    /// </summary>
     public static SceneObject? LoadGoInstanceEntity(string path, long notifyData) =>
         Scene?.GetOrLoadGO(path, notifyData);
 
     /// <summary>
-    /// Hands over an entity's object out of the pool, or later the template from which to make it.
+    /// Calls back with an unused object from the pool, if there is one. Otherwise the method loads the template and
+    /// calls back with it later. The caller can then create an object from the template.
     /// </summary>
     public static void LoadGoEntity(
         string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData)
     {
         if (Bundles is null || Scene is not { } scene)
             return;
-        // Without a callback nobody could take the pooled object.
+        // Don't take an object from the pool if there is no callback, because nobody could use or return it.
         SceneObject? go = callback is null ? null : scene.GetGO(path, notifyData);
         if (go != null)
             callback!(go, true);
@@ -80,7 +93,10 @@ public static class ResourceHelper
             LoadGoTemplate(path, isSync, callback, notifyData);
     }
 
-    /// <summary>Hands over the template of an entity's object, or of a part of it, when it is the entity's turn.</summary>
+    /// <summary>
+    /// Loads the template for an entity's object, or for a part of the object, and calls back with it. The request
+    /// waits in a queue, because only a limited number of templates begin to load in each frame.
+    /// </summary>
     public static void LoadGoTemplate(
         string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData)
     {
@@ -88,7 +104,7 @@ public static class ResourceHelper
             scene.PutLoadEntityGameObjectTask(path, isSync, callback, notifyData, true);
     }
 
-    /// <summary>Gives an entity's object back to the pool.</summary>
+    /// <summary>Returns an entity's object to the pool.</summary>
     public static void DestoryGOEntity(string path, SceneObject? go)
     {
         if (Scene is { } scene)
@@ -97,15 +113,18 @@ public static class ResourceHelper
             EngineObject.Destroy(go);
     }
 
-    /// <summary>The texts directly in a folder.</summary>
+    /// <summary>Returns the paths of all text files directly in a folder.</summary>
     [Given] public static List<string> GetAllFiles(string sDir) => [.. Directory.GetFiles(sDir, "*.txt")];
 
-    /// <summary>The folder of a platform's files, in the package, on the disk and on the server.</summary>
+    /// <summary>
+    /// Returns the name of the folder with a platform's files. It is the same in the package, on the disk and on the
+    /// server.
+    /// </summary>
     public static string GetPlatformFolderName(AppPlatform platform) => platform switch
     {
         AppPlatform.MacOS => "OSX",
         AppPlatform.IOS => "iOS",
-        // Both have the same files, so that one folder serves all players.
+        // Linux and Windows have the same files, so that one folder is enough for the players of both.
         AppPlatform.Linux => "Windows",
         _ => platform.ToString(),
     };

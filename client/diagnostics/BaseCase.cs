@@ -4,37 +4,43 @@ using Engine;
 namespace Kestrun.Test;
 
 /// <summary>
-/// Something that is tried or measured in the running game. Who derives from it and has a constructor without arguments can
-/// be started by his class's name.
+/// The base class of test cases and measurements that run in the game. A derived class with a parameterless constructor
+/// can be started by its class name.
 /// </summary>
 public abstract class BaseCase
 {
-    /// <summary>It ends before another scene opens. One that goes on there says so.</summary>
+    /// <summary>True if the case ends before the scene changes, false if it continues in the next scene.</summary>
     public bool destoryChangeScene = true;
 
     private StreamWriter? mStreamWriter;
 
     public virtual void AfterChangeScene() { }
 
-    /// <summary>Begins. What it throws is told to whoever started it, and <see cref="Exit"/> follows.</summary>
+    /// <summary>
+    /// Starts the case. If the method throws an exception, the message is shown to the user, and <see cref="Exit"/> is
+    /// called.
+    /// </summary>
     public abstract void Enter(string[] param);
 
-    /// <summary>Takes away what the case has made, however far that had come.</summary>
+    /// <summary>Removes everything that the case has created. The case may have been interrupted at any point.</summary>
     public abstract void Exit();
 
-    /// <summary>One step in each frame.</summary>
+    /// <summary>Called in each frame.</summary>
     public abstract void Update();
 
-    /// <summary>It has finished.</summary>
+    /// <summary>True if the case has finished.</summary>
     public abstract bool CanQuit();
 
-    /// <summary>Writes a line of the results, which also stands in the log. The first one names the file by its time.</summary>
+    /// <summary>
+    /// Writes a line of results to the log and to a file. The file is created with the first line, and its name begins
+    /// with the current time.
+    /// </summary>
     public void WriteFile(string fileName, string msg)
     {
         LogHelper.Info(msg);
         try
         {
-            mStreamWriter ??= Open(fileName);
+            mStreamWriter ??= CreateFile(fileName);
             mStreamWriter.WriteLine(msg);
             mStreamWriter.Flush();
         }
@@ -44,31 +50,33 @@ public abstract class BaseCase
         }
     }
 
-    /// <summary>Whoever has written results closes their file when he exits.</summary>
+    /// <summary>
+    /// Closes the results file. Cases that use <see cref="WriteFile"/> must call this method in <see cref="Exit"/>.
+    /// </summary>
     public void DestoryFile()
     {
         mStreamWriter?.Dispose();
         mStreamWriter = null;
     }
 
-    /// <exception cref="FormatException">There is no such value, or it isn't a whole number.</exception>
-    protected static int ToInt(string[] param, int place)
+    /// <exception cref="FormatException">The parameter is missing or isn't an integer.</exception>
+    protected static int ParseInt(string[] param, int index)
     {
-        string text = place < param.Length ? param[place] : "";
+        string text = index < param.Length ? param[index] : "";
         return int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int value)
             ? value
-            : throw new FormatException($"value {place + 1} must be a whole number, not \"{text}\"");
+            : throw new FormatException($"value {index + 1} must be a whole number, not \"{text}\"");
     }
 
-    private StreamWriter Open(string fileName)
+    private StreamWriter CreateFile(string fileName)
     {
         string folder = App.Platform is AppPlatform.Windows or AppPlatform.MacOS
             ? App.DataPath + "/../Logs/"
             : App.PersistentPath + "/Logs/";
         Directory.CreateDirectory(folder);
         string path = folder + DateTime.Now.ToString("yyMMddHHmmss", CultureInfo.InvariantCulture) + "_" + fileName;
-        // Without a buffer, or a full disk would be reported once more when the file closes.
+        // Write without a buffer. A full disk would otherwise cause a second error when the file is closed.
         return new StreamWriter(
-            new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0), KxLogWriter.Plain);
+            new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0), KxLogWriter.TolerantEncoding);
     }
 }

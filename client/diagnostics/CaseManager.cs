@@ -4,36 +4,40 @@ using Kestrun.Test;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Runs test cases in the game, one at a time, which scripts start by their class's name. Every case has its line in the
-/// command line's help.
+/// Runs test cases in the game, one at a time. Scripts start them by their class names. The help of the command line
+/// lists all cases.
 /// </summary>
 public sealed class CaseManager : FrameSingleton<CaseManager>
 {
-    private const string CASES = "Kestrun.Test";
+    private const string CASE_NAMESPACE = "Kestrun.Test";
 
     /// <summary>
-    /// Frames before the command line's case begins: those who stand around the hero come one in each, however long it takes.
+    /// The number of frames to wait before the case from the command line starts. In this time the entities around the
+    /// hero are created, one in each frame.
     /// </summary>
-    private const int PAUSE = 60;
+    private const int START_DELAY = 60;
 
     private static readonly char[] sSpace = ['|'];
 
     private float mStartTime;
-    private int mPause;
+    private int mWaitedFrames;
     private BaseCase? mCurCase;
     private string mClassName = "";
 
-    /// <summary>There is a case of this name.</summary>
-    public static bool Has(string className) =>
-        typeof(BaseCase).Assembly.GetType($"{CASES}.{className}") is { IsAbstract: false } type &&
+    /// <summary>True if there is a test case with this class name.</summary>
+    public static bool HasCase(string className) =>
+        typeof(BaseCase).Assembly.GetType($"{CASE_NAMESPACE}.{className}") is { IsAbstract: false } type &&
         type.IsSubclassOf(typeof(BaseCase));
 
-    /// <summary>Ends the case that runs, then begins another one. One that can't begin leaves nothing behind.</summary>
-    /// <param name="parameters">Values with a "|" between them.</param>
+    /// <summary>
+    /// Stops the running case and starts another one. If the new case can't start, everything that it has created is
+    /// removed.
+    /// </summary>
+    /// <param name="parameters">The values for the case, separated by "|".</param>
     public void Run(string className, string? parameters)
     {
         Stop(true);
-        if (CommonHelper.CreateInstance(className, nameSpace: CASES) is not BaseCase next)
+        if (CommonHelper.CreateInstance(className, nameSpace: CASE_NAMESPACE) is not BaseCase next)
         {
             LogHelper.Error($"CaseManager: {className} class can't find !");
             return;
@@ -53,7 +57,7 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
         }
     }
 
-    /// <param name="force">Also a case that hasn't finished.</param>
+    /// <param name="force">True to stop the case even if it hasn't finished.</param>
     public void Stop(bool force)
     {
         if (mCurCase is not { } ended || !force && !ended.CanQuit())
@@ -66,8 +70,8 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
 
     public override void Loop()
     {
-        if (GlobalConstant.START_CASE.Length > 0 && IsHeroThere() && ++mPause > PAUSE)
-            RunFirst();
+        if (GlobalConstant.START_CASE.Length > 0 && IsHeroReady() && ++mWaitedFrames > START_DELAY)
+            RunStartCase();
         if (mCurCase is null)
             return;
         mCurCase.Update();
@@ -84,13 +88,13 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
 
     public override void DoChangeAfter() => mCurCase?.AfterChangeScene();
 
-    private static bool IsHeroThere()
+    private static bool IsHeroReady()
     {
         SceneManager scene = GlobalContext.sceneManager;
         return scene != null && scene.IsEntityExist(scene.GetHeroID()) && !GlobalContext.flowManager.isRunning;
     }
 
-    private void RunFirst()
+    private void RunStartCase()
     {
         string[] parts = GlobalConstant.START_CASE.Split(':', 2);
         GlobalConstant.START_CASE = "";

@@ -6,17 +6,25 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>Effects and sounds that play on it or around it.</content>
+/// <content>Effects and sounds that play on the entity or near it.</content>
 public abstract partial class BaseEntity
 {
     private static Transform EffectRoot => GlobalContext.effectParent.Transform;
 
-    /// <summary>Plays an effect where its row says: on a part of the body, at the target, or free in the scene.</summary>
-    /// <param name="parent">What it hangs on in place of that; usually none.</param>
-    /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
-    /// <param name="relatedEntityId">Who struck. The effect of a blow looks away from him.</param>
-    /// <param name="tagId">What it is for, such as a buff, with which it ends.</param>
-    /// <returns>None when there is no such effect, or the entity can't show it.</returns>
+    /// <summary>
+    /// Plays an effect. Its table row decides where: on a part of the body, at the target, or free in the scene.
+    /// </summary>
+    /// <param name="parent">The parent of the effect's object. Null to choose it by the table row.</param>
+    /// <param name="isLoadWait">
+    /// True to wait if the effect's model isn't loaded yet. False to play nothing in that case.
+    /// </param>
+    /// <param name="relatedEntityId">
+    /// The attacker, if this is the effect of a hit: the effect then faces away from the attacker. Otherwise 0.
+    /// </param>
+    /// <param name="tagId">
+    /// A number by which the effect can be removed later, for example the ID of its buff. 0 for none.
+    /// </param>
+    /// <returns>Null if the effect doesn't exist or the entity can't show it.</returns>
     public BaseEffect? PlayEffect(
         int effectId, BindType bindType, Transform? parent, bool isLoadWait, long relatedEntityId, int tagId = 0)
     {
@@ -49,14 +57,14 @@ public abstract partial class BaseEntity
         {
             if (related.transform == null || leader == null)
                 return null;
-            turn = LookAway(place - related.position, isFree ? Matrix4x4.Identity : leader.WorldToLocal);
+            turn = GetRotationAlong(place - related.position, isFree ? Matrix4x4.Identity : leader.WorldToLocal);
         }
         turn = Angles.ToRotation(MathHelper.ToVector3(row.selfRot)) * turn;
 
         if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity, tagId) is not { } effect)
             return null;
         if (parent == null)
-            parent = GetHolder(row.bindRoleType, isAtTarget, bone);
+            parent = GetEffectParent(row.bindRoleType, isAtTarget, bone);
         effect.isFacePoint = false;
         effect.SetBindRole(!isFree);
         effect.SetInitialParent(parent);
@@ -70,18 +78,23 @@ public abstract partial class BaseEntity
         return effect;
     }
 
-    /// <summary>What an effect hangs on: one that only follows a part of the body hangs on the whole.</summary>
-    private Transform? GetHolder(EffectBindRoleType role, bool isAtTarget, Transform bone) => role switch
+    /// <summary>
+    /// Returns the parent of the effect's object: the scene's root for effects, the entity, or a part of its body.
+    /// </summary>
+    private Transform? GetEffectParent(EffectBindRoleType role, bool isAtTarget, Transform bone) => role switch
     {
         EffectBindRoleType.None => EffectRoot,
         EffectBindRoleType.PosHorizontalRot or EffectBindRoleType.Pos when !isAtTarget => transform,
         _ => bone,
     };
 
-    private static Quaternion LookAway(Vector3 way, in Matrix4x4 space) =>
-        Angles.Look(Vector3.TransformNormal(way with { Y = 0 }, space), Vector3.TransformNormal(Vector3.UnitY, space));
+    private static Quaternion GetRotationAlong(Vector3 direction, in Matrix4x4 space) =>
+        Angles.LookRotation(Vector3.TransformNormal(direction with { Y = 0 }, space), Vector3.TransformNormal(Vector3.UnitY, space));
 
-    /// <summary>Only fights that the player has a part in show their blows, and each entity one at a time.</summary>
+    /// <summary>
+    /// Shows the effect of a hit on this entity, in place of the effect of the previous hit. Only two kinds of hits
+    /// have an effect: those on the player's own hero, and those by the hero, its bullets or its pets.
+    /// </summary>
     private void OnCreateBehitEffect(int effectId, long hitId, int bindType)
     {
         if (!scene.IsHeroAbout(hitId) && !scene.IsHero(id))
@@ -90,12 +103,13 @@ public abstract partial class BaseEntity
         PlayEffect(effectId, (BindType)bindType, null, false, hitId, KxEffect.BEHIT_TAG);
     }
 
-    // For scripts, which know an effect by its own id, 0 for none.
+    // Methods for scripts. They return the ID of the effect that is playing, or 0 if there is none.
 
     public long OnCreateEffectToEntity(int effectId, int bindType) =>
         PlayEffect(effectId, (BindType)bindType, null, false, 0)?.id ?? 0;
 
-    /// <summary>It looks at that point, wherever the entity goes.</summary>
+    /// <summary>Plays an effect that always faces the given point, even if the entity moves.</summary>
+    /// <returns>The ID of the effect, or 0 if nothing plays.</returns>
     public long OnCreateEffectFaceToPoint(int effectId, int bindType, Vector3 point, bool isLoadWait)
     {
         if (PlayEffect(effectId, (BindType)bindType, null, isLoadWait, 0) is not { } effect)
@@ -107,29 +121,30 @@ public abstract partial class BaseEntity
 
     public void OnRemoveEffectToEntity(long effectId) => mEffect?.Remove(effectId);
 
-    /// <summary>Whom the entity aims at.</summary>
+    /// <summary>Returns the transform of the current target, or null if the entity has none.</summary>
     protected virtual Transform? GetTargetTransform() => null;
 
-    // Special effects, which the data hands on to whom they concern.
+    // Special effects, such as shaking the camera. They are requested through a node of the entity's data.
 
-    /// <summary>Whose special effects they are: those of a bullet are its owner's.</summary>
-    protected virtual long effectOwner => id;
+    /// <summary>The ID of the entity to which special effects belong. For a bullet, this is its owner.</summary>
+    protected virtual long effectOwnerId => id;
 
-    /// <param name="values">What the effect needs to know.</param>
-    protected void Trigger(SpecialEffect effect, params ReadOnlySpan<object?> values) =>
-        mEntityData.effect.Trigger([effect, effectOwner, .. values]);
+    /// <summary>Starts a special effect.</summary>
+    /// <param name="values">The parameters of this kind of effect.</param>
+    protected void TriggerEffect(SpecialEffect effect, params ReadOnlySpan<object?> values) =>
+        mEntityData.effect.Trigger([effect, effectOwnerId, .. values]);
 
     protected virtual void OnCreattSpecialEffect(object?[] args) => mEntityData.effect.Trigger(args);
 
     protected virtual void OnEffectChange(KxData data)
     {
-        // Who fades away because he is dead isn't seen any better for being struck, or for hiding no longer.
+        // A dead entity that fades out keeps its look: it doesn't flash when it is hit or when it stops hiding.
         if (data is not EffectData effect || IsStateOn(State.DISAPPEAR))
             return;
         if (effect.type == SpecialEffect.BehitColor && !mEntityData.IsHideState())
             SetMaterialEffect(SpecialEffect.BehitColor, effect.dataParams);
         else if (effect.type == SpecialEffect.Fade)
-            Appear();
+            UpdateAppearance();
     }
 
     public void SetMaterialEffect(SpecialEffect effect, params object?[] args)
@@ -153,7 +168,7 @@ public abstract partial class BaseEntity
         mEffect?.SetMaterialEffect(effectType, args);
     }
 
-    /// <summary>Whoever died has faded away.</summary>
+    /// <summary>Called when a dead entity has faded out completely.</summary>
     protected virtual void OnFaded(long value) => mEntityData.fadeHandler.faded = true;
 
     public void PlayAudio(int soundId)

@@ -5,113 +5,140 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// Where it is to be: one place, which each order replaces. Whatever stops it on its way there only puts that off, and what went
-/// astray is put right, but nobody turns round for half a step.
+/// The goal: the place that the entity has to reach. Each new order replaces the goal. If something stops the entity on
+/// its way, it continues afterwards. An entity that stands close to its goal doesn't move.
 /// </content>
 public abstract partial class BaseEntity
 {
-    /// <summary>Metres by which it may stand beside its place.</summary>
-    private const float HALF_STEP = 0.4f;
-    /// <summary>Who is moved by less hasn't gone anywhere.</summary>
-    private const float MOVED = 0.05f;
+    /// <summary>A standing entity doesn't start to walk if its goal is nearer than this, in metres.</summary>
+    private const float GOAL_TOLERANCE = 0.4f;
+    /// <summary>Distances below this, in metres, are too small to walk or turn for.</summary>
+    private const float MIN_MOVE = 0.05f;
 
-    /// <param name="Forward">How it looks there.</param>
-    /// <param name="Due">The real time at which it is there if nobody sees it.</param>
-    private readonly record struct Goal(Vector3 Place, Vector3 Forward, double Due = 0);
+    /// <summary>The place where the entity has to be.</summary>
+    /// <param name="Forward">The direction in which the entity looks there.</param>
+    /// <param name="ArrivalTime">
+    /// An entity that is out of view arrives at this time, as <see cref="Time.RealNow"/> counts it. 0 to arrive at
+    /// once.
+    /// </param>
+    private readonly record struct Goal(Vector3 Position, Vector3 Forward, double ArrivalTime = 0);
 
-    /// <summary>Null once it is there.</summary>
+    /// <summary>The current goal. Null once the entity has reached it.</summary>
     private Goal? mGoal;
 
-    /// <summary>By so much faster than its speed it walks.</summary>
-    protected float mHaste = 1;
+    /// <summary>
+    /// A factor for the speed of walks to a point. It is above 1 while the entity has to catch up with its position on
+    /// the server.
+    /// </summary>
+    protected float mSpeedFactor = 1;
 
-    public void Hurry(float haste) => mHaste = haste;
+    public void SetSpeedFactor(float factor) => mSpeedFactor = factor;
 
-    public void StandAt(Vector3 place, Vector3 forward)
+    public void SetGoal(Vector3 place, Vector3 forward)
     {
         mGoal = new(place, forward);
-        GoToGoal();
+        MoveToGoal();
     }
 
-    public virtual bool IsAboutToAct => false;
+    public virtual bool HasPendingAction => false;
 
     /// <summary>
-    /// A roll or a throw takes it there, or to the first wall, behind which it doesn't go on foot either. However that ends, there it
-    /// is to be. Whom the client leads goes on from wherever he is then.
+    /// Stores the end of a roll or throw as the goal, so that the entity walks there if the movement is interrupted. If
+    /// a wall is in the way, the goal is in front of the wall. An entity that the client controls needs no goal: it
+    /// continues from wherever the movement ends.
     /// </summary>
-    protected void BeTakenTo(Vector3 place, Vector3 forward) => mGoal = IsMovedByServer ? new(mMove?.Reach(place) ?? place, forward) : null;
+    protected void SetForcedMoveGoal(Vector3 place, Vector3 forward)
+    {
+        if (IsMovedByServer)
+            mGoal = new(mMove?.GetReachablePoint(place) ?? place, forward);
+        else
+            mGoal = null;
+    }
 
-    /// <summary>The server says where it is. The hero tells the server.</summary>
+    /// <summary>
+    /// True if the server decides where the entity is. The client decides this for the hero and reports it to the
+    /// server.
+    /// </summary>
     protected virtual bool IsMovedByServer => mIsNetwork;
 
-    /// <summary>A way, a blow, a jump or another place: it doesn't go there any more.</summary>
-    protected void ForgetGoal() => mGoal = null;
+    /// <summary>
+    /// Cancels the goal, because the entity has received another order or has been placed somewhere else.
+    /// </summary>
+    protected void ClearGoal() => mGoal = null;
 
-    /// <summary>Who has just set out may still look elsewhere.</summary>
+    /// <summary>
+    /// Returns whether the entity is running and has already passed this position. The method checks the direction to
+    /// the entity's target, because an entity that has just started may still face another way.
+    /// </summary>
     public bool HasPassed(Vector3 place) =>
         IsStateOn(State.RUN) && Vector3.Dot(place - position, mMoveData.targetPos - position) < 0;
 
     public void Stay()
     {
-        ForgetGoal();
+        ClearGoal();
         StopMove();
     }
 
-    public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward)
+    public bool TryMoveUnseen(Vector3 start, Vector3 end, float speed, Vector3? forward)
     {
         if (inView)
             return false;
-        BePlaced(start);
-        Vector3 way = (end - start) with { Y = 0 };
-        if (way.Length() >= MOVED)
-            LeaveFor(way);
-        mGoal = new(end, forward ?? this.forward, speed > 0 ? Time.RealNow + way.Length() / speed : 0);
+        MoveInstantlyTo(start);
+        Vector3 offset = (end - start) with { Y = 0 };
+        if (offset.Length() >= MIN_MOVE)
+            FaceWalkDirection(offset);
+        mGoal = new(end, forward ?? this.forward, speed > 0 ? Time.RealNow + offset.Length() / speed : 0);
         return true;
     }
 
-    /// <summary>In each frame, for what held him up may be over. Who runs there is left alone.</summary>
-    private void GoOn()
+    /// <summary>
+    /// Continues the movement to the goal, unless the entity is already running. Called in each frame, because whatever
+    /// has stopped the entity may be over now.
+    /// </summary>
+    private void ResumeGoal()
     {
-        if (!inView || GetCurState() is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE) || IsSettled)
-            GoToGoal();
+        if (!inView || GetCurState() is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE) || IsStationary)
+            MoveToGoal();
     }
 
-    /// <summary>He sits, waves or lies there, and doesn't walk any more.</summary>
-    private bool IsSettled => GetCurState() switch
+    /// <summary>
+    /// True if the entity is sitting, collecting, dancing or waving, or is dead, and therefore won't walk.
+    /// </summary>
+    private bool IsStationary => GetCurState() switch
     {
         State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR => true,
         State.STAND or State.EMOJI => GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE),
         _ => false,
     };
 
-    /// <summary>Whoever is busy with something else does so afterwards.</summary>
-    private void GoToGoal()
+    /// <summary>Moves the entity towards its goal, unless it is about to do something else first.</summary>
+    private void MoveToGoal()
     {
-        if (mGoal is not { } goal || IsAboutToAct)
+        if (mGoal is not { } goal || HasPendingAction)
             return;
         if (!inView)
         {
-            Pass(goal);
+            MoveToGoalUnseen(goal);
             return;
         }
-        Vector3 way = (goal.Place - position) with { Y = 0 };
-        if (IsSettled)
+        Vector3 offset = (goal.Position - position) with { Y = 0 };
+        if (IsStationary)
         {
-            ForgetOrder();
+            CancelMoveRequest();
             StopMoveTween();
-            if (way.Length() > HALF_STEP)
-                SetPosition(goal.Place);
-            Arrive(goal);
+            if (offset.Length() > GOAL_TOLERANCE)
+                SetPosition(goal.Position);
+            FinishGoal(goal);
             return;
         }
         switch (GetCurState())
         {
             case State.STAND or State.RUN or State.SHOW or State.EMOJI:
                 bool isWalking = GetBoolValue(ParamConst.B_MOVE);
-                bool isAhead = isWalking && Vector3.Dot(way, forward) > 0;
-                if (way.Length() > (isAhead ? MOVED : HALF_STEP))
+                bool isAhead = isWalking && Vector3.Dot(offset, forward) > 0;
+                if (offset.Length() > (isAhead ? MIN_MOVE : GOAL_TOLERANCE))
                 {
-                    WalkTo(goal);
+                    WalkToGoal(goal);
                     return;
                 }
                 if (isWalking)
@@ -119,71 +146,80 @@ public abstract partial class BaseEntity
                 else if (IsStateOn(State.EMOJI))
                     SetCurState(State.STAND);
                 break;
-            // Who staggers can walk on, as on all pieces of his way before.
-            case State.RIGIDITY or State.RigiditySlight when way.Length() > HALF_STEP:
-                WalkTo(goal);
+            // The entity is staggering. It can still walk to its goal.
+            case State.RIGIDITY or State.RigiditySlight when offset.Length() > GOAL_TOLERANCE:
+                WalkToGoal(goal);
                 return;
-            // The skill that leads him takes him no farther.
+            // The skill moves the entity. Let it move as far as the goal, but not past it.
             case State.SKILL when mMove is { } move && move.IsMove():
-                if (Vector3.Dot(way, forward) > 0)
-                    move.MoveToPoint(goal.Place, mEntityData.propertyData.GetFloatProp(PropDefine.speed, true));
+                if (Vector3.Dot(offset, forward) > 0)
+                    move.MoveToPoint(goal.Position, mEntityData.propertyData.GetFloatProp(PropDefine.speed, true));
                 else
                     StopMove();
                 return;
             default:
-                ForgetOrder();
+                CancelMoveRequest();
                 return;
         }
-        Arrive(goal);
+        FinishGoal(goal);
     }
 
-    /// <summary>Nobody sees how he gets there.</summary>
-    private void Pass(in Goal goal)
+    /// <summary>
+    /// Slides an entity that is out of view to its goal, so that it arrives when it would have arrived on foot.
+    /// </summary>
+    private void MoveToGoalUnseen(in Goal goal)
     {
-        double left = goal.Due - Time.RealNow;
+        double left = goal.ArrivalTime - Time.RealNow;
         if (left > 0)
         {
-            Vector3 place = Vector3.Lerp(position, goal.Place, (float)(Time.RealDelta / (left + Time.RealDelta)));
-            mModel.SetPosition(CommonHelper.GetGroundPosition(place, GROUND_DISTANCE), false);
+            Vector3 place = Vector3.Lerp(position, goal.Position, (float)(Time.RealDelta / (left + Time.RealDelta)));
+            mModel.SetPosition(CommonHelper.GetGroundPosition(place, MAX_GROUND_DISTANCE), false);
             return;
         }
-        BePlaced(goal.Place);
-        Arrive(goal);
+        MoveInstantlyTo(goal.Position);
+        FinishGoal(goal);
     }
 
-    /// <summary>One to walk that still waits would lead him away from there again.</summary>
-    private void ForgetOrder() => SetParamValue(ParamConst.B_MOVE, false);
+    /// <summary>
+    /// Cancels an order to walk that hasn't started yet, because it would lead the entity away from its goal.
+    /// </summary>
+    private void CancelMoveRequest() => SetParamValue(ParamConst.B_MOVE, false);
 
-    private void WalkTo(in Goal goal)
+    private void WalkToGoal(in Goal goal)
     {
-        // Nobody runs on the spot for ever.
+        // Without speed the entity would never arrive, so place it there at once.
         if (mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) <= 0)
         {
-            UpdateToPoint(goal.Place);
-            Arrive(goal);
+            UpdateToPoint(goal.Position);
+            FinishGoal(goal);
             return;
         }
-        SetOut(goal.Place, true, false);
+        StartMove(goal.Position, true, false);
     }
 
-    private void Arrive(in Goal goal)
+    /// <summary>Clears the goal that the entity has reached, and turns the entity to the goal's direction.</summary>
+    private void FinishGoal(in Goal goal)
     {
-        ForgetGoal();
+        ClearGoal();
         FaceToDirection(goal.Forward, inView, TURN_SPEED);
     }
 
-    /// <summary>Whom nobody sees is there at once, and looks as if he had gone there, which also ends a gesture.</summary>
-    private void BePlaced(Vector3 place)
+    /// <summary>
+    /// Moves an entity that is out of view to a place at once, and turns it as if it had walked there. This also ends a
+    /// gesture.
+    /// </summary>
+    private void MoveInstantlyTo(Vector3 place)
     {
-        Vector3 way = (place - position) with { Y = 0 };
+        Vector3 offset = (place - position) with { Y = 0 };
         UpdateToPoint(place);
-        if (way.Length() >= MOVED)
-            LeaveFor(way);
+        if (offset.Length() >= MIN_MOVE)
+            FaceWalkDirection(offset);
     }
 
-    private void LeaveFor(Vector3 way)
+    /// <summary>Turns the entity as if it was walking in this direction, which also ends a gesture.</summary>
+    private void FaceWalkDirection(Vector3 direction)
     {
-        FaceToDirection(way);
+        FaceToDirection(direction);
         if (IsStateOn(State.EMOJI))
             SetCurState(State.STAND);
     }

@@ -6,30 +6,43 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>What it looks like: its model, the effects and followers that it wears, and what hangs above its head.</content>
+/// <content>
+/// The look of an entity: its model, the effects and followers of the items that it wears, and what is shown above its
+/// head.
+/// </content>
 public abstract partial class BaseEntity
 {
-    /// <summary>By how much of its height a body goes down or up in a second.</summary>
-    private const float BOWING = 1.2f;
+    /// <summary>
+    /// How fast the name moves down or up when the entity lies down or rises, as a fraction of its normal height per
+    /// second.
+    /// </summary>
+    private const float NAME_HEIGHT_SPEED = 1.2f;
 
     protected ModelConfig? mModelConfig;
-    /// <summary>How much higher than usual its name hangs.</summary>
+    /// <summary>An additional offset of the name, for example while the player is riding.</summary>
     protected Vector3 mExtraNamePos;
-    /// <summary>How high its body is by now, as a part of how high it stands.</summary>
-    private float mTall = 1;
-    /// <summary>The effects that it wears, each as often as it plays.</summary>
+    /// <summary>The current height of the name, as a fraction of its height above a standing entity.</summary>
+    private float mNameHeight = 1;
+    /// <summary>
+    /// The IDs of the effects that are playing because of worn items. An effect that plays twice is listed twice.
+    /// </summary>
     private readonly List<int> mBodyEffect = [];
-    /// <summary>The items that follow it, or will as soon as it stands.</summary>
-    private readonly List<int> mFollowing = [];
+    /// <summary>The worn items whose followers (see <see cref="FollowEntity"/>) were created or requested.</summary>
+    private readonly List<int> mFollowerItems = [];
     private PropBaseData? mJumpId;
-    /// <summary>It was last seen as <see cref="IsFaded"/> says; null when death has taken its looks since.</summary>
-    private bool? mIsFaded = false;
+    /// <summary>
+    /// The value of <see cref="IsHalfTransparent"/> that the model shows now. Null if the fade after death has changed
+    /// the materials, so that they must be updated again.
+    /// </summary>
+    private bool? mIsShownTransparent = false;
 
     protected static ModelConfig? GetModelConfig(int modelId) =>
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId);
 
-    /// <returns>The usual mount in place of one that can't be loaded; 0 when that is the usual one itself.</returns>
-    protected static int GetOtherMount(string path)
+    /// <summary>Returns the model ID of the default mount, which replaces a mount that can't be loaded.</summary>
+    /// <param name="path">The path of the model that can't be loaded.</param>
+    /// <returns>0 if the default mount itself can't be loaded.</returns>
+    protected static int GetReplacementMount(string path)
     {
         int usual = EntityUtil.GetDefaultMountID();
         return GetModelConfig(usual) is { } other && other.modelPath != path ? usual : 0;
@@ -51,8 +64,10 @@ public abstract partial class BaseEntity
         OnCreateFollowEntity();
     }
 
-    /// <summary>It isn't seen until it can move as the new model does.</summary>
-    /// <param name="updateAction">Its actions become those of the new model too.</param>
+    /// <summary>Changes the model. The entity is hidden until the motions of the new model are available.</summary>
+    /// <param name="updateAction">
+    /// True to also use the new model's row in the table of actions, which lists the key frames of its motions.
+    /// </param>
     public void ChangeModel(int modelId, bool updateAction)
     {
         if (modelId <= 0)
@@ -74,7 +89,7 @@ public abstract partial class BaseEntity
 
     public void UpdateMotionData(string? path) => mAnimation.UpdateMotionData(path, true);
 
-    /// <summary>There is a new model object: every component begins to work with it.</summary>
+    /// <summary>Called when the model has a new object. Passes this object to all components.</summary>
     protected virtual void OnModelObjectChanged(object?[] args)
     {
         if (args is not [SceneObject body, ..])
@@ -83,41 +98,45 @@ public abstract partial class BaseEntity
             component.UpdateComponent(body);
         ScaleModel();
         CommonHelper.AddComponent<DataBehaviour>(body).id = id;
-        AppearAnew();
+        ReapplyAppearance();
         OnEquipEffectChange();
     }
 
-    /// <summary>Who hides is seen through by those on his side. Nobody else sees him at all.</summary>
-    protected virtual bool IsFaded => mEntityData.IsHideState();
+    /// <summary>
+    /// True if the model must be half transparent. Players see hidden entities of their own side like this. Other
+    /// players don't see these entities.
+    /// </summary>
+    protected virtual bool IsHalfTransparent => mEntityData.IsHideState();
 
-    /// <summary>It has all that it needs to be seen.</summary>
+    /// <summary>True if everything has been loaded that the entity needs to be shown.</summary>
     protected virtual bool IsReady => mMotionReady;
 
     /// <summary>
-    /// It is seen or not, and as it is to be now, whatever has changed around it: its team, the hero's, a story, the room in the
-    /// picture. Who vanishes goes on doing so, and isn't seen after that.
+    /// Updates whether the entity is visible and whether it is half transparent. This runs in each frame, because both
+    /// depend on many things: its team, the hero's team, a story, the number of players in view. An entity that fades
+    /// out after its death keeps its look, and is hidden at the end of the fade.
     /// </summary>
-    protected void Appear()
+    protected void UpdateAppearance()
     {
         bool isVanishing = IsStateOn(State.DISAPPEAR);
         if (IsReady && (!isVanishing || mEntityData.fadeHandler.faded))
             UpdateVisible(true);
         if (isVanishing)
-            mIsFaded = null;
-        if (isVanishing || mIsFaded == IsFaded)
+            mIsShownTransparent = null;
+        if (isVanishing || mIsShownTransparent == IsHalfTransparent)
             return;
-        mIsFaded = IsFaded;
-        if (IsFaded)
+        mIsShownTransparent = IsHalfTransparent;
+        if (IsHalfTransparent)
             SetMaterialEffect(SpecialEffect.Fade, true);
         else
             SetMaterialEffect(SpecialEffect.None);
     }
 
-    /// <summary>Its surfaces are others than before, or have other looks.</summary>
-    protected void AppearAnew()
+    /// <summary>Updates the look after the materials of the model have changed.</summary>
+    protected void ReapplyAppearance()
     {
-        mIsFaded = false;
-        Appear();
+        mIsShownTransparent = false;
+        UpdateAppearance();
     }
 
     private void ScaleModel()
@@ -126,51 +145,56 @@ public abstract partial class BaseEntity
             mModel.SetScale(factor);
     }
 
-    /// <summary>Plays what it wears now. What it wore before goes on.</summary>
+    /// <summary>
+    /// Updates the effects of the worn items. Effects that the old and the new items have in common continue.
+    /// </summary>
     protected virtual void OnEquipEffectChange()
     {
         if (mModel.transform == null)
             return;
-        List<int> wanted = FindWornEffects();
-        // All of one kind end together, so if one is too many, the others begin anew.
+        List<int> wanted = GetWornEffects();
+        // RemoveWornEffect ends all copies of an effect. If only some of them are surplus, the last loop starts the
+        // others again.
         foreach (int effect in mBodyEffect.Distinct().ToArray())
             if (mBodyEffect.Count(worn => worn == effect) > wanted.Count(worn => worn == effect))
-                EndBodyEffect(effect);
+                RemoveWornEffect(effect);
         foreach (int effect in mBodyEffect)
             wanted.Remove(effect);
         foreach (int effect in wanted)
         {
-            if (PlayEffect(effect, BindType.Origin, null, true, 0, GetWornTag(effect)) is not null)
+            if (PlayEffect(effect, BindType.Origin, null, true, 0, GetWornEffectTag(effect)) is not null)
                 mBodyEffect.Add(effect);
         }
     }
 
-    /// <summary>Above 0 are those of buffs, which have numbers of their own.</summary>
-    private static int GetWornTag(int effect) => -effect;
+    /// <summary>Returns the tag of a worn effect. It is negative, because positive tags are the IDs of buffs.</summary>
+    private static int GetWornEffectTag(int effect) => -effect;
 
-    /// <summary>Those that it is to have now.</summary>
-    protected virtual List<int> FindWornEffects() => [.. mEntityData.outlook.effectList];
+    /// <summary>Returns the effects that should play for the worn items.</summary>
+    protected virtual List<int> GetWornEffects() => [.. mEntityData.outlook.effectList];
 
     protected void ClearEquipEffect()
     {
         while (mBodyEffect is [.., var effect])
-            EndBodyEffect(effect);
+            RemoveWornEffect(effect);
     }
 
-    private void EndBodyEffect(int effect)
+    private void RemoveWornEffect(int effect)
     {
-        mEffect?.RemoveByTagID(GetWornTag(effect));
+        mEffect?.RemoveByTagID(GetWornEffectTag(effect));
         mBodyEffect.RemoveAll(worn => worn == effect);
     }
 
-    /// <summary>Once it wears others than before, those that follow it come anew.</summary>
+    /// <summary>
+    /// Replaces the followers (see <see cref="FollowEntity"/>) if the worn items that have followers have changed.
+    /// </summary>
     protected void OnCreateFollowEntity()
     {
-        if (mFollowing.SequenceEqual(mEntityData.outlook.flowList))
+        if (mFollowerItems.SequenceEqual(mEntityData.outlook.flowList))
             return;
         OnDelFollowEntity();
-        mFollowing.AddRange(mEntityData.outlook.flowList);
-        foreach (int item in mFollowing)
+        mFollowerItems.AddRange(mEntityData.outlook.flowList);
+        foreach (int item in mFollowerItems)
             mEntityData.createHandler.AddCreateData(new FollowCoreData
             {
                 etype = EntityType.Follow,
@@ -182,34 +206,45 @@ public abstract partial class BaseEntity
 
     private void OnDelFollowEntity()
     {
-        mFollowing.Clear();
+        mFollowerItems.Clear();
         mEntityData.createHandler.GetCreateList().RemoveAll(static core => core is FollowCoreData);
         mEntityData.delHandler.AddDelData(mEntityData.createHandler.GetFollowList());
         mEntityData.createHandler.ClearFollowList();
     }
 
-    /// <summary>Who plays a part in a story stands in its light.</summary>
+    /// <summary>
+    /// Sets which shadows the model has. An entity in a story (a scripted scene) has none, because the story has its
+    /// own light.
+    /// </summary>
     protected virtual void UpdateShadow() =>
         mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image);
 
-    /// <summary>Its body is seen, and neither comes just now nor jumps.</summary>
-    private bool IsTagged =>
+    /// <summary>
+    /// True if the name and the HUD are shown: the model is visible, and the entity is neither appearing nor jumping.
+    /// </summary>
+    private bool IsNameVisible =>
         isActive && mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
 
-    private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos * mTall + mExtraNamePos;
+    private Vector3 NamePosition => mModel.position + mModelConfig!.lifePos * mNameHeight + mExtraNamePos;
 
-    /// <summary>How high its body is in its present state. What hangs above it goes down with whoever does.</summary>
-    protected virtual float Tall => 1;
+    /// <summary>
+    /// The height of the name in the current state, as a fraction of its height above a standing entity.
+    /// </summary>
+    protected virtual float TargetNameHeight => 1;
 
-    private void Bow() => mTall += Math.Clamp(Tall - mTall, -BOWING * Time.Delta, BOWING * Time.Delta);
+    private void UpdateNameHeight()
+    {
+        float maxStep = NAME_HEIGHT_SPEED * Time.Delta;
+        mNameHeight += Math.Clamp(TargetNameHeight - mNameHeight, -maxStep, maxStep);
+    }
 
     protected virtual void UpdateName()
     {
         if (mModelConfig is null || mName is null)
             return;
-        bool isShown = IsTagged;
+        bool isShown = IsNameVisible;
         if (isShown)
-            mName.UpdatePos(TagPosition);
+            mName.UpdatePos(NamePosition);
         mName.SetVisible(isShown);
         mModel.SetShadowVisible(isShown);
     }
@@ -218,13 +253,13 @@ public abstract partial class BaseEntity
     {
         if (mModelConfig is null || mHud is null)
             return;
-        bool isShown = IsTagged;
+        bool isShown = IsNameVisible;
         if (isShown)
-            mHud.UpdatePos(TagPosition);
+            mHud.UpdatePos(NamePosition);
         mHud.SetVisible(isShown);
     }
 
-    /// <summary>A text or picture of the scripts goes with it from now on.</summary>
+    /// <summary>Makes a text or image that a script has created follow the entity.</summary>
     public void AddHudRelation(int hudInstanceId) => mHud?.AddRelation(hudInstanceId);
     public void ClearHudRelations() => mHud?.ClearRelations();
 
@@ -233,12 +268,12 @@ public abstract partial class BaseEntity
     [Given] public void AddLocalDrawLineVert(Vector3 vert) => mDebugDraw?.AddLocalDrawLineVert(vert);
     [Given] public void CleanLocalDrawLine() => mDebugDraw?.CleanLocalDrawLine();
 
-    private void ForgetLooks()
+    private void ResetAppearance()
     {
-        mIsFaded = false;
+        mIsShownTransparent = false;
         mModelConfig = null;
         mExtraNamePos = default;
-        mTall = 1;
+        mNameHeight = 1;
         mBodyEffect.Clear();
         mJumpId = null;
     }

@@ -6,32 +6,37 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// Motions. Each state has its own; while one plays, its action says what happens when, and its end lets the state end.
+/// The motions of the entity, which are the named animations of its model. Each state plays a motion. A row in the
+/// table of actions lists the key frames of a motion: the times of its effects, sounds and hits. Some states end
+/// together with their motion.
 /// </content>
 public abstract partial class BaseEntity
 {
-    /// <summary>Seconds in which the dead fade.</summary>
+    /// <summary>Seconds in which a dead entity fades out.</summary>
     private const float DEATH_FADE_TIME = 1;
 
-    /// <summary>The motions of the state that it is in, the usual one first.</summary>
+    /// <summary>The motions for the current state. The first one is the default.</summary>
     protected string[]? mStateMotion;
-    /// <summary>What happens in the course of the motion that plays.</summary>
+    /// <summary>The table row with the key frames of the current motion.</summary>
     protected ActionConfig? mMotionConfig;
     protected ActionListConfig? mActionListConfig;
-    /// <summary>The motions of its model are there, or won't come.</summary>
+    /// <summary>True if the motions of the model are loaded, or if the entity doesn't have to wait for them.</summary>
     protected bool mMotionReady;
-    /// <summary>What was to play, and which motion of the model that is; null when no other one can take its place.</summary>
-    private (string Wanted, string Played)? mFixed;
+    /// <summary>
+    /// The requested motion, and the motion that actually plays. They differ if the model doesn't have the requested
+    /// one. Null if no other motion may replace the requested one.
+    /// </summary>
+    private (string Wanted, string Played)? mReplaceableMotion;
 
-    /// <param name="isFix">A model without this motion plays another one that fits.</param>
-    /// <param name="extraMotionPath">A file that has it, beside those of the model.</param>
+    /// <param name="isFix">True to play a similar motion if the model doesn't have this one.</param>
+    /// <param name="extraMotionPath">A file that contains the motion, if it isn't in the model's own file.</param>
     public void PlayMotion(string? motion, bool isFix, string? extraMotionPath = null)
     {
         if (motion is null)
             return;
         bool isExtra = !string.IsNullOrEmpty(extraMotionPath);
         string played = isFix && !isExtra ? GetFixMotion(motion) ?? motion : motion;
-        mFixed = isFix && !isExtra ? (motion, played) : null;
+        mReplaceableMotion = isFix && !isExtra ? (motion, played) : null;
         mMotionConfig = mActionListConfig?.GetActionCfg(motion);
         EntityUtil.AddActionKey(mModelConfig, mMotionConfig, mAnimation);
         int loops = mMotionConfig?.loops ?? 1;
@@ -43,14 +48,18 @@ public abstract partial class BaseEntity
         SetParamValue(ParamConst.B_MOTION_DONE, false);
     }
 
-    /// <returns>The motion itself, one in its place, or null when the model has neither.</returns>
+    /// <summary>
+    /// Returns the motion itself if the model has it. Otherwise returns its replacement from the table of compatible
+    /// motions.
+    /// </summary>
+    /// <returns>Null if there is no replacement.</returns>
     public string? GetFixMotion(string motion) => mAnimation.IsHaveMotion(motion)
         ? motion
         : ConfigHelper.GetConfig<MotionCompatibleConfig>(ResourceDefine.MotionCompatibleCfg, motion)?.replaceMotion;
 
     public void AddKeyFrame(KeyFrameType type, float time) => mAnimation.AddKeyFrame(type, time, -1);
 
-    /// <summary>Something may have happened to how it shows this state; otherwise all of its kind do it alike.</summary>
+    /// <summary>Shows the new state: plays its motion, and starts the fade of an entity that disappears.</summary>
     protected virtual void OnStateChange(long state)
     {
         int id = (int)state;
@@ -65,18 +74,19 @@ public abstract partial class BaseEntity
     protected void PlayStateMotion(int state)
     {
         mStateMotion = EntityUtil.GetMotion(state);
-        if (GetOwnMotion(state) is { } own)
+        if (GetSpecialMotion(state) is { } own)
             PlayMotion(own, false, mEntityData.GetMotionPath(state));
         else if (mStateMotion is [var usual, ..])
             PlayMotion(usual, true);
     }
 
-    /// <returns>Null when it shows the state as others do, or has taken on a shape that can't do it in its way.</returns>
-    private string? GetOwnMotion(int state) => mEntityData.GetMotion(state) is { Length: > 0 } own &&
+    /// <summary>Returns the special motion that this entity has for a state.</summary>
+    /// <returns>Null if the entity has none, or if its current model can't play it.</returns>
+    private string? GetSpecialMotion(int state) => mEntityData.GetMotion(state) is { Length: > 0 } own &&
         (!string.IsNullOrEmpty(mEntityData.GetMotionPath(state)) || mAnimation.IsHaveMotion(own)) ? own : null;
 
     /// <param name="type">A <see cref="KeyFrameType"/>.</param>
-    /// <param name="index">Of the entry in the action's list of that type.</param>
+    /// <param name="index">The index of the entry in the action's list for this type.</param>
     protected virtual void OnMotionKey(long type, int index)
     {
         if (mMotionConfig is not { } action || mEntityData is null)
@@ -84,49 +94,49 @@ public abstract partial class BaseEntity
         switch ((KeyFrameType)type)
         {
             case KeyFrameType.EFFECT:
-                if (GetEntry(action.actionEffect, index)?.effectIds is { } effects && CanShowSkillEffect())
+                if (GetKeyFrameEntry(action.actionEffect, index)?.effectIds is { } effects && CanShowSkillEffect())
                     foreach (int effect in effects)
                         PlayEffect(effect, BindType.Origin, null, false, 0);
                 break;
             case KeyFrameType.OFFSET:
-                if (GetEntry(action.offset, index) is { } offset)
+                if (GetKeyFrameEntry(action.offset, index) is { } offset)
                     OnUpdateMotionOffset(MathHelper.ToVector3(offset.offset), offset.duration);
                 break;
             default:
-                StirPicture((KeyFrameType)type, index, action.screenVibration, action.flickWhite, action.radialBlur);
+                PlayScreenEffect((KeyFrameType)type, index, action.screenVibration, action.flickWhite, action.radialBlur);
                 break;
         }
     }
 
-    /// <summary>Some moments shake, whiten or blur the whole picture.</summary>
-    protected void StirPicture(
+    /// <summary>Shakes, whitens or blurs the screen if the key frame says so.</summary>
+    protected void PlayScreenEffect(
         KeyFrameType type, int index, ShakeStruct[]? shakes, FlickWhiteStruct[]? flashes, BlurStruct[]? blurs)
     {
         switch (type)
         {
             case KeyFrameType.CAMERA_SHAKE:
-                if (GetEntry(shakes, index) is { } shake)
-                    Trigger(SpecialEffect.ShakeCamera, shake.shakeID, shake.forceShake);
+                if (GetKeyFrameEntry(shakes, index) is { } shake)
+                    TriggerEffect(SpecialEffect.ShakeCamera, shake.shakeID, shake.forceShake);
                 break;
             case KeyFrameType.WHITE_COVER:
-                if (GetEntry(flashes, index) is { duration: > float.Epsilon } white)
-                    Trigger(SpecialEffect.WhiteScreen, white.duration);
+                if (GetKeyFrameEntry(flashes, index) is { duration: > float.Epsilon } white)
+                    TriggerEffect(SpecialEffect.WhiteScreen, white.duration);
                 break;
             case KeyFrameType.RADIAL_BLUR:
-                if (GetEntry(blurs, index) is { duration: > float.Epsilon } blur)
-                    Trigger(SpecialEffect.RadialBlur, blur.duration, blur.dist, blur.strength);
+                if (GetKeyFrameEntry(blurs, index) is { duration: > float.Epsilon } blur)
+                    TriggerEffect(SpecialEffect.RadialBlur, blur.duration, blur.dist, blur.strength);
                 break;
         }
     }
 
-    /// <summary>The motion is over.</summary>
+    /// <summary>Called when the motion has ended.</summary>
     protected virtual bool OnMotionPlayOver(string motion)
     {
         SetParamValue(ParamConst.B_MOTION_DONE, true);
         return true;
     }
 
-    /// <summary>Another one took its place.</summary>
+    /// <summary>Called when another motion has replaced this one before its end.</summary>
     private bool OnMotionBreak(string motion)
     {
         SetParamValue(ParamConst.B_MOTION_DONE, true);
@@ -136,22 +146,25 @@ public abstract partial class BaseEntity
     protected virtual void OnMotionLoadCompelte(long value)
     {
         mMotionReady = true;
-        PlayAsModelDoes();
-        Appear();
+        CorrectMotion();
+        UpdateAppearance();
     }
 
-    /// <summary>Before there was a model, or with another one, it may have been another motion.</summary>
-    private void PlayAsModelDoes()
+    /// <summary>
+    /// Corrects the motion after the model has loaded or changed, because the model may have other motions than
+    /// expected.
+    /// </summary>
+    private void CorrectMotion()
     {
-        if (mFixed is var (wanted, played) && mAnimation.motionName == played && (GetFixMotion(wanted) ?? wanted) != played)
+        if (mReplaceableMotion is var (wanted, played) && mAnimation.motionName == played && (GetFixMotion(wanted) ?? wanted) != played)
             PlayMotion(wanted, true);
-        else if (mAnimation.motionName is { } own && own == mEntityData.GetMotion(GetCurState()) && GetOwnMotion(GetCurState()) is null)
+        else if (mAnimation.motionName is { } own && own == mEntityData.GetMotion(GetCurState()) && GetSpecialMotion(GetCurState()) is null)
             PlayStateMotion(GetCurState());
     }
 
-    /// <summary>The motion takes the entity along.</summary>
-    /// <param name="offset">As the entity looks.</param>
-    /// <returns>Where it is to end.</returns>
+    /// <summary>Moves the entity along with its motion.</summary>
+    /// <param name="offset">The offset in the entity's own space.</param>
+    /// <returns>The position where the movement ends.</returns>
     protected virtual Vector3 OnUpdateMotionOffset(Vector3 offset, float duration)
     {
         if (MathHelper.Vector3Equal(offset, Vector3.Zero))
@@ -161,15 +174,15 @@ public abstract partial class BaseEntity
         return target;
     }
 
-    /// <summary>Somebody can see them, and the picture can bear them.</summary>
+    /// <summary>True if the entity is visible and the performance settings allow its skill effects.</summary>
     protected virtual bool CanShowSkillEffect() => mEntityData is { } data &&
         (isStory || data.isInView && !data.isInHide && data.isShowEffect && scene.CanShowEffect());
 
-    /// <summary>The entry of an action's list that a key frame stands for; null for one that isn't there.</summary>
-    protected static T? GetEntry<T>(T[]? entries, int index) where T : KxFrame =>
+    /// <summary>Returns the entry that a key frame refers to, or null if it doesn't exist.</summary>
+    protected static T? GetKeyFrameEntry<T>(T[]? entries, int index) where T : KxFrame =>
         entries is not null && index >= 0 && index < entries.Length ? entries[index] : null;
 
-    // The state machine. Who has none stands, always.
+    // The state machine. Entities without one are always in the state STAND.
 
     public int GetCurState() => mState?.GetCurState() ?? State.STAND;
     public bool IsStateOn(int state) => GetCurState() == state;
@@ -179,15 +192,15 @@ public abstract partial class BaseEntity
     public void SetParamValue(int param, long value) => mState?.SetParamValue(param, value);
     public void SetParamValue(int param, FuncParamHandler value) => mState?.SetParamValue(param, value);
     public void PauseSM(bool isPaused) => mState?.Pause(isPaused);
-    /// <summary>The states find it by its name.</summary>
+    /// <summary>Stores a value that the states can get by its name.</summary>
     public void AddData(string name, object? value) => mState?.AddData(name, value);
 
-    private void ForgetMotions()
+    private void ResetMotions()
     {
         mStateMotion = null;
         mMotionConfig = null;
         mActionListConfig = null;
-        mFixed = null;
+        mReplaceableMotion = null;
         mMotionReady = false;
     }
 }

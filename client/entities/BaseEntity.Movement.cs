@@ -5,25 +5,34 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// Movement. An order waits until the entity can run; what its data demands happens at once. It walks over the ground,
-/// is moved straight to a point whatever stands in between, or is thrown; and who is out of view is simply put there.
+/// The movement of the entity. An order to walk waits until the state machine lets the entity run. Orders from the
+/// entity's data are carried out at once. An entity can walk over the ground, move in a straight line through
+/// obstacles, or be thrown. If it is out of view, it is placed at its target at once.
 /// </content>
 public abstract partial class BaseEntity
 {
-    /// <summary>Degrees. Who has to turn further than this does so at once.</summary>
-    private const float SMOOTH_TURN = 45;
+    /// <summary>
+    /// An entity turns gradually if the angle is smaller than this, in degrees, and at once otherwise.
+    /// </summary>
+    private const float MAX_SMOOTH_TURN = 45;
+    /// <summary>Degrees per second for turns to a target or goal.</summary>
     private const float TURN_SPEED = 500;
+    /// <summary>Degrees per second for turns that the entity's data requests.</summary>
     private const float DATA_TURN_SPEED = 800;
-    /// <summary>Seconds in which the data moves an entity straight to a point.</summary>
-    private const float SHORT_TIME = 0.1f;
-    /// <summary>Who is placed further than this from the ground stays there.</summary>
-    private const float GROUND_DISTANCE = 10;
+    /// <summary>Seconds that a movement in a straight line takes if the entity's data requests it.</summary>
+    private const float DATA_MOVE_TIME = 0.1f;
+    /// <summary>
+    /// An entity is placed on the ground if the ground is at most this many metres away from the entity's new position.
+    /// Otherwise the new position is used as it is.
+    /// </summary>
+    private const float MAX_GROUND_DISTANCE = 10;
 
     protected MoveData mMoveData;
-    /// <summary>The way straight to a point.</summary>
+    /// <summary>Moves the entity to the target of an order, in a straight line through obstacles.</summary>
     private PositionTween? mMoveTween;
-    /// <summary>Where a blow, a roll or a motion takes it.</summary>
+    /// <summary>Moves the entity during a hit, a roll or a motion.</summary>
     private PositionTween? mPosTween;
+    /// <summary>The end of the movement by <see cref="mPosTween"/>.</summary>
     private Vector3 mTweenEndPos;
 
     /// <summary>An order to move.</summary>
@@ -32,24 +41,24 @@ public abstract partial class BaseEntity
         public MoveType moveType;
         public Vector3 moveDir;
         public Vector3 targetPos;
-        /// <summary>It looks where it goes.</summary>
+        /// <summary>True if the entity faces the direction in which it moves.</summary>
         public bool faceOn;
     }
 
-    // What it is asked for.
+    // Orders to move.
 
-    /// <param name="isForce">Also while it does something that forbids walking.</param>
-    /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
+    /// <param name="isForce">True to walk even if the current action forbids it.</param>
+    /// <param name="isIngroneObstruct">True to move there in a straight line, through obstacles.</param>
     public virtual void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
-        ForgetGoal();
+        ClearGoal();
         if (inView)
-            SetOut(targetPos, isForce, isIngroneObstruct);
+            StartMove(targetPos, isForce, isIngroneObstruct);
         else
-            BePlaced(targetPos);
+            MoveInstantlyTo(targetPos);
     }
 
-    private void SetOut(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
+    private void StartMove(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
         if (!CanMove(isForce) || MathHelper.Vector3EqualNoY(position, targetPos))
             return;
@@ -62,13 +71,13 @@ public abstract partial class BaseEntity
             OnMoveHandler();
     }
 
-    /// <param name="targetPosi">Where it ends, or zero for a way without end.</param>
-    /// <param name="faceOn">It looks where it goes.</param>
+    /// <param name="targetPosi">Where the movement ends, or zero if it doesn't end by itself.</param>
+    /// <param name="faceOn">True to face the direction of the movement.</param>
     public virtual void MoveToDir(Vector3 moveDir, Vector3 targetPosi, bool faceOn)
     {
         if (!CanMove(false))
             return;
-        ForgetGoal();
+        ClearGoal();
         SetParamValue(ParamConst.B_MOVE, true);
         mMoveData = new() { moveType = MoveType.DIR, moveDir = moveDir, targetPos = targetPosi, faceOn = faceOn };
         if (IsStateOn(State.RUN))
@@ -80,14 +89,15 @@ public abstract partial class BaseEntity
         mMove?.StopMove();
         mMoveTween?.Destroy();
         SetParamValue(ParamConst.B_MOVE, false);
-        // What leads it may lead it on the same way again.
-        mEntityData?.moveHandler.Forget();
+        // The data ignores an order that repeats the last one. Reset it, so that the same order can move the entity
+        // again.
+        mEntityData?.moveHandler.ResetTarget();
     }
 
     public virtual bool CanMove(bool isForce) => isForce || !GetBoolValue(ParamConst.B_LOCK_MOVE);
     public virtual bool CanReach(Vector3 target) => mMove is not null && mMove.CanReach(target);
 
-    /// <summary>The entity can run: the order that waits is carried out.</summary>
+    /// <summary>Carries out the waiting order to move. Called when the state machine lets the entity run.</summary>
     protected virtual void OnMoveHandler()
     {
         StopRotationAnim();
@@ -96,13 +106,13 @@ public abstract partial class BaseEntity
         switch (mMoveData.moveType)
         {
             case MoveType.POINT:
-                mMove?.MoveToPoint(mMoveData.targetPos, speed * mHaste);
+                mMove?.MoveToPoint(mMoveData.targetPos, speed * mSpeedFactor);
                 break;
             case MoveType.DIR:
                 mMove?.MoveToDir(mMoveData.moveDir, speed, mMoveData.targetPos);
                 if (!mMoveData.faceOn)
                     break;
-                bool isSmooth = Angles.Between(forward, mMoveData.moveDir) < SMOOTH_TURN;
+                bool isSmooth = Angles.GetAngle(forward, mMoveData.moveDir) < MAX_SMOOTH_TURN;
                 FaceToDirection(mMoveData.moveDir, isSmooth, TURN_SPEED);
                 break;
             default:
@@ -111,16 +121,18 @@ public abstract partial class BaseEntity
         }
     }
 
-    /// <summary>Beasts and people have one motion to walk and one to run, as far as they have two.</summary>
+    /// <summary>
+    /// Plays the motion for walking or running, depending on the speed. This version is for monsters and NPCs.
+    /// </summary>
     protected void PlayRunMotion() => PlayRunMotion(ConfigHelper.GetParamConfig()?.GetFloat("monsterQuickRunSpeed") ?? 0);
 
-    /// <param name="quickSpeed">From which on it runs.</param>
+    /// <param name="quickSpeed">The speed from which the entity runs.</param>
     protected void PlayRunMotion(float quickSpeed)
     {
-        if (mStateMotion is not [var slow, var quick, ..] || GetOwnMotion(GetCurState()) is not null)
+        if (mStateMotion is not [var slow, var quick, ..] || GetSpecialMotion(GetCurState()) is not null)
             return;
         string wanted = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) >= quickSpeed ? quick : slow;
-        // Who has only one goes on with it, however often he is told to run.
+        // The model may have only one of the two motions. Compare with that one, or each order would start it again.
         wanted = GetFixMotion(wanted) ?? wanted;
         if (mAnimation.motionName != wanted)
             PlayMotion(wanted, true);
@@ -130,7 +142,7 @@ public abstract partial class BaseEntity
     {
         StopMove();
         if (mGoal is { } goal)
-            Arrive(goal);
+            FinishGoal(goal);
     }
 
     protected virtual void OnMoveDirEnd(long value) => StopMove();
@@ -147,7 +159,7 @@ public abstract partial class BaseEntity
             UpdateToPoint(mMoveData.targetPos);
     }
 
-    // What its data demands.
+    // Orders from the entity's data.
 
     protected virtual void OnMove(KxData data)
     {
@@ -158,9 +170,9 @@ public abstract partial class BaseEntity
             case MoveType.DIR when order.moveDir == Vector3.Zero:
                 StopMove();
                 break;
-            // Whoever leads it asks again until it can.
+            // The entity can't move now. Reset the order, so that the data doesn't ignore it when it is repeated.
             case MoveType.POINT or MoveType.DIR when !CanMove(true):
-                order.Forget();
+                order.ResetTarget();
                 break;
             case MoveType.POINT when !order.isFaceOn:
                 mMove?.MoveToDir(order.targetPos - position, order.moveSpeed, order.targetPos);
@@ -174,7 +186,7 @@ public abstract partial class BaseEntity
                 mMove?.MoveToDir(order.moveDir, order.moveSpeed, Vector3.Zero);
                 break;
             case MoveType.Tween:
-                OnTweenPos(order.targetPos, SHORT_TIME, EaseType.Linear, 0);
+                OnTweenPos(order.targetPos, DATA_MOVE_TIME, EaseType.Linear, 0);
                 break;
         }
     }
@@ -194,10 +206,13 @@ public abstract partial class BaseEntity
         OnTweenPos(order.pos, order.duration, EaseType.OutQuad, 0);
     }
 
-    // Places.
+    // Positions.
 
-    /// <summary>One step, which the ground may not allow. Who doesn't walk is put there.</summary>
-    /// <returns>Whether the entity got there.</returns>
+    /// <summary>
+    /// Moves the entity by one step over the ground. The step ends early if a wall is in the way. An entity that can't
+    /// walk is placed at the position.
+    /// </summary>
+    /// <returns>True if the entity has reached the position.</returns>
     protected virtual bool SetPosition(Vector3 pos)
     {
         if (mEntityData is null)
@@ -214,33 +229,33 @@ public abstract partial class BaseEntity
         return MathHelper.Vector3EqualNoY(next, pos);
     }
 
-    /// <summary>Puts it on the ground there, whatever it was doing.</summary>
+    /// <summary>Places the entity on the ground at this point and stops its movement.</summary>
     public virtual void UpdateToPoint(Vector3 target)
     {
         StopMoveTween();
         Stay();
-        PutOnGround(target);
+        PlaceOnGround(target);
     }
 
-    /// <summary>It still goes where it was told to.</summary>
-    protected void PutOnGround(Vector3 target)
+    /// <summary>Places the entity on the ground at this point. The entity keeps its orders.</summary>
+    protected void PlaceOnGround(Vector3 target)
     {
         mMove?.SetEnable(false);
-        mModel.SetPosition(CommonHelper.GetGroundPosition(target, GROUND_DISTANCE), false);
+        mModel.SetPosition(CommonHelper.GetGroundPosition(target, MAX_GROUND_DISTANCE), false);
         mMove?.SetEnable(true);
     }
 
-    /// <param name="type">What for; only the server's business.</param>
+    /// <param name="type">The reason for the teleport. Only the server uses it.</param>
     public virtual void Transmit(int type, Vector3 scenePos) => UpdateToPoint(scenePos);
 
-    // Ways that no feet go.
+    // Movement without walking.
 
     protected virtual void OnMovePosNoObstruct(Vector3 endPos, float roll_time)
     {
         if (roll_time == 0)
             return;
         mMove?.StopMove();
-        mMoveTween ??= NewTween(OnMoveTweenChange);
+        mMoveTween ??= CreatePositionTween(OnMoveTweenChange);
         mMoveTween.SetParam(position, endPos, roll_time, EaseType.Linear);
         mMoveTween.Reset();
         mMoveTween.Execute();
@@ -253,23 +268,26 @@ public abstract partial class BaseEntity
             UpdateToPoint(mMoveData.targetPos);
     }
 
-    /// <summary>Takes it straight to a point, or to the wall before it. The same one again on the way there is no order.</summary>
-    /// <param name="dropTweenHeight">How high it is thrown; 0 for a way along the ground.</param>
+    /// <summary>
+    /// Moves the entity straight to a point, or to the first wall on the way. Does nothing if the entity is already
+    /// moving there.
+    /// </summary>
+    /// <param name="dropTweenHeight">The height of a throw, or 0 to move along the ground.</param>
     protected virtual void OnTweenPos(Vector3 endPos, float roll_time, EaseType type, float dropTweenHeight)
     {
-        endPos = mMove?.Reach(endPos) ?? endPos;
+        endPos = mMove?.GetReachablePoint(endPos) ?? endPos;
         bool isOnWay = mPosTween is { started: true, finished: false } && MathHelper.Vector3EqualNoY(endPos, mTweenEndPos);
         if (roll_time == 0 || isOnWay || IsAt(endPos))
             return;
         if (!inView)
         {
-            // A way that it is still on would take it back.
+            // Stop a movement that is still running. It would take the entity back.
             StopMoveTween();
             SetPosition(endPos);
             return;
         }
         mTweenEndPos = endPos;
-        mPosTween ??= NewTween(OnPosTweenChange);
+        mPosTween ??= CreatePositionTween(OnPosTweenChange);
         mPosTween.SetParam(position, endPos, roll_time, type);
         if (dropTweenHeight > 0)
             mPosTween.SetDropTweenParam(dropTweenHeight);
@@ -277,8 +295,8 @@ public abstract partial class BaseEntity
         mPosTween.Execute();
     }
 
-    /// <summary>To the point before this one again, if need be.</summary>
-    protected void ForgetTweenEnd() => mTweenEndPos = new(float.NaN);
+    /// <summary>Makes sure that the next movement starts, even if it has the same end as the last one.</summary>
+    protected void ResetTweenEnd() => mTweenEndPos = new(float.NaN);
 
     private void OnPosTweenChange(Vector3 place)
     {
@@ -286,7 +304,10 @@ public abstract partial class BaseEntity
             mPosTween!.Destroy();
     }
 
-    /// <summary>How high who walks has to be, the ground decides.</summary>
+    /// <summary>
+    /// Returns whether the entity is at this place. The height of a walking entity doesn't count, because it depends on
+    /// the ground.
+    /// </summary>
     protected virtual bool IsAt(Vector3 place) =>
         mMove is null ? MathHelper.Vector3Equal(position, place) : MathHelper.Vector3EqualNoY(position, place);
 
@@ -296,7 +317,7 @@ public abstract partial class BaseEntity
         mPosTween?.Destroy();
     }
 
-    /// <summary>One step of a tween that the entity keeps for itself.</summary>
+    /// <summary>Updates a tween that belongs to this entity, and ends it when it has finished.</summary>
     protected static void TweenLoop(BaseTween? tween)
     {
         if (tween is not { started: true })
@@ -310,14 +331,14 @@ public abstract partial class BaseEntity
             tween.Loop();
     }
 
-    private static PositionTween NewTween(OneDelegate<Vector3> onChange)
+    private static PositionTween CreatePositionTween(OneDelegate<Vector3> onChange)
     {
         var tween = (PositionTween)EffectHelper.CreateTween(TweenType.Position)!;
         tween.onChange = onChange;
         return tween;
     }
 
-    // Where it looks. What hangs on it turns too.
+    // Directions. Attached effects turn with the entity.
 
     public void SetRotation(Quaternion rotation, bool isAnim, float rotateSpeed)
     {
@@ -339,7 +360,7 @@ public abstract partial class BaseEntity
 
     public void StopRotationAnim() => mModel.StopRotationAnim();
 
-    // Paths that tables or scripts draw.
+    // Paths that tables or scripts define.
 
     public void GoTrack(string? pathData, ParamsDelegate? onEnd) => mTrack?.GoPath(pathData, onEnd);
     public void GoTrack(string[]? pathDatas, ParamsDelegate? onEnd) => mTrack?.GoPath(pathDatas, onEnd);
@@ -351,11 +372,11 @@ public abstract partial class BaseEntity
             FaceToPoint(point);
     }
 
-    private void ForgetMoves()
+    private void ResetMovement()
     {
         StopMoveTween();
         mTweenEndPos = default;
-        ForgetGoal();
-        mHaste = 1;
+        ClearGoal();
+        mSpeedFactor = 1;
     }
 }

@@ -8,13 +8,14 @@ using Kestrun.Game;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Somebody or something in the scene. It consists of components, which its kind chooses once; what it is and does, its
-/// data says, which it gets anew whenever it comes out of the pool. Changes of the data and events of the components end
-/// in its virtual operations, where the kinds differ.
+/// The base class of everything that exists in a scene: players, monsters, items and so on. An entity consists of
+/// components, which its class chooses once. Its data describes its current state; an entity that comes out of the pool
+/// gets new data. When the data changes or a component raises an event, the entity calls a virtual method, which
+/// subclasses can override.
 /// </summary>
 public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequester
 {
-    // Every kind has these. Of all others, what is asked of one that a kind lacks just doesn't happen.
+    // Every entity has the first three components. If one of the others is missing, calls that need it do nothing.
 
     protected IModel mModel = null!;
     protected IListener mListener = null!;
@@ -30,14 +31,14 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     protected IMaterial? mMaterial;
     protected IDebugDraw? mDebugDraw;
 
-    /// <summary>None in the pool.</summary>
+    /// <summary>The data of the entity. Null while the entity is in the pool.</summary>
     protected EntityData mEntityData = null!;
 
-    /// <summary>The row of the kind's table, if there is one.</summary>
+    /// <summary>The entity's row in the table for its type, or null if there is none.</summary>
     protected EntityConfig? mConfigData;
 
     private readonly List<IComponent> mComList = [];
-    private readonly List<(KxData Node, OnDataNotify Handler)> mWatched = [];
+    private readonly List<(KxData Node, OnDataNotify Handler)> mWatchedNodes = [];
     private bool mInView;
     private int mType;
 
@@ -46,31 +47,33 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         this.scene = scene;
         InitComponent();
         InitListener();
-        events = mListener.NewListeners();
+        events = mListener.CreateListeners();
     }
 
     public SceneManager scene { get; }
 
     public Transform? transform => mModel.transform;
     public Vector3 forward => mModel.forward;
-    /// <summary>Setting it places the entity there at once and ends its move.</summary>
+    /// <summary>The current position. Setting it places the entity there at once and ends its movement.</summary>
     public Vector3 position { get => mModel.position; set => UpdateToPoint(value); }
 
     /// <summary>One of the constants of <see cref="EntityType"/>.</summary>
     public int entityType => mType;
     public EntityMode mode => mEntityData?.GetMode() ?? EntityMode.NONE;
 
-    /// <summary>The server decides what it does, not this client.</summary>
+    /// <summary>True if the server controls the entity, false if this client simulates it.</summary>
     public bool mIsNetwork => mEntityData is null || !mEntityData.IsSingleMode();
 
     public virtual bool inView { get => mInView; set => mInView = value; }
 
-    /// <summary>What it hears of its components, until it ends.</summary>
+    /// <summary>
+    /// The handlers of this entity for the events of its components. They are removed when the entity ends.
+    /// </summary>
     protected Listeners<ComEvent> events { get; }
 
     protected bool isStory => mEntityData.isInStory;
 
-    /// <summary>Chooses the components, in the order in which they begin, are stepped and end.</summary>
+    /// <summary>Adds the components. They start, run and end in this order.</summary>
     protected virtual void InitComponent() => AddComponents(
         new KxMaterial(), new KxListener(), new KxAudio(), new KxAnimation(), new KxMove(), new KxTrack(), new KxName(),
         new KxHud(), new KxModel(), new KxEffect());
@@ -81,7 +84,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             AddComponent(component);
     }
 
-    /// <summary>Components are known by what they can do.</summary>
+    /// <summary>Adds a component and stores it in the field for its interface.</summary>
     protected virtual void AddComponent(IComponent component)
     {
         component.scene = scene;
@@ -133,7 +136,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             component.AddEventListener(mListener);
     }
 
-    /// <summary>It is to stand for this data from now on.</summary>
+    /// <summary>Gives the entity its data. Called before <see cref="Init"/>.</summary>
     public virtual void InitData(EntityData data)
     {
         mEntityData = data;
@@ -143,10 +146,10 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         SetIntialTransform(data.coreData.position, data.coreData.rotation);
     }
 
-    /// <summary>Finds the row of the kind's table.</summary>
+    /// <summary>Finds the entity's row in the table for its type.</summary>
     protected abstract void GenEntityConfig();
 
-    /// <summary>The row that its data names, if the table has one.</summary>
+    /// <summary>Returns the row that the entity's data names, or null if it isn't in the table.</summary>
     protected T? GetRow<T>(string table) where T : EntityConfig =>
         ConfigHelper.GetConfig<T>(table, (int)mEntityData.coreData.configID);
 
@@ -154,7 +157,8 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         mModel.SetIntialTransform(position, rotation);
 
     /// <summary>
-    /// It begins. A model that waits in the pool is there at once, with all that this brings about; any other comes later.
+    /// Starts the entity. If an object for its model is already available, the events for a new model are raised during
+    /// this call. Otherwise the object is loaded first.
     /// </summary>
     public override void Init()
     {
@@ -166,7 +170,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         UpdateShadow();
         PauseSM(false);
         AddData(DataDefine.Root, mEntityData);
-        BeginComponents();
+        StartComponents();
         mAnimation.alwaysActive = isStory;
 
         Watch(mEntityData.coreData.behitBox, OnBehit);
@@ -176,7 +180,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         Watch(mEntityData.flyHandler, OnFly);
         Watch(mEntityData.effect, OnEffectChange);
 
-        // The components that listen to the same events are asked before the entity.
+        // The components registered first, so they receive these events before the entity does.
         events.Listen(ComEvent.MODEL_CHANGE_EVENT, OnModelObjectChanged);
         events.Listen(ComEvent.MOTION_KEY_EVENT, new TwoDelegate<long, int>(OnMotionKey));
         events.Listen(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
@@ -193,7 +197,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         mEntityData.Init();
     }
 
-    protected void BeginComponents()
+    protected void StartComponents()
     {
         foreach (IComponent component in mComList)
         {
@@ -202,63 +206,67 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         }
     }
 
-    /// <summary>The handler hears of the node's changes until the entity ends.</summary>
+    /// <summary>Calls the handler for each change of the node until the entity ends.</summary>
     protected void Watch(KxData node, OnDataNotify handler)
     {
         node.Bind(handler);
-        mWatched.Add((node, handler));
+        mWatchedNodes.Add((node, handler));
     }
 
     public override void Loop()
     {
         if (mEntityData is { } data)
         {
-            Appear();
-            // Whom the client simulates goes on out of sight, and so does who is only hidden from others.
+            UpdateAppearance();
+            // Entities that the client simulates, hidden entities and souls (dead players who move around) are updated
+            // even if they are out of view.
             inView = data.isInView || data.IsSingleMode() || data.IsHideState() || data.IsSoulState();
-            GoOn();
-            StepComponents(inView, data.isInHide);
-            TellPlace(data.coreData);
-            Bow();
+            ResumeGoal();
+            UpdateComponents(inView, data.isInHide);
+            WritePositionToData(data.coreData);
+            UpdateNameHeight();
             UpdateName();
             UpdateHud();
         }
         TweenLoop(mMoveTween);
         TweenLoop(mPosTween);
-        CatchUp();
+        UpdateFinalPosition();
     }
 
-    /// <summary>Who was thrown or rolls has moved last of all. His name and the camera would be where he was before.</summary>
-    protected void CatchUp()
+    /// <summary>
+    /// Updates the position in the data once more, because throws and rolls move the entity at the end of its update.
+    /// Without this, its name and the camera would be one frame behind.
+    /// </summary>
+    protected void UpdateFinalPosition()
     {
         if (mEntityData is not { } data || data.coreData.position == mModel.position)
             return;
-        TellPlace(data.coreData);
+        WritePositionToData(data.coreData);
         UpdateName();
         UpdateHud();
     }
 
-    /// <summary>It ends, and may come again as somebody else.</summary>
+    /// <summary>Ends the entity. It can be started again with other data.</summary>
     public override void Uninit()
     {
         base.Uninit();
         OnDelFollowEntity();
-        foreach ((KxData node, OnDataNotify handler) in mWatched)
+        foreach ((KxData node, OnDataNotify handler) in mWatchedNodes)
             node.UnBind(handler);
-        mWatched.Clear();
-        events.End();
+        mWatchedNodes.Clear();
+        events.RemoveAll();
         foreach (IComponent component in mComList)
             component.Destroy();
         mEntityData = null!;
         mConfigData = null;
         mInView = false;
-        ForgetMotions();
-        ForgetMoves();
-        ForgetLooks();
+        ResetMotions();
+        ResetMovement();
+        ResetAppearance();
     }
 
     /// <summary>
-    /// Its followers come and go with it, in the same frame. Without a model nothing changes, and the next call tries again.
+    /// Shows or hides the entity and its followers. Without a model nothing happens, and the next call tries again.
     /// </summary>
     public override void SetActive(bool value)
     {
@@ -269,22 +277,26 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             scene.GetObjectById<BaseEntity>(follower)?.UpdateVisible(value);
     }
 
-    /// <summary>Shows the entity, if it is to be seen at all, or hides it. Before it can move it isn't seen.</summary>
+    /// <summary>
+    /// Shows or hides the entity. Does nothing until everything that the entity needs has been loaded.
+    /// </summary>
+    /// <param name="visible">True to show the entity, if the scene allows it to be visible.</param>
     public virtual void UpdateVisible(bool visible)
     {
         if (IsReady)
-            SetActive(visible && !mEntityData.isLeftOut && scene.IsEntityVisible(mEntityData));
+            SetActive(visible && !mEntityData.isFilteredOut && scene.IsEntityVisible(mEntityData));
     }
 
-    protected virtual void OnInHideChange(KxData data) => Appear();
+    protected virtual void OnInHideChange(KxData data) => UpdateAppearance();
 
     public void LoadComplete(string path) => mListener.Post(ComEvent.LOAD_COMPLETE, path);
 
-    /// <summary>Who has no model of his own looks like most of his kind.</summary>
-    public virtual bool LoadError(string path) => ReplaceModel(path, EntityUtil.GetDefaultModelID(mType));
+    /// <summary>Replaces a model that can't be loaded with the default model for this type of entity.</summary>
+    public virtual bool LoadError(string path) => TryReplaceModel(path, EntityUtil.GetDefaultModelID(mType));
 
-    /// <summary>Shows another model in place of the one that can't be loaded, unless that is the very same.</summary>
-    protected bool ReplaceModel(string path, int modelId)
+    /// <summary>Replaces the current model if it can't be loaded.</summary>
+    /// <returns>False if this isn't the current model, or if the replacement is the same file.</returns>
+    protected bool TryReplaceModel(string path, int modelId)
     {
         if (path != mModelConfig?.modelPath || GetModelConfig(modelId) is not { } other || other.modelPath == path)
             return false;
@@ -294,7 +306,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
 
     protected virtual void OnBehit(KxData data) { }
 
-    private void StepComponents(bool isInView, bool isHidden)
+    private void UpdateComponents(bool isInView, bool isHidden)
     {
         foreach (IComponent component in mComList)
         {
@@ -304,8 +316,11 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         }
     }
 
-    /// <summary>The data and the scripts see the entity where it is here. What has no model yet looks where it was told.</summary>
-    private void TellPlace(BaseCoreData core)
+    /// <summary>
+    /// Writes the position and direction of the model to the data, where scripts read them. Until there is a model
+    /// object, the direction stays as it was set.
+    /// </summary>
+    private void WritePositionToData(BaseCoreData core)
     {
         core.position = mModel.position;
         if (mModel.transform == null)

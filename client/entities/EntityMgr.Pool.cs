@@ -3,7 +3,8 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// Makes entities. Those that went serve again with all their components, but each scene begins with new ones.
+/// Creates entities. A removed entity goes to a pool with all its components, and is used again until the scene
+/// changes.
 /// </content>
 public sealed partial class EntityMgr
 {
@@ -14,12 +15,13 @@ public sealed partial class EntityMgr
 
     public int GetCacheCount() => mCacheCount;
 
-    /// <returns>None for a type without a class.</returns>
+    /// <summary>Returns an entity from the pool, or a new one.</summary>
+    /// <returns>Null if there is no class for this type.</returns>
     public BaseEntity? CreatEntity(int type)
     {
         if (!USE_POOL || !mEntityCacheDic.TryGetValue(type, out Queue<BaseEntity>? pool) ||
             !pool.TryDequeue(out BaseEntity? entity))
-            return NewEntity(type);
+            return CreateNewEntity(type);
         mCacheCount--;
         return entity;
     }
@@ -40,7 +42,7 @@ public sealed partial class EntityMgr
         mCacheCount = 0;
     }
 
-    private BaseEntity? NewEntity(int type) => type switch
+    private BaseEntity? CreateNewEntity(int type) => type switch
     {
         EntityType.Player => new PlayerEntity(mScene),
         EntityType.Monster => new MonsterEntity(mScene),

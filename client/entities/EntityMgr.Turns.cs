@@ -3,54 +3,61 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>Who comes and who goes: one of each in a frame.</content>
+/// <content>Adds and removes entities: in each frame, at most one is added and one is removed.</content>
 public sealed partial class EntityMgr
 {
-    private readonly TurnQueue mJustRegs;
-    private readonly TurnQueue mJustUnregs;
-    /// <summary>Whoever is being made. He may be sent away before he stands.</summary>
-    private long mMaking;
+    /// <summary>The entities that wait for their creation.</summary>
+    private readonly RetryQueue mJustRegs;
+    /// <summary>The entities that wait for their removal.</summary>
+    private readonly RetryQueue mJustUnregs;
+    /// <summary>
+    /// The ID of the entity that is being created, or 0. Its removal can be requested before its creation has finished.
+    /// </summary>
+    private long mCreatingId;
 
     private void OnRegEntity(long id, bool atOnce)
     {
         if (atOnce)
             AddObjNotInScene(id);
         else if (IsExist(id) && !mJustUnregs.Contains(id))
-            Refuse(id);
+            RejectDuplicate(id);
         else
         {
             mJustRegs.Add(id);
-            FetchModel(id);
+            PreloadModels(id);
         }
     }
 
-    /// <summary>Until it is his turn, there is time for it, and for the horse that he rides.</summary>
-    private void FetchModel(long id)
+    /// <summary>Starts to load the model and the mount while the entity waits for its creation.</summary>
+    private void PreloadModels(long id)
     {
         if (mScene.GetEntityData(id) is not { } data)
             return;
-        Fetch(data.outlook.curModel);
+        PreloadModel(data.outlook.curModel);
         if (data.coreProp.GetIntProp(PropDefine.rideId, true) != 0)
-            Fetch(data.outlook.rideModelId);
+            PreloadModel(data.outlook.rideModelId);
 
-        static void Fetch(int model)
+        static void PreloadModel(int model)
         {
             if (ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, model)?.modelPath is { Length: > 0 } path)
-                ResourceHelper.Fetch(path);
+                ResourceHelper.Prefetch(path);
         }
     }
 
     private void OnUnregEntity(long id)
     {
         if (!RemoveObjNotInScene(id))
-            SendAway(id);
+            RequestRemoval(id);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, id, "");
     }
 
-    /// <summary>Who stands is hidden, and goes when it is his turn. Who doesn't stand yet never comes.</summary>
-    private void SendAway(long id)
+    /// <summary>
+    /// Removes an entity. If it exists, it is hidden now and removed in one of the next frames. If it is still waiting
+    /// for its creation, it is never created.
+    /// </summary>
+    private void RequestRemoval(long id)
     {
-        if ((IsExist(id) || id == mMaking) && !mJustUnregs.Contains(id))
+        if ((IsExist(id) || id == mCreatingId) && !mJustUnregs.Contains(id))
         {
             mJustUnregs.Add(id);
             if (mScene.GetEntityData(id) is { } data)
@@ -61,23 +68,26 @@ public sealed partial class EntityMgr
             mScene.CancelEntityData(id);
     }
 
-    /// <summary>Whom the client simulates, nobody else would remove.</summary>
+    /// <summary>Removes a dead entity that the client simulates. The server removes all others.</summary>
     private void OnRoleDeathFadeCompleted(long id)
     {
         if (mScene.GetEntityData(id)?.GetMode() == EntityMode.SINGLE)
             mScene.RemoveEntity(id);
     }
 
-    private void TakeTurns()
+    private void ProcessQueues()
     {
-        if (FindComing() is >= 0 and var next)
-            mJustRegs.TakeTurn(next);
+        if (GetNextCreationIndex() is >= 0 and var next)
+            mJustRegs.ProcessAt(next);
         if (mJustUnregs.Count > 0)
-            mJustUnregs.TakeTurn(0);
+            mJustUnregs.ProcessAt(0);
     }
 
-    /// <summary>The first one whose id is free. As long as its last owner has to leave, others come first.</summary>
-    private int FindComing()
+    /// <summary>
+    /// Returns the index of the next entity to create, or -1. An entity must wait if another one with the same ID
+    /// hasn't been removed yet.
+    /// </summary>
+    private int GetNextCreationIndex()
     {
         for (int i = 0; i < mJustRegs.Count; i++)
             if (!IsExist(mJustRegs[i]) || !mJustUnregs.Contains(mJustRegs[i]))
@@ -89,34 +99,34 @@ public sealed partial class EntityMgr
     {
         if (IsExist(id))
         {
-            Refuse(id);
+            RejectDuplicate(id);
             return;
         }
         if (mScene.GetEntityData(id) is not { } data)
             return;
-        mMaking = id;
+        mCreatingId = id;
         try
         {
-            mObjects.Add(id, Begin(data));
+            mObjects.Add(id, CreateAndStart(data));
         }
         finally
         {
-            mMaking = 0;
+            mCreatingId = 0;
         }
         TriggerAddEvent(id);
     }
 
-    /// <summary>The first one stays.</summary>
-    private void Refuse(long id)
+    /// <summary>Rejects a second entity with the same ID. The first one stays.</summary>
+    private void RejectDuplicate(long id)
     {
         LogHelper.Warning($"repeat add id: {id}");
         mScene.CancelEntityData(id);
     }
 
-    private void GiveUpComing(long id, Exception e)
+    private void AbandonCreation(long id, Exception e)
     {
         BaseCoreData? core = mScene.GetEntityData(id)?.coreData;
-        LogHelper.Error($"entity {id} is given up: type {core?.etype} with row {core?.configID} can't be made, {e.Message}");
+        LogHelper.Error($"can't create entity {id} of type {core?.etype} with row {core?.configID}: {e.Message}");
         mScene.CancelEntityData(id);
     }
 
@@ -130,13 +140,15 @@ public sealed partial class EntityMgr
         CacheEntity(entity);
     }
 
-    /// <summary>Nobody else gets what is left of it.</summary>
-    private void GiveUpGoing(long id, Exception e)
+    /// <summary>
+    /// Removes an entity whose normal removal has failed too often. The entity doesn't go to the pool.
+    /// </summary>
+    private void AbandonRemoval(long id, Exception e)
     {
-        LogHelper.Error($"entity {id} didn't end as it should: {e.Message}");
+        LogHelper.Error($"can't end entity {id} properly: {e.Message}");
         if (!mObjects.Remove(id, out BaseEntity? entity))
             return;
-        End(entity);
+        EndEntity(entity);
         TriggerRemoveEvent(id);
     }
 
@@ -149,7 +161,7 @@ public sealed partial class EntityMgr
         }
         if (mScene.GetEntityData(id) is not { } data)
             return;
-        mObjsNotInScene.Add(id, Begin(data));
+        mObjsNotInScene.Add(id, CreateAndStart(data));
         mScene.RegEntityData(id);
     }
 
@@ -163,11 +175,13 @@ public sealed partial class EntityMgr
         return true;
     }
 
-    /// <summary>What a half-made one has bound itself to, it lets go.</summary>
-    private BaseEntity Begin(EntityData data)
+    /// <summary>
+    /// Creates and starts an entity. If this fails, the entity is ended, so that it leaves no handlers behind.
+    /// </summary>
+    private BaseEntity CreateAndStart(EntityData data)
     {
         BaseEntity entity = CreatEntity(data.coreData.etype) ??
-            throw new InvalidOperationException("There are no entities of this type.");
+            throw new InvalidOperationException("There is no class for this type of entity.");
         entity.id = data.id;
         try
         {
@@ -177,7 +191,7 @@ public sealed partial class EntityMgr
         }
         catch
         {
-            End(entity);
+            EndEntity(entity);
             throw;
         }
     }

@@ -5,22 +5,25 @@ using Kestrun.Game;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Knows everybody who stands in the scene, and steps them. Data comes first: whoever has some is made in one of the next
-/// frames, and ends some frames after he was sent away, so that a crowd that comes or goes doesn't hold up the game.
+/// Keeps all entities of the scene and updates them in each frame. An entity is created some frames after its data, and
+/// removed some frames after the request. This way, the game doesn't slow down when many entities appear or disappear
+/// at once.
 /// </summary>
 public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
 {
     private readonly SceneManager mScene;
-    /// <summary>In the order in which they came, in which they are stepped.</summary>
+    /// <summary>
+    /// The entities of the scene in the order of their creation, which is also the order of their updates.
+    /// </summary>
     private readonly OrderedDictionary<long, BaseEntity> mObjects = [];
-    /// <summary>Figures for windows, who have no place in the scene.</summary>
+    /// <summary>The models that are shown in windows of the interface. They aren't part of the scene.</summary>
     private readonly OrderedDictionary<long, BaseEntity> mObjsNotInScene = [];
 
     public EntityMgr(SceneManager scene) : base(scene, nameof(EntityMgr))
     {
         mScene = scene;
-        mJustRegs = new(AddJustObj, GiveUpComing);
-        mJustUnregs = new(DelUnregObj, GiveUpGoing);
+        mJustRegs = new(AddJustObj, AbandonCreation);
+        mJustUnregs = new(DelUnregObj, AbandonRemoval);
     }
 
     public bool IsExist(long id) => mObjects.ContainsKey(id);
@@ -43,22 +46,22 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
         sceneEvents.Listen(MgrEvent.OnRoleDeathFadeCompleted, OnRoleDeathFadeCompleted);
     }
 
-    /// <summary>Somebody who fails doesn't stop the others.</summary>
+    /// <summary>Updates all entities. An error in one of them doesn't stop the others.</summary>
     public override void OnLoop()
     {
         try
         {
-            TakeTurns();
+            ProcessQueues();
         }
         catch (Exception e)
         {
             LogHelper.Error($"EntityMgr OnLoop() error = {e} mJustRegs = {mJustRegs.Count} mJustUnregs = {mJustUnregs.Count}");
         }
-        Step(mObjects);
-        Step(mObjsNotInScene);
+        UpdateEntities(mObjects);
+        UpdateEntities(mObjsNotInScene);
     }
 
-    /// <summary>The next scene begins empty, but figures for windows stay.</summary>
+    /// <summary>Removes all entities except the models for windows. Called before the next scene loads.</summary>
     public override void OnBefore() => Clear(false);
 
     public override void OnUninit()
@@ -72,13 +75,13 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
         for (int i = 0; i < mObjects.Count; i++)
         {
             (long id, BaseEntity entity) = mObjects.GetAt(i);
-            End(entity);
+            EndEntity(entity);
             TriggerRemoveEvent(id);
         }
         mObjects.Clear();
         if (includeObjsNotInScene)
             ClearObjsNotInScene();
-        // Those who went may have sent others away.
+        // Clear the queues last, because an entity that ends can request the removal of other entities.
         mJustRegs.Clear();
         mJustUnregs.Clear();
         ClearEntityCache();
@@ -89,13 +92,15 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
         foreach ((long id, BaseEntity entity) in mObjsNotInScene)
         {
             mScene.UnregEntityData(id);
-            End(entity);
+            EndEntity(entity);
         }
         mObjsNotInScene.Clear();
     }
 
-    /// <summary>By index: a script that hears of something may bring a figure into a window, who doesn't wait.</summary>
-    private static void Step(OrderedDictionary<long, BaseEntity> entities)
+    /// <summary>
+    /// Updates the entities. The loop uses an index because a script can add a model for a window during an update.
+    /// </summary>
+    private static void UpdateEntities(OrderedDictionary<long, BaseEntity> entities)
     {
         for (int i = 0; i < entities.Count; i++)
         {
@@ -111,8 +116,10 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
         }
     }
 
-    /// <summary>Whatever happens, nothing is seen of it any more.</summary>
-    private static void End(BaseEntity entity)
+    /// <summary>
+    /// Ends an entity. If this fails, at least its object is destroyed, so that it isn't visible any more.
+    /// </summary>
+    private static void EndEntity(BaseEntity entity)
     {
         try
         {

@@ -4,48 +4,58 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>Puts on a figure what somebody's data says, as far as that has changed.</summary>
-internal sealed class Wardrobe(IWearer wearer)
+/// <summary>
+/// Changes the clothes and weapons of a model to those in an entity's data. Parts that haven't changed are left alone.
+/// </summary>
+internal sealed class Wardrobe(IDressable character)
 {
     private int mHead, mBody, mLeftWeapon, mRightWeapon;
 
-    /// <returns>Whether it has other weapons now.</returns>
+    /// <summary>Changes all parts that differ from the entity's data.</summary>
+    /// <returns>True if the weapons have changed.</returns>
     public bool Update(OutLookData outlook)
     {
-        Wear(Part.HEAD, ref mHead, outlook.headID);
-        Wear(Part.BODY, ref mBody, outlook.bodyID);
-        return Wear(Part.L_WEAPON, ref mLeftWeapon, outlook.leftWeaponID) |
-            Wear(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
+        UpdatePart(Part.HEAD, ref mHead, outlook.headID);
+        UpdatePart(Part.BODY, ref mBody, outlook.bodyID);
+        return UpdatePart(Part.L_WEAPON, ref mLeftWeapon, outlook.leftWeaponID) |
+            UpdatePart(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
     }
 
-    /// <summary>The figure is another one, or wears nothing of this for now: the next update puts on everything.</summary>
-    public void Forget() => mHead = mBody = mLeftWeapon = mRightWeapon = 0;
+    /// <summary>
+    /// Makes sure that the next update changes all parts, for example because the model is a new one.
+    /// </summary>
+    public void Reset() => mHead = mBody = mLeftWeapon = mRightWeapon = 0;
 
-    /// <summary>He sits on it, and moves as people of his calling do there.</summary>
-    public static void Ride(IPlayerModel model, ModelConfig mount, IAnimation animation, int profession)
+    /// <summary>
+    /// Puts the model on a mount and adds the motions for riding. Each calling (class of characters) has its own
+    /// motions.
+    /// </summary>
+    public static void PutOnMount(IPlayerModel model, ModelConfig mount, IAnimation animation, int profession)
     {
         model.Ride(mount.modelPath);
         animation.AddMixMotionFile(mount.motionPath);
         animation.AddMixMotionFile($"{mount.path}/{EntityUtil.GetProfShortName(profession)}_{mount.motionPrefabName}");
     }
 
-    public static void Dismount(IPlayerModel model, IAnimation animation)
+    public static void TakeOffMount(IPlayerModel model, IAnimation animation)
     {
         animation.ClearMixMotionFile();
         animation.StopMixMotion();
         model.UnRide();
     }
 
-    /// <param name="modelId">0 and less for what the figure has of its own.</param>
-    private bool Wear(string part, ref int worn, int modelId)
+    /// <summary>Changes one part of the model if necessary.</summary>
+    /// <param name="modelId">The ID of the new part's model. 0 or less to show the character's own part.</param>
+    /// <returns>True if the part has changed.</returns>
+    private bool UpdatePart(string part, ref int worn, int modelId)
     {
         if (worn == modelId)
             return false;
         worn = modelId;
         if (modelId <= 0)
-            wearer.RevertPart(part);
+            character.RevertPart(part);
         else
-            wearer.ChangePart(part, ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath);
+            character.ChangePart(part, ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath);
         return true;
     }
 }

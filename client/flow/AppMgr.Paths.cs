@@ -3,7 +3,7 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Where the game's files lie: in the package, in the writable copy that updates fill, and on the server.
+/// The paths of the game's files: in the package, in the writable folder that updates fill, and on the server.
 /// </content>
 public sealed partial class AppMgr
 {
@@ -11,18 +11,19 @@ public sealed partial class AppMgr
 
     public string appAbPath { get; private set; } = "";
     public string sdAbPath { get; private set; } = "";
-    /// <summary>Where downloads lie until all is known about them.</summary>
+    /// <summary>The folder in which downloads wait until they are checked and moved to their place.</summary>
     public string updatePath { get; private set; } = "";
-    /// <summary>Loose pictures, by the paths of the assets that they stand in for.</summary>
+    /// <summary>The package's folder of plain image files, which can replace the assets with the same paths.</summary>
     public string appSteamPath { get; private set; } = "";
     public string fileUpdatePath { get; private set; } = "";
     public string recordPath { get; private set; } = "";
     public string recordSdPath { get; private set; } = "";
-    /// <summary>The package holds some files under other names.</summary>
+    /// <summary>True if the package stores some files under other names, which its "abfix.txt" lists.</summary>
     public bool bHasMixABCfg { get; private set; }
 
     /// <summary>
-    /// The content server, always with a separator at the end. The parameter "cdn" goes before all else.
+    /// The address of the content server, always with a slash at the end. The parameter "cdn" replaces the assigned
+    /// address if it is set.
     /// </summary>
     public string cdnUrl
     {
@@ -38,7 +39,7 @@ public sealed partial class AppMgr
     }
 
     [Given] public string curResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetResVersion());
-    /// <summary>Every versioned file lies below this.</summary>
+    /// <summary>The address of the folder that contains all versioned files of the version in use.</summary>
     public string serverResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetUseResVersion());
 
     private string GetResFilesRootUrl(ulong version) =>

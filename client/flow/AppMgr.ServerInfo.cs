@@ -4,36 +4,41 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Game;
 
-/// <content>What the central server says about the application itself, and about where else things are.</content>
+/// <content>
+/// What the central web server reports: the newest application, the checksums of other files, and settings of the
+/// login.
+/// </content>
 public sealed partial class AppMgr
 {
     private const string APP_STORE = "appstore";
 
     private AppUpdatedInfo? mAppUpdatedInfo;
 
-    /// <summary>Fetch all that an update brings at once.</summary>
+    /// <summary>True if an update must download all new files at once.</summary>
     public bool downloadAllUpdateRes { get; private set; }
 
-    /// <summary>The login server wants to know of emulators.</summary>
+    /// <summary>True if the login server asks whether the game runs in an emulator.</summary>
     public bool simulatorLogin { get; private set; }
 
-    /// <summary>Where the operator takes reports.</summary>
+    /// <summary>The address to which the client sends its reports; empty if the operator wants none.</summary>
     public string customUrl { get; set; } = "";
 
-    /// <summary>The checksum of the current server list.</summary>
+    /// <summary>The MD5 checksum of the server's current server list.</summary>
     public string serverListServer { get; set; } = "";
 
-    /// <summary>The checksum of the current login notice.</summary>
+    /// <summary>The MD5 checksum of the server's current login notice.</summary>
     public string serverNotice { get; set; } = "";
 
-    /// <summary>Server list and notice are there, as new as the server's.</summary>
+    /// <summary>True once the server list and the login notice are up to date. Always true in offline play.</summary>
     public bool isGetServerListSuccess { get; set; }
 
-    /// <summary>For the player, when one of the two couldn't be fetched.</summary>
+    /// <summary>
+    /// The message for the player if the server list or the login notice couldn't be downloaded; null without an error.
+    /// </summary>
     public string? serverListError { get; set; }
 
     /// <summary>
-    /// Takes the member "other" of the server information. What isn't as it should be counts as missing.
+    /// Reads the member "other" of the central server's information. Invalid values are treated as missing.
     /// </summary>
     public void ParseAppUpateInfo(string text)
     {
@@ -58,16 +63,20 @@ public sealed partial class AppMgr
         simulatorLogin = other["isSimulatorLogin"] is { } simulator && IsOne(simulator);
     }
 
-    /// <summary>0 when the server has named none.</summary>
+    /// <summary>Returns the application's ID in the app store, or 0 if the server hasn't sent one.</summary>
     public ulong GetAppUpdatedId() => mAppUpdatedInfo?.appId ?? 0;
 
-    /// <summary>Where a channel offers the version that the server wants.</summary>
+    /// <summary>
+    /// Returns the page where a channel offers the application version that the server requires; null if it is unknown.
+    /// </summary>
     public string? GetAppUpdatedUrl(string key) =>
         mAppUpdatedInfo is { appVersion: not 0 } info && info.appVersion == GlobalContext.verMgr.GetServerAppVersion()
             ? info.urls?.GetValueOrDefault(key)
             : null;
 
-    /// <summary>Tells the player that there is a newer application, and leads there if it is known where.</summary>
+    /// <summary>
+    /// Tells the player that there is a newer application, and offers to open its page if the address is known.
+    /// </summary>
     public void OpenAppUpdatedUrl()
     {
         PlatformManager platform = GlobalContext.platformManager;
@@ -77,17 +86,20 @@ public sealed partial class AppMgr
             : GetAppUpdatedUrl(key);
 
         LangManager texts = GlobalContext.langManager;
-        string quit = MessagePanel.words.Quit;
+        string quit = MessagePanel.defaultTexts.Quit;
         if (url is null)
             CommonHelper.ShowMsgPanel(
                 texts.GetText(MessageCode.UPDATE_NEWVERSION), App.Quit, dontDestroy: true, confirmWord: quit);
         else
             CommonHelper.ShowMsgPanel(texts.GetText(MessageCode.UPDATE_NEWVERSION_CONFIRM),
-                () => Open(url), App.Quit, dontDestroy: true, cancelWord: quit);
+                () => OpenWebPage(url), App.Quit, dontDestroy: true, cancelWord: quit);
     }
 
-    /// <summary>The address comes from a downloaded file: the engine opens nothing but web pages.</summary>
-    private static void Open(string url)
+    /// <summary>
+    /// Opens the page of the newer application. The address comes from a downloaded file, so this method refuses
+    /// everything except web pages.
+    /// </summary>
+    private static void OpenWebPage(string url)
     {
         if (!App.OpenUrl(CommonHelper.GetUrlWithTimestamp(url)))
             LogHelper.Error($"The address of the new version can't be opened: {url}");
@@ -99,7 +111,9 @@ public sealed partial class AppMgr
     private static bool IsOne(JToken value) =>
         short.TryParse(value.ToString(), CultureInfo.InvariantCulture, out short number) && number == 1;
 
-    /// <summary>Where to get a newer application.</summary>
+    /// <summary>
+    /// Where players get a newer application: its ID in the app store, its version, and a page for each channel.
+    /// </summary>
     private sealed record AppUpdatedInfo(ulong appId, ulong appVersion, Dictionary<string, string>? urls)
     {
         public static AppUpdatedInfo Read(JObject update)

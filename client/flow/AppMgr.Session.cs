@@ -3,7 +3,10 @@ using Kestrun.Node;
 
 namespace Kestrun.Game;
 
-/// <content>What becomes of a session that is lost: another login, or a notice that lets the scripts decide.</content>
+/// <content>
+/// Handles lost connections and the end of a session. Then either another login begins, or an event lets the scripts
+/// decide how to continue.
+/// </content>
 public sealed partial class AppMgr
 {
     private const int NO_ERROR_TYPE = -100;
@@ -11,35 +14,40 @@ public sealed partial class AppMgr
     private readonly Lazy<LogoutController> mLogoutController = new(() => new LogoutController());
     private int mErrorType = NO_ERROR_TYPE;
     private bool mIsLoadComplete;
-    /// <summary>A lost connection is being handled, until the player is in a scene again.</summary>
+    /// <summary>True while a lost connection is being handled, until the player is in a scene again.</summary>
     private bool mIsTrying;
-    /// <summary>Another login has begun, and hasn't led into the game yet.</summary>
-    private bool mHasLeft;
-    /// <summary>All that belongs to the session is being ended. Whoever hears of that may ask for the same once more.</summary>
-    private bool mIsLeaving;
-
+    /// <summary>True from the start of another login until the player enters the game again.</summary>
+    private bool mHasLeftGame;
     /// <summary>
-    /// In the game, on the last steps into it, or on the way back after a lost connection. The context alone doesn't say
-    /// so: it stays that of the game during another login.
+    /// True while <see cref="Relogin"/> ends the session. Event listeners may call it again meanwhile, which has no
+    /// effect.
     /// </summary>
-    public bool isPlaying => GlobalContext.currContextType == GlobalContext.ContextType.Game && !mHasLeft;
+    private bool mIsEndingSession;
 
     /// <summary>
-    /// The hero is on his way back after a lost connection. Whoever went to another place meanwhile, or logged in, would lead the
-    /// same talk with the server, and neither would come to its end.
+    /// True if the player is in the game, is entering it, or is reconnecting after a lost connection.
+    /// <see cref="GlobalContext.currContextType"/> isn't enough to know this, because it doesn't change during another
+    /// login.
     /// </summary>
-    public bool isReturning => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.ReConnect);
+    public bool isPlaying => GlobalContext.currContextType == GlobalContext.ContextType.Game && !mHasLeftGame;
 
     /// <summary>
-    /// Another login is on its way to the roles, also out of the middle of the game. Those servers don't know yet who plays.
+    /// True while the hero returns to the game after a lost connection. Neither a scene change nor another login may
+    /// begin then: they need the same requests to the server, and neither would finish.
+    /// </summary>
+    public bool isReconnectChainActive => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.ReConnect);
+
+    /// <summary>
+    /// True from the start of a login until the role window opens, even if the login began in the middle of the game.
+    /// During this time the servers don't know the player's role.
     /// </summary>
     public bool isLoggingIn => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.LoginGame) &&
         GlobalContext.chainNodeMgr.GetNode(NodeDefine.EnterRole, null) is { isDone: false };
 
-    /// <summary>The hero may go to another place.</summary>
-    public bool canTravel => isPlaying && !isReturning && !isLoggingIn;
+    /// <summary>True if the hero may change to another scene.</summary>
+    public bool canChangeScene => isPlaying && !isReconnectChainActive && !isLoggingIn;
 
-    /// <summary>The server has confirmed that the player is in the scene.</summary>
+    /// <summary>True once the server has confirmed that the player is in the scene.</summary>
     public bool isLoadComplete
     {
         get => mIsLoadComplete;
@@ -50,60 +58,62 @@ public sealed partial class AppMgr
         }
     }
 
-    /// <summary>The scene stands still since the connection was lost.</summary>
+    /// <summary>True while the scene is paused because of a lost connection.</summary>
     public bool isPauseLoop { get; private set; }
 
-    /// <summary>A lost session is being taken up again, see <see cref="ReConnectNode"/>.</summary>
+    /// <summary>True while <see cref="ReConnectNode"/> restores a lost session.</summary>
     public bool isReconnecting { get; private set; }
 
-    /// <summary>Leads back to the first scene, as if the game had just started.</summary>
-    /// <param name="bReset">Tell the server first.</param>
+    /// <summary>Returns to the loading scene, as if the game had just started.</summary>
+    /// <param name="bReset">True to log out from the server first.</param>
     public void Relogin(bool bReset)
     {
-        if (mIsLeaving)
+        if (mIsEndingSession)
             return;
-        mIsLeaving = true;
+        mIsEndingSession = true;
         try
         {
             if (bReset)
                 Logout(true);
             Stop();
             isReconnecting = false;
-            mHasLeft = true;
+            mHasLeftGame = true;
             GlobalContext.Relogin(true);
             GlobalContext.performManager.BeginSession();
             GlobalContext.chainNodeMgr.Relogin();
         }
         finally
         {
-            mIsLeaving = false;
+            mIsEndingSession = false;
         }
     }
 
     public void Restart() => Relogin(true);
 
     /// <summary>
-    /// The last steps into the game begin. A connection that is lost from now on is a new matter, also when this came of a lost one.
+    /// Called when the player is about to enter the game. Also resets the handling of a lost connection, which may have
+    /// caused this login.
     /// </summary>
-    public void EnterPlace() => isLoadComplete = mHasLeft = false;
+    public void BeginGame() => isLoadComplete = mHasLeftGame = false;
 
     /// <summary>
-    /// Another login, for which scripts may ask in the middle of the game, has led to the roles. Their scene is no place to play in.
+    /// Called just before the role window's scene opens. If scripts have started this login in the middle of the game,
+    /// the player leaves the game here.
     /// </summary>
-    public void LeavePlace()
+    public void LeaveGameScene()
     {
         if (!isPlaying)
             return;
         GlobalContext.flowManager.BeforeChangeScene();
         GlobalContext.flowManager.LogoutFlow();
         isLoadComplete = false;
-        mHasLeft = true;
+        mHasLeftGame = true;
     }
 
-    /// <summary>Takes the session up again in place. What fails on the way ends in another login.</summary>
+    /// <summary>Restores a lost session without leaving the scene. If that fails, another login begins.</summary>
     public void Reconnect()
     {
-        // Who plays alone has none, and would wait for a server's word for ever.
+        // In offline play there is no session, and the reconnect would wait forever for the server.
         if (!GlobalConstant.IS_NETWORK)
             return;
         if (App.Reachability == Reachability.None)
@@ -111,8 +121,8 @@ public sealed partial class AppMgr
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
             return;
         }
-        // The old scene may be gone and the new one not there, or the player is among his roles: nothing is left to come back to.
-        if (mHasLeft || GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.StartChangeSceneFlow))
+        // During a scene change or in the role window there is no scene to return to.
+        if (mHasLeftGame || GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.StartChangeSceneFlow))
         {
             Relogin(false);
             return;
@@ -122,12 +132,14 @@ public sealed partial class AppMgr
         GlobalContext.Reconnect();
         ShowWaitCircle(true);
         isReconnecting = true;
-        // Nobody is beaten while he waits.
+        // Pause the scene, so that the hero isn't attacked during the reconnect.
         isPauseLoop = true;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [NodeDefine.ReConnect]);
     }
 
-    /// <summary>The end of a reconnect's talk with the servers; otherwise it says nothing here.</summary>
+    /// <summary>
+    /// Ends a reconnect: the scene continues, or another login begins. Without a reconnect this does nothing.
+    /// </summary>
     public void OnReconnectIsSuccess(long nouse, bool isSuccess)
     {
         if (!isReconnecting)
@@ -139,7 +151,8 @@ public sealed partial class AppMgr
             GlobalContext.sceneManager.ReconnectClearData();
     }
 
-    /// <summary>The server has put the player out.</summary>
+    /// <summary>Called when the server has ended the player's session.</summary>
+    /// <param name="type">The reason, which the scripts receive with <see cref="KxEventType.OnNetError"/>.</param>
     public void OnKickOut(int type)
     {
         mErrorType = type;
@@ -147,11 +160,14 @@ public sealed partial class AppMgr
         OnNetworkError();
     }
 
-    /// <summary>In the game the scripts decide how to go on; before, there is only another login.</summary>
+    /// <summary>
+    /// Handles a lost connection. In the game, an event lets the scripts decide how to continue. Before that, another
+    /// login begins.
+    /// </summary>
     public void OnNetworkError()
     {
         if (!mIsTrying && mErrorType == NO_ERROR_TYPE && GlobalContext.sceneManager != null)
-            GlobalContext.sceneManager.HearKickOut();
+            GlobalContext.sceneManager.ProcessPendingKickOut();
         if (mIsTrying)
             return;
         isPauseLoop = true;
@@ -167,7 +183,8 @@ public sealed partial class AppMgr
         mIsLoadComplete = false;
     }
 
-    /// <param name="bSend">Tell the server.</param>
+    /// <summary>Closes the connection to the server.</summary>
+    /// <param name="bSend">True to send a logout request first.</param>
     public void Logout(bool bSend)
     {
         isPauseLoop = false;
@@ -184,7 +201,7 @@ public sealed partial class AppMgr
     {
         isPauseLoop = false;
         mErrorType = NO_ERROR_TYPE;
-        // The next session begins outside of any scene.
+        // The player isn't in any scene when the next session begins.
         mIsLoadComplete = false;
         if (GlobalContext.loginManager != null)
             GlobalContext.loginManager.Stop();

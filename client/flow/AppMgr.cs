@@ -4,8 +4,8 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Leads through the application's pauses and its end, and knows where the game's files lie, what the central server
-/// says, and how a lost session goes on.
+/// Handles the pause and the end of the application, and lost sessions. It also provides the paths of the game's files
+/// and the information from the central web server.
 /// </summary>
 public sealed partial class AppMgr : KxSingleton<AppMgr>
 {
@@ -13,7 +13,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
 
     private Camera? mMainCamera;
 
-    /// <summary>Fetched once, and again when it is gone.</summary>
+    /// <summary>The main camera. It is searched again when the old one no longer exists.</summary>
     public Camera? mainCamera => mMainCamera == null ? mMainCamera = Camera.Main : mMainCamera;
 
     public override void Init()
@@ -22,12 +22,12 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
         if (GlobalContext.isMobilePlatform)
             PersistentRoot.FindOrCreate(PROXY, typeof(AppProxy));
         events.Listen(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
-        FirstWindow.Watch(events);
+        FirstWindowCheck.CheckEachScene(events);
     }
 
     protected override void OnAppPause(bool isPaused)
     {
-        // Phones end at any moment what rests in the background.
+        // A phone may end a paused application at any time. That must not count as a failed start of an update.
         if (isPaused)
             GlobalContext.verMgr.EndTrial();
         if (GlobalContext.currContextType == ContextType.Game)

@@ -4,15 +4,15 @@ using Kestrun.Node;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Runs the chains of steps that lead through start-up, login, changes of scene and lost connections. It makes each
-/// node when its name is first asked for, keeps it, and steps the active ones once a frame.
+/// Runs the chains of steps for start-up, login, scene changes and reconnects. It creates each node when its name is
+/// first used, keeps it, and updates all active nodes once a frame.
 /// </summary>
 public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 {
-    private const string BROKEN_START =
+    private const string START_FAILED_TEXT =
         "The game can't start with its files.\n\nIf another try doesn't help, please install it again.";
 
-    private readonly Dictionary<string, Func<KxNode>> mMakers = new(NodeTable.Makers);
+    private readonly Dictionary<string, Func<KxNode>> mNodeFactories = new(NodeTable.Factories);
     private readonly Dictionary<string, KxNode> mNodeDic = [];
     private readonly List<KxNode> mActiveNodeList = [];
     private readonly Dictionary<string, long> mTimeDic = [];
@@ -28,7 +28,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     public override void Init()
     {
         base.Init();
-        // The first to hear that a node is done, before the groups that wait for it.
+        // Register this listener first, so that a finished node becomes inactive before its group continues.
         events.Listen(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
         events.Listen(KxEventType.OnFlowNodeExcute, OnFlowNodeExcute);
         events.Listen(KxEventType.OnFlowNodeReset, OnFlowNodeReset);
@@ -36,22 +36,25 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         events.Listen(KxEventType.OnFlowNodeBreak, BreakChainNode);
     }
 
-    /// <summary>Steps children before the nodes that wait for them, so that these go on in the same frame.</summary>
+    /// <summary>
+    /// Updates all active nodes. A child is updated before the group that waits for it, so that the group can start its
+    /// next child in the same frame.
+    /// </summary>
     public override void Loop()
     {
         for (int i = mActiveNodeList.Count - 1; i >= 0; i--)
         {
-            // A step may have ended others, or all.
+            // The last update may have ended other nodes, so the list can be shorter now.
             if (i < mActiveNodeList.Count)
                 Update(mActiveNodeList[i]);
         }
         base.Loop();
     }
 
-    /// <summary>Begins the start-up chain.</summary>
+    /// <summary>Starts the start-up chain.</summary>
     public void Run() => OnFlowNodeExcute([NodeDefine.InitLoad]);
 
-    /// <summary>Forgets all that was under way and leads back to the first scene.</summary>
+    /// <summary>Ends all chains, forgets their state and returns to the loading scene.</summary>
     public void Relogin()
     {
         GlobalContext.progressInfo.Clear();
@@ -59,28 +62,31 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         OnFlowNodeExcute([NodeDefine.LoginOutGame]);
     }
 
-    /// <summary>Ends the active nodes and forgets all.</summary>
+    /// <summary>Ends all active nodes, and removes all nodes so that they are created again when they are needed.</summary>
     public void Clear()
     {
         BreakChainNode(0);
         mNodeDic.Clear();
     }
 
-    /// <summary>Adds a kind of node, or replaces one from its next use on.</summary>
-    public void Define(string name, Func<KxNode> maker) => mMakers[name] = maker;
+    /// <summary>
+    /// Sets the function that creates the node with this name. If the node already exists, it is kept until <see
+    /// cref="Clear"/> is called.
+    /// </summary>
+    public void SetFactory(string name, Func<KxNode> factory) => mNodeFactories[name] = factory;
 
-    /// <summary>The one node of a name.</summary>
-    /// <param name="children">What a group without fixed children is to run.</param>
+    /// <summary>Returns the node with this name, and creates it if necessary. Null if the name is unknown.</summary>
+    /// <param name="children">The nodes that a <see cref="CommonTNode"/> must run. Other nodes ignore them.</param>
     public KxNode? GetNode(string name, IEnumerable<string>? children)
     {
         if (!mNodeDic.TryGetValue(name, out KxNode? node))
         {
-            if (!mMakers.TryGetValue(name, out Func<KxNode>? maker))
+            if (!mNodeFactories.TryGetValue(name, out Func<KxNode>? factory))
             {
                 LogHelper.Error($"ChainNodeManager can't find node .. name = {name}");
                 return null;
             }
-            mNodeDic[name] = node = maker();
+            mNodeDic[name] = node = factory();
         }
         (node as CommonTNode)?.Init(children);
         return node;
@@ -99,22 +105,26 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
             LogHelper.Exception(e);
         }
         BreakChainNode(0);
-        KxCoroutine.Execute(EndBrokenStart());
+        KxCoroutine.Execute(HandleFailedStart());
     }
 
-    /// <summary>Nobody can play without any of its steps. Mostly an update has brought what one of them can't use.</summary>
-    private IEnumerator EndBrokenStart()
+    /// <summary>
+    /// Handles a failed start-up chain. The usual cause is an update with unusable files, so the game starts again
+    /// without it if possible. Otherwise the player gets a message.
+    /// </summary>
+    private IEnumerator HandleFailedStart()
     {
-        // Where only the disk has damaged a file, that leads to another login.
-        yield return GlobalContext.resMgr.WaitForChecks();
+        // This check may find a damaged file on the disk. Then it starts another login, and there are active nodes
+        // again.
+        yield return GlobalContext.resMgr.WaitForFileChecks();
         if (mActiveNodeList.Count > 0)
             yield break;
-        string? fault = DataFolder.FindFault();
-        if (fault is not null || !GlobalContext.verMgr.TryAnotherStart())
-            StartNotice.Show(fault ?? BROKEN_START, again: () => GlobalContext.appMgr.Relogin(false));
+        string? fault = DataFolder.FindProblem();
+        if (fault is not null || !GlobalContext.verMgr.TryRestartWithoutUpdate())
+            StartNotice.Show(fault ?? START_FAILED_TEXT, retry: () => GlobalContext.appMgr.Relogin(false));
     }
 
-    /// <param name="args">The node's name, and perhaps the names of what it is to run.</param>
+    /// <param name="args">The name of the node, and optionally the names of the children that it must run.</param>
     private void OnFlowNodeExcute(object?[] args)
     {
         string name = args.ElementAtOrDefault(0) as string ?? "";
@@ -133,10 +143,10 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     {
         if (!mNodeDic.TryGetValue(name, out KxNode? node))
             return;
-        node.Leave();
+        node.Deactivate();
         mActiveNodeList.Remove(node);
-        if (GlobalConstant.IS_SHOW_LOG && mTimeDic.TryGetValue(name, out long began))
-            LogHelper.Info($"finish node:{name} expend:{Environment.TickCount64 - began} milliseconds");
+        if (GlobalConstant.IS_SHOW_LOG && mTimeDic.TryGetValue(name, out long startTime))
+            LogHelper.Info($"finish node:{name} expend:{Environment.TickCount64 - startTime} milliseconds");
     }
 
     private void OnFlowNodeReset(long nouse, string name)
@@ -147,11 +157,11 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 
     private void OnChangeSceneStart(long nouse) => OnFlowNodeExcute([NodeDefine.StartChangeSceneFlow]);
 
-    /// <summary>Ends every active node, the last first. They keep their state until somebody resets them.</summary>
+    /// <summary>Ends all active nodes, the newest first. They keep their state until they are reset.</summary>
     private void BreakChainNode(long nouse)
     {
         for (int i = mActiveNodeList.Count - 1; i >= 0; i--)
-            mActiveNodeList[i].Leave();
+            mActiveNodeList[i].Deactivate();
         mActiveNodeList.Clear();
     }
 
@@ -175,7 +185,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         string tips = GlobalContext.langManager.GetText(MessageCode.COMMON_LOAD_RESOURCES);
-        float end = ProgressTable.Ends.GetValueOrDefault(name, info.nextProgress);
+        float end = ProgressTable.EndProgress.GetValueOrDefault(name, info.nextProgress);
         info.Set(tips, info.progress, GlobalContext.ProgressType.LoadRes, end);
     }
 }

@@ -2,7 +2,9 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <summary>Holds the window that covers a change of scene. Lives through all of them, mostly hidden.</summary>
+/// <summary>
+/// Holds the window that covers a scene change. It exists in every scene, and is hidden most of the time.
+/// </summary>
 public sealed class LoadingCanvas : Behaviour
 {
     private const string PREFAB = "Loading/Canvas.prefab";
@@ -14,11 +16,14 @@ public sealed class LoadingCanvas : Behaviour
 
     public static LoadingCanvas Instance => _instance == null ? _instance = Create() : _instance;
 
-    /// <summary>Each load begins with a clean record and another tip, and most with another picture.</summary>
+    /// <summary>
+    /// Shows or hides the loading window. Each time it appears, the progress starts again, and it has another tip and
+    /// background image.
+    /// </summary>
     public void ShowOrHideLoadingWindow(bool isShow)
     {
         GlobalContext.progressInfo.Clear();
-        CommonHelper.KeepPopupsOnTop(() => SceneObject.SetActive(isShow));
+        CommonHelper.ChangeTopCamera(() => SceneObject.SetActive(isShow));
         if (!isShow)
             return;
         if (mLoadingWindow is null)
@@ -40,11 +45,11 @@ public sealed class LoadingCanvas : Behaviour
         mLoadingWindow = null;
     }
 
-    /// <summary>Also while it is hidden.</summary>
+    /// <summary>Adapts the window to the new screen size, even while it is hidden.</summary>
     private void OnResized()
     {
         FitBackground(SceneObject);
-        mLoadingWindow?.Fit();
+        mLoadingWindow?.FitToScreen();
     }
 
     private void InitLoadingWindow()

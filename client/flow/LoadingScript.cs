@@ -5,22 +5,25 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 namespace Kestrun;
 
 /// <summary>
-/// Stands in the loading scene and is the first of the client's code to run: it starts the context and the start-up
-/// chain. When the player comes back here for another login, it only starts the chain.
+/// The script of the loading scene, which runs before all other code of the client. It creates the managers and starts
+/// the start-up chain. When the player returns here for another login, it only starts the chain.
 /// </summary>
 public sealed class LoadingScript : ScriptBehaviour
 {
-    private const string LAUNCH_PICTURE = "LaunchUI/bg_launch.jpg";
-    /// <summary>The game's own.</summary>
-    private const int FRAME_RATE = 30;
-    /// <summary>Here most steps wait for the next frame, not for work: at the game's rate that takes half a second more.</summary>
-    private const int LOADING_RATE = 60;
+    private const string LAUNCH_IMAGE = "LaunchUI/bg_launch.jpg";
+    /// <summary>Frames per second in the game.</summary>
+    private const int GAME_FRAME_RATE = 30;
+    /// <summary>
+    /// Frames per second while loading. Most steps only wait for the next frame, so the start would take half a second
+    /// longer with the game's normal frame rate.
+    /// </summary>
+    private const int LOADING_FRAME_RATE = 60;
 
-    /// <summary>The player has heard that his preferences are gone.</summary>
-    private bool mKnowsOfLoss;
-    private Texture? mLaunchPicture;
+    /// <summary>True once the player was told that the old settings can't be read.</summary>
+    private bool mHasShownSettingsLoss;
+    private Texture? mLaunchImage;
 
-    /// <summary>This is the first start of the process.</summary>
+    /// <summary>True at the first start of the process, which has a loading window of its own.</summary>
     public bool bShowRes { get; private set; }
     public BaseLodingWindow? loading { get; private set; }
 
@@ -37,23 +40,23 @@ public sealed class LoadingScript : ScriptBehaviour
         if (GlobalContext.currContextType == ContextType.None)
         {
             LogHelper.Check("Loading -> Login");
-            if ((SystemLibraries.FindFault() ?? DataFolder.FindFault()) is { } fault)
+            if ((SystemLibraries.FindProblem() ?? DataFolder.FindProblem()) is { } problem)
             {
-                StartNotice.Show(fault, again: OnStart);
+                StartNotice.Show(problem, retry: OnStart);
                 return;
             }
-            if (!mKnowsOfLoss && Prefs.Aside is { } old)
+            if (!mHasShownSettingsLoss && Prefs.Aside is { } old)
             {
-                mKnowsOfLoss = true;
+                mHasShownSettingsLoss = true;
                 StartNotice.Show(
                     "The game can't read its settings any more, nor the heroes of who plays alone.\n" +
                     $"The old file lies here now:\n{old}\n\nWithout it the game begins anew.",
-                    again: OnStart, MessagePanel.words.Confirm);
+                    retry: OnStart, MessagePanel.defaultTexts.Confirm);
                 return;
             }
             InitApp();
         }
-        Time.TargetRate = LOADING_RATE;
+        Time.TargetRate = LOADING_FRAME_RATE;
         SetBgSizeFitScreen();
         Screen.Resized += OnResized;
         bShowRes = GlobalContext.currContextType == ContextType.Start;
@@ -71,7 +74,9 @@ public sealed class LoadingScript : ScriptBehaviour
         loading?.Loop();
     }
 
-    /// <summary>In place of the one that is there after a relogin from here. The argument says nothing.</summary>
+    /// <summary>
+    /// Opens the loading window, and replaces the one that may be open after a relogin. The argument isn't used.
+    /// </summary>
     public void ShowWindow(long nouse)
     {
         loading?.Uninit();
@@ -84,8 +89,8 @@ public sealed class LoadingScript : ScriptBehaviour
         base.OnDestroyed();
         Screen.Resized -= OnResized;
         loading?.Uninit();
-        Time.TargetRate = FRAME_RATE;
-        // While a store reviews the game, its film is shown at each start.
+        Time.TargetRate = GAME_FRAME_RATE;
+        // While a store reviews the game, the intro video plays at each start.
         Prefs.Set(Setting.IS_FINISHED_LOADING_VIDEO, GlobalContext.isAuditMode ? 0 : 1);
         if (GlobalContext.videoCamera != null)
         {
@@ -110,22 +115,22 @@ public sealed class LoadingScript : ScriptBehaviour
         CommonHelper.SetSizeFullScreen(background.Find("tips") as RectTransform);
     }
 
-    /// <summary>The picture lies in the package as a plain file, so that it shows before any bundle is open.</summary>
+    /// <summary>Shows the launch image. It is a plain file of the package, so it doesn't need an open bundle.</summary>
     private void SetLanuchBG()
     {
-        string file = Path.Combine(App.PackagePath, LAUNCH_PICTURE);
+        string file = Path.Combine(App.PackagePath, LAUNCH_IMAGE);
         if (FindBackground().OrNull() is not { } background || !File.Exists(file))
             return;
-        mLaunchPicture = Texture.Decode(File.ReadAllBytes(file));
-        if (mLaunchPicture == null)
+        mLaunchImage = Texture.Decode(File.ReadAllBytes(file));
+        if (mLaunchImage == null)
             return;
-        ShowLaunchPicture(background, mLaunchPicture);
+        ShowLaunchImage(background, mLaunchImage);
         Transform? tips = background.Find("tips");
         if (tips != null)
             tips.SceneObject.SetActive(false);
     }
 
-    private static void ShowLaunchPicture(RectTransform background, Texture picture)
+    private static void ShowLaunchImage(RectTransform background, Texture picture)
     {
         Image? image = background.GetComponent<Image>();
         if (image != null)
@@ -135,14 +140,14 @@ public sealed class LoadingScript : ScriptBehaviour
     private void OnResized()
     {
         SetBgSizeFitScreen();
-        if (mLaunchPicture != null && FindBackground().OrNull() is { } background)
-            ShowLaunchPicture(background, mLaunchPicture);
-        loading?.Fit();
+        if (mLaunchImage != null && FindBackground().OrNull() is { } background)
+            ShowLaunchImage(background, mLaunchImage);
+        loading?.FitToScreen();
     }
 
     /// <summary>
-    /// The middle of the picture in the proportions of its place, which is as high as the design and as wide as the
-    /// screen.
+    /// Returns the middle part of an image, with the proportions of the background. The background is as wide as the
+    /// screen, or as the window design if that is wider.
     /// </summary>
     private static Rect CropToScreen(Texture picture)
     {

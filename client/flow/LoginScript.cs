@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Stands in the login scene and has the scripts open the login window.</summary>
+/// <summary>Part of the login scene. It raises the event at which the scripts open the login window.</summary>
 public sealed class LoginScript : ScriptBehaviour
 {
     protected override void OnStart() => GlobalContext.eventDispatcher.Execute(KxEventType.OnLoginWindow, []);

@@ -2,10 +2,10 @@ using Kestrun.Node;
 
 namespace Kestrun.Game;
 
-/// <summary>How the node of each name is made.</summary>
+/// <summary>The functions that create the nodes, by the nodes' names.</summary>
 internal static class NodeTable
 {
-    public static IReadOnlyDictionary<string, Func<KxNode>> Makers { get; } = new Dictionary<string, Func<KxNode>>
+    public static IReadOnlyDictionary<string, Func<KxNode>> Factories { get; } = new Dictionary<string, Func<KxNode>>
     {
         [NodeDefine.InitLoad] = () => new InitLoadNode(),
         [NodeDefine.GetServerList] = () => new GetServerListNode(),

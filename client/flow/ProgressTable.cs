@@ -2,10 +2,12 @@ using Kestrun.Node;
 
 namespace Kestrun.Game;
 
-/// <summary>How far the loading bar goes while a step runs. A step that isn't here leaves it where it heads.</summary>
+/// <summary>
+/// The progress that the loading bar moves to while a step runs. A step that isn't listed doesn't change it.
+/// </summary>
 internal static class ProgressTable
 {
-    public static IReadOnlyDictionary<string, float> Ends { get; } = new Dictionary<string, float>
+    public static IReadOnlyDictionary<string, float> EndProgress { get; } = new Dictionary<string, float>
     {
         [NodeDefine.LoadLoadingTexture] = 0.1f,
         [NodeDefine.GetServerMD5] = 0.2f,

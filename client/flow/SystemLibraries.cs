@@ -5,38 +5,46 @@ using Lua;
 namespace Kestrun.Game;
 
 /// <summary>
-/// What the game needs of the system. Whoever gets the game as a folder has never built it, and may lack some.
+/// Finds out whether the system has the libraries that the game needs. Players who got the game as a finished folder
+/// may lack some.
 /// </summary>
 public static class SystemLibraries
 {
-    /// <summary>Any of these will do.</summary>
-    private static readonly string[] mSsl = ["libssl.so.3", "libssl.so.1.1"];
+    /// <summary>The versions of the SSL library. One of them is enough.</summary>
+    private static readonly string[] mSslLibraries = ["libssl.so.3", "libssl.so.1.1"];
 
-    /// <summary>Beside a window, by their Debian packages and by their files on Windows.</summary>
-    private static readonly (string Package, string File, Func<bool> IsThere)[] mNeeded =
+    /// <summary>
+    /// The libraries that the game needs in addition to those for its window. Each row contains the name of the Debian
+    /// package, the name of the file on Windows, and a test whether the library is installed.
+    /// </summary>
+    private static readonly (string Package, string File, Func<bool> IsInstalled)[] mRequiredLibraries =
     [
-        ("libssl3", "", () => !OperatingSystem.IsLinux() || Array.Exists(mSsl, file => NativeLibrary.TryLoad(file, out _))),
+        ("libssl3", "", () => !OperatingSystem.IsLinux() || Array.Exists(mSslLibraries, file => NativeLibrary.TryLoad(file, out _))),
         ("liblua5.3-0", "lua53.dll", () => LuaLibrary.IsInstalled),
-        ("lua-cjson", "cjson.dll", () => HasModule("cjson")),
-        ("lua-lpeg", "lpeg.dll", () => HasModule("lpeg")),
+        ("lua-cjson", "cjson.dll", () => HasLuaModule("cjson")),
+        ("lua-lpeg", "lpeg.dll", () => HasLuaModule("lpeg")),
     ];
 
-    /// <summary>What is missing, and what to do; null when all is there.</summary>
-    public static string? FindFault()
+    /// <summary>Returns a message for the player that names the missing libraries, or null if all are there.</summary>
+    public static string? FindProblem()
     {
         bool isWindows = OperatingSystem.IsWindows();
-        string missing = string.Join(' ', [.. XDisplay.MissingPackages,
-            .. mNeeded.Where(library => !library.IsThere()).Select(library => isWindows ? library.File : library.Package)]);
+        string missing = string.Join(' ', [.. X11Display.MissingPackages,
+            .. mRequiredLibraries.Where(library => !library.IsInstalled()).Select(library => isWindows ? library.File : library.Package)]);
         if (missing == "")
             return null;
-        // There they lie beside the program.
+        // On Windows the libraries are files in the game's folder.
         return isWindows
             ? $"The game's folder isn't whole any more:\n{missing}\n\nPlease install the game again."
             : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +
                 $"On Debian and Ubuntu this installs it:\nsudo apt install {missing}";
     }
 
-    /// <summary>Without Lua nobody can tell. Who installs that installs them too, and where they are files they lie there.</summary>
-    private static bool HasModule(string name) =>
+    /// <summary>
+    /// Returns whether a Lua module is installed. If Lua itself is missing, this can't be tested. Then the module
+    /// counts as missing on Linux, where one command installs everything. On Windows it counts as installed, because it
+    /// is a file in the game's folder.
+    /// </summary>
+    private static bool HasLuaModule(string name) =>
         LuaLibrary.IsInstalled ? LuaLibrary.FindOpener(name) != 0 : OperatingSystem.IsWindows();
 }

@@ -3,21 +3,22 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Keeps the battery's level, in percent, for the scripts to show. Where nobody can tell, it is full.
+/// Provides the battery level in percent for the scripts. Where the device doesn't report it, the battery counts as
+/// full.
 /// </summary>
 public sealed class ToolManager : KxSingleton<ToolManager>
 {
-    private const int FULL = 100;
+    private const int FULL_BATTERY = 100;
     private const float FIRST_DELAY = 5;
-    private const float PERIOD = 180;
+    private const float UPDATE_PERIOD = 180;
 
-    public int batteryLevel { get; private set; } = FULL;
+    public int batteryLevel { get; private set; } = FULL_BATTERY;
 
-    public override void Init() => Every(FIRST_DELAY, PERIOD, UpdataBattery);
+    public override void Init() => CallRepeatedly(FIRST_DELAY, UPDATE_PERIOD, UpdataBattery);
 
     public void UpdataBattery()
     {
         if (App.Platform == AppPlatform.Android)
-            batteryLevel = PlatformAndroid.CurrentActivity?.Call("getBattleLevel") as int? ?? FULL;
+            batteryLevel = PlatformAndroid.CurrentActivity?.Call("getBattleLevel") as int? ?? FULL_BATTERY;
     }
 }

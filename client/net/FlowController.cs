@@ -2,23 +2,29 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Leads through a talk with the server, step by step: login, logout, change of scene.</summary>
+/// <summary>
+/// The base class of controllers that exchange several requests and replies with the server, step by step: for login,
+/// logout and scene changes.
+/// </summary>
 public abstract class FlowController
 {
-    /// <summary>Seconds that a reply may usually take.</summary>
+    /// <summary>Seconds that a reply may take, unless <see cref="ReplyTimeout"/> says otherwise.</summary>
     public const int OVER_TIME = 30;
 
-    /// <summary>The step after a request that the server has refused.</summary>
+    /// <summary>The step to which the controller goes when the server refuses a request.</summary>
     protected const int REFUSED = 10;
 
     protected int mStep;
     protected bool mCompleted;
     protected KxProto? mProtoData;
     protected bool mSending;
-    /// <summary>By <see cref="Time.RealNow"/>, when the last step was made.</summary>
+    /// <summary>The time of the last step, by <see cref="Time.RealNow"/>.</summary>
     protected double mLastTime;
 
-    /// <summary>A derived controller registers its reply handlers while it is being constructed.</summary>
+    /// <summary>
+    /// Creates the controller and calls <see cref="DoProto"/>, in which a derived controller registers its reply
+    /// handlers.
+    /// </summary>
     protected FlowController()
     {
         mLastTime = Time.RealNow;
@@ -28,15 +34,15 @@ public abstract class FlowController
 
     public bool isPaused { get; set; }
 
-    /// <summary>Seconds that this server's reply may take.</summary>
-    protected virtual int Patience => OVER_TIME;
+    /// <summary>Seconds that a reply to this controller may take.</summary>
+    protected virtual int ReplyTimeout => OVER_TIME;
 
-    public virtual void DoInit() => StartOver();
+    public virtual void DoInit() => ResetState();
     public virtual void DoUninit() => mProtoData = null;
     public virtual void DoLoop() { }
-    /// <summary>Where the reply handlers are registered.</summary>
+    /// <summary>Registers the handlers of replies.</summary>
     public virtual void DoProto() { }
-    public virtual void DoReset() => StartOver();
+    public virtual void DoReset() => ResetState();
     public virtual bool CanGoToStep(int step) => true;
 
     public virtual void GoToStep(int step)
@@ -48,16 +54,18 @@ public abstract class FlowController
     public void GoToNext() => mStep++;
     public bool IsCompleted() => mCompleted;
 
-    /// <summary>So many seconds have passed since the last step; never, when playing alone.</summary>
+    /// <summary>
+    /// Returns whether this many seconds have passed since the controller's last step. Always false in offline play.
+    /// </summary>
     public bool CheckTimeout(int overTime) => ConnectHelper.IsTimeOut(mLastTime, overTime);
 
     /// <summary>
-    /// Whether there is nothing to do but wait for a reply. When that has taken too long, the controller rests and
-    /// <see cref="OnTimeout"/> goes on.
+    /// Returns true while the controller is paused or a reply is missing. If the reply takes too long, this pauses the
+    /// controller and calls <see cref="OnTimeout"/>.
     /// </summary>
-    protected bool IsWaiting()
+    protected bool CheckWaiting()
     {
-        if (!mSending || !CheckTimeout(Patience))
+        if (!mSending || !CheckTimeout(ReplyTimeout))
             return isPaused || mSending;
         mSending = false;
         isPaused = true;
@@ -65,23 +73,23 @@ public abstract class FlowController
         return true;
     }
 
-    /// <summary>The server doesn't answer.</summary>
+    /// <summary>Called when the server hasn't replied in time.</summary>
     protected virtual void OnTimeout() { }
 
-    /// <summary>Takes a reply that was waited for.</summary>
-    /// <returns>False, and the next step is <see cref="REFUSED"/>, when the server didn't do what it was asked.</returns>
-    protected bool Accept(string name, KxProto proto)
+    /// <summary>Stores the result of a reply that the controller has waited for.</summary>
+    /// <returns>False if the server has refused the request. Then the next step is <see cref="REFUSED"/>.</returns>
+    protected bool AcceptReply(string name, KxProto proto)
     {
         LogHelper.Info("recv proto name:" + name);
         mSending = false;
-        // Replies share their records, and the next step looks at this one only later.
+        // The next step reads the result code later. Copy it, because the next reply is read into the same object.
         mProtoData = new KxProto { retCode = proto.retCode };
         if (!proto.IsSuccess())
             GoToStep(REFUSED);
         return proto.IsSuccess();
     }
 
-    private void StartOver()
+    private void ResetState()
     {
         mStep = 0;
         mCompleted = false;

@@ -2,8 +2,8 @@ using Engine;
 using Kestrun;
 
 /// <summary>
-/// Makes a camera's picture brighter, harder or more colourful, and lets it stream away from its middle: for trying out how
-/// a place should look. Templates know it by this short name.
+/// Changes the brightness, contrast and saturation of a camera's image, and adds a radial blur. It is a tool for trying
+/// out the look of a scene. The class has no namespace, because templates refer to it by this short name.
 /// </summary>
 public sealed class PostEffect : Behaviour
 {
@@ -26,7 +26,9 @@ public sealed class PostEffect : Behaviour
         RadialBlur = 2,
     }
 
-    /// <summary>Which stage is the last one.</summary>
+    /// <summary>
+    /// Determines which of the enabled effects is the last one, because only the last effect draws to the destination.
+    /// </summary>
     public void DeterminEndPhase() => mEndPhase =
         enableRadialBlur ? PostEffectPhase.RadialBlur : enableBCS ? PostEffectPhase.BCS : PostEffectPhase.None;
 

@@ -4,8 +4,9 @@ using Kestrun.Config;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Plays the music of the place, and the sounds that come from nowhere in it: one at a time of each type, which whoever
-/// plays them chooses. Sounds of entities are their own, and only ask here whether the player wants any.
+/// Plays the background music of the scene, and sounds that have no position in the world. Each of these sounds has a
+/// type, a number that the caller chooses. Only one sound of each type plays at a time. Entities play their own sounds
+/// and only ask this manager whether the player has turned sounds on.
 /// </summary>
 public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMgr))
 {
@@ -14,10 +15,10 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
 
     private readonly SceneManager mScene = scene;
     private readonly Dictionary<int, AudioSource> mSources = [];
-    /// <summary>The last sound of each type whose clip has still to come.</summary>
-    private readonly Dictionary<int, int> mAwaited = [];
+    /// <summary>The last requested sound of each type whose clip is still loading.</summary>
+    private readonly Dictionary<int, int> mLoadingSounds = [];
     private AudioSource? mMusic;
-    /// <summary>The music that was asked for last, also while the player wants none.</summary>
+    /// <summary>The ID of the last requested music, even if the player has turned music off.</summary>
     private int mMusicId;
     private bool mIsPaused;
     private bool mIsMusicOpen;
@@ -56,31 +57,32 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
         foreach (AudioSource source in mSources.Values)
             EngineObject.Destroy(source.OrNull()?.SceneObject);
         mSources.Clear();
-        mAwaited.Clear();
+        mLoadingSounds.Clear();
         mMusicId = 0;
         StopMusic();
     }
 
     public override void OnAfter() => PlayMusic();
 
-    /// <summary>Music begins a frame after it was chosen, and again when somebody has stopped it.</summary>
+    /// <summary>Starts the current music if it isn't playing. New music therefore starts in the next frame.</summary>
     public override void OnLoop()
     {
         if (mMusic != null && !mIsPaused && mIsMusicOpen && mMusic.IsActiveAndEnabled && !mMusic.IsPlaying)
             mMusic.PlayClip();
     }
 
-    /// <summary>The player wants to hear what happens.</summary>
+    /// <summary>True if the player has turned sounds on.</summary>
     public bool GetAudioOpenState() => mIsAudioOpen;
 
-    /// <summary>That of the place.</summary>
+    /// <summary>Plays the music of the current scene.</summary>
     public void PlayMusic() => PlayMusic(mScene.GetSceneData().soundId);
 
     public void StopMusic() => Stop(mMusic);
 
     public void OnPlayLoginBgm(long soundId) => PlayMusic((int)soundId, isMissed: true);
 
-    /// <summary>Somebody speaks. What he says ends also while there is no music.</summary>
+    /// <summary>Pauses or resumes the music. It is paused while a voice message plays.</summary>
+    /// <param name="enable">1 to pause the music, anything else to resume it.</param>
     public void OnMusicPause(long enable)
     {
         bool isPaused = enable == ON;
@@ -105,17 +107,17 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
             StopMusic();
     }
 
-    /// <summary>What plays already goes on to its end.</summary>
+    /// <summary>Turns sounds on or off. Sounds that are already playing continue to their end.</summary>
     public void OnAudioChange(long enable) => mIsAudioOpen = enable == ON;
 
-    /// <param name="volume">In percent.</param>
+    /// <param name="volume">The volume in percent.</param>
     public void OnSetBgSourceVolume(long volume)
     {
         if (mMusic != null && mIsMusicOpen)
             mMusic.Volume = volume * PERCENT;
     }
 
-    /// <param name="volume">In percent.</param>
+    /// <param name="volume">The volume in percent.</param>
     public void OnSetSourceVolume(int type, int volume)
     {
         if (mSources.TryGetValue(type, out AudioSource? source))
@@ -125,8 +127,12 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     public void OnPlaySourceSync(int type, int soundId) => OnPlaySource(type, soundId, true);
     public void OnPlaySourceAsync(int type, int soundId) => OnPlaySource(type, soundId, false);
 
-    /// <summary>In place of what the type plays. What it plays already isn't begun anew.</summary>
-    /// <param name="isSync">At once, if its file is open.</param>
+    /// <summary>
+    /// Plays a sound and stops the current sound of the same type. If the same sound is already playing, it continues.
+    /// </summary>
+    /// <param name="isSync">
+    /// True to load the clip immediately if its asset bundle (the file that contains it) is already open.
+    /// </param>
     public void OnPlaySource(int type, int soundId, bool isSync)
     {
         if (soundId == 0 || !mIsAudioOpen || GetSound(soundId) is not { } sound)
@@ -134,10 +140,10 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
         var clip = ResourceHelper.LoadResource<AudioClip>(sound.soundPath ?? "", true, type, isSync);
         if (clip == null)
         {
-            mAwaited[type] = soundId;
+            mLoadingSounds[type] = soundId;
             return;
         }
-        AudioSource source = GetSource(type);
+        AudioSource source = GetOrCreateSource(type);
         if (source.IsPlaying && source.Clip == clip)
             return;
         source.Clip = clip;
@@ -149,23 +155,26 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
 
     public void OnStopSource(long type)
     {
-        mAwaited.Remove((int)type);
+        mLoadingSounds.Remove((int)type);
         Stop(mSources.GetValueOrDefault((int)type));
     }
 
-    /// <summary>Numbers of others can be the same as that of a type, so the file counts too.</summary>
+    /// <summary>
+    /// Plays a requested sound when its clip has been loaded. The ID in the event can also belong to an entity, so the
+    /// path is compared too.
+    /// </summary>
     private void OnResourceLoaded(long notifyData, string path)
     {
         int type = (int)notifyData;
-        if (!mAwaited.TryGetValue(type, out int soundId) || GetSound(soundId)?.soundPath is not { } awaited ||
+        if (!mLoadingSounds.TryGetValue(type, out int soundId) || GetSound(soundId)?.soundPath is not { } awaited ||
             CommonHelper.StandardizePath(awaited) != path)
             return;
-        mAwaited.Remove(type);
+        mLoadingSounds.Remove(type);
         if (!mSources.TryGetValue(type, out AudioSource? source) || !source.IsPlaying)
             OnPlaySource(type, soundId, true);
     }
 
-    /// <param name="isMissed">Say so when there is no such music.</param>
+    /// <param name="isMissed">True to log a warning if the music can't be loaded.</param>
     private void PlayMusic(int soundId, bool isMissed = false)
     {
         if (GetSound(soundId) is not { } sound)
@@ -186,13 +195,13 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
         mMusic.StopClip();
     }
 
-    private AudioSource GetSource(int type)
+    private AudioSource GetOrCreateSource(int type)
     {
         if (mSources.TryGetValue(type, out AudioSource? source) && source != null)
             return source;
-        var home = new SceneObject($"Audio_{type}");
-        home.Transform.SetParent(GlobalContext.audioBgm.OrNull()?.Transform);
-        return mSources[type] = home.AddComponent<AudioSource>();
+        var sourceObject = new SceneObject($"Audio_{type}");
+        sourceObject.Transform.SetParent(GlobalContext.audioBgm.OrNull()?.Transform);
+        return mSources[type] = sourceObject.AddComponent<AudioSource>();
     }
 
     private static void Stop(AudioSource? source)

@@ -5,13 +5,14 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the objects of entities that went, for the next ones that look the same. Each scene begins empty.
+/// Keeps the objects of removed entities in a pool, so that new entities with the same model can use them again. The pool
+/// is emptied at each change of scene.
 /// </summary>
 public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(CacheMgr))
 {
     public static bool USE_POOL = true;
 
-    /// <summary>Out of everyone's sight.</summary>
+    /// <summary>A position that no camera can see. Pooled objects that stay active are moved there.</summary>
     public static readonly Vector3 VISIBLE_POS = new(99999, 99999, 99999);
 
     private readonly Dictionary<string, Queue<SceneObject>> mEntityCacheDic = [];
@@ -19,7 +20,7 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
 
     public int GetCacheCount() => mCacheCount;
 
-    /// <summary>The one that has waited longest; null when there is none.</summary>
+    /// <summary>Returns the object that has been in the pool for longest, or null if there is none for this path.</summary>
     public SceneObject? GetGO(string? path, long id)
     {
         if (!USE_POOL || string.IsNullOrEmpty(path) ||
@@ -28,10 +29,10 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
         while (pool.TryDequeue(out SceneObject? go))
         {
             mCacheCount--;
-            // Closing a bundle with its objects, or a change of scene, may have destroyed it.
+            // The object may have been destroyed by a change of scene, or when its asset bundle was closed.
             if (go == null)
                 continue;
-            // Also where they rest active: its last owner may have switched it off.
+            // The last owner may have deactivated the object, so always activate it.
             go.SetActive(true);
             return go;
         }
@@ -44,7 +45,9 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
         return go == null ? ResourceHelper.LoadGoInstance(path, id) : go;
     }
 
-    /// <summary>Takes an object back. Without a path nobody could find it again, so it is destroyed.</summary>
+    /// <summary>
+    /// Puts an object into the pool. An object without a path is destroyed, because it could never be found again.
+    /// </summary>
     public void CacheGO(string? path, SceneObject? go)
     {
         if (go == null)

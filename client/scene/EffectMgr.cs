@@ -7,28 +7,32 @@ using Kestrun.Effect;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Owns the effects that belong to the scene and to nobody in it, changes its whole picture, and slows its time. It is as
-/// old as the hub; each scene begins without any of that.
+/// Manages the effects that belong to the scene and not to an entity, the effects on the whole screen, and slow motion.
+/// The manager exists as long as its <see cref="SceneManager"/>, but a change of scene ends all effects.
 /// </summary>
 public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameof(EffectMgr))
 {
     private readonly KxEffect mEffectCom = new() { scene = scene };
-    /// <summary>The last one that showed where the player tapped the ground; 0 for none.</summary>
+    /// <summary>The ID of the effect that marks where the player last tapped the ground, or 0.</summary>
     private long mTouchEffectId;
 
-    /// <summary>The one of the scene that is played, for scripts.</summary>
+    /// <summary>The effect manager of the current scene. Scripts use this property.</summary>
     public static EffectMgr? Current => GlobalContext.sceneManager.OrNull()?.effectMgr;
 
-    /// <summary>The effect at the place that the player taps on the ground; -1 for none.</summary>
+    /// <summary>
+    /// The ID of the table row of the effect that marks where the player taps the ground, or -1 if there is none.
+    /// </summary>
     public static int TOUCH_EFFECT => ConfigHelper.GetParamConfig()?.GetInt("clickGroundEffect", -1) ?? -1;
 
-    /// <summary>What the whole picture goes through; none before the start and after the end.</summary>
+    /// <summary>
+    /// The effects on the whole screen. Null before <see cref="OnInit"/> and after <see cref="OnUninit"/>.
+    /// </summary>
     public ScreenEffect? screenEffect { get; private set; }
 
-    /// <summary>Where the scene's water mirrors its surroundings.</summary>
+    /// <summary>The reflections on the scene's water.</summary>
     public ReflectionEffect reflectionEffect { get; } = new(scene);
 
-    /// <summary>Closes and opens the picture of the world.</summary>
+    /// <summary>The mask that can cover the image of the world.</summary>
     public SceneMaskEffect sceneMaskEffect { get; } = new();
 
     public override void OnInit()
@@ -71,11 +75,12 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
         sceneMaskEffect.Init();
     }
 
-    /// <summary>Ends all effects of the scene, and whatever else was put free into it.</summary>
+    /// <summary>Ends all effects of the scene, and destroys all other objects in the container of effects.</summary>
     public void Clear()
     {
         mTouchEffectId = 0;
-        // They go to the pool, so they have to leave the container before its children are destroyed.
+        // Remove the scene's effects first. They return to the pool, so they must not be destroyed together with the
+        // other objects in the container.
         mEffectCom.RemoveAll();
         if (GlobalContext.effectParent != null)
         {
@@ -89,9 +94,11 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
         EndBulletTime();
     }
 
-    /// <param name="tagId">By which it can be removed together with others.</param>
-    /// <param name="useCache">One of the same kind and tag that still plays comes here instead of a new one.</param>
-    /// <param name="isLoadLater">Wait for a template that is late instead of giving up.</param>
+    /// <param name="tagId">A tag by which several effects can be removed together.</param>
+    /// <param name="useCache">
+    /// True to return the effect with the same ID and tag if it is still playing, instead of a new effect.
+    /// </param>
+    /// <param name="isLoadLater">True to wait until the template is loaded, instead of returning null.</param>
     public BaseEffect? PlaySceneEffect(
         int effectId, float x, float y, float z, int tagId, bool useCache, bool isLoadLater)
     {
@@ -107,16 +114,16 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
     }
 
     public void RemoveSceneEffect(int effectId, int tagId) => mEffectCom.RemoveSceneEffect(effectId, tagId);
-    /// <param name="id">Of the one effect.</param>
+    /// <param name="id">The ID of one playing effect, not of its table row.</param>
     public void RemoveSceneEffect(long id) => mEffectCom.RemoveById(id);
 
-    /// <summary>Those that come meanwhile are hidden too.</summary>
+    /// <summary>Hides or shows all effects of the scene, including those that are added later.</summary>
     public void SetAllSceneEffectHide(bool isHidden) => mEffectCom.inHide = isHidden;
 
     private void OnTouchGround(object?[] args)
     {
         OnTouchStop(args);
-        BaseEffect? marker = PlaySceneEffect(TOUCH_EFFECT, Number(args, 0), Number(args, 1), Number(args, 2), 0, true, false);
+        BaseEffect? marker = PlaySceneEffect(TOUCH_EFFECT, GetNumber(args, 0), GetNumber(args, 1), GetNumber(args, 2), 0, true, false);
         if (marker is not null)
             mTouchEffectId = marker.id;
     }

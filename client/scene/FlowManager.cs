@@ -5,74 +5,87 @@ using Kestrun.Data;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Leads through every change of scene, and tells the managers that take part in logins and changes. The server is asked first
-/// and says where the hero arrives; then a chain of steps loads the place; then the hero stands in it, and the server
-/// hears so. Who plays alone goes without the server.
+/// Runs every change of scene, and notifies the managers that take part in logins and changes of scene. A change has
+/// three parts: the server says where the hero arrives, the steps of the chain "StartChangeSceneFlow" load the scene,
+/// and the client reports the hero's arrival to the server. In single-player mode the client only loads the scene, and
+/// decides itself where the hero arrives.
 /// </summary>
 public sealed class FlowManager : KxSingleton<FlowManager>
 {
     private const string CHAIN = "StartChangeSceneFlow";
-    /// <summary>Milliseconds between two looks at what the server has said.</summary>
+    /// <summary>Milliseconds between two checks of the server's replies.</summary>
     private const int POLL_PERIOD = 10;
 
     private readonly List<IKxFlow> mFlowObjs = [];
-    /// <summary>None before the first change.</summary>
+    /// <summary>Exchanges the messages of a scene change with the server. Null before the first change.</summary>
     private ChangeController? changeController;
     private uint mTimerId;
-    /// <summary>The place of this change is being loaded.</summary>
+    /// <summary>True while the scene of the current change is loading.</summary>
     private bool mIsChanging;
     private bool mIsPaused;
 
-    /// <summary>The player has been in no scene since he logged in.</summary>
+    /// <summary>True if the player hasn't been in any scene since the login.</summary>
     public bool isFirstChangeScene { get; set; }
 
-    /// <summary>A change is under way, until the hero stands in the new scene and the server knows it.</summary>
+    /// <summary>
+    /// True from the start of a scene change until the hero is in the new scene and the server has confirmed the
+    /// arrival.
+    /// </summary>
     public bool isRunning { get; set; }
 
-    /// <summary>All is known that the hero needs in the new scene.</summary>
-    public bool canArrive => !GlobalConstant.IS_NETWORK || !isRunning || changeController is not { waitingForComplete: false };
+    /// <summary>
+    /// True if the client has received all data that the hero needs in the new scene. This is always true in
+    /// single-player mode, and while no change is running.
+    /// </summary>
+    public bool canEnterScene => !GlobalConstant.IS_NETWORK || !isRunning || changeController is not { waitingForComplete: false };
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 
-    /// <summary>One that is known already is not added again.</summary>
+    /// <summary>Adds a manager that takes part in logins and changes of scene. Adding it twice has no effect.</summary>
     public void AddFlowMgr(IKxFlow flow)
     {
         if (!mFlowObjs.Contains(flow))
             mFlowObjs.Add(flow);
     }
 
-    /// <summary>A role is in the game. From now on every scene that opens is one to play in.</summary>
+    /// <summary>
+    /// Called when the player has entered the game with a role. From now on, the hero is created in each loaded scene.
+    /// </summary>
     public void LoginFlow()
     {
         isFirstChangeScene = true;
-        TellAll(static flow => flow.DoLogin());
+        NotifyAll(static flow => flow.DoLogin());
         Scenes.Loaded -= OnSceneLoaded;
         Scenes.Loaded += OnSceneLoaded;
     }
 
-    /// <summary>By index: somebody may end the session, and all others are let go then.</summary>
-    private void TellAll(Action<IKxFlow> tell)
+    /// <summary>
+    /// Notifies all managers. The loop uses an index, because a manager may end the session, which clears the list.
+    /// </summary>
+    private void NotifyAll(Action<IKxFlow> notify)
     {
         for (int i = 0; i < mFlowObjs.Count; i++)
-            tell(mFlowObjs[i]);
+            notify(mFlowObjs[i]);
     }
 
     public void LogoutFlow()
     {
-        TellAll(static flow => flow.DoLogout());
+        NotifyAll(static flow => flow.DoLogout());
         Scenes.Loaded -= OnSceneLoaded;
     }
 
     [Given]
     public void DailyFlow()
     {
-        TellAll(static flow => flow.DoDaily());
+        NotifyAll(static flow => flow.DoDaily());
     }
 
     /// <summary>Takes the hero to another scene.</summary>
-    /// <param name="sceneId">0 for the one in which he was last.</param>
-    /// <param name="type">0 if the place in the scene doesn't matter; otherwise as the server knows it.</param>
+    /// <param name="sceneId">0 for the scene in which the hero was last.</param>
+    /// <param name="type">
+    /// 0 if the hero may arrive anywhere in the scene; otherwise the server's number for this kind of change.
+    /// </param>
     public void ChangeScene(int sceneId, Vector3 scenePos, int type, long dungeonId)
     {
         if (isRunning)
@@ -80,9 +93,9 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             LogHelper.Warning("pre change is running.");
             return;
         }
-        if (!GlobalContext.appMgr.canTravel)
+        if (!GlobalContext.appMgr.canChangeScene)
         {
-            LogHelper.Warning("nobody is there who could change the scene.");
+            LogHelper.Warning("The scene can only be changed while the player is in the game.");
             return;
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, CHAIN);
@@ -98,7 +111,10 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             });
     }
 
-    /// <summary>One step of the talk with the server; begins to load as soon as the server lets the hero in.</summary>
+    /// <summary>
+    /// Continues the current change of scene: sends the next request to the server, and starts to load the scene when
+    /// the server has placed the hero in it.
+    /// </summary>
     public void TryChangeScene()
     {
         if (!isRunning || changeController is not { } change)
@@ -106,7 +122,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         if (change.IsCompleted())
         {
             int code = change.errorCode;
-            // Who was refused still doesn't know who he is, and is to learn it on the way to another place.
+            // If the server has refused the first change, the client still lacks the player's data, so the next change
+            // must count as the first one again.
             isFirstChangeScene &= code != 0;
             ChangeReset();
             if (code == 0)
@@ -117,53 +134,53 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         }
         if (change.isSceneEntered && !mIsChanging)
             StartLoading(change);
-        // The change may just have ended.
+        // StartLoading ends the change if the scene doesn't exist.
         if (isRunning)
             change.DoLoop();
     }
 
-    /// <summary>The first step of every change: nobody moves any more, and the player's hands are off.</summary>
-    /// <param name="isReconnect">The scene stays.</param>
-    /// <returns>False when there is no such place. Then nothing has been touched.</returns>
+    /// <summary>Begins a change of scene: pauses all managers and disables the player's input.</summary>
+    /// <param name="isReconnect">True if the client reconnects and the scene stays open.</param>
+    /// <returns>False if the scene doesn't exist. In this case nothing has been changed.</returns>
     public bool PrepareChangeScene(bool isReconnect)
     {
         if (!isReconnect && changeController is { } change &&
-            !Scene.UpdateLevelData(change.sceneId, change.dungeonId) && !Scene.HasPlace(change.sceneId))
+            !Scene.UpdateLevelData(change.sceneId, change.dungeonId) && !Scene.HasLevel(change.sceneId))
         {
             LogHelper.Warning("current scene error. ");
             return false;
         }
         if (isReconnect)
-            AimAtOpenScene();
+            TargetOpenScene();
         GlobalContext.progressInfo.Clear();
         CommonHelper.SetEventSystemInputEnabled(false);
         GlobalContext.protoManager.specialPaused = true;
-        TellAll(static flow => flow.DoPauseLoop(true));
+        NotifyAll(static flow => flow.DoPauseLoop(true));
         mIsPaused = true;
         return true;
     }
 
-    /// <summary>Everybody lets go of what belongs to the old scene.</summary>
+    /// <summary>Lets all managers release what belongs to the old scene.</summary>
     public void BeforeChangeScene()
     {
-        TellAll(static flow => flow.DoChangeBefore());
+        NotifyAll(static flow => flow.DoChangeBefore());
     }
 
-    /// <summary>The new scene is open: the hero comes into it, and everybody goes on.</summary>
+    /// <summary>Called when the new scene has been loaded: creates the hero in it, and resumes all managers.</summary>
     public void UpdatePlayerInfo()
     {
         PlayerInfo player = Player;
         if (!GlobalConstant.IS_NETWORK)
-            Arrive(player);
+            SetArrivalPosition(player);
         if (SceneHelper.IsBanInScene(KxBanType.NoMount))
             player.UpdateProp("rideId", 0);
         Scene.CreateHero();
-        TellAll(static flow => flow.DoChangeAfter());
+        NotifyAll(static flow => flow.DoChangeAfter());
         ResumeLoops();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSceneLoaded, player.mapX, player.mapY, player.mapZ);
         if (GlobalConstant.IS_NETWORK)
         {
-            // Its next step tells the server.
+            // Resume the controller. Its next step reports the arrival to the server.
             if (changeController is not null)
                 changeController.isPaused = false;
             return;
@@ -172,12 +189,15 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         ChangeReset();
     }
 
-    /// <summary>The server has heard that the player is there: the events that waited for it may come.</summary>
+    /// <summary>
+    /// Called when the server has confirmed the arrival: processes the events that were held back until then.
+    /// </summary>
     public void ChangeComplete()
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
-        // The first event may send the hero on, and nobody sets out while a change runs.
+        // End this change first, because the first event may start another one, which is refused while a change is
+        // running.
         TryChangeScene();
         GlobalContext.protoManager.specialPaused = false;
         GlobalContext.protoManager.StartSpecialProto();
@@ -185,8 +205,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     }
 
     /// <summary>
-    /// One step of the talk with the server that brings a lost hero back. If he can't come into the open scene, there is
-    /// only another login.
+    /// Sends the next request to the server after a reconnect. If the hero can't return to the open scene, the player
+    /// has to log in again.
     /// </summary>
     public void HandleReconnect()
     {
@@ -209,7 +229,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     public override void DoClean()
     {
         ChangeEnd();
-        // Another login may come in the middle of a change. Not all that rest then end with the session.
+        // A new login may begin in the middle of a change. Some of the paused managers outlive the session, so they must
+        // be resumed.
         if (mIsPaused)
         {
             CommonHelper.SetEventSystemInputEnabled(true);
@@ -244,14 +265,17 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         TryChangeScene();
     }
 
-    /// <summary>The last change may have been on its way elsewhere, and where the hero stands the server knows.</summary>
-    private void AimAtOpenScene()
+    /// <summary>
+    /// After a reconnect, makes the open scene the target of the current change, because the last change may have led
+    /// to another scene. The position isn't needed, because the server knows where the hero is.
+    /// </summary>
+    private void TargetOpenScene()
     {
         if (changeController is null)
             return;
-        SceneData place = Scene.GetSceneData();
-        changeController.sceneId = place.levelId;
-        changeController.dungeonId = place.dungeonId;
+        SceneData openScene = Scene.GetSceneData();
+        changeController.sceneId = openScene.levelId;
+        changeController.dungeonId = openScene.dungeonId;
         changeController.scenePos = Vector3.Zero;
         changeController.type = 0;
     }
@@ -259,7 +283,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     private void StartLoading(ChangeController change)
     {
         mIsChanging = true;
-        if (Scene.HasPlace(change.sceneId))
+        if (Scene.HasLevel(change.sceneId))
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneStart, 0L);
             return;
@@ -267,19 +291,23 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         LogHelper.Warning($"current scene error. {change.sceneId}");
         ChangeReset();
         if (isFirstChangeScene)
-            ForgetLastPlace();
+            ResetLastScene();
         WindowHelper.ShowError(MessageCode.COMMON_SCENE_NOT_EXISTED);
-        // The server has the hero there already, and he can't follow.
+        // The server has already moved the hero to this scene, but the client can't load it, so the session can't
+        // continue.
         ConnectHelper.ShowNetworkError();
     }
 
-    /// <summary>Whoever plays alone and can't come in begins the next time where everybody does, or he never would.</summary>
-    private static void ForgetLastPlace()
+    /// <summary>
+    /// In single-player mode, makes the next session start in the beginners' scene, because the stored scene can't be
+    /// loaded.
+    /// </summary>
+    private static void ResetLastScene()
     {
         if (GlobalConstant.IS_NETWORK)
             return;
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, GlobalConstant.NEWBIE_SCENE_ID);
-        LastPlace.Take(out _);
+        LastPosition.TryTake(out _);
     }
 
     private void OnSceneLoaded(string scene)
@@ -288,18 +316,21 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             UpdatePlayerInfo();
     }
 
-    /// <summary>Who plays alone is his own server.</summary>
-    private void Arrive(PlayerInfo player)
+    /// <summary>
+    /// Decides where the hero arrives in single-player mode, in which there is no server to decide this.
+    /// </summary>
+    private void SetArrivalPosition(PlayerInfo player)
     {
         player.mapId = changeController!.sceneId;
         player.dungeonId = 0;
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, player.mapId);
-        Vector3 place = changeController.type != 0 ? changeController.scenePos : Scene.GetSpawnPos();
-        // Whoever comes into a place of his own finds everything there at its beginning, and so he is at his.
-        bool isRemembered = LastPlace.Take(out Vector3 last);
+        Vector3 position = changeController.type != 0 ? changeController.scenePos : Scene.GetSpawnPos();
+        // If each player has their own instance of the scene, that instance is new at each visit. The hero then starts
+        // at the entrance and not at the last position.
+        bool isRemembered = LastPosition.TryTake(out Vector3 last);
         if (isRemembered && isFirstChangeScene && Scene.GetSceneData().mapConfig?.singleScene != true)
-            place = last;
-        (player.mapX, player.mapY, player.mapZ) = (place.X, place.Y, place.Z);
+            position = last;
+        (player.mapX, player.mapY, player.mapZ) = (position.X, position.Y, position.Z);
         player.prof = ConnectHelper.connectParams.prof;
     }
 

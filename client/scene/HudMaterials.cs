@@ -2,13 +2,15 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>One material for each texture that a shader shows, drawn in the order in which they were first asked for.</summary>
+/// <summary>
+/// The materials of one shader, one for each texture. Materials that were created first are drawn first.
+/// </summary>
 internal sealed class HudMaterials(string shaderPath, int firstQueue)
 {
     private readonly Dictionary<Texture, Material> mMaterials = [];
     private Shader? mShader;
 
-    public Material Get(Texture texture)
+    public Material GetOrCreate(Texture texture)
     {
         if (mMaterials.TryGetValue(texture, out Material? known))
             return known;

@@ -4,79 +4,91 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// What the player looks for can be read wherever its owner stands in the picture: whole at the edge of the screen, and beside
-/// windows and names rather than behind or before them. All marks above one owner keep together.
+/// Places the marks above entities (for example above a quest target) where the player can read them: completely on the
+/// screen, and next to windows and names instead of behind or in front of them. All marks above one entity stay together.
 /// </content>
 public sealed partial class HudMgr
 {
-    /// <summary>What scripts call those.</summary>
-    private const string MARK = "mark";
-    /// <summary>In units of the design: what is free around one.</summary>
+    /// <summary>Scripts give this name to the meshes that are marks.</summary>
+    private const string MARK_NAME = "mark";
+    /// <summary>The free space around a mark, in units of the interface design.</summary>
     private const float MARGIN = 4;
     private readonly List<KxHudMesh> mMarks = [];
-    /// <summary>What is in the way of signs, in pixels, and the frame for which that counts.</summary>
-    private readonly List<Rect> mParts = [];
-    private int mPartsFrame = -1;
+    /// <summary>
+    /// The areas that signs must not cover, in pixels. They are collected once in each frame in which a sign is placed.
+    /// A sign is an interface element on a canvas with <see cref="Canvas.GivesWay"/>.
+    /// </summary>
+    private readonly List<Rect> mSignObstacles = [];
+    private int mSignObstaclesFrame = -1;
 
     /// <summary>
-    /// The lower left corner of a sign that a window shows on a canvas that gives way: as near to where it would like to lie as
-    /// there is room beside all else, players' names, the hero, and those that asked before in this frame.
+    /// Finds a free position for a sign, an interface element on a canvas with <see cref="Canvas.GivesWay"/>. The result
+    /// is as near as possible to the requested position, but covers no window, no other player's name, not the hero, and
+    /// no sign that was placed earlier in this frame.
     /// </summary>
-    /// <param name="place">In pixels of the screen.</param>
-    public Vector2 FindRoom(in Rect place)
+    /// <param name="area">The requested area in pixels of the screen.</param>
+    /// <returns>The lower left corner of the sign.</returns>
+    public Vector2 FindFreePosition(in Rect area)
     {
-        if (mPartsFrame != Time.Frame)
+        if (mSignObstaclesFrame != Time.Frame)
         {
-            mPartsFrame = Time.Frame;
-            mParts.Clear();
-            Canvas.FindPanels(mParts, givesWay: false);
-            if (mBody.Height > 0)
-                mParts.Add(ToPixels(mBody));
+            mSignObstaclesFrame = Time.Frame;
+            mSignObstacles.Clear();
+            Canvas.AddCoveredAreas(mSignObstacles, givesWay: false);
+            if (mHeroArea.Height > 0)
+                mSignObstacles.Add(ToPixels(mHeroArea));
             foreach (KxHudMesh name in mNames)
-                if (IsRead(name) && FindRank(name.tagId) == PLAYERS)
-                    mParts.Add(ToPixels(name.Place));
+                if (IsReadable(name) && GetPriority(name.tagId) == PLAYER_PRIORITY)
+                    mSignObstacles.Add(ToPixels(name.Area));
         }
-        Vector2 corner = FreeRoom.Find(place, new(0, 0, Screen.Width, Screen.Height), MARGIN * pixelScale, [mParts]);
-        mParts.Add(new(corner.X, corner.Y, place.Width, place.Height));
+        var screen = new Rect(0, 0, Screen.Width, Screen.Height);
+        Vector2 corner = LabelPlacement.FindFreePosition(area, screen, MARGIN * pixelScale, [mSignObstacles]);
+        mSignObstacles.Add(new(corner.X, corner.Y, area.Width, area.Height));
         return corner;
     }
 
-    private void FindMarks()
+    private void CollectMarks()
     {
         mMarks.Clear();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
-            if (mesh.name == MARK && mesh.IsSeen)
+            if (mesh.name == MARK_NAME && mesh.IsVisible)
                 mMarks.Add(mesh);
     }
 
-    /// <summary>After panels and names have their places.</summary>
-    private void KeepMarksClear()
+    /// <summary>Moves the marks to free positions. Must run after windows and names have been placed.</summary>
+    private void PlaceMarks()
     {
         while (mMarks.Count > 0)
         {
             long owner = mMarks[^1].tagId;
-            Rect place = mMarks[^1].Place;
+            Rect area = mMarks[^1].Area;
             foreach (KxHudMesh mark in mMarks)
                 if (mark.tagId == owner)
-                    place = Unite(place, mark.Place);
-            Vector2 way = FindWayOut(place);
-            // The next one lies beside it.
-            mBare.Add(new(place.X + way.X, place.Y + way.Y, place.Width, place.Height));
+                    area = GetUnion(area, mark.Area);
+            Vector2 offset = GetOffsetToFreePosition(area);
+            // The marks of the next entities must not cover the marks of this one.
+            mMarkObstacles.Add(new(area.X + offset.X, area.Y + offset.Y, area.Width, area.Height));
             for (int i = mMarks.Count - 1; i >= 0; i--)
             {
                 if (mMarks[i].tagId != owner)
                     continue;
-                mMarks[i].Shift(way);
+                mMarks[i].Move(offset);
                 mMarks.RemoveAt(i);
             }
         }
     }
 
-    /// <summary>How far something has to move to be seen as a whole: to the nearest place beside what is in its way.</summary>
-    private Vector2 FindWayOut(in Rect place) =>
-        FreeRoom.Find(place, FindPicture(), MARGIN * unitPerPixel, [mPanels, mBare]) - new Vector2(place.X, place.Y);
+    /// <summary>
+    /// Returns the offset that moves an area to the nearest free position that is completely on the screen.
+    /// </summary>
+    private Vector2 GetOffsetToFreePosition(in Rect area)
+    {
+        Vector2 corner = LabelPlacement.FindFreePosition(
+            area, GetScreenArea(), MARGIN * unitPerPixel, [mPanels, mMarkObstacles]);
+        return corner - new Vector2(area.X, area.Y);
+    }
 
-    private static Rect Unite(in Rect a, in Rect b)
+    private static Rect GetUnion(in Rect a, in Rect b)
     {
         float x = Math.Min(a.XMin, b.XMin), y = Math.Min(a.YMin, b.YMin);
         return new(x, y, Math.Max(a.XMax, b.XMax) - x, Math.Max(a.YMax, b.YMax) - y);

@@ -4,10 +4,13 @@ using Kestrun.Com;
 
 namespace Kestrun;
 
-/// <summary>What a HUD mesh shows. The scripts know them by their numbers.</summary>
+/// <summary>The content of a HUD mesh. Scripts use the numbers.</summary>
 public enum HudMeshType { Text = 0, Sprite = 1 }
 
-/// <content>The meshes themselves, each by its number. A number that nobody has any more is logged, and changes nothing.</content>
+/// <content>
+/// Creates, finds and destroys HUD meshes (the texts and images above entities) by their instance IDs. An unknown ID is
+/// logged and has no other effect.
+/// </content>
 public sealed partial class HudMgr
 {
     private const int textMeshPoolSize = 100;
@@ -20,8 +23,8 @@ public sealed partial class HudMgr
 
     public int GenerateInstanceId() => mCurInstanceId++;
 
-    /// <param name="tagId">Most often the entity's id: all of a tag can be ended together.</param>
-    /// <param name="autoDestroyTime">Seconds after which it ends; 0 for never.</param>
+    /// <param name="tagId">Usually the entity's ID. All meshes with the same tag can be destroyed together.</param>
+    /// <param name="autoDestroyTime">Seconds after which the mesh is destroyed; 0 for never.</param>
     public KxHudMesh CreateHudMesh(
         HudMeshType type, TextAlign anchorType, string name, long tagId, float autoDestroyTime = 0)
     {
@@ -33,10 +36,10 @@ public sealed partial class HudMgr
     }
 
     public KxTextMesh CreateTextMesh(string name, long tagId, float autoDestroyTime = 0) =>
-        Begin(mTextMeshPool.TryDequeue(out KxTextMesh? idle) ? idle : new KxTextMesh(this), name, tagId, autoDestroyTime);
+        Activate(mTextMeshPool.TryDequeue(out KxTextMesh? idle) ? idle : new KxTextMesh(this), name, tagId, autoDestroyTime);
 
     public KxSpriteMesh CreateSpriteMesh(string name, long tagId, float autoDestroyTime = 0) =>
-        Begin(mSpriteMeshPool.TryDequeue(out KxSpriteMesh? idle) ? idle : new KxSpriteMesh(this), name, tagId, autoDestroyTime);
+        Activate(mSpriteMeshPool.TryDequeue(out KxSpriteMesh? idle) ? idle : new KxSpriteMesh(this), name, tagId, autoDestroyTime);
 
     public void DestroyHudMesh(int instanceId)
     {
@@ -87,7 +90,10 @@ public sealed partial class HudMgr
                 mesh.SetActive(isActive);
     }
 
-    /// <summary>The same without a word in the log.</summary>
+    /// <summary>
+    /// Returns the mesh with this ID, or null. In contrast to <see cref="GetHudMesh"/>, it doesn't log an error for an
+    /// unknown ID.
+    /// </summary>
     public KxHudMesh? TryGetHudMesh(int instanceId) => mHudMeshes.GetValueOrDefault(instanceId);
 
     public KxHudMesh? GetHudMesh(int instanceId)
@@ -98,8 +104,8 @@ public sealed partial class HudMgr
         return null;
     }
 
-    public KxTextMesh? GetTextMesh(int instanceId) => Get<KxTextMesh>(instanceId, "GetTextMesh", "TextMesh");
-    public KxSpriteMesh? GetSpriteMesh(int instanceId) => Get<KxSpriteMesh>(instanceId, "GetSpriteMesh", "SpriteMesh");
+    public KxTextMesh? GetTextMesh(int instanceId) => GetMeshAs<KxTextMesh>(instanceId, "GetTextMesh", "TextMesh");
+    public KxSpriteMesh? GetSpriteMesh(int instanceId) => GetMeshAs<KxSpriteMesh>(instanceId, "GetSpriteMesh", "SpriteMesh");
 
     [Given] public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetActive(isActive);
     public void ShowHudMesh(int instanceId, bool isShown) => GetHudMesh(instanceId)?.Show(isShown);
@@ -147,10 +153,13 @@ public sealed partial class HudMgr
         return mesh is not null;
     }
 
-    /// <summary>Silent: an entity that is out of view learns late that its texts are gone, and asks in every frame.</summary>
-    void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetBodySeen(isActive);
+    /// <summary>
+    /// Sets whether the owner of a mesh is visible. An unknown ID isn't logged as an error, because an entity that is
+    /// out of view may call this in each frame after its meshes have been destroyed.
+    /// </summary>
+    void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetOwnerVisible(isActive);
 
-    private T Begin<T>(T mesh, string name, long tagId, float autoDestroyTime) where T : KxHudMesh
+    private T Activate<T>(T mesh, string name, long tagId, float autoDestroyTime) where T : KxHudMesh
     {
         mesh.Reactive(name, tagId);
         mHudMeshes[mesh.instanceId] = mesh;
@@ -164,22 +173,25 @@ public sealed partial class HudMgr
         return mesh;
     }
 
-    /// <summary>It may have ended before, and be in use for something else by now.</summary>
+    /// <summary>
+    /// Destroys a mesh when its time is over. The ID is compared too, because the mesh may have been destroyed earlier
+    /// and be in use again with another ID.
+    /// </summary>
     private void OnDestroyTime(object?[] args)
     {
         if (args is [KxHudMesh mesh, int instanceId] && ReferenceEquals(TryGetHudMesh(instanceId), mesh))
             DestroyHudMesh(mesh);
     }
 
-    private T? Get<T>(int instanceId, string asked, string kind) where T : KxHudMesh
+    private T? GetMeshAs<T>(int instanceId, string method, string kind) where T : KxHudMesh
     {
         KxHudMesh? mesh = GetHudMesh(instanceId);
         if (mesh is not null and not T)
-            LogHelper.Error($"{asked} failed. Hud is not {kind}.(instanceId = {instanceId})");
+            LogHelper.Error($"{method} failed. Hud is not {kind}.(instanceId = {instanceId})");
         return mesh as T;
     }
 
-    private void ClearMeshes()
+    private void DestroyAllMeshes()
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values.Concat(mTextMeshPool).Concat(mSpriteMeshPool))
             mesh.Destroy();

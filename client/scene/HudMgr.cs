@@ -7,20 +7,20 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the texts and pictures that hang above entities, and uses them again. A camera of their own draws them over the
-/// world; what lies before it is flat.
+/// Manages the texts and images that hang above entities (HUD meshes), and reuses them. They are placed in a flat space
+/// of their own, far from the world. A separate camera draws this space over the world.
 /// </summary>
 public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(HudMgr)), IHudMeshes, IHudSpace
 {
     private const float hudCameraSize = 10;
     private const float DESIGN_ASPECT = 1.775f;
-    /// <summary>Further away than any camera looks.</summary>
-    private const float FAR = 10000;
+    /// <summary>The far plane of the HUD camera, beyond the distance of all texts.</summary>
+    private const float FAR_PLANE = 10000;
 
-    /// <summary>Beside the world.</summary>
-    private static readonly Vector3 mCameraPlace = new(-100, 0, 0);
+    /// <summary>The HUD camera's position, outside the world.</summary>
+    private static readonly Vector3 mCameraPosition = new(-100, 0, 0);
 
-    // Pictures lie over texts.
+    // Images are drawn over texts, so their materials have higher queue numbers.
     private readonly HudMaterials mFontMats = new("Shader/Kestrun/Hud/KxTextMesh.shader", 3000);
     private readonly HudMaterials mOutlineFontMats = new("Shader/Kestrun/Hud/KxTextMeshOutline.shader", 3000);
     private readonly HudMaterials mAtlasMats = new("Shader/Kestrun/Hud/KxSpriteMesh.shader", 3100);
@@ -49,27 +49,29 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     public override void OnBefore() => Clear();
     public override void OnAfter() => CreateHudCamera();
 
-    /// <summary>The object below which all hang that belong together.</summary>
+    /// <summary>
+    /// Returns the parent object of all HUD meshes with the same tag, or null before the HUD camera exists.
+    /// </summary>
     public SceneObject? GetTagContainer(long tagId)
     {
         if (mHudCamera == null)
             return null;
         if (!mHudTagContainers.TryGetValue(tagId, out SceneObject? container))
-            mHudTagContainers[tagId] = container = NewContainer(tagId.ToString(CultureInfo.InvariantCulture));
+            mHudTagContainers[tagId] = container = CreateContainer(tagId.ToString(CultureInfo.InvariantCulture));
         return container;
     }
 
     public SceneObject? GetPoolContainer()
     {
         if (mPoolContainer == null && mHudCamera != null)
-            mPoolContainer = NewContainer("HudPool");
+            mPoolContainer = CreateContainer("HudPool");
         return mPoolContainer;
     }
 
     public Material? GetOrCreateFontMaterial(Font? font, KxHudMesh.HudEffectType effect)
     {
         if (font != null)
-            return (effect == KxHudMesh.HudEffectType.Outline ? mOutlineFontMats : mFontMats).Get(font.Texture);
+            return (effect == KxHudMesh.HudEffectType.Outline ? mOutlineFontMats : mFontMats).GetOrCreate(font.Texture);
         LogHelper.Error("font is null.");
         return null;
     }
@@ -77,13 +79,14 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     public Material? GetOrCreatSpriteMaterial(Sprite? sprite, KxHudMesh.HudEffectType effect)
     {
         if (sprite != null)
-            return (effect == KxHudMesh.HudEffectType.Outline ? mOutlineAtlasMats : mAtlasMats).Get(sprite.Texture);
+            return (effect == KxHudMesh.HudEffectType.Outline ? mOutlineAtlasMats : mAtlasMats).GetOrCreate(sprite.Texture);
         LogHelper.Error("sprite is null.");
         return null;
     }
 
     /// <summary>
-    /// By parts of the picture, for the world may be drawn with fewer pixels than the screen has.
+    /// Converts a position in the world to the HUD space. It uses viewport coordinates, because the world may be drawn
+    /// with fewer pixels than the screen has.
     /// </summary>
     public Vector3 CalcHudPosition(Vector3 position)
     {
@@ -93,7 +96,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
             : mHudCamera.ViewportToWorld(main.WorldToViewport(position));
     }
 
-    private SceneObject NewContainer(string name)
+    private SceneObject CreateContainer(string name)
     {
         var container = new SceneObject(name);
         container.Transform.SetParent(mHudCamera!.Transform, keepWorld: false);
@@ -108,22 +111,22 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         if (main == null)
             LogHelper.Error("GlobalContext.mainCamera is null.");
         mHudCamera = new SceneObject("HudCamera").AddComponent<Camera>();
-        mHudCamera.Transform.Position = mCameraPlace;
+        mHudCamera.Transform.Position = mCameraPosition;
         mHudCamera.Clear = ClearMode.Nothing;
         mHudCamera.CullingMask = 1 << Layers.IndexOf(KxHudMesh.LAYER);
         mHudCamera.Orthographic = true;
         mHudCamera.OrthographicSize = hudCameraSize;
-        mHudCamera.Far = FAR;
+        mHudCamera.Far = FAR_PLANE;
         mHudCamera.Depth = main == null ? 0 : main.Depth + 1;
-        mHudCamera.SceneObject.AddComponent<BeforeRender>().Call = Step;
-        // In the world it would see them as specks, far away to the side.
+        mHudCamera.SceneObject.AddComponent<BeforeRenderHook>().Call = UpdateMeshes;
+        // The main camera must not draw the HUD space, where the texts would appear as specks in the distance.
         if (main != null)
             main.CullingMask &= ~mHudCamera.CullingMask;
         mWallLayers = Layers.Mask("Default", "ModelNormal", "GroundNormal");
-        Measure();
+        UpdateScale();
     }
 
-    private void Measure()
+    private void UpdateScale()
     {
         float aspect = (float)Screen.Width / Screen.Height;
         float height = aspect >= DESIGN_ASPECT ? WindowHelper.DesignHeight : WindowHelper.DesignWidth / aspect;
@@ -132,23 +135,25 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     }
 
     /// <summary>
-    /// Not with the other managers, but when the world stands as it is going to be seen: what was placed earlier would trail
-    /// behind whoever moves, and tremble.
+    /// Places all texts. It runs just before the frame is drawn and not with the other managers' loops, because the
+    /// entities have their final positions only then. Otherwise the texts would lag behind moving entities and tremble.
     /// </summary>
-    private void Step()
+    private void UpdateMeshes()
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             mesh.Loop();
-        Look();
-        FindPanels();
-        MakeRoom();
-        KeepMarksClear();
+        UpdateVisibility();
+        CollectPanels();
+        PlaceNames();
+        PlaceMarks();
     }
 
-    /// <summary>Letters are sharp in the size in which they are seen.</summary>
+    /// <summary>
+    /// Rebuilds the texts for the new size of the screen. Letters are only sharp in the size for which they were drawn.
+    /// </summary>
     private void OnScreenResized()
     {
-        Measure();
+        UpdateScale();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             mesh.MarkMeshDirty();
     }
@@ -160,7 +165,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
                 text.OnFontTextureRebuild(font);
     }
 
-    /// <summary>None of them survives its scene.</summary>
+    /// <summary>Destroys all meshes and their camera at the end of a scene.</summary>
     private void Clear()
     {
         if (mHudCamera != null)
@@ -170,10 +175,10 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         mHudTagContainers.Clear();
         foreach (HudMaterials materials in (HudMaterials[])[mFontMats, mOutlineFontMats, mAtlasMats, mOutlineAtlasMats])
             materials.Clear();
-        ClearMeshes();
+        DestroyAllMeshes();
     }
 
-    private sealed class BeforeRender : Behaviour
+    private sealed class BeforeRenderHook : Behaviour
     {
         public Action? Call;
 

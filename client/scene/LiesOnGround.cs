@@ -4,30 +4,37 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// On a part of an effect: it lies on the ground below its place there, and leans as that does. So what is told ahead is seen where it
-/// will happen, also on slopes and below an edge.
+/// A component for a part of an effect: places the part on the ground below its position in the effect, and tilts it with
+/// the slope. The warning before an attack is therefore visible exactly where the attack will hit, also on slopes and
+/// below an edge.
 /// </summary>
 public sealed class LiesOnGround : Behaviour
 {
-    /// <summary>Metres above and below its place in which there may be ground.</summary>
-    private const float ABOVE = 3, BELOW = 10;
+    /// <summary>
+    /// The search for the ground begins this many metres above the part and ends this many metres below it.
+    /// </summary>
+    private const float SEARCH_ABOVE = 3, SEARCH_BELOW = 10;
 
-    private Vector3 mPlace;
-    /// <summary>The version of the effect's place for which it lies right.</summary>
-    private int mLaid = -1;
+    private Vector3 mLocalPosition;
+    /// <summary>
+    /// The version number of the effect's transform when the part was last placed. The number changes when the effect
+    /// moves.
+    /// </summary>
+    private int mPlacedVersion = -1;
 
-    protected override void OnStart() => mPlace = Transform.LocalPosition;
+    protected override void OnStart() => mLocalPosition = Transform.LocalPosition;
 
     protected override void OnLate()
     {
         Transform? effect = Transform.Parent;
-        if (effect == null || effect.Version == mLaid)
+        if (effect == null || effect.Version == mPlacedVersion)
             return;
-        mLaid = effect.Version;
-        Vector3 place = effect.TransformPoint(mPlace), ahead = effect.Forward, up = Vector3.UnitY;
-        if (Physics.Raycast(new Ray(place + ABOVE * up, -up), out RayHit ground, ABOVE + BELOW, Layers.Mask("GroundNormal")))
-            (place, up) = (ground.Point, ground.Normal);
-        Transform.Position = place;
-        Transform.Rotation = Angles.Look(ahead - Vector3.Dot(ahead, up) * up, up);
+        mPlacedVersion = effect.Version;
+        Vector3 position = effect.TransformPoint(mLocalPosition), forward = effect.Forward, up = Vector3.UnitY;
+        var ray = new Ray(position + SEARCH_ABOVE * up, -up);
+        if (Physics.Raycast(ray, out RayHit ground, SEARCH_ABOVE + SEARCH_BELOW, Layers.Mask("GroundNormal")))
+            (position, up) = (ground.Point, ground.Normal);
+        Transform.Position = position;
+        Transform.Rotation = Angles.LookRotation(forward - Vector3.Dot(forward, up) * up, up);
     }
 }

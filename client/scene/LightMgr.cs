@@ -5,8 +5,8 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Lights the people of a scene: a light of theirs alone shines along the camera's view, and a lantern goes with the hero.
-/// Shaders know the lantern by global values; as a light it lights nothing.
+/// Manages the light for entities, which shines in the camera's direction, and the hero's lantern. The lantern isn't
+/// drawn as a normal light: shaders read its values from global properties.
 /// </summary>
 public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMgr))
 {
@@ -25,10 +25,16 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
         UpdateHeroPointLight();
     }
 
-    /// <summary>Where there is no hero, there is no lantern. After a reconnect he has it again.</summary>
-    public override void OnUninit() => HeroPointLight.Show(null);
+    /// <summary>
+    /// Turns the lantern off in the shaders, because there is no hero any more. After a reconnect the hero gets a new
+    /// lantern.
+    /// </summary>
+    public override void OnUninit() => HeroPointLight.UpdateShaders(null);
 
-    /// <summary>The ground's own light is in the scene's colours already.</summary>
+    /// <summary>
+    /// Finds the light that shines on entities. Disables the lights that only shine on the ground, because the colours
+    /// of the ground already include their light.
+    /// </summary>
     public void InitSceneLights()
     {
         mRoleLight = null;
@@ -51,21 +57,22 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
             mRoleLight.Transform.Rotation = camera.Transform.Rotation;
     }
 
-    public void UpdateHeroPointLight() => HeroPointLight.Show(mHeroPointLight);
+    public void UpdateHeroPointLight() => HeroPointLight.UpdateShaders(mHeroPointLight);
 
-    /// <summary>Gives the hero his lantern, which hangs beside him as its template says.</summary>
+    /// <summary>Creates the hero's lantern, at the position that its template gives.</summary>
     public void AddHeroPointLight(SceneObject? hero)
     {
         SceneObject? lantern = hero == null ? null : ResourceHelper.LoadGoInstance(ResourceDefine.heroPointLightPath);
         if (lantern == null)
             return;
 
-        // The body that he has left is somebody else's next.
+        // Destroy the old lantern. It is attached to the hero's former body, which returns to the pool and may be used
+        // for another entity.
         EngineObject.Destroy(mHeroPointLight.OrNull()?.SceneObject);
-        Vector3 place = lantern.Transform.Position;
+        Vector3 offset = lantern.Transform.Position;
         lantern.Transform.SetParent(hero!.Transform);
         CommonHelper.ResetTransform(lantern.Transform);
-        lantern.Transform.LocalPosition = place;
+        lantern.Transform.LocalPosition = offset;
         mHeroPointLight = lantern.GetComponent<Light>();
         if (mHeroPointLight != null)
             mHeroPointLight.CullingMask = 0;

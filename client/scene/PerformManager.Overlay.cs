@@ -2,12 +2,12 @@ using System.Text;
 
 namespace Kestrun.Game;
 
-/// <content>A text with the game's figures, which the scripts show.</content>
+/// <content>A text with statistics about the running game, which scripts show on the screen.</content>
 public sealed partial class PerformManager
 {
-    /// <summary>Loops for which a text stays.</summary>
+    /// <summary>The number of frames between two updates of the text.</summary>
     private const int REFRESH_PERIOD = 10;
-    /// <summary>Month, day and time within the package's date.</summary>
+    /// <summary>The part of the package's date that the text shows: month, day and time.</summary>
     private static readonly Range mDatePart = 5..16;
 
     private readonly StringBuilder fpsMsg = new();
@@ -26,14 +26,14 @@ public sealed partial class PerformManager
         fpsMsg.Append(
             $"fps:{curFps} effect:{effectCount} value:{KxKeyValuePool.ValueCount}/{KxKeyValuePool.ListCount}\n");
         if (Scene is { } scene)
-            Describe(scene);
+            AppendSceneStatistics(scene);
         if (GlobalContext.resMgr != null)
             fpsMsg.Append($"objs:{GlobalContext.resMgr.objCount} ABs:{GlobalContext.resMgr.abCount}\n");
         fpsMsg.Append(sVersion ??= GetVersion());
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFpsUpdate, fpsMsg.ToString(), 0);
     }
 
-    private void Describe(SceneManager scene)
+    private void AppendSceneStatistics(SceneManager scene)
     {
         if (GlobalContext.protoManager != null)
         {

@@ -2,9 +2,7 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <summary>
-/// Keeps the game smooth: applies the display settings, and lowers them when frames take too long.
-/// </summary>
+/// <summary>Applies the display settings, and reduces the graphics when the frame rate is too low.</summary>
 public sealed partial class PerformManager : FrameSingleton<PerformManager>
 {
     public const int LOW = 0;
@@ -12,8 +10,8 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     public const int HIGH = 2;
 
     private const int ON = 1;
-    /// <summary>What shaders may cost, by quality.</summary>
-    private static readonly int[] mShaderDetails = [100, 300, 500];
+    /// <summary>The highest level of detail that shaders may use, for each quality.</summary>
+    private static readonly int[] mShaderLods = [100, 300, 500];
 
     private SceneObject? highScene;
     private SceneObject? midScene;
@@ -22,10 +20,13 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     private bool mIsShowEffect = true;
     private bool mIsShowPet = true;
     private bool mIsShowTittle = true;
-    /// <summary>What the player wants the next session to be; null for the same.</summary>
+    /// <summary>
+    /// True if the player wants the next session to use a server, false for single-player mode, null to keep the current
+    /// mode.
+    /// </summary>
     private bool? mIsNextOnline;
 
-    /// <summary>What the scripts change, by their numbers.</summary>
+    /// <summary>The settings that scripts can change. Scripts use the numbers.</summary>
     public enum SettingType
     {
         IsNetwork = 1,
@@ -54,18 +55,20 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         mIsShowEffect = IsOn(Setting.IS_SHOW_EFFECT, ON);
         mIsShowPet = IsOn(Setting.IS_SHOW_PET, ON);
         mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, ON);
-        // Desktops smooth edges as far as they can bear it.
+        // Only mobile devices turn off anti-aliasing. Desktop systems use as much of it as they support.
         if (GlobalContext.isMobilePlatform)
             SetMsaa();
-        mIsShowFps = IsOnFor(Setting.IS_SHOW_FPS);
-        GlobalConstant.IS_DEBUG_FIGHT = IsOnFor(Setting.IS_DEBUG_FIGHT);
+        mIsShowFps = IsDebugOptionOn(Setting.IS_SHOW_FPS);
+        GlobalConstant.IS_DEBUG_FIGHT = IsDebugOptionOn(Setting.IS_DEBUG_FIGHT);
         holdLowTime = LOW_INTERVAL;
     }
 
-    /// <summary>Each scene begins with what the player has chosen, and may become simpler from there.</summary>
+    /// <summary>
+    /// Resets the graphics to the player's settings for the new scene. A low frame rate may reduce them again later.
+    /// </summary>
     public override void DoChangeAfter()
     {
-        TakeLimits();
+        LoadLimits();
         mQuality = GetSetting(Setting.QUALITY_TYPE, MID);
         UpdateShaderLOD(mQuality);
         Graphics.Fineness = 1;
@@ -77,7 +80,10 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         UpdateScene();
     }
 
-    /// <summary>What isn't a quality counts as the lowest. The player's choice for the next scene stays as it is.</summary>
+    /// <summary>
+    /// Sets the quality of the graphics for this scene, and leaves the player's stored setting unchanged. An unknown
+    /// value counts as the lowest quality.
+    /// </summary>
     public void SetQuality(int quality)
     {
         if (quality is < LOW or > HIGH)
@@ -92,9 +98,9 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     }
 
     public void UpdateShaderLOD(int quality) =>
-        Graphics.DetailLevel = mShaderDetails[Math.Clamp(quality, LOW, HIGH)];
+        Graphics.DetailLevel = mShaderLods[Math.Clamp(quality, LOW, HIGH)];
 
-    /// <summary>Shows as much of the scene as the quality allows.</summary>
+    /// <summary>Shows the parts of the scene that the current quality allows.</summary>
     public void UpdateScene()
     {
         if (mQuality is < LOW or > HIGH)
@@ -103,14 +109,15 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         Show(highScene, mQuality == HIGH);
     }
 
-    /// <param name="type">One of <see cref="SettingType"/>.</param>
+    /// <param name="type">The setting to change: one of <see cref="SettingType"/>.</param>
     public void UpdateSetting(int type, int value)
     {
         bool isOn = value == ON;
         switch ((SettingType)type)
         {
             case SettingType.IsNetwork:
-                // What has begun with a server can't go on without, nor the other way round.
+                // A running session can't switch between server and single-player mode, so the change is applied at the
+                // next login.
                 mIsNextOnline = isOn;
                 if (GlobalContext.networkManager == null)
                     BeginSession();
@@ -158,46 +165,46 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         }
     }
 
-    /// <summary>Another login begins.</summary>
+    /// <summary>Called when a login begins: applies the mode (server or single-player) that the player has chosen.</summary>
     public void BeginSession()
     {
         GlobalConstant.IS_NETWORK = mIsNextOnline ?? GlobalConstant.IS_NETWORK;
         mIsNextOnline = null;
     }
 
-    /// <param name="count">1 waits for the screen.</param>
+    /// <param name="count">1 to turn on vertical synchronisation, anything else to turn it off.</param>
     public void SetSyncCount(int count) => Screen.VerticalSync = count == ON;
 
-    /// <summary>Leaves edges as they are.</summary>
+    /// <summary>Turns off anti-aliasing.</summary>
     public void SetMsaa() => Graphics.Samples = 0;
 
     public int GetQuality() => mQuality;
 
-    /// <summary>Effects that are seen now.</summary>
+    /// <summary>The number of effects that are visible now.</summary>
     public int effectCount { get; private set; }
 
-    /// <summary>An effect appeared, or went.</summary>
+    /// <summary>Counts an effect that has appeared or disappeared.</summary>
     public void EffectChange(bool isActive) => effectCount += isActive ? 1 : -1;
 
-    /// <summary>The player wants to see other players' effects.</summary>
+    /// <summary>True if the player has chosen to see other players' effects.</summary>
     public bool CanShowPlayerEffect() => mIsShowEffect;
 
-    /// <summary>The player wants to see pets.</summary>
+    /// <summary>True if the player has chosen to see pets.</summary>
     public bool CanShowPet() => mIsShowPet;
 
-    /// <summary>Names hang above those who have one.</summary>
+    /// <summary>True if entities have their names above them. The settings call these names titles.</summary>
     public bool CanShowTittle() => mIsShowTittle;
 
-    /// <summary>Other players who are shown, at most.</summary>
+    /// <summary>Returns the maximum number of other players that are shown.</summary>
     public int GetMaxPlayer() => mMaxPlayer;
 
-    /// <summary>The picture can bear another effect.</summary>
+    /// <summary>True if the number of visible effects doesn't exceed the limit.</summary>
     public bool CanShowEffect() => effectCount <= MAX_EFFECT;
 
-    /// <summary>The picture can bear water that mirrors.</summary>
-    public bool CanShowMirror() => mQuality != LOW;
+    /// <summary>True if the quality is high enough for reflections on water.</summary>
+    public bool CanShowReflections() => mQuality != LOW;
 
-    // The player's preferences.
+    // The following methods read and write the player's stored settings.
 
     public int GetSetting(string key, int nDefault) => Prefs.GetInt(key, nDefault);
     public string GetSetting(string key, string sDefault) => Prefs.GetText(key, sDefault);
@@ -206,8 +213,8 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
 
     private bool IsOn(string key, int otherwise) => GetSetting(key, otherwise) == ON;
 
-    /// <summary>The parameter table goes before the player.</summary>
-    private bool IsOnFor(string key) =>
+    /// <summary>True if the parameter table or the player's settings turn on a debug option.</summary>
+    private bool IsDebugOptionOn(string key) =>
         ConfigHelper.GetParamConfig()?.GetInt(key, 0) == ON || IsOn(key, 0);
 
     private static void Show(SceneObject? part, bool isShown)

@@ -5,13 +5,13 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Loads the templates of entities, a few in each frame and fewer while the game is slow, and tells the entities how it
-/// went.
+/// Loads the models of entities, a limited number in each frame, and notifies the entities of the result. While the frame
+/// rate is low, it delays all models except the hero's.
 /// </summary>
 public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof(ResourceMgr))
 {
-    /// <summary>So long does a slow spell hold back all but the hero.</summary>
-    private const int HELD_BACK_FRAMES = 10;
+    /// <summary>The maximum number of frames for which a low frame rate delays models.</summary>
+    private const int MAX_DELAY_FRAMES = 10;
 
     private readonly List<EntityGameObjectLoadData> mEntityGameObjectPathList = [];
     private readonly List<EntityGameObjectLoadData> mLoading = [];
@@ -24,7 +24,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         events.Listen(KxEventType.OnResourceLoadedError, OnResourceLoadedError);
     }
 
-    /// <summary>Whoever waits goes too.</summary>
+    /// <summary>Cancels all loads, including those that have started.</summary>
     public override void OnUninit()
     {
         mEntityGameObjectPathList.Clear();
@@ -36,18 +36,18 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         if (mEntityGameObjectPathList.Count == 0)
             return;
         mCountFrame = GlobalContext.performManager.IsLowFps() ? mCountFrame + 1 : 0;
-        bool isHeldBack = mCountFrame is >= 1 and <= HELD_BACK_FRAMES;
-        int most = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
+        bool isHeldBack = mCountFrame is >= 1 and <= MAX_DELAY_FRAMES;
+        int maxCount = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
         int count = 0;
-        while (count < most && (!isHeldBack || mEntityGameObjectPathList[count].isMainPlayer))
+        while (count < maxCount && (!isHeldBack || mEntityGameObjectPathList[count].isMainPlayer))
             count++;
         if (count == 0)
             return;
-        // What a finished load brings about may ask for others.
+        // Remove the loads from the list before they start, because a finished load may add others to the list.
         List<EntityGameObjectLoadData> starting = mEntityGameObjectPathList.GetRange(0, count);
         mEntityGameObjectPathList.RemoveRange(0, count);
         foreach (EntityGameObjectLoadData load in starting)
-            KxCoroutine.Execute(Load(load));
+            KxCoroutine.Execute(LoadModel(load));
     }
 
     public void PutEntityGameObjectLoadDataTask(
@@ -65,8 +65,8 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         sceneMgr.OrNull()?.GetObjectById<IResourceRequester>(entityID)?.LoadError(resourcePath);
 
     /// <summary>
-    /// The entity went: nobody waits for its templates. Its components may serve another one already, which must not get
-    /// them.
+    /// Cancels the loads of a removed entity. Its components may already belong to another entity, which must not receive
+    /// these models.
     /// </summary>
     public void RemoveEntityGameObjectTask(long entityID, string resourcePath)
     {
@@ -76,7 +76,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
                 load.finishedCallback = null;
     }
 
-    private IEnumerator Load(EntityGameObjectLoadData load)
+    private IEnumerator LoadModel(EntityGameObjectLoadData load)
     {
         mLoading.Add(load);
         try

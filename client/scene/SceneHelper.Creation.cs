@@ -5,11 +5,11 @@ using Kestrun.Data;
 
 namespace Kestrun;
 
-/// <content>Brings in entities that the client simulates, from their records.</content>
+/// <content>Creates entities that the client simulates, from their table rows.</content>
 public static partial class SceneHelper
 {
-    /// <summary>The table of each kind that can be made so.</summary>
-    private static readonly Dictionary<int, string> mTables = new()
+    /// <summary>The table for each type of entity that can be created here.</summary>
+    private static readonly Dictionary<int, string> mTableNames = new()
     {
         [EntityType.Player] = ResourceDefine.PlayerCfg,
         [EntityType.Monster] = ResourceDefine.MonsterCfg,
@@ -21,10 +21,10 @@ public static partial class SceneHelper
         [EntityType.Loot] = ResourceDefine.LootCfg,
     };
 
-    /// <returns>None for a kind or a record that there isn't.</returns>
+    /// <returns>Null if the type can't be created here, or if the table has no such row.</returns>
     public static BaseCoreData? CreateEntityCoreData(int etype, int configId, bool isRobot, string aiName)
     {
-        if (!mTables.TryGetValue(etype, out string? table) || BaseCoreData.ForType(etype) is not { } core ||
+        if (!mTableNames.TryGetValue(etype, out string? table) || BaseCoreData.CreateForType(etype) is not { } core ||
             ConfigHelper.GetConfig<EntityConfig>(table, configId) is not { } record)
             return null;
         if (core is PlayerCoreData player)
@@ -43,8 +43,11 @@ public static partial class SceneHelper
         return core;
     }
 
-    /// <summary>Brings in whom the level's file places under this key.</summary>
-    /// <returns>The id, or 0.</returns>
+    /// <summary>
+    /// Creates an entity from its row in the level's distribution file, which lists the entities of the level.
+    /// </summary>
+    /// <param name="key">The key of the row.</param>
+    /// <returns>The entity's ID, or 0 if it couldn't be created.</returns>
     public static long CreateEntity(int etype, string key)
     {
         if (Scene?.GetDistConfig(key, etype) is not { } row ||
@@ -58,12 +61,12 @@ public static partial class SceneHelper
         core.distData.pathId = row.patrolPathId;
         core.distData.distId = row.id;
         if (row is DoodadDistributeConfig doodad)
-            SetUp(ref core.distData, doodad);
+            ApplyDoodadData(ref core.distData, doodad);
         return Scene.CreateEntityAndData(core)?.id ?? 0;
     }
 
-    /// <param name="name">Empty for the record's own.</param>
-    /// <returns>The id, or 0.</returns>
+    /// <param name="name">The displayed name. Null or empty for the name in the table.</param>
+    /// <returns>The entity's ID, or 0 if it couldn't be created.</returns>
     public static long CreateEntity(
         int etype, int configId, Vector3 position, string? name, bool bRobot, string aiName)
     {
@@ -78,17 +81,17 @@ public static partial class SceneHelper
         return Scene?.CreateEntityAndData(core)?.id ?? 0;
     }
 
-    private static void SetUp(ref DistData dist, DoodadDistributeConfig doodad)
+    private static void ApplyDoodadData(ref DistData dist, DoodadDistributeConfig doodad)
     {
         switch (doodad.data)
         {
-            case TeleporterBlockData { teleporters: { Length: > 0 } ways }:
-                int way = RandomHelper.RandomInt(ways.Length);
-                dist.distIndex = way + 1;
-                dist.isToSpawnPos = ways[way].isToSpawnPos;
-                dist.toPos = MathHelper.ToVector3(ways[way].toPos);
-                dist.sceneId = ways[way].sceneId;
-                dist.storyId = ways[way].storyId;
+            case TeleporterBlockData { teleporters: { Length: > 0 } targets }:
+                int index = RandomHelper.RandomInt(targets.Length);
+                dist.distIndex = index + 1;
+                dist.isToSpawnPos = targets[index].isToSpawnPos;
+                dist.toPos = MathHelper.ToVector3(targets[index].toPos);
+                dist.sceneId = targets[index].sceneId;
+                dist.storyId = targets[index].storyId;
                 break;
             case JumpBlockData jump:
                 dist.jumpId = jump.jumpId;

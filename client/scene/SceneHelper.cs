@@ -5,7 +5,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>What a map forbids.</summary>
+/// <summary>Actions that a map can forbid.</summary>
 public static class KxBanType
 {
     public const int NoMount = 1;
@@ -13,21 +13,22 @@ public static class KxBanType
 }
 
 /// <summary>
-/// Short questions about the open scene, for scripts, trials and effects. Whoever was given a scene asks that one.
+/// Simple queries about the open scene, for scripts, test cases and effects. Code that has a reference to its scene uses
+/// that scene instead.
 /// </summary>
 public static partial class SceneHelper
 {
     private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
-    private static PerformManager Governor => GlobalContext.performManager;
+    private static PerformManager Performance => GlobalContext.performManager;
 
     [Given] public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
     [Given] public static bool IsSingleYH() => Scene is { } scene && scene.IsSingleYH();
     public static bool IsComplete() => Scene is { } scene && scene.IsComplete();
-    [Given] public static bool IsLowState() => Governor.IsLowFps();
+    [Given] public static bool IsLowState() => Performance.IsLowFps();
     [Given] public static bool CanShowEffect() => Scene is { } scene && scene.CanShowEffect();
     [Given] public static bool GetAudioOpenState() => Scene is { } scene && scene.GetAudioOpenState();
-    public static bool CanShowPlayerEffect() => Governor.CanShowPlayerEffect();
-    public static bool CanShowPet() => Governor.CanShowPet();
+    public static bool CanShowPlayerEffect() => Performance.CanShowPlayerEffect();
+    public static bool CanShowPet() => Performance.CanShowPet();
     public static bool IsHero(long id) => Scene is { } scene && scene.IsHero(id);
     [Given] public static bool IsHeroAbout(long id) => Scene is { } scene && scene.IsHeroAbout(id);
     public static bool IsHeroPet(long id, EntityData? data) => Scene is { } scene && scene.IsHeroPet(id, data);
@@ -48,7 +49,7 @@ public static partial class SceneHelper
     public static bool IsPreventWorldBossSceneAttack(FightData? target) =>
         Scene is { } scene && scene.IsPreventWorldBossSceneAttack(target);
 
-    /// <param name="banType">One of <see cref="KxBanType"/>.</param>
+    /// <param name="banType">The action: one of <see cref="KxBanType"/>.</param>
     public static bool IsBanInScene(int banType)
     {
         MapConfig? map = ConfigHelper.GetMap(GlobalContext.loginManager.playerInfo.mapId);

@@ -4,7 +4,7 @@ using Kestrun.Data;
 
 namespace Kestrun.Game;
 
-/// <content>What the entities' data need besides one another.</content>
+/// <content>The services that entities' data need from the scene: time, tables, random numbers and settings.</content>
 public sealed partial class SceneManager
 {
     public double now => Time.ExactNow;
@@ -12,8 +12,8 @@ public sealed partial class SceneManager
 
     public T? GetRow<T>(string table, long key) where T : KxConfig => ConfigHelper.GetConfig(table, key) as T;
     public T? GetRow<T>(string table, string key) where T : KxConfig => ConfigHelper.GetConfig<T>(table, key);
-    public int Draw(int limit) => RandomHelper.RandomInt(limit);
-    public void ShareLevels(int replacedId, int replacingId) => EntityUtil.AddGestSkill(replacedId, replacingId);
+    public int GetRandom(int limit) => RandomHelper.RandomInt(limit);
+    public void CopySkillLevels(int replacedId, int replacingId) => EntityUtil.AddGestSkill(replacedId, replacingId);
     public bool CanShowPlayerEffect() => GlobalContext.performManager.CanShowPlayerEffect();
     public bool CanShowPet() => GlobalContext.performManager.CanShowPet();
 }

@@ -5,35 +5,38 @@ using Kestrun.Effect;
 
 namespace Kestrun.Game;
 
-/// <content>Effects that belong to the scene, and those on its whole picture.</content>
+/// <content>Effects that belong to the scene, and effects on the whole screen.</content>
 public sealed partial class SceneManager
 {
     public EffectMgr? effectMgr { get; private set; }
 
-    /// <summary>The picture can bear another effect.</summary>
+    /// <summary>True if another effect can be shown without slowing the game down.</summary>
     public bool CanShowEffect() => !GlobalContext.performManager.IsLowFps() && GlobalContext.performManager.CanShowEffect();
 
-    /// <returns>The effect's own id; 0 when there is none.</returns>
+    /// <returns>The ID of the new effect, or 0 if it couldn't be created.</returns>
     /// <inheritdoc cref="EffectMgr.PlaySceneEffect"/>
-    public long PlaySceneEffect(int effectId, Vector3 place, int tagId, bool useCache, bool isLoadLater) =>
-        effectMgr?.PlaySceneEffect(effectId, place.X, place.Y, place.Z, tagId, useCache, isLoadLater)?.id ?? 0;
+    public long PlaySceneEffect(int effectId, Vector3 position, int tagId, bool useCache, bool isLoadLater) =>
+        effectMgr?.PlaySceneEffect(effectId, position.X, position.Y, position.Z, tagId, useCache, isLoadLater)?.id ?? 0;
 
-    /// <summary>Gives the effect itself.</summary>
-    public BaseEffect? PlaySceneEffect2(int effectId, Vector3 place, int tagId, bool useCache) =>
-        effectMgr?.PlaySceneEffect(effectId, place.X, place.Y, place.Z, tagId, useCache, false);
+    /// <summary>Plays an effect as <see cref="PlaySceneEffect"/> does, but returns the effect instead of its ID.</summary>
+    public BaseEffect? PlaySceneEffect2(int effectId, Vector3 position, int tagId, bool useCache) =>
+        effectMgr?.PlaySceneEffect(effectId, position.X, position.Y, position.Z, tagId, useCache, false);
 
     public void RemoveSceneEffect(int effectId, int tagId) => effectMgr?.RemoveSceneEffect(effectId, tagId);
-    /// <param name="id">Of the one effect.</param>
+    /// <param name="id">The ID of one playing effect, not of its table row.</param>
     public void RemoveSceneEffect(long id) => effectMgr?.RemoveSceneEffect(id);
     public void SetAllSceneEffectHide(bool isHidden) => effectMgr?.SetAllSceneEffectHide(isHidden);
 
-    /// <summary>The picture of the world alone, while an effect has it drawn into a texture.</summary>
+    /// <summary>
+    /// Returns the texture into which the world is drawn, without the interface, while an effect on the whole screen is
+    /// shown. Null if the effects haven't been initialised yet.
+    /// </summary>
     public RenderTexture? GetSceneRenderTexture() => effectMgr?.GetRenderTexture();
 
     public void SetCustomScreenEffect(bool enable, bool hideMainCamera) =>
         effectMgr?.SetCustomScreenEffect(enable, hideMainCamera);
 
-    /// <summary>The picture comes out of the black.</summary>
+    /// <inheritdoc cref="EffectMgr.ScreenEffectFadeIn"/>
     public void ScreenEffectFadeIn(float seconds) => effectMgr?.ScreenEffectFadeIn(seconds);
 
     /// <inheritdoc cref="SceneMaskEffect.Play"/>
@@ -42,11 +45,11 @@ public sealed partial class SceneManager
 
     public void StopSceneMaskEffect() => effectMgr?.sceneMaskEffect.Stop();
 
-    /// <summary>The width of that texture to the screen's.</summary>
+    /// <summary>Returns the width of the texture into which the world is drawn, relative to the screen's width.</summary>
     [Given]
     public float GetResolutionRatio()
     {
-        RenderTexture? picture = GetSceneRenderTexture();
-        return picture == null || Screen.Width == 0 ? 1 : (float)picture.Width / Screen.Width;
+        RenderTexture? texture = GetSceneRenderTexture();
+        return texture == null || Screen.Width == 0 ? 1 : (float)texture.Width / Screen.Width;
     }
 }

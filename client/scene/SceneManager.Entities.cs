@@ -4,7 +4,7 @@ using Kestrun.Data;
 
 namespace Kestrun.Game;
 
-/// <content>Entities and their data.</content>
+/// <content>Gives access to the entities in the scene and to their data.</content>
 public sealed partial class SceneManager
 {
     private bool mIsPhaseMode;
@@ -12,7 +12,7 @@ public sealed partial class SceneManager
 
     public HeroData? GetHeroData() => mDataMgr?.heroData;
 
-    /// <returns>-1 without a hero.</returns>
+    /// <returns>The hero's ID, or -1 if there is no hero.</returns>
     public long GetHeroID() => GetHeroData()?.id ?? -1;
 
     public bool IsHero(long id) => mDataMgr is not null && mDataMgr.IsHero(id);
@@ -22,61 +22,72 @@ public sealed partial class SceneManager
     public int GetInViewCount() => mDataMgr?.GetInViewCount() ?? 0;
     public int GetInViewPlayerCount() => mDataMgr?.GetInViewPlayerCount() ?? 0;
     public int GetEntityCacheCount() => entities?.GetCacheCount() ?? 0;
-    /// <summary>Events that wait. Who plays alone gets none.</summary>
+    /// <summary>
+    /// Returns the number of queued server events about entities in view. It is always 0 in single-player mode.
+    /// </summary>
     public int GetAOICacheCount() => mAoiMgr?.GetCacheCount() ?? 0;
-    /// <summary>Events that are still to be read: the work ahead.</summary>
-    public int GetUnreadCount() => (mAoiMgr?.GetUnreadCount() ?? 0) + GetPushCacheCount();
+    /// <summary>Returns the number of server events that still have to be processed.</summary>
+    public int GetUnreadCount() => (mAoiMgr?.GetUndecodedCount() ?? 0) + GetPushCacheCount();
     public int GetPushCacheCount() => mPushMgr?.GetCacheCount() ?? 0;
-    /// <inheritdoc cref="PushMgr.HearKickOut"/>
-    public void HearKickOut() => mPushMgr?.HearKickOut();
+    /// <inheritdoc cref="PushMgr.ProcessPendingKickOut"/>
+    public void ProcessPendingKickOut() => mPushMgr?.ProcessPendingKickOut();
     public int GetGOCacheCount() => mCacheMgr?.GetCacheCount() ?? 0;
 
-    /// <summary>False: the events that wait outlive the next change of scene, and that one only.</summary>
+    /// <summary>
+    /// Sets whether the next change of scene removes the queued server events. Later changes always remove them.
+    /// </summary>
     public void SetIsNeedClearMsg(bool isNeedClearMsg)
     {
         if (mAoiMgr is not null)
             mAoiMgr.isNeedClearMsg = isNeedClearMsg;
     }
 
-    /// <summary>The entity itself, which comes a little after its data.</summary>
+    /// <summary>
+    /// Returns an entity, or null if it doesn't exist yet. Entities are created a few frames after their data.
+    /// </summary>
     public T? GetObjectById<T>(long id) where T : class => entities?.GetObjectById<T>(id);
     public bool IsEntityExist(long id) => entities is not null && entities.IsExist(id);
 
-    /// <summary>Somebody of that kind is within so many metres of him.</summary>
+    /// <summary>
+    /// True if another entity of type <typeparamref name="T"/> is within <paramref name="distance"/> metres.
+    /// </summary>
     public bool IsNear<T>(EntityData data, float distance) where T : EntityData =>
         mDataMgr is not null && mDataMgr.IsNear<T>(data, distance);
 
-    /// <summary>Who sits on somebody else's mount; the driver has the first seat.</summary>
-    public PlayerData? FindGuest(long driver, int seat) => mDataMgr?.FindGuest(driver, seat);
+    /// <summary>Returns the player in a seat of another player's mount, or null. The first seat is the driver's.</summary>
+    public PlayerData? FindPassenger(long driver, int seat) => mDataMgr?.FindPassenger(driver, seat);
 
-    /// <param name="checkHide">Who hides isn't seen either.</param>
+    /// <param name="checkHide">True if hidden entities count as invisible.</param>
     public bool IsEntityVisible(long id, bool checkHide) => mDataMgr is not null && mDataMgr.IsObjectVisible(id, checkHide);
     public bool IsEntityVisible(EntityData data) => mDataMgr is not null && mDataMgr.IsObjectVisible(data);
 
-    /// <summary>Somebody new: his data is there at once, he himself soon after.</summary>
-    /// <returns>His id, or 0 when he can't be.</returns>
+    /// <summary>Creates the data of a new entity. The entity itself follows a few frames later.</summary>
+    /// <returns>The entity's ID, or 0 if it couldn't be created.</returns>
     public long CreateEntity(BaseCoreData coreData)
     {
         if (mDataMgr?.CreateEntityData(coreData) is not { } data)
             return 0;
-        Announce(data);
+        SendRegisterEvent(data);
         return data.id;
     }
 
-    /// <summary>The same; who comes during a story plays a part in it.</summary>
+    /// <summary>
+    /// Creates an entity as <see cref="CreateEntity"/> does, but returns its data. An entity that is created during a
+    /// story is marked as a part of the story.
+    /// </summary>
     public EntityData? CreateEntityAndData(BaseCoreData coreData)
     {
         if (mDataMgr?.CreateEntityData(coreData) is not { } data)
             return null;
         if (mIsStoryMode)
             data.coreProp.SetProp(PropDefine.isStory, 1);
-        Announce(data);
+        SendRegisterEvent(data);
         return data;
     }
 
     public void RemoveEntity(long id) => SendEvent(MgrEvent.OnUnregEntity, id);
 
-    // The registry of entities tells when one stands, when it has gone, and when it won't come after all.
+    // The entity registry calls these methods when it has created an entity, removed one, or failed to create one.
 
     public void RegEntityData(long id) => mDataMgr?.RegEntityData(id);
     public void UnregEntityData(long id) => mDataMgr?.UnregEntityData(id);
@@ -86,7 +97,7 @@ public sealed partial class SceneManager
     public void CalcAroundList(PosData center, float radius) => mDataMgr?.CalcAroundList(center, radius);
     public void JoystickControl(Vector3 direction) => mDataMgr?.JoystickControl(direction);
 
-    /// <param name="id">0 for the hero.</param>
+    /// <param name="id">The entity's ID, or 0 for the hero.</param>
     public void UpdateFightProps(Dictionary<string, object?>? props, long id)
     {
         if (props is not null)
@@ -99,7 +110,10 @@ public sealed partial class SceneManager
             mDataMgr?.UpdateHeroExtraProp(props);
     }
 
-    /// <summary>A phase or a story shows only what the client simulates.</summary>
+    /// <summary>
+    /// True while only the entities that the client simulates are shown. This is the case during a story, and during a
+    /// phase of the scene, which scripts start and end.
+    /// </summary>
     public bool GetPhaseMode() => mIsPhaseMode || mIsStoryMode;
 
     public void SetPhaseMode(bool isPhaseMode)
@@ -133,6 +147,6 @@ public sealed partial class SceneManager
         string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData, bool isNeedCache) =>
         mResourceMgr?.PutEntityGameObjectLoadDataTask(path, isSync, callback, notifyData, isNeedCache);
 
-    private void Announce(EntityData data) =>
+    private void SendRegisterEvent(EntityData data) =>
         SendEvent(MgrEvent.OnRegEntity, data.id, data.coreData.etype == EntityType.Outlook);
 }

@@ -1,14 +1,18 @@
 namespace Kestrun.Game;
 
 /// <content>
-/// The scene's own events. They run at once; those below 500 are raised for the whole client right after.
+/// The scene's own events. Handlers run immediately. Events with a number below 500 are then also raised for the whole
+/// client.
 /// </content>
 public sealed partial class SceneManager
 {
     private readonly KxEvent mEvent = new("scene");
 
-    /// <summary>For something that hears of this scene as long as it is in it.</summary>
-    public Listeners<MgrEvent> NewListeners() => new(() => mEvent);
+    /// <summary>
+    /// Creates a list of handlers for an object that belongs to this scene. The handlers are removed together with the
+    /// object.
+    /// </summary>
+    public Listeners<MgrEvent> CreateListeners() => new(() => mEvent);
 
     [Given] public void AddEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Reg((int)id, handler);
     [Given] public void AddEvent(MgrEvent id, TwoDelegate<long, int> handler) => mEvent.Reg((int)id, handler);
@@ -36,75 +40,75 @@ public sealed partial class SceneManager
     public void SendEvent(MgrEvent id, long a1)
     {
         mEvent.Exec((int)id, a1);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1);
     }
 
     public void SendEvent(MgrEvent id, long a1, int a2)
     {
         mEvent.Exec((int)id, a1, a2);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1, a2);
     }
 
     public void SendEvent(MgrEvent id, long a1, bool a2)
     {
         mEvent.Exec((int)id, a1, a2);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1, a2);
     }
 
     public void SendEvent(MgrEvent id, int a1, int a2)
     {
         mEvent.Exec((int)id, a1, a2);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1, a2);
     }
 
     public void SendEvent(MgrEvent id, int a1, long a2, int a3)
     {
         mEvent.Exec((int)id, a1, a2, a3);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1, a2, a3);
     }
 
     public void SendEvent(MgrEvent id, float a1, float a2, float a3)
     {
         mEvent.Exec((int)id, a1, a2, a3);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1, a2, a3);
     }
 
     public void SendEvent(MgrEvent id, long a1, long a2, int a3, int a4)
     {
         mEvent.Exec((int)id, a1, a2, a3, a4);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, a1, a2, a3, a4);
     }
 
     public void SendEvent(MgrEvent id, long a1, long a2, int a3, int a4, bool a5)
     {
         mEvent.Exec((int)id, a1, a2, a3, a4, a5);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, [a1, a2, a3, a4, a5]);
     }
 
     public void SendEvent(MgrEvent id, object?[] args)
     {
         mEvent.Exec((int)id, args);
-        if (IsForAll(id))
+        if (IsClientEvent(id))
             GlobalContext.eventDispatcher.Execute((KxEventType)id, args);
     }
 
-    /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
+    /// <summary>Receives data from the scripts. The scene doesn't use any of it yet.</summary>
     public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
 
-    /// <summary>Hands data to the scripts, if there are any.</summary>
-    public void TellScripts(KxDataType kind, List<KxKeyValue> values)
+    /// <summary>Sends data to the scripts, if the script engine is running.</summary>
+    public void SendToScripts(KxDataType kind, List<KxKeyValue> values)
     {
         if (GlobalContext.luaManager != null)
             GlobalContext.luaManager.DoData(kind, values);
     }
 
-    private static bool IsForAll(MgrEvent id) => (int)id < GlobalConstant.START_EVENT_CODE;
+    private static bool IsClientEvent(MgrEvent id) => (int)id < GlobalConstant.START_EVENT_CODE;
 }

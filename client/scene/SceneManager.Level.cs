@@ -5,10 +5,13 @@ using Kestrun.Data;
 
 namespace Kestrun.Game;
 
-/// <content>The place where the hero is, and what its files say.</content>
+/// <content>The level that is open, and the configuration files that belong to it.</content>
 public sealed partial class SceneManager
 {
-    /// <summary>The part of a level's file that places each kind.</summary>
+    /// <summary>
+    /// The name of the section for each type of entity in a level's distribution file, which lists the entities of the
+    /// level.
+    /// </summary>
     private static readonly Dictionary<int, string> mDistributions = new()
     {
         [EntityType.Monster] = "monster",
@@ -17,20 +20,21 @@ public sealed partial class SceneManager
         [EntityType.Plant] = "plant",
     };
 
-    /// <summary>A place with rules of its own.</summary>
+    /// <summary>The ID of a level that always counts as a scene for a single player.</summary>
     private const int SINGLE_YH = 6700;
 
-    private static IConfigManager Store => GlobalContext.streamcfgManager;
+    private static IConfigManager Configs => GlobalContext.streamcfgManager;
 
-    /// <summary>Empty before the game.</summary>
+    /// <summary>Returns the data of the open level, or empty data before the player enters the game.</summary>
     public SceneData GetSceneData() => mDataMgr?.sceneData ?? default;
 
-    /// <returns>0 when one can go there, -1 when one is there, -2 when there is no such place.</returns>
+    /// <summary>Checks whether the hero can go to another level.</summary>
+    /// <returns>0 if possible, -1 if the hero is already there, -2 if the level doesn't exist.</returns>
     public int CheckSceneData(int levelId) => mDataMgr?.CheckSceneData(levelId) ?? 0;
 
     public bool IsSingleYH() => GetSceneData().levelId == SINGLE_YH;
 
-    public bool HasPlace(int levelId) => mDataMgr is not null && mDataMgr.HasPlace(levelId);
+    public bool HasLevel(int levelId) => mDataMgr is not null && mDataMgr.HasLevel(levelId);
 
     public bool UpdateLevelData(int levelId, long dungeonId) =>
         mDataMgr is not null && mDataMgr.UpdateLevelData(levelId, dungeonId);
@@ -43,28 +47,28 @@ public sealed partial class SceneManager
     public string GetStoryConfigFileName(int storyId) => "story/" + storyId.ToString(CultureInfo.InvariantCulture);
 
     public BaseDistributeConfig? GetDistConfig(string key, int entityType) =>
-        Store.GetConfigData(GetDistConfigFileName(), key, GetDistFileSubKey(entityType)) as BaseDistributeConfig;
+        Configs.GetConfigData(GetDistConfigFileName(), key, GetDistFileSubKey(entityType)) as BaseDistributeConfig;
 
     public List<KxConfig> GetDistConfigs(int entityType) =>
-        Store.GetConfigDatas(GetDistConfigFileName(), GetDistFileSubKey(entityType));
+        Configs.GetConfigDatas(GetDistConfigFileName(), GetDistFileSubKey(entityType));
 
-    public List<KxConfig> GetStoryConfigs(int storyId) => Store.GetConfigDatas(GetStoryConfigFileName(storyId));
+    public List<KxConfig> GetStoryConfigs(int storyId) => Configs.GetConfigDatas(GetStoryConfigFileName(storyId));
 
-    /// <summary>Reads whom the level places and the stories that are told there.</summary>
+    /// <summary>Loads the configuration of the entities and stories in this level.</summary>
     public void LoadLevelConfig()
     {
         foreach (var (subKey, record) in ResourceDefine.distributeDefines)
-            Store.LoadDynamicConfig(GetDistConfigFileName(), record, subKey);
+            Configs.LoadDynamicConfig(GetDistConfigFileName(), record, subKey);
         foreach (int story in GetSceneData().mapConfig?.storyList ?? [])
-            Store.LoadDynamicConfig(GetStoryConfigFileName(story), nameof(StoryConfig), null);
+            Configs.LoadDynamicConfig(GetStoryConfigFileName(story), nameof(StoryConfig), null);
     }
 
     public void ChangeScene(int sceneId, Vector3 scenePos, int type, long dungeonId) =>
         GlobalContext.flowManager.ChangeScene(sceneId, scenePos, type, dungeonId);
 
-    public Vector3 GetSpawnPos() => Choose(GetSceneData().mapConfig?.spawnPos);
-    [Given] public Vector3 GetRevivePos() => Choose(GetSceneData().mapConfig?.revivePos);
+    public Vector3 GetSpawnPos() => GetRandomPosition(GetSceneData().mapConfig?.spawnPos);
+    [Given] public Vector3 GetRevivePos() => GetRandomPosition(GetSceneData().mapConfig?.revivePos);
 
-    private static Vector3 Choose(float[][]? positions) =>
+    private static Vector3 GetRandomPosition(float[][]? positions) =>
         positions is { Length: > 0 } ? MathHelper.ToVector3(positions[RandomHelper.RandomInt(positions.Length)]) : default;
 }

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>What the player sees and hears of the scene, and what he touches.</content>
+/// <content>The parts of the scene that the player sees, hears and touches.</content>
 public sealed partial class SceneManager
 {
     private SpriteMgr? mSpriteMgr;
@@ -11,33 +11,39 @@ public sealed partial class SceneManager
     private LightMgr? mLightMgr;
     private TouchMgr? mTouchMgr;
 
-    /// <summary>Reads which things the scene brings in while the hero walks.</summary>
+    /// <summary>Loads the list of objects that the scene creates while the hero moves.</summary>
     public void LoadSceneConfig() => mSpriteMgr?.LoadSceneConfig(GetSceneData().sceneName ?? "");
 
-    /// <summary>From where the player looks, and how far. Null and 0 leave things as they are.</summary>
+    /// <summary>Sets around which point the scene's objects are created. Null or 0 leaves a value unchanged.</summary>
+    /// <param name="viewDist">Metres from the camera to this point.</param>
+    /// <param name="loadRange">The number of chunks (squares of the ground) to load on each side of this point.</param>
     public void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
         mSpriteMgr?.SetChunkLoadParams(cameraTransform, viewDist, loadRange);
 
-    /// <summary>What the scene brings in while the hero walks stands around him.</summary>
+    /// <summary>True if all objects near the hero have been created.</summary>
     public bool IsComplete() => mSpriteMgr?.isComplete ?? false;
 
-    /// <summary>What stands before these fades as it does before the hero.</summary>
-    public void KeepInSight(long[] ids) => mSceneMgr?.others = ids;
+    /// <summary>
+    /// Keeps entities visible: obstacles in front of them become transparent, as they do in front of the hero.
+    /// </summary>
+    public void KeepInSight(long[] ids) => mSceneMgr?.otherTargets = ids;
 
     public void AddHeroPointLight(SceneObject? hero) => mLightMgr?.AddHeroPointLight(hero);
 
-    /// <summary>As if the player had tapped there, in pixels.</summary>
-    public void TouchScene(Vector3 place) => mTouchMgr?.TouchScene(place.AsVector2());
+    /// <summary>Selects the entity or the ground at a position of the screen, as if the player had tapped there.</summary>
+    /// <param name="pixel">The position in pixels.</param>
+    public void TouchScene(Vector3 pixel) => mTouchMgr?.TouchScene(pixel.AsVector2());
 
-    /// <summary>All who are at a place of the screen, in pixels, the nearest first, but for the hero.</summary>
-    public long[] GetEntitiesAt(Vector2 place) => mTouchMgr?.FindAll(place) ?? [];
+    /// <summary>Returns the IDs of all entities at a position of the screen except the hero, the nearest first.</summary>
+    /// <param name="pixel">The position in pixels.</param>
+    public long[] GetEntitiesAt(Vector2 pixel) => mTouchMgr?.GetEntitiesAt(pixel) ?? [];
 
-    /// <summary>Nobody can be tapped until it is undone.</summary>
+    /// <summary>Prevents or allows taps on entities and on the ground.</summary>
     public void TouchLock(bool isLocked) => mTouchMgr?.SetLock(isLocked);
 
-    /// <summary>The player wants to hear what happens.</summary>
+    /// <summary>True if the player has turned sounds on.</summary>
     public bool GetAudioOpenState() => mAudioMgr?.GetAudioOpenState() ?? false;
 
-    /// <summary>No device is asked how it is held.</summary>
+    /// <summary>Always false, because the client doesn't use the device's gyroscope.</summary>
     public bool GetGyroVector() => false;
 }

@@ -6,14 +6,18 @@ using Kestrun.Entity;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The scene hub: owns the managers that a scene needs, steps them in their order, and is the one way to what they know.
+/// The central object of a scene. It owns the scene's managers, runs them in a fixed order, and gives other code access
+/// to them.
 /// </summary>
 public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataScene
 {
-    /// <summary>Made anew with each game session, in the order in which they run.</summary>
+    /// <summary>The managers of one game session, in the order in which they run.</summary>
     private readonly List<BaseMgr> mManagers = [];
 
-    /// <summary>They run after the others. Those for sounds and effects are there before the game, too.</summary>
+    /// <summary>
+    /// The managers that run after those in <see cref="mManagers"/>. Two of them, for sounds and for effects, already
+    /// exist before a game session.
+    /// </summary>
     private readonly List<BaseMgr> mBeforeMgr = [];
 
     private AudioMgr? mAudioMgr;
@@ -23,7 +27,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
     private AoiMgr? mAoiMgr;
     private PushMgr? mPushMgr;
 
-    /// <summary>The entities of the scene; none before the game. Whoever takes the registry's place ends it.</summary>
+    /// <summary>The entities of the scene; null before a game session. Setting another registry ends the old one.</summary>
     public IEntityRegistry? entities
     {
         get;
@@ -35,13 +39,15 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
         }
     }
 
-    /// <summary>The texts and pictures above entities; none where nobody keeps any.</summary>
+    /// <summary>The texts and images above entities; null if no manager for them exists.</summary>
     public IHudMeshes? hudMgr { get; set; }
 
-    /// <summary>The server sends entities' attributes only when asked, and the client computes fights itself.</summary>
+    /// <summary>
+    /// True if the server sends entities' attributes only on request, and the client calculates fights itself.
+    /// </summary>
     public bool oldAsynMode { get; set; }
 
-    /// <summary>How far the server's players have come.</summary>
+    /// <summary>The general level of the players on this server. Scripts set it.</summary>
     public int serverLevel { get; set; } = IDataScene.DEFAULT_SERVER_LEVEL;
 
     public override void Init()
@@ -53,7 +59,10 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
             manager.OnInit();
     }
 
-    /// <summary>Creates the managers of the game's scenes. Who was refused his first scene may ask for it again.</summary>
+    /// <summary>
+    /// Creates the managers of a game session. Does nothing if they already exist, for example after the server has
+    /// refused the first scene.
+    /// </summary>
     public void DoLoad()
     {
         if (mManagers.Count > 0)
@@ -88,39 +97,39 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
         if (GlobalContext.appMgr != null && GlobalContext.appMgr.isPauseLoop)
             return;
         base.Loop();
-        Step(mManagers);
-        Step(mBeforeMgr);
+        LoopAll(mManagers);
+        LoopAll(mBeforeMgr);
     }
 
     public override void DoChangeBefore()
     {
-        Backwards(mManagers, manager => manager.OnBefore());
-        Backwards(mBeforeMgr, manager => manager.OnBefore());
+        ForEachReversed(mManagers, manager => manager.OnBefore());
+        ForEachReversed(mBeforeMgr, manager => manager.OnBefore());
     }
 
     public override void DoChangeAfter()
     {
         const string PLATES = "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite";
         GlobalContext.nameParent = CommonHelper.TransformFind(SceneObject.Find("UICamera"), PLATES);
-        Forwards(mManagers, static manager => manager.OnAfter());
-        Forwards(mBeforeMgr, static manager => manager.OnAfter());
+        ForEach(mManagers, static manager => manager.OnAfter());
+        ForEach(mBeforeMgr, static manager => manager.OnAfter());
     }
 
-    /// <summary>A lost connection is back: everybody forgets what he knew.</summary>
+    /// <summary>Clears the data of all managers after a lost connection has been restored.</summary>
     public void ReconnectClearData()
     {
-        Backwards(mManagers, manager => manager.End());
-        Backwards(mBeforeMgr, manager => manager.End());
+        ForEachReversed(mManagers, manager => manager.End());
+        ForEachReversed(mBeforeMgr, manager => manager.End());
     }
 
-    /// <summary>The player is in the game again.</summary>
+    /// <summary>Initialises all managers again when the player is back in the game.</summary>
     public void ReconnectInitData()
     {
-        Backwards(mManagers, manager => manager.OnInit());
-        Backwards(mBeforeMgr, manager => manager.OnInit());
+        ForEachReversed(mManagers, manager => manager.OnInit());
+        ForEachReversed(mBeforeMgr, manager => manager.OnInit());
     }
 
-    /// <summary>Takes every manager down.</summary>
+    /// <summary>Ends and removes all managers.</summary>
     public void Clean()
     {
         ReconnectClearData();
@@ -136,17 +145,17 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
         base.Uninit();
     }
 
-    // By index: a manager may bring about the end of the session, which empties the lists.
+    // These methods loop by index, because a manager may end the session, which clears the lists.
 
-    private static void Step(List<BaseMgr> managers) => Forwards(managers, static manager => manager.OnLoop());
+    private static void LoopAll(List<BaseMgr> managers) => ForEach(managers, static manager => manager.OnLoop());
 
-    private static void Forwards(List<BaseMgr> managers, Action<BaseMgr> action)
+    private static void ForEach(List<BaseMgr> managers, Action<BaseMgr> action)
     {
         for (int i = 0; i < managers.Count; i++)
             action(managers[i]);
     }
 
-    private static void Backwards(List<BaseMgr> managers, Action<BaseMgr> action)
+    private static void ForEachReversed(List<BaseMgr> managers, Action<BaseMgr> action)
     {
         for (int i = managers.Count - 1; i >= 0; i--)
             if (i < managers.Count)

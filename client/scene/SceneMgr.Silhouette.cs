@@ -4,60 +4,69 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// Behind what doesn't turn glassy the hero shows as if cut out of paper, but only once his heart is hidden: whoever sees him above
-/// a low wall needs no picture of his boots.
+/// Shows the hero as a flat silhouette behind obstacles that can't become transparent. It only appears when the middle of
+/// the body is hidden, because a low wall that hides only the feet doesn't matter.
 /// </content>
 public sealed partial class SceneMgr
 {
-    /// <summary>So many metres above the ground he has his heart.</summary>
-    private const float HEART = 1;
-    /// <summary>Who is broader than so many metres to each side has arms that reach as far out of his collider.</summary>
-    private const float GIANT = 1.1f;
-    /// <summary>Seconds in which the figure comes or goes.</summary>
-    private const float COMING = 0.15f;
-    private const string SEEN = "_HeroSeen";
+    /// <summary>Metres from the hero's feet to the middle of the body.</summary>
+    private const float BODY_CENTER_HEIGHT = 1;
+    /// <summary>
+    /// An entity is a giant if its collider extends more than this many metres to each side. A giant's arms reach out
+    /// of the collider, so a giant hides the hero if the collider is within the same distance from the line of sight.
+    /// </summary>
+    private const float GIANT_RADIUS = 1.1f;
+    /// <summary>Seconds in which the silhouette fades in or out.</summary>
+    private const float SILHOUETTE_FADE_TIME = 0.15f;
+    private const string VISIBILITY_PROPERTY = "_HeroSeen";
 
-    /// <summary>From 0 where something hides him to 1 where he is seen.</summary>
-    public float HeroSeen { get; private set; }
+    /// <summary>
+    /// 0 if an obstacle hides the hero, 1 if the hero is visible, and values between them while the silhouette fades.
+    /// </summary>
+    public float HeroVisibility { get; private set; }
 
-    private static int Solids => Walls | Layers.Mask("GroundNormal", "Entity");
+    private static int SilhouetteLayers => ObstacleLayers | Layers.Mask("GroundNormal", "Entity");
 
-    private void UpdateSilhouette(Vector3 eye, Vector3 place)
+    private void UpdateSilhouette(Vector3 eye, Vector3 heroPosition)
     {
-        Vector3 heart = place + HEART * Vector3.UnitY;
-        // Past himself, his horse, and what he only leans against.
-        heart += BEFORE * Vectors.Unit(eye - heart);
-        // Walls may have only one side. The ground has one, too, but whoever looks at it from below sees through it.
-        bool isHidden = IsBehind(Solids, eye, heart) || IsBehind(Walls, heart, eye) || IsBehindArms(eye, heart);
-        float seen = Math.Clamp(HeroSeen + (isHidden ? -1 : 1) * Time.Delta / COMING, 0, 1);
-        if (seen != HeroSeen)
-            Graphics.SetGlobal(SEEN, HeroSeen = seen);
+        Vector3 bodyCenter = heroPosition + BODY_CENTER_HEIGHT * Vector3.UnitY;
+        // Ignore the last metre before the hero: the hero's own body and mount, and obstacles that the hero only leans
+        // against.
+        bodyCenter += HERO_CLEARANCE * Vectors.NormalizeOrZero(eye - bodyCenter);
+        // Test walls in both directions, because their meshes may have only one side. The ground has one side too, but it
+        // doesn't hide the hero from a camera below it.
+        bool isHidden = IsBehindObstacle(SilhouetteLayers, eye, bodyCenter)
+            || IsBehindObstacle(ObstacleLayers, bodyCenter, eye)
+            || IsBehindGiant(eye, bodyCenter);
+        float visibility = Math.Clamp(HeroVisibility + (isHidden ? -1 : 1) * Time.Delta / SILHOUETTE_FADE_TIME, 0, 1);
+        if (visibility != HeroVisibility)
+            Graphics.SetGlobal(VISIBILITY_PROPERTY, HeroVisibility = visibility);
     }
 
-    private void ForgetSilhouette() => Graphics.SetGlobal(SEEN, HeroSeen = 0);
+    private void ResetSilhouette() => Graphics.SetGlobal(VISIBILITY_PROPERTY, HeroVisibility = 0);
 
-    private bool IsBehind(int layers, Vector3 from, Vector3 to)
+    private bool IsBehindObstacle(int layers, Vector3 from, Vector3 to)
     {
-        LookFor(layers, from, to);
+        Raycast(layers, from, to);
         bool isBehind = false;
         foreach (RayHit hit in mHits)
         {
-            // What a fighter strikes with hides nobody.
+            // Ignore triggers, because they are invisible. An example is the area that an attack hits.
             if (hit.Collider.IsTrigger)
                 continue;
-            // What can fade does so where it hides him.
+            // Ignore obstacles that can fade, because they become transparent instead.
             MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
             isBehind |= renderer == null || !CanFade(renderer);
         }
         return isBehind;
     }
 
-    private bool IsBehindArms(Vector3 eye, Vector3 heart)
+    private bool IsBehindGiant(Vector3 eye, Vector3 bodyCenter)
     {
-        Physics.CapsuleSweepAll(eye, heart, GIANT, default, mHits, layers: Layers.Mask("Entity"));
+        Physics.CapsuleSweepAll(eye, bodyCenter, GIANT_RADIUS, default, mHits, layers: Layers.Mask("Entity"));
         bool isBehind = false;
         foreach (RayHit hit in mHits)
-            isBehind |= !hit.Collider.IsTrigger && hit.Collider.Bounds.Extents.X > GIANT;
+            isBehind |= !hit.Collider.IsTrigger && hit.Collider.Bounds.Extents.X > GIANT_RADIUS;
         return isBehind;
     }
 }

@@ -6,59 +6,70 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the hero in sight, and others who matter: what stands between them and the camera turns glassy, and solid again when it
-/// doesn't any more; always with all that hangs on it. Beings stay: he shows through them as if cut out of paper.
+/// Keeps the hero and other important entities visible. Obstacles between them and the camera become transparent,
+/// together with all objects attached to them, and become opaque again later. Entities never become transparent; behind
+/// them the hero is shown as a silhouette.
 /// </summary>
 public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
 {
-    /// <summary>Seconds for the way from solid to invisible.</summary>
+    /// <summary>Seconds for a complete fade between opaque and invisible.</summary>
     private const float ditherFadeTime = 0.5f;
     private const float ditherFadeAlpha = 0.35f;
-    private const float SOLID = 1;
-    /// <summary>What stands so near to the camera, in metres, fills its picture, though it be beside the hero.</summary>
-    private const float BESIDE = 1.4f;
+    private const float OPAQUE = 1;
     /// <summary>
-    /// So does what is so wide to each side for each metre that it is away, and stands before him or beside him: a larch eight metres away,
-    /// under whose needles the camera looks.
+    /// An obstacle that is this close to the camera's line of sight, in metres, fades even if it doesn't hide the hero,
+    /// because it would fill much of the screen.
     /// </summary>
-    private const float LARGE = 0.3f;
-    /// <summary>Metres from the line to him within which all such things stand, and the part of it that lies before him.</summary>
-    private const float REACH = 6, FIRST = 0.8f;
-    /// <summary>What he only leans against stays.</summary>
-    private const float BEFORE = 1;
-    /// <summary>Metres above his feet to the top of his head.</summary>
-    private const float HEAD = 1.7f;
-    /// <summary>Metres above the eye to which whatever hides much of the picture rises.</summary>
-    private const float HIGH = 2;
+    private const float NEAR_RADIUS = 1.4f;
+    /// <summary>
+    /// A large obstacle also fades if it stands in front of the hero or next to the line of sight. An obstacle is large
+    /// if its width to each side, divided by its distance from the camera, is at least this number. An example is a
+    /// tree eight metres away, with the camera under its branches.
+    /// </summary>
+    private const float MIN_LARGE_WIDTH = 0.3f;
+    /// <summary>Large obstacles are searched for within this distance from the line of sight, in metres.</summary>
+    private const float LARGE_SEARCH_RADIUS = 6;
+    /// <summary>Large obstacles are searched for along this part of the line from the camera to the hero.</summary>
+    private const float LARGE_SEARCH_PART = 0.8f;
+    /// <summary>
+    /// Obstacles within this many metres in front of the hero don't fade, because the hero only leans against them.
+    /// </summary>
+    private const float HERO_CLEARANCE = 1;
+    /// <summary>Metres from the hero's feet to the top of the head.</summary>
+    private const float HERO_HEIGHT = 1.7f;
+    /// <summary>A large obstacle only fades if its top is at least this many metres above the camera.</summary>
+    private const float MIN_LARGE_HEIGHT = 2;
     private const string KEYWORD = "DITHER";
     private const string PROPERTY = "_Dither";
 
-    /// <summary>What fades is drawn after all that shows behind it.</summary>
-    private const int GLASSY_QUEUE = 3000;
+    /// <summary>
+    /// The render queue of transparent obstacles. They must be drawn after everything that is visible through them.
+    /// </summary>
+    private const int TRANSPARENT_QUEUE = 3000;
 
-    private static readonly int mProperty = Shader.PropertyId(PROPERTY);
+    private static readonly int mDitherProperty = Shader.GetPropertyId(PROPERTY);
 
     private readonly SceneManager mScene = scene;
-    /// <summary>Those that aren't solid.</summary>
-    private readonly Dictionary<MeshRenderer, Fading> mDitherTweens = [];
+    /// <summary>The obstacles that are not completely opaque.</summary>
+    private readonly Dictionary<MeshRenderer, FadingObstacle> mDitherTweens = [];
     private readonly List<RayHit> mHits = [];
-    private readonly List<MeshRenderer> mParts = [];
-    /// <summary>Those in the way.</summary>
+    private readonly List<MeshRenderer> mRenderers = [];
+    /// <summary>The obstacles that must be transparent in this frame.</summary>
     private List<MeshRenderer> mCameraRaycastRenderers = [];
     private List<MeshRenderer> mLastRenderers = [];
 
     public enum DitherFadeType { FadeIn = 0, FadeOut = 1 }
 
-    /// <param name="Solid">What it shares with others, as long as it has no material of its own.</param>
-    /// <param name="Queue">In which it is solid.</param>
-    private readonly record struct Fading(TweenHandle Tween, Material Solid, Material Glassy, int Queue);
+    /// <param name="Original">The original material, which the obstacle may share with other objects.</param>
+    /// <param name="Queue">The render queue of the original material.</param>
+    private readonly record struct FadingObstacle(TweenHandle Tween, Material Original, Material Transparent, int Queue);
 
-    /// <summary>Who are kept in sight besides the hero.</summary>
-    public long[] others { get; set; } = [];
+    /// <summary>The IDs of the entities that are kept visible in addition to the hero.</summary>
+    public long[] otherTargets { get; set; } = [];
 
-    private static int Walls => Layers.Mask("Default", "ModelNormal");
+    private static int ObstacleLayers => Layers.Mask("Default", "ModelNormal");
 
-    // Not in OnUninit: while a lost connection is taken up again, the player looks at the place as it was.
+    // OnUninit doesn't clear anything, because the player still sees the scene while a lost connection is restored.
     public override void OnBefore() => Clear();
     public override void OnLoop() => UpdateCameraRaycast();
     public override void OnAfter() => Clear();
@@ -71,20 +82,20 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         UpdateSilhouette(camera.Transform.Position, hero.coreData.position);
         (mLastRenderers, mCameraRaycastRenderers) = (mCameraRaycastRenderers, mLastRenderers);
         mCameraRaycastRenderers.Clear();
-        Vector3 eye = camera.Transform.Position, place = hero.coreData.position;
-        place += BEFORE * Vectors.Unit(eye - place);
-        // Both ways, for walls may have only one side.
-        Find(eye, place);
-        Find(place, eye);
-        // Branches that hide his head may leave his feet free.
-        Find(eye, place + HEAD * Vector3.UnitY);
-        FindBeside(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE);
-        FindLarge(eye, Vector3.Lerp(eye, place, FIRST));
-        foreach (long other in others)
+        Vector3 eye = camera.Transform.Position, target = hero.coreData.position;
+        target += HERO_CLEARANCE * Vectors.NormalizeOrZero(eye - target);
+        // Search in both directions, because the meshes of walls may have only one side.
+        AddObstacles(eye, target);
+        AddObstacles(target, eye);
+        // Branches can hide the hero's head without hiding the feet.
+        AddObstacles(eye, target + HERO_HEIGHT * Vector3.UnitY);
+        AddObstaclesNear(eye, Vector3.Lerp(eye, target, 0.5f), NEAR_RADIUS);
+        AddLargeObstacles(eye, Vector3.Lerp(eye, target, LARGE_SEARCH_PART));
+        foreach (long other in otherTargets)
         {
             Collider? body = mScene.GetObjectById<BaseEntity>(other)?.transform.OrNull()?.GetComponent<Collider>();
             if (body != null)
-                FindBefore(body.Bounds, eye);
+                AddObstaclesInFront(body.Bounds, eye);
         }
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
@@ -94,80 +105,86 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
                 DitherFade(renderer, DitherFadeType.FadeIn);
     }
 
-    /// <summary>From wherever the last fade has come.</summary>
+    /// <summary>Fades an obstacle in or out, beginning with its current transparency.</summary>
     public void DitherFade(MeshRenderer? renderer, DitherFadeType type)
     {
         if (renderer == null || !CanFade(renderer))
             return;
-        if (mDitherTweens.TryGetValue(renderer, out Fading fading))
+        if (mDitherTweens.TryGetValue(renderer, out FadingObstacle fading))
             fading.Tween.Stop();
         else
-            fading = BecomeGlassy(renderer);
-        Material material = fading.Glassy;
-        float start = material.GetFloat(mProperty), end = type == DitherFadeType.FadeIn ? SOLID : ditherFadeAlpha;
+            fading = MakeTransparent(renderer);
+        Material material = fading.Transparent;
+        float start = material.GetFloat(mDitherProperty), end = type == DitherFadeType.FadeIn ? OPAQUE : ditherFadeAlpha;
 
         var fade = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
         fade.SetParam(material, PROPERTY, start, end, MathF.Abs(end - start) * ditherFadeTime, EaseType.Linear);
         var sequence = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
         sequence.Append(fade);
         if (type == DitherFadeType.FadeIn)
-            sequence.AppendOneParamCallback(OnSolid, renderer);
+            sequence.AppendOneParamCallback(OnFadedIn, renderer);
         mDitherTweens[renderer] = fading with { Tween = EffectHelper.ExecuteTween(sequence) };
     }
 
-    /// <summary>Whatever outlives this is solid again.</summary>
+    /// <summary>Makes all obstacles opaque again.</summary>
     public void Clear()
     {
-        foreach ((MeshRenderer renderer, Fading fading) in mDitherTweens)
+        foreach ((MeshRenderer renderer, FadingObstacle fading) in mDitherTweens)
         {
             fading.Tween.Stop();
-            BecomeSolid(renderer, fading);
+            MakeOpaque(renderer, fading);
         }
         mDitherTweens.Clear();
         mCameraRaycastRenderers.Clear();
         mLastRenderers.Clear();
-        ForgetSilhouette();
-        others = [];
+        ResetSilhouette();
+        otherTargets = [];
     }
 
-    private void Find(Vector3 from, Vector3 to)
+    private void AddObstacles(Vector3 from, Vector3 to)
     {
-        LookFor(Walls, from, to);
-        TakeHits();
+        Raycast(ObstacleLayers, from, to);
+        AddHitObstacles();
     }
 
-    /// <summary>Also what stands so many metres beside the line.</summary>
-    private void FindBeside(Vector3 from, Vector3 to, float radius)
+    /// <summary>Adds the obstacles within <paramref name="radius"/> metres of a line.</summary>
+    private void AddObstaclesNear(Vector3 from, Vector3 to, float radius)
     {
-        Physics.CapsuleSweepAll(from, to, radius, default, mHits, layers: Walls);
-        TakeHits();
+        Physics.CapsuleSweepAll(from, to, radius, default, mHits, layers: ObstacleLayers);
+        AddHitObstacles();
     }
 
-    /// <summary>Also what would take up much of the picture, as it rises high before the eye. One looks over all else.</summary>
-    private void FindLarge(Vector3 from, Vector3 to)
+    /// <summary>Adds obstacles that fill much of the screen: they are large and rise high above the camera.</summary>
+    private void AddLargeObstacles(Vector3 from, Vector3 to)
     {
-        Physics.CapsuleSweepAll(from, to, REACH, default, mHits, layers: Walls);
+        Physics.CapsuleSweepAll(from, to, LARGE_SEARCH_RADIUS, default, mHits, layers: ObstacleLayers);
         for (int i = mHits.Count - 1; i >= 0; i--)
         {
             Bounds body = mHits[i].Collider.Bounds;
-            Vector3 way = body.Center - from;
-            if (way.Y + body.Extents.Y < HIGH || Math.Min(body.Extents.X, body.Extents.Z) < LARGE * new Vector2(way.X, way.Z).Length())
+            Vector3 toObstacle = body.Center - from;
+            float distance = new Vector2(toObstacle.X, toObstacle.Z).Length();
+            bool isHigh = toObstacle.Y + body.Extents.Y >= MIN_LARGE_HEIGHT;
+            bool isWide = Math.Min(body.Extents.X, body.Extents.Z) >= MIN_LARGE_WIDTH * distance;
+            if (!isHigh || !isWide)
                 mHits.RemoveAt(i);
         }
-        TakeHits();
+        AddHitObstacles();
     }
 
-    /// <summary>He may be a giant: what hides more than his edges goes.</summary>
-    private void FindBefore(Bounds body, Vector3 eye)
+    /// <summary>
+    /// Adds the obstacles in front of an entity. The searched area is about as wide as the entity, because it may be a
+    /// giant.
+    /// </summary>
+    private void AddObstaclesInFront(Bounds body, Vector3 eye)
     {
         float radius = body.Extents.X;
-        Vector3 front = body.Center + 2 * radius * Vectors.Unit(eye - body.Center), middle = Vector3.Lerp(eye, front, 0.5f);
-        FindBeside(eye, middle, radius / 2);
-        FindBeside(middle, front, radius);
+        Vector3 front = body.Center + 2 * radius * Vectors.NormalizeOrZero(eye - body.Center), middle = Vector3.Lerp(eye, front, 0.5f);
+        AddObstaclesNear(eye, middle, radius / 2);
+        AddObstaclesNear(middle, front, radius);
     }
 
-    /// <summary>What stands between two places becomes the hits.</summary>
-    private void LookFor(int layers, Vector3 from, Vector3 to)
+    /// <summary>Stores all colliders between two positions in <see cref="mHits"/>.</summary>
+    private void Raycast(int layers, Vector3 from, Vector3 to)
     {
         float distance = Vector3.Distance(from, to);
         mHits.Clear();
@@ -175,27 +192,29 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
             Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, layers);
     }
 
-    private void TakeHits()
+    private void AddHitObstacles()
     {
         foreach (RayHit hit in mHits)
             if (hit.Collider.SceneObject.GetComponent<MeshRenderer>() != null)
-                TakeWhole(hit.Collider.Transform);
+                AddWholeObstacle(hit.Collider.Transform);
     }
 
-    /// <summary>What hangs on something belongs to it.</summary>
-    private void TakeWhole(Transform part)
+    /// <summary>
+    /// Adds a renderer with all renderers above and below it in the hierarchy, because they belong to the same object.
+    /// </summary>
+    private void AddWholeObstacle(Transform part)
     {
         while (part.Parent != null && part.Parent.SceneObject.GetComponent<MeshRenderer>() != null)
             part = part.Parent;
-        mParts.Clear();
-        part.SceneObject.GetInChildren(mParts);
-        foreach (MeshRenderer renderer in mParts)
+        mRenderers.Clear();
+        part.SceneObject.GetInChildren(mRenderers);
+        foreach (MeshRenderer renderer in mRenderers)
             if (CanFade(renderer) && !mCameraRaycastRenderers.Contains(renderer))
                 mCameraRaycastRenderers.Add(renderer);
     }
 
-    /// <summary>Whether one looks through it just now.</summary>
-    public static bool IsGlassy(Collider wall)
+    /// <summary>True if an obstacle is transparent at the moment.</summary>
+    public static bool IsTransparent(Collider wall)
     {
         MeshRenderer? renderer = wall.SceneObject.GetComponent<MeshRenderer>();
         return renderer != null && CanFade(renderer) && renderer.SharedMaterial!.HasKeyword(KEYWORD);
@@ -204,39 +223,42 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private static bool CanFade(MeshRenderer renderer)
     {
         Material? material = renderer.SharedMaterial;
-        return material != null && material.Has(mProperty);
+        return material != null && material.Has(mDitherProperty);
     }
 
-    private static Fading BecomeGlassy(MeshRenderer renderer)
+    private static FadingObstacle MakeTransparent(MeshRenderer renderer)
     {
-        Material solid = renderer.SharedMaterial!, glassy = renderer.Material!;
-        int queue = glassy.Queue;
-        glassy.SetKeyword(KEYWORD, true);
-        glassy.Set("_Blend", 1);
-        glassy.Queue = GLASSY_QUEUE;
-        return new(default, solid, glassy, queue);
+        Material original = renderer.SharedMaterial!, transparent = renderer.Material!;
+        int queue = transparent.Queue;
+        transparent.SetKeyword(KEYWORD, true);
+        transparent.Set("_Blend", 1);
+        transparent.Queue = TRANSPARENT_QUEUE;
+        return new(default, original, transparent, queue);
     }
 
-    private void OnSolid(object?[] args)
+    private void OnFadedIn(object?[] args)
     {
-        if (args[0] is MeshRenderer renderer && mDitherTweens.Remove(renderer, out Fading fading))
-            BecomeSolid(renderer, fading);
+        if (args[0] is MeshRenderer renderer && mDitherTweens.Remove(renderer, out FadingObstacle fading))
+            MakeOpaque(renderer, fading);
     }
 
-    /// <summary>Alike things are drawn together only as long as they share a material: a wood would cost more with each step.</summary>
-    private static void BecomeSolid(MeshRenderer renderer, in Fading fading)
+    /// <summary>
+    /// Restores the original material. Objects are only drawn together if they share a material, so drawing a forest
+    /// would otherwise become slower with each obstacle that has been transparent.
+    /// </summary>
+    private static void MakeOpaque(MeshRenderer renderer, in FadingObstacle fading)
     {
-        (_, Material solid, Material glassy, int queue) = fading;
-        if (!ReferenceEquals(solid, glassy))
+        (_, Material original, Material transparent, int queue) = fading;
+        if (!ReferenceEquals(original, transparent))
         {
-            if (renderer != null && renderer.SharedMaterial == glassy)
-                renderer.SharedMaterial = solid;
-            EngineObject.Destroy(glassy);
+            if (renderer != null && renderer.SharedMaterial == transparent)
+                renderer.SharedMaterial = original;
+            EngineObject.Destroy(transparent);
             return;
         }
-        glassy.SetKeyword(KEYWORD, false);
-        glassy.Set(mProperty, SOLID);
-        glassy.Set("_Blend", 0);
-        glassy.Queue = queue;
+        transparent.SetKeyword(KEYWORD, false);
+        transparent.Set(mDitherProperty, OPAQUE);
+        transparent.Set("_Blend", 0);
+        transparent.Queue = queue;
     }
 }

@@ -5,38 +5,45 @@ using Kestrun.Data;
 namespace Kestrun;
 
 /// <summary>
-/// On what flies beside the hero: keeps its body away from the hero, and from the line on which the camera sees him.
-/// Who fights goes where he must. Whoever taps it means what lies behind it.
+/// A component for an entity that flies next to the hero. It keeps the entity's body away from the hero, and out of the
+/// line between the camera and the hero. An entity that fights isn't moved. Taps pass through the entity and select what
+/// is behind it.
 /// </summary>
 public sealed class StaysAside : Behaviour
 {
-    /// <summary>How high above his feet the hero's middle is, with what he rides.</summary>
-    private const float MIDDLE = 2;
-    private const float BEHIND = 3;
-    /// <summary>A second divided by this later, a third of the way is left.</summary>
+    /// <summary>Metres from the hero's feet to the middle of the hero and the mount together.</summary>
+    private const float HERO_MIDDLE = 2;
+    private const float BEHIND_HERO = 3;
+    /// <summary>How fast the body moves aside. After 1 / SPEED seconds, about a third of the distance is left.</summary>
     private const float SPEED = 4;
 
-    /// <summary>Metres that it keeps from the middle of others.</summary>
-    private const float ELBOWS = 0.9f;
+    /// <summary>Metres to keep from the middle of other entities.</summary>
+    private const float MIN_DISTANCE = 0.9f;
 
-    /// <summary>Metres.</summary>
+    /// <summary>Metres to keep from the hero and from the line of sight.</summary>
     public float radius = 2;
-    /// <summary>It keeps its height, and only goes to the side.</summary>
+    /// <summary>True if the entity only moves sideways and keeps its height.</summary>
     public bool level;
-    /// <summary>The bone that carries it.</summary>
+    /// <summary>The name of the bone that moves the whole body.</summary>
     public string body = "Bip001";
 
     private readonly List<RayHit> mHits = [];
     private DataBehaviour? mOwner;
     private Transform? mBody;
-    private Vector3 mAside;
-    /// <summary>Where the clip has put the body, and where it was moved from there. Out of sight no clip moves it.</summary>
-    private Vector3 mPosed, mShown;
+    private Vector3 mOffset;
+    /// <summary>The body's position according to its animation.</summary>
+    private Vector3 mAnimatedPosition;
+    /// <summary>
+    /// The position to which this component has moved the body. If the body is still there in the next frame, the animation
+    /// is paused because the entity is out of sight.
+    /// </summary>
+    private Vector3 mMovedPosition;
 
     protected override void OnStart()
     {
         mBody = Transform.Find(body);
-        // Its shadow still goes by its width.
+        // Disable the collider so that taps pass through the entity. Don't remove it, because the entity's shadow still
+        // uses its width.
         CapsuleCollider? width = GetComponent<CapsuleCollider>();
         if (width != null)
             width.Enabled = false;
@@ -46,15 +53,15 @@ public sealed class StaysAside : Behaviour
     {
         if (mBody == null || mBody.Parent == null)
             return;
-        if (mBody.LocalPosition != mShown)
-            mPosed = mBody.LocalPosition;
-        Vector3 place = mBody.Parent.TransformPoint(mPosed);
-        mAside = Vector3.Lerp(FindWay(place), mAside, MathF.Exp(-SPEED * Time.Delta));
-        mBody.Position = place + mAside;
-        mShown = mBody.LocalPosition;
+        if (mBody.LocalPosition != mMovedPosition)
+            mAnimatedPosition = mBody.LocalPosition;
+        Vector3 position = mBody.Parent.TransformPoint(mAnimatedPosition);
+        mOffset = Vector3.Lerp(GetTargetOffset(position), mOffset, MathF.Exp(-SPEED * Time.Delta));
+        mBody.Position = position + mOffset;
+        mMovedPosition = mBody.LocalPosition;
     }
 
-    private Vector3 FindWay(Vector3 place)
+    private Vector3 GetTargetOffset(Vector3 position)
     {
         if (mOwner == null)
             mOwner = GetComponent<DataBehaviour>();
@@ -62,40 +69,44 @@ public sealed class StaysAside : Behaviour
         if (camera == null || SceneHelper.GetHeroData() is not { } hero ||
             mOwner != null && SceneHelper.GetEntityData(mOwner.id) is FightData { } own && own.IsFightState())
             return default;
-        Vector3 free = PassHero(hero.coreData.position + MIDDLE * Vector3.UnitY, camera.Transform, place);
-        return (level ? FindRoom(free) : free) - place;
+        Vector3 free = MoveAwayFromHero(hero.coreData.position + HERO_MIDDLE * Vector3.UnitY, camera.Transform, position);
+        return (level ? MoveAwayFromOthers(free) : free) - position;
     }
 
-    private Vector3 PassHero(Vector3 middle, Transform camera, Vector3 place)
+    private Vector3 MoveAwayFromHero(Vector3 middle, Transform camera, Vector3 position)
     {
         Vector3 eye = camera.Position;
-        // Who is close behind the hero seems to sit on him.
-        Vector3 start = middle + BEHIND * Vectors.Unit(middle - eye), line = eye - start;
-        float part = Math.Clamp(Vector3.Dot(place - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
+        // Start behind the hero, because an entity that is close behind the hero would seem to sit on the hero.
+        Vector3 start = middle + BEHIND_HERO * Vectors.NormalizeOrZero(middle - eye), line = eye - start;
+        float part = Math.Clamp(Vector3.Dot(position - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
         Vector3 nearest = start + part * line;
         if (level)
-            nearest.Y = place.Y;
-        Vector3 way = place - nearest;
-        float missing = radius - way.Length();
+            nearest.Y = position.Y;
+        Vector3 direction = position - nearest;
+        float missing = radius - direction.Length();
         if (missing <= 0)
-            return place;
-        // The nearer, the more it goes upwards, or to the right.
+            return position;
+        // The closer the entity is, the more it moves up, or to the right if it has to keep its height.
         Vector3 aside = level ? camera.Right : Vector3.UnitY;
-        return nearest + radius * Vectors.Unit(way + 0.3f * missing * aside);
+        return nearest + radius * Vectors.NormalizeOrZero(direction + 0.3f * missing * aside);
     }
 
-    /// <summary>What can't fly over those who walk beside him goes round them.</summary>
-    private Vector3 FindRoom(Vector3 place)
+    /// <summary>
+    /// Moves a position away from other players and from deputies (human fighters who accompany a player). Only needed
+    /// for an entity that can't fly over them.
+    /// </summary>
+    private Vector3 MoveAwayFromOthers(Vector3 position)
     {
-        Physics.CapsuleSweepAll(place - ELBOWS * Vector3.UnitY, place, ELBOWS, default, mHits, layers: Layers.Mask("Entity"));
+        Vector3 low = position - MIN_DISTANCE * Vector3.UnitY;
+        Physics.CapsuleSweepAll(low, position, MIN_DISTANCE, default, mHits, layers: Layers.Mask("Entity"));
         foreach (RayHit hit in mHits)
         {
             DataBehaviour? other = hit.Collider.SceneObject.GetComponent<DataBehaviour>();
             if (other == null || SceneHelper.IsHero(other.id) || SceneHelper.GetEntityData(other.id) is not (PlayerData or DeputyData))
                 continue;
-            Vector3 way = (place - hit.Collider.Transform.Position) with { Y = 0 };
-            place += Math.Max(0, ELBOWS - way.Length()) * Vectors.Unit(way);
+            Vector3 direction = (position - hit.Collider.Transform.Position) with { Y = 0 };
+            position += Math.Max(0, MIN_DISTANCE - direction.Length()) * Vectors.NormalizeOrZero(direction);
         }
-        return place;
+        return position;
     }
 }

@@ -6,41 +6,41 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Tells the scripts what the player does outside the windows: whom he taps, how he drags, how far he spreads two fingers.
-/// On a desktop the mouse does it.
+/// Raises events for the player's touches outside the windows: taps on entities or on the ground, dragging, and zooming
+/// with two fingers. On a desktop the mouse replaces the first finger.
 /// </summary>
 public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMgr))
 {
     private const int NO_FINGER = -1;
     private const int MOUSE_FINGER = 0;
-    private const int LEFT = 0;
-    private const int RIGHT = 1;
+    private const int LEFT_BUTTON = 0;
+    private const int RIGHT_BUTTON = 1;
 
     private readonly SceneManager mScene = scene;
     private readonly List<RayHit> mHits = [];
-    private readonly List<SceneObject> mElements = [];
+    private readonly List<SceneObject> mInterfaceHits = [];
     private Vector2 mLastTouchPos1;
     private Vector2 mLastTouchPos2;
     private int mTouchFinger1 = NO_FINGER;
     private int mTouchFinger2 = NO_FINGER;
     private bool mIsLocked;
 
-    /// <summary>Phones have no mouse.</summary>
+    /// <summary>True on phones, which have no mouse.</summary>
     private static bool IsPhone => App.Platform is AppPlatform.IOS or AppPlatform.Android;
 
     public override void OnLoop()
     {
         try
         {
-            FollowFingers();
-            if (!Input.GetMouseButtonDown(LEFT) &&
+            UpdateFingers();
+            if (!Input.GetMouseButtonDown(LEFT_BUTTON) &&
                 (Input.TouchCount == 0 || Input.GetTouch(0).Phase != TouchPhase.Began))
                 return;
-            Vector2 place = Input.MousePosition;
-            if (IsPointerOverUI(place))
-                mScene.SendEvent(MgrEvent.OnTouchScreen, [new Vector3(place, 0)]);
+            Vector2 pixel = Input.MousePosition;
+            if (IsPointerOverUI(pixel))
+                mScene.SendEvent(MgrEvent.OnTouchScreen, [new Vector3(pixel, 0)]);
             else
-                TouchScene(place);
+                TouchScene(pixel);
         }
         catch (Exception e)
         {
@@ -48,36 +48,44 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         }
     }
 
-    /// <summary>Nobody can be tapped until it is undone.</summary>
+    /// <summary>Prevents or allows taps on entities and on the ground.</summary>
     public void SetLock(bool isLocked) => mIsLocked = isLocked;
 
     /// <summary>
-    /// Tells of whoever is seen first at a place of the screen, but for the hero; where there is nobody, of the ground.
+    /// Raises an event for the nearest entity at a position of the screen, except the hero. If there is none, raises an
+    /// event for the ground.
     /// </summary>
-    public void TouchScene(Vector2 place)
+    public void TouchScene(Vector2 pixel)
     {
         Camera? camera = GlobalContext.mainCamera;
         if (mIsLocked || camera == null)
             return;
-        Ray ray = RayThrough(camera, place);
-        if (FindAlong(ray) is [long first, ..])
+        Ray ray = GetRay(camera, pixel);
+        if (GetEntitiesOnRay(ray) is [long first, ..])
             mScene.SendEvent(MgrEvent.OnTouchEntity, first);
         else if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")))
             mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point.X, ground.Point.Y, ground.Point.Z]);
     }
 
-    /// <summary>All who are seen at a place of the screen or hidden behind those, the nearest first, but for the hero.</summary>
-    public long[] FindAll(Vector2 place) => GlobalContext.mainCamera.OrNull() is { } camera ? FindAlong(RayThrough(camera, place)) : [];
-
-    public bool IsPointerOverUI(Vector2 place)
+    /// <summary>
+    /// Returns the IDs of all entities at a position of the screen except the hero, the nearest first. Entities behind
+    /// others are included.
+    /// </summary>
+    public long[] GetEntitiesAt(Vector2 pixel)
     {
-        if (Gui.Covers(place))
+        Camera? camera = GlobalContext.mainCamera;
+        return camera == null ? [] : GetEntitiesOnRay(GetRay(camera, pixel));
+    }
+
+    public bool IsPointerOverUI(Vector2 pixel)
+    {
+        if (Gui.Covers(pixel))
             return true;
         EventSystem? events = EventSystem.Current;
         if (events == null)
             return false;
-        events.RaycastAll(place, mElements);
-        return mElements.Count > 0;
+        events.RaycastAll(pixel, mInterfaceHits);
+        return mInterfaceHits.Count > 0;
     }
 
     public static bool GetTouch(int finger, out Touch touch)
@@ -94,65 +102,73 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     public void ClearTouchFinger() => mTouchFinger1 = mTouchFinger2 = NO_FINGER;
 
-    /// <summary>The world may be drawn at another resolution than the screen's.</summary>
-    private static Ray RayThrough(Camera camera, Vector2 place)
+    /// <summary>
+    /// Returns the ray from the camera through a position of the screen. It uses viewport coordinates, because the world
+    /// may be drawn at another resolution than the screen.
+    /// </summary>
+    private static Ray GetRay(Camera camera, Vector2 pixel)
     {
-        Vector2 part = place / new Vector2(Screen.Width, Screen.Height);
-        Vector3 start = camera.ViewportToWorld(new Vector3(part, camera.Near));
-        return new Ray(start, Vector3.Normalize(camera.ViewportToWorld(new Vector3(part, camera.Near + 1)) - start));
+        Vector2 viewport = pixel / new Vector2(Screen.Width, Screen.Height);
+        Vector3 start = camera.ViewportToWorld(new Vector3(viewport, camera.Near));
+        return new Ray(start, Vector3.Normalize(camera.ViewportToWorld(new Vector3(viewport, camera.Near + 1)) - start));
     }
 
-    private long[] FindAlong(Ray ray)
+    private long[] GetEntitiesOnRay(Ray ray)
     {
         List<long> found = [];
         Physics.RaycastAll(ray, mHits, layers: Layers.Mask("Entity"));
         foreach (RayHit hit in mHits)
         {
-            // Boxes are for fights.
-            DataBehaviour? who =
+            // Only a capsule is the body of an entity. Boxes are used for hits in fights.
+            DataBehaviour? entity =
                 hit.Collider is CapsuleCollider ? hit.Collider.SceneObject.GetComponent<DataBehaviour>() : null;
-            if (who != null && !mScene.IsHero(who.id) && mScene.IsEntityVisible(who.id, checkHide: false) && !found.Contains(who.id))
-                found.Add(who.id);
+            if (entity == null || mScene.IsHero(entity.id) || found.Contains(entity.id))
+                continue;
+            if (mScene.IsEntityVisible(entity.id, checkHide: false))
+                found.Add(entity.id);
         }
         return [.. found];
     }
 
-    private void FollowFingers()
+    private void UpdateFingers()
     {
         if (IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2))
             ClearTouchFinger();
         if (mTouchFinger1 == NO_FINGER)
-            FindFirst();
+            DetectFirstFinger();
         if (mTouchFinger1 == NO_FINGER)
             return;
-        // It may have come down in the same frame.
-        if (mTouchFinger2 == NO_FINGER && FindNew(mTouchFinger1) is { } second)
+        // Look for a second finger immediately, because both fingers may touch the screen in the same frame.
+        if (mTouchFinger2 == NO_FINGER && GetNewTouch(mTouchFinger1) is { } second)
             (mTouchFinger2, mLastTouchPos2) = (second.Id, second.Position);
         if (mTouchFinger2 == NO_FINGER)
-            Drag();
+            SendDrag();
         else
-            Zoom();
+            SendZoom();
     }
 
     private static bool IsLifted(int finger) => finger != NO_FINGER && (GetTouch(finger, out Touch touch)
         ? touch.Phase is TouchPhase.Ended or TouchPhase.Canceled
         : IsPhone || finger != MOUSE_FINGER || !IsMouseDown);
 
-    /// <summary>Whoever looks about with one button may strike with the other.</summary>
-    private static bool IsMouseDown => Input.GetMouseButton(LEFT) || Input.GetMouseButton(RIGHT);
+    /// <summary>
+    /// True while the left or the right mouse button is pressed. Either button continues a drag, so that the player can
+    /// turn the camera with one button and attack with the other.
+    /// </summary>
+    private static bool IsMouseDown => Input.GetMouseButton(LEFT_BUTTON) || Input.GetMouseButton(RIGHT_BUTTON);
 
-    private void FindFirst()
+    private void DetectFirstFinger()
     {
         mTouchFinger2 = NO_FINGER;
-        if (FindNew(NO_FINGER) is { } first)
+        if (GetNewTouch(NO_FINGER) is { } first)
             (mTouchFinger1, mLastTouchPos1) = (first.Id, first.Position);
-        else if (!IsPhone && (Input.GetMouseButtonDown(LEFT) || Input.GetMouseButtonDown(RIGHT)) &&
+        else if (!IsPhone && (Input.GetMouseButtonDown(LEFT_BUTTON) || Input.GetMouseButtonDown(RIGHT_BUTTON)) &&
             !IsPointerOverUI(Input.MousePosition))
             (mTouchFinger1, mLastTouchPos1) = (MOUSE_FINGER, Input.MousePosition);
     }
 
-    /// <summary>A touch that begins now, outside the windows.</summary>
-    private Touch? FindNew(int otherThan)
+    /// <summary>Returns a touch that begins in this frame outside the windows, or null.</summary>
+    private Touch? GetNewTouch(int otherThan)
     {
         for (int i = 0; i < Input.TouchCount; i++)
         {
@@ -163,7 +179,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         return null;
     }
 
-    private void Drag()
+    private void SendDrag()
     {
         if (GetTouch(mTouchFinger1, out Touch touch))
         {
@@ -171,14 +187,14 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             mLastTouchPos1 = touch.Position;
             return;
         }
-        // The mouse is wherever the first finger is, and that may be on a window.
+        // Ignore the mouse on phones. Its position is that of the first finger, which may be on a window.
         if (IsPhone)
             return;
         mScene.SendEvent(MgrEvent.OnTouchDrag, [Input.MousePosition - mLastTouchPos1]);
         mLastTouchPos1 = Input.MousePosition;
     }
 
-    private void Zoom()
+    private void SendZoom()
     {
         if (!GetTouch(mTouchFinger1, out Touch first) || !GetTouch(mTouchFinger2, out Touch second))
             return;

@@ -2,14 +2,17 @@ using Lua;
 
 namespace Kestrun.Game;
 
-/// <content>Handing data to the scripts: into a table of theirs, and then word that it is there.</content>
+/// <content>Sends data to the scripts: writes it to one of their tables and then notifies them.</content>
 public partial class LuaManager
 {
-    private const string GET_TABLE = "GetOnDataTable";
+    private const string GET_TABLE_FUNCTION = "GetOnDataTable";
 
-    /// <summary>The scripts' function that gives the table to fill. Looked up once.</summary>
+    /// <summary>
+    /// A function in the scripts. It returns the table to which the client writes the data. The function is looked up
+    /// only once.
+    /// </summary>
     private LuaFunction? mGetOnDataTable;
-    private bool mIsLookedUp;
+    private bool mIsFunctionLookedUp;
     private bool mHasTable;
 
     public void DoData(KxDataType dataId, List<KxKeyValue> keyValues)
@@ -18,38 +21,40 @@ public partial class LuaManager
             onData?.Call(dataId);
     }
 
-    /// <summary>Writes the records into the scripts' table. What they had there before stays.</summary>
-    /// <returns>False when there is no table, or when it refuses a value; that has been logged.</returns>
+    /// <summary>Writes the records to the scripts' table. Other values in the table stay.</summary>
+    /// <returns>
+    /// False if there is no table, or if the table doesn't accept a value. The error has then been logged.
+    /// </returns>
     public bool SetDataTable(List<KxKeyValue> keyValues)
     {
         mHasTable = false;
         if (mLuaEnv is null)
             return false;
-        if (!mIsLookedUp)
+        if (!mIsFunctionLookedUp)
         {
-            mIsLookedUp = true;
+            mIsFunctionLookedUp = true;
             using LuaTable globals = mLuaEnv.GetGlobals();
-            mGetOnDataTable = globals[GET_TABLE] as LuaFunction;
+            mGetOnDataTable = globals[GET_TABLE_FUNCTION] as LuaFunction;
         }
 
         if (mGetOnDataTable is null)
         {
-            LogHelper.Error($"the scripts have no function {GET_TABLE}, which gives the table for data of the client");
+            LogHelper.Error($"the scripts have no function {GET_TABLE_FUNCTION}, which must return the table for data of the client");
             return false;
         }
 
-        using TableWriter table = mGetOnDataTable.OpenTable();
+        using TableWriter table = mGetOnDataTable.OpenReturnedTable();
         mHasTable = table.IsOpen;
         for (int i = 0; mHasTable && i < keyValues.Count; i++)
         {
             KxKeyValue record = keyValues[i];
-            mHasTable = record.IsNumber(out float number)
+            mHasTable = record.TryGetNumber(out float number)
                 ? table.WriteNumber(record.key, number)
                 : table.Write(record.key, record.value);
         }
         return mHasTable;
     }
 
-    /// <summary>A record that the scripts hand to the scene.</summary>
+    /// <summary>Sends a record from the scripts to the scene.</summary>
     public void SendData(int dataId, KxKeyValue keyValue) => GlobalContext.sceneManager.RecvLuaData(dataId, keyValue);
 }

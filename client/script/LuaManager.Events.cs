@@ -2,14 +2,14 @@ using Lua;
 
 namespace Kestrun.Game;
 
-/// <content>What the client and the server tell the scripts.</content>
+/// <content>Notifies the scripts of events in the client and of messages from the server.</content>
 public partial class LuaManager
 {
-    /// <summary>The server's reply to a request that the scripts sent.</summary>
-    /// <param name="sData">The body as base64 text.</param>
+    /// <summary>Notifies the scripts of the server's reply to one of their requests.</summary>
+    /// <param name="sData">The body of the reply as base64 text.</param>
     public void DoProto(int sid, string sData) => onProto?.Call(sid, sData);
 
-    /// <summary>A message of the server that the client itself has no use for.</summary>
+    /// <summary>Notifies the scripts of a message from the server that the client itself doesn't use.</summary>
     public void DoPush(int sid, string data)
     {
         if (GlobalConstant.IS_SHOW_LOG)
@@ -27,10 +27,10 @@ public partial class LuaManager
     public void DoEvent(KxEventType id, long a1, long a2, int a3, int a4) => onEvent?.Call(id, a1, a2, a3, a4);
     public void DoEvent(KxEventType id, object? a1) => onEvent?.Call(id, a1);
 
-    /// <summary>The elements become arguments of their own.</summary>
+    /// <summary>Notifies the scripts of an event. Each element of the array becomes an argument of its own.</summary>
     public void DoEvent(KxEventType id, object?[] args)
     {
-        if (onEvent?.CallSpread(id, args) == false)
-            BrokenEvent = id;
+        if (onEvent?.CallWithArray(id, args) == false)
+            LastFailedEvent = id;
     }
 }

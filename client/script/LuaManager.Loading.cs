@@ -4,52 +4,60 @@ using Lua;
 
 namespace Kestrun.Game;
 
-/// <content>Bringing the scripts into memory, and to life.</content>
+/// <content>Loads the scripts and starts them.</content>
 public partial class LuaManager
 {
     private const string MAIN_ENTRY = "require(\"Main\")";
-    /// <summary>Scripts lie here as plain files where there is no script bundle.</summary>
+    /// <summary>The folder that contains the scripts as plain files. It is used if there is no script bundle.</summary>
     private const string LUA_PATH = "/Lua";
     private const string LIBRARY_PREFIX = "lib_";
     private const string INCOMPLETE = "incomplete";
 
-    /// <summary>Of the bundle that the cached code came from, once all of it is there.</summary>
-    private static string? mChunksVersion;
+    /// <summary>
+    /// The version of the bundle that the cached code comes from, or <see cref="INCOMPLETE"/> if some of the code is
+    /// missing.
+    /// </summary>
+    private static string? mCachedVersion;
 
-    private static Dictionary<string, byte[]> Chunks => GlobalContext.resMgr.luaCaches;
+    private static Dictionary<string, byte[]> CachedModules => GlobalContext.resMgr.luaCaches;
     private static string? BundleVersion => GlobalContext.verMgr.GetFileVerInfo(ResMgr.LUA_AB_NAME)?.md5;
 
     /// <summary>
-    /// The name under which the module in a file is kept. Those of the folder "lib" are known by their own name alone.
+    /// Returns the key under which the code of a script file is cached. For modules in the folder "lib", the key is the
+    /// file name alone.
     /// </summary>
-    /// <param name="relativePath">From the scripts' folder on, with a leading "/".</param>
+    /// <param name="relativePath">The path relative to the scripts' folder, with a leading "/".</param>
     public static string GenLuaKey(string relativePath)
     {
         string key = relativePath.Replace(".lua", "").Replace('/', '_')[1..];
         return key.StartsWith(LIBRARY_PREFIX, StringComparison.Ordinal) ? key.Replace(LIBRARY_PREFIX, "") : key;
     }
 
-    /// <summary>Forgets all modules' code: the next start of the scripts reads it anew.</summary>
+    /// <summary>Clears the cached code of all modules. The next start of the scripts reads it again.</summary>
     public static void RemoveLuaCaches()
     {
-        Chunks.Clear();
-        mChunksVersion = INCOMPLETE;
+        CachedModules.Clear();
+        mCachedVersion = INCOMPLETE;
     }
 
-    /// <summary>Forgets a module's code. The next start of the scripts reads all of it anew.</summary>
+    /// <summary>Removes the cached code of one module. The next start of the scripts reads all modules again.</summary>
     public void RemoveLuaCache(string name)
     {
-        if (Chunks.Remove(ToKey(name)))
-            mChunksVersion = INCOMPLETE;
+        if (CachedModules.Remove(ToCacheKey(name)))
+            mCachedVersion = INCOMPLETE;
     }
 
-    /// <summary>The key of a module that scripts require, whether they write "ui.login", "ui/login" or "ui_login".</summary>
-    public static string ToKey(string module) => module.Replace('.', '_').Replace('/', '_');
+    /// <summary>
+    /// Returns the cache key for a module name in a script. The names "ui.login", "ui/login" and "ui_login" have the
+    /// same key.
+    /// </summary>
+    public static string ToCacheKey(string module) => module.Replace('.', '_').Replace('/', '_');
 
     private void BeginLoading()
     {
-        // The code outlives the host, so that another login is quick; but not an update.
-        if (Chunks.Count > 0 && mChunksVersion == BundleVersion)
+        // The next login is faster if it uses the cached code again. After an update the code must be read from the new
+        // bundle.
+        if (CachedModules.Count > 0 && mCachedVersion == BundleVersion)
         {
             InitEnv();
             return;
@@ -68,11 +76,11 @@ public partial class LuaManager
             try
             {
                 foreach (TextAsset module in bundle.ReadAll<TextAsset>())
-                    Chunks[module.Name] = module.Bytes;
+                    CachedModules[module.Name] = module.Bytes;
             }
             catch (Exception e)
             {
-                // This login makes do with what was read; the next one reads the bundle again.
+                // This login uses the modules that were read before the error. The next login reads the bundle again.
                 LogHelper.Error(e.ToString());
                 version = INCOMPLETE;
             }
@@ -80,16 +88,16 @@ public partial class LuaManager
             resMgr.UnloadLuaAB();
         }
         else
-            yield return LoadFiles();
+            yield return LoadScriptFiles();
 
-        // The host may have ended while it waited.
+        // The manager may have been destroyed while the scripts were loading.
         if (this == null)
             yield break;
-        mChunksVersion = version;
+        mCachedVersion = version;
         InitEnv();
     }
 
-    private static IEnumerator LoadFiles()
+    private static IEnumerator LoadScriptFiles()
     {
         string folder = App.DataPath + LUA_PATH;
         var pending = new List<(string Key, WebRequest Request)>();
@@ -104,16 +112,16 @@ public partial class LuaManager
         {
             yield return request;
             if (request.Error is null)
-                Chunks[key] = request.Bytes;
+                CachedModules[key] = request.Bytes;
             request.Dispose();
         }
     }
 
-    /// <summary>Starts the machine with all that scripts may use, then the scripts.</summary>
+    /// <summary>Creates the Lua machine, registers everything that scripts may use, and runs the scripts.</summary>
     private void InitEnv()
     {
         mLuaEnv = new LuaMachine(LogHelper.Error);
-        BrokenEvent = null;
+        LastFailedEvent = null;
         foreach (Action<LuaMachine> register in BindCustom.GetBindList())
             register(mLuaEnv);
         EngineTypes.Register(mLuaEnv);
@@ -123,8 +131,8 @@ public partial class LuaManager
 
     private void CompleteCallback()
     {
-        mLuaEnv!.Loaders += Loader;
-        LuaWarmUp.Prepare(Chunks.Values);
+        mLuaEnv!.ModuleLoaders += Loader;
+        LuaWarmUp.PrepareScripts(CachedModules.Values);
         IsBroken = !mLuaEnv.Run(MAIN_ENTRY);
         onStart?.Call();
         onInit?.Call();
@@ -132,5 +140,5 @@ public partial class LuaManager
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLuaInitComplete, 0L);
     }
 
-    private static byte[]? Loader(string module) => Chunks.GetValueOrDefault(ToKey(module));
+    private static byte[]? Loader(string module) => CachedModules.GetValueOrDefault(ToCacheKey(module));
 }

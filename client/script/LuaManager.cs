@@ -3,9 +3,9 @@ using Lua;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The script host. It brings up the Lua machine in which the game's rules and windows run, and passes on to the
-/// scripts what happens in the client. They hear of it through functions that they register with <see
-/// cref="KxLuaCore"/>; what nobody has registered for is passed over.
+/// Runs the scripts. It creates the Lua machine for the game's rules and windows, and notifies the scripts of what
+/// happens in the client. Scripts register their functions with <see cref="KxLuaCore"/>. A notification without a
+/// registered function is ignored.
 /// </summary>
 public sealed partial class LuaManager : FrameSingleton<LuaManager>
 {
@@ -27,20 +27,25 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
     internal LuaFunction? onEvent;
     internal LuaFunction? onData;
 
-    /// <summary>There is one exactly while scripts can run.</summary>
+    /// <summary>Null while no scripts are running.</summary>
     private LuaMachine? mLuaEnv;
     private bool mInitComplete;
 
-    /// <summary>The entry module has run, and the scripts have been told that they may start.</summary>
+    /// <summary>True if the entry module has run and the scripts have been started.</summary>
     public bool IsComplete => mInitComplete;
 
-    /// <summary>The entry module broke off, so the scripts hear of nothing.</summary>
+    /// <summary>
+    /// True if the entry module stopped with an error. Functions that it hadn't registered by then are never called.
+    /// </summary>
     public bool IsBroken { get; private set; }
 
-    /// <summary>The last event at which the scripts' own handler broke off, since they began.</summary>
-    public KxEventType? BrokenEvent { get; private set; }
+    /// <summary>
+    /// The last event whose handler in the scripts stopped with an error, or null if there was none. Errors are only
+    /// noticed for events that pass their arguments as an array.
+    /// </summary>
+    public KxEventType? LastFailedEvent { get; private set; }
 
-    /// <summary>The scripts' machine, for measurements; null while they can't run.</summary>
+    /// <summary>The Lua machine, for measurements. Null while no scripts are running.</summary>
     public LuaMachine? Machine => mLuaEnv;
 
     public override void Init()
@@ -55,7 +60,7 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
         ProfileHelper.BeginSample("LuaManager.Loop", ProfileHelper.profileLuaManager);
         onLoop?.Call();
         ProfileHelper.EndSample();
-        mLuaEnv?.Tick();
+        mLuaEnv?.Update();
     }
 
     public override void DoClean() => onClear?.Call();
@@ -67,8 +72,8 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
     public override void DoChangeBefore()
     {
         onChangeBefore?.Call();
-        // The scripts' garbage is small, but holds meshes of the old scene.
-        mLuaEnv?.Collect();
+        // The scripts' unused objects are small, but they can keep large meshes of the old scene in memory.
+        mLuaEnv?.CollectGarbage();
     }
 
     public override void DoPauseLoop(bool bFlag)
@@ -77,12 +82,12 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
         onPause?.Call(bFlag);
     }
 
-    /// <summary>Tells the scripts that the game has begun.</summary>
+    /// <summary>Notifies the scripts that the game has begun.</summary>
     public void DoGame() => onGame?.Call();
 
     public void DoQuit() => onQuit?.Call();
 
-    /// <summary>A new empty table of the scripts; null while they can't run.</summary>
+    /// <summary>Creates an empty Lua table. Returns null while no scripts are running.</summary>
     public LuaTable? CreateTable() => mLuaEnv?.CreateTable();
 
     public override void Uninit()
@@ -95,7 +100,7 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
         mHasTable = false;
         if (mLuaEnv is null)
             return;
-        mLuaEnv.Loaders -= Loader;
+        mLuaEnv.ModuleLoaders -= Loader;
         mLuaEnv.Close();
         mLuaEnv = null;
     }

@@ -13,7 +13,7 @@ public sealed partial class DataMgr
 
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 
-    /// <summary>Brings the hero into the scene as the player's record describes him.</summary>
+    /// <summary>Creates the hero from the player's record.</summary>
     public void CreateHero()
     {
         Player.petEntityId = 0;
@@ -42,8 +42,8 @@ public sealed partial class DataMgr
         mScene.CreateEntity(core);
     }
 
-    /// <summary>A hero for playing alone, and a pet beside him.</summary>
-    /// <param name="profession">0 for the player's own.</param>
+    /// <summary>Creates a hero for offline play, and a pet next to it.</summary>
+    /// <param name="profession">The profession, or 0 for the profession in the player's record.</param>
     public void CreateSingleHero(int profession, string? name)
     {
         PlayerInfo player = Player;
@@ -74,13 +74,16 @@ public sealed partial class DataMgr
         });
     }
 
-    /// <summary>The hero stands in the scene. Where he plays alone, the client simulates him too.</summary>
+    /// <summary>
+    /// Called as soon as the hero's entity exists. In a single-player scene, the client then simulates the hero.
+    /// </summary>
     private void OnEnterScene()
     {
         if (heroData is not { } hero || !mSceneData.singleScene)
             return;
         hero.SetMode(EntityMode.SINGLE);
-        // What he does by himself from the beginning had to wait for that.
+        // Features work only while the client simulates the hero, so those that react to the hero's creation are
+        // triggered again.
         hero.featureData.Trigger(FeaTriggerType.CREATE, null, null);
         foreach (int buff in mSceneData.addBuff ?? [])
             hero.buffData.AddBuff(buff);
@@ -94,8 +97,8 @@ public sealed partial class DataMgr
         hero.coreData.forward = direction;
     }
 
-    /// <summary>Fresh fight attributes from the server.</summary>
-    /// <param name="id">0 for the hero.</param>
+    /// <summary>Applies fight attributes that the server has sent.</summary>
+    /// <param name="id">The ID of the entity, or 0 for the hero.</param>
     public void UpdateFightProps(Dictionary<string, object?> props, long id)
     {
         bool isHero = id == 0 || IsHero(id);
@@ -105,7 +108,8 @@ public sealed partial class DataMgr
             return;
         if (!isHero)
             (GetEntityData(id) as FightData)?.coreProp.UpdateFightProps(props);
-        // Where he plays alone his figures are the client's business.
+        // If the client simulates the hero, it computes these properties itself and ignores the server's values, except
+        // in phases and stories (see GetPhaseMode).
         else if (!hero.IsSingleMode() || mScene.GetPhaseMode())
             hero.coreProp.UpdateFightProps(props);
     }

@@ -3,27 +3,32 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>The place where the hero is.</content>
+/// <content>The level that the hero is in.</content>
 public sealed partial class DataMgr
 {
     private SceneData mSceneData;
 
     public SceneData sceneData => mSceneData;
 
-    /// <returns>0 when one can go there, -1 when one is there, -2 when there is no such place.</returns>
+    /// <summary>Returns whether the hero can go to a level.</summary>
+    /// <returns>
+    /// -1 if the hero is already in this level, -2 if the tables don't contain it, otherwise 0. IDs outside the ranges
+    /// of all tables also return 0.
+    /// </returns>
     public int CheckSceneData(int levelId)
     {
         if (levelId == mSceneData.levelId)
             return -1;
         if (ConfigHelper.GetMapTable(levelId) is null)
             return 0;
-        return FindPlace(levelId, out _, out _) ? 0 : -2;
+        return TryFindLevel(levelId, out _, out _) ? 0 : -2;
     }
 
-    /// <summary>The tables know the place.</summary>
-    public bool HasPlace(int levelId) => FindPlace(levelId, out _, out _);
+    /// <summary>Returns whether the tables contain this level.</summary>
+    public bool HasLevel(int levelId) => TryFindLevel(levelId, out _, out _);
 
-    /// <returns>False when that is where one is, or when there is no such place.</returns>
+    /// <summary>Switches to another level or to another dungeon, and sends the new IDs to the scripts.</summary>
+    /// <returns>False if neither ID has changed, or if the tables don't contain the level.</returns>
     public bool UpdateLevelData(int levelId, long dungeonId)
     {
         if (levelId == mSceneData.levelId)
@@ -31,17 +36,17 @@ public sealed partial class DataMgr
             if (dungeonId == mSceneData.dungeonId)
                 return false;
         }
-        else if (FindPlace(levelId, out MapConfig? map, out SceneConfig? place))
+        else if (TryFindLevel(levelId, out MapConfig? map, out SceneConfig? scene))
         {
             mSceneData = new SceneData
             {
                 levelId = levelId,
                 addBuff = (map as WorldConfig)?.addBuff ?? (map as LevelConfig)?.addBuff,
                 soundId = map.soundId,
-                sceneName = place.sceneName,
+                sceneName = scene.sceneName,
                 levelName = map.mapName,
                 singleScene = map.singleScene,
-                sceneConfig = place,
+                sceneConfig = scene,
                 mapConfig = map,
             };
         }
@@ -52,16 +57,16 @@ public sealed partial class DataMgr
         KxListValue values = KxKeyValuePool.GetListValue();
         values.AddValue("levelId", levelId);
         values.AddValue("dungeonId", dungeonId);
-        mScene.TellScripts(KxDataType.Scene, values.GetList());
+        mScene.SendToScripts(KxDataType.Scene, values.GetList());
         values.Destory();
         return true;
     }
 
-    private static bool FindPlace(int levelId, [NotNullWhen(true)] out MapConfig? map,
-        [NotNullWhen(true)] out SceneConfig? place)
+    private static bool TryFindLevel(int levelId, [NotNullWhen(true)] out MapConfig? map,
+        [NotNullWhen(true)] out SceneConfig? scene)
     {
         map = ConfigHelper.GetMapTable(levelId) is { } table ? ConfigHelper.GetConfig<MapConfig>(table, levelId) : null;
-        place = map is null ? null : ConfigHelper.GetConfig<SceneConfig>(ResourceDefine.SceneCfg, map.sceneId);
-        return map is not null && place is not null;
+        scene = map is null ? null : ConfigHelper.GetConfig<SceneConfig>(ResourceDefine.SceneCfg, map.sceneId);
+        return map is not null && scene is not null;
     }
 }

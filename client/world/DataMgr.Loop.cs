@@ -4,19 +4,24 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>The step of each frame. Who is out of view rests, unless somebody has to know of him all the same.</content>
+/// <content>
+/// Updates the data of all entities in each frame. For entities out of view, this is limited to team members, hidden
+/// entities, souls of dead players, and entities that the client simulates.
+/// </content>
 public sealed partial class DataMgr
 {
-    /// <summary>Seconds between two looks at where a player who plays alone is.</summary>
-    private const double PLACE_PERIOD = 3;
+    /// <summary>Seconds between two saves of the hero's position in offline play.</summary>
+    private const double SAVE_PERIOD = 3;
 
     private int mInViewCount;
-    private double mPlaceDue;
-    private Vector3 mKeptPlace;
+    private double mNextSaveTime;
+    private Vector3 mSavedPosition;
 
     public int GetInViewCount() => mInViewCount;
 
-    /// <summary>By index: a handler may bring a figure into a window, which doesn't wait for its turn.</summary>
+    /// <summary>
+    /// Updates the data of all entities. Loops by index, because a handler may register another entity meanwhile.
+    /// </summary>
     public override void OnLoop()
     {
         if (heroData is not { } hero)
@@ -27,11 +32,11 @@ public sealed partial class DataMgr
         {
             try
             {
-                Step(mEntityDatas.GetAt(i).Value, hero);
+                UpdateEntity(mEntityDatas.GetAt(i).Value, hero);
             }
             catch (Exception e)
             {
-                Report(e);
+                LogError(e);
             }
         }
         try
@@ -40,23 +45,23 @@ public sealed partial class DataMgr
         }
         catch (Exception e)
         {
-            Report(e);
+            LogError(e);
         }
-        if (!GlobalConstant.IS_NETWORK && Time.RealNow >= mPlaceDue)
-            KeepPlace(hero.coreData.position);
+        if (!GlobalConstant.IS_NETWORK && Time.RealNow >= mNextSaveTime)
+            SavePosition(hero.coreData.position);
     }
 
-    /// <summary>However the game ends, he goes on near where he was.</summary>
-    private void KeepPlace(Vector3 place)
+    /// <summary>Saves the position regularly, so that the next game starts near it even after a crash.</summary>
+    private void SavePosition(Vector3 place)
     {
-        mPlaceDue = Time.RealNow + PLACE_PERIOD;
-        if (place == mKeptPlace)
+        mNextSaveTime = Time.RealNow + SAVE_PERIOD;
+        if (place == mSavedPosition)
             return;
-        mKeptPlace = place;
-        LastPlace.Save(place);
+        mSavedPosition = place;
+        LastPosition.Save(place);
     }
 
-    private void Step(EntityData data, HeroData hero)
+    private void UpdateEntity(EntityData data, HeroData hero)
     {
         PosData place = data.GetPosData();
         data.isInView = IsInView(place);
@@ -68,7 +73,7 @@ public sealed partial class DataMgr
         {
             case EntityType.Player:
                 isTeam = hero.IsTeamMember(data);
-                if (data.isInHide && !data.isLeaving && FindBearer(data).isInView)
+                if (data.isInHide && !data.isLeaving && GetDriverOrSelf(data).isInView)
                     mInHidePlayerList.Add(data);
                 break;
             case EntityType.Bullet or EntityType.Pet or EntityType.Follow:
@@ -84,7 +89,9 @@ public sealed partial class DataMgr
             data.Loop();
     }
 
-    /// <summary>The others go on.</summary>
-    private static void Report(Exception e) =>
+    /// <summary>
+    /// Logs an exception instead of throwing it, so that a faulty entity doesn't stop the update of the others.
+    /// </summary>
+    private static void LogError(Exception e) =>
         LogHelper.Error($"DataMgr OnLoop() error = {e.Message} StackTrace = {e.StackTrace}");
 }

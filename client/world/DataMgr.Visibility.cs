@@ -1,26 +1,32 @@
 namespace Kestrun.Data;
 
-/// <content>Who is to be seen, and who is near whom.</content>
+/// <content>Decides which entities are visible, and finds entities near others.</content>
 public sealed partial class DataMgr
 {
     private EntityMode mEntityShowMode = EntityMode.NONE;
 
-    /// <summary>On the screen, and to be seen.</summary>
+    /// <summary>Returns whether a position is on the screen and its entity is visible.</summary>
     public bool IsInView(PosData place) =>
         WindowHelper.IsInScreen(place.GetPos()) && place.parent?.parent is EntityData data && IsObjectVisible(data);
 
-    /// <param name="checkHide">Who isn't shown isn't to be seen.</param>
+    /// <summary>Returns whether an entity is visible.</summary>
+    /// <param name="checkHide">
+    /// True if entities that aren't shown (<see cref="EntityData.isInHide"/>) count as invisible.
+    /// </param>
     public bool IsObjectVisible(long id, bool checkHide) =>
         GetEntityData(id) is { } data && !(checkHide && data.isInHide) && IsObjectVisible(data);
 
-    /// <summary>The one place that decides it. Everybody asks in every frame, so nobody need be told of what changes.</summary>
+    /// <summary>
+    /// Returns whether an entity is visible. All rules for this are in this method. It is called in every frame for all
+    /// entities on the screen.
+    /// </summary>
     public bool IsObjectVisible(EntityData? data)
     {
-        if (data is null or { isLeaving: true } or { isWithdrawn: true })
+        if (data is null or { isLeaving: true } or { isFullyHidden: true })
             return false;
         if (IsHero(data.id))
             return data.IsVisibleFlag();
-        if (data.stateData.state == State.DISAPPEAR || !IsShown(data.GetMode()))
+        if (data.stateData.state == State.DISAPPEAR || !IsModeShown(data.GetMode()))
             return false;
         if (data.IsHideState() && !IsFriendOfHero(data))
             return false;
@@ -28,13 +34,16 @@ public sealed partial class DataMgr
             return true;
         if (data.IsSoulState())
             return false;
-        // Each player's phases and stories are his own.
+        // Other players are invisible while they see their own version of the scene: a phase or a story.
         return data is not PlayerData player || player.GetMode() != EntityMode.MULT ||
             player.phaseData.GetIntValue() != 1 && player.storyData.GetIntValue() != 1;
     }
 
-    /// <summary>Adds everybody within the radius to the list of the place, whoever stands there included.</summary>
-    /// <param name="radius">0 stands for the usual one.</param>
+    /// <summary>
+    /// Adds the IDs of all entities within the radius to the position's list of nearby entities, including the entity
+    /// at the position itself.
+    /// </summary>
+    /// <param name="radius">The radius in metres, or 0 for the default radius.</param>
     public void CalcAroundList(PosData center, float radius)
     {
         if (radius == 0)
@@ -51,7 +60,7 @@ public sealed partial class DataMgr
         }
     }
 
-    /// <summary>Somebody of that kind is within so many metres of him.</summary>
+    /// <summary>Returns whether any entity of type T is within a distance of the given one, in metres.</summary>
     public bool IsNear<T>(EntityData data, float distance) where T : EntityData
     {
         for (int i = 0; i < mEntityDatas.Count; i++)
@@ -60,7 +69,7 @@ public sealed partial class DataMgr
         return false;
     }
 
-    public PlayerData? FindGuest(long driver, int seat)
+    public PlayerData? FindPassenger(long driver, int seat)
     {
         for (int i = 0; i < mEntityDatas.Count; i++)
             if (mEntityDatas.GetAt(i).Value is PlayerData player && player.coreProp.GetLongProp(PropDefine.driverId) == driver &&
@@ -69,7 +78,7 @@ public sealed partial class DataMgr
         return null;
     }
 
-    private bool IsShown(EntityMode mode) =>
+    private bool IsModeShown(EntityMode mode) =>
         mode == mEntityShowMode || mode == EntityMode.NONE || mEntityShowMode == EntityMode.NONE;
 
     private bool IsFriendOfHero(EntityData data) =>
@@ -82,28 +91,31 @@ public sealed partial class DataMgr
             UpdateEntityVisible(mEntityDatas.GetAt(i).Key);
     }
 
-    /// <summary>Something has changed that decides whether it is to be seen: it asks again.</summary>
+    /// <summary>Makes an entity check its visibility after a change.</summary>
     private void UpdateEntityVisible(long id) => mScene.GetObjectById<ISceneEntity>(id)?.UpdateVisible(true);
 
     private void OnShowPetChange(long value)
     {
-        foreach (EntityData data in Everybody())
+        foreach (EntityData data in GetAllData())
         {
             if (data is ICompanion companion)
                 companion.isCanShow = value == 1;
         }
     }
 
-    /// <summary>Also of the hero's own pet: a slow machine is to get rid of them.</summary>
+    /// <summary>
+    /// Turns the effects of other players and of all pets on or off. This includes the hero's own pet, because the
+    /// setting is meant to help slow computers.
+    /// </summary>
     private void OnPlayerEffectChange(long value)
     {
-        foreach (EntityData data in Everybody())
+        foreach (EntityData data in GetAllData())
         {
             if (data.coreData.etype is EntityType.Player or EntityType.Pet)
                 data.isShowEffect = value == 1;
         }
     }
 
-    /// <summary>Also those who are still coming.</summary>
-    private EntityData[] Everybody() => [.. mEntityDatas.Values, .. mRegDatas.Values];
+    /// <summary>Returns the data of all entities, including those that are still being created.</summary>
+    private EntityData[] GetAllData() => [.. mEntityDatas.Values, .. mRegDatas.Values];
 }

@@ -4,13 +4,13 @@ using Kestrun.Game;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Owns the data of everybody in the scene. A tree is pending from its creation until its entity stands, which then has
-/// it registered; from then on it is stepped in every frame.
+/// Owns the data of all entities in the scene. New data is pending until its entity exists. The data is then
+/// registered, and updated in every frame.
 /// </summary>
 public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(DataMgr))
 {
     private readonly SceneManager mScene = scene;
-    /// <summary>In the order of their registration, in which they are stepped.</summary>
+    /// <summary>The data of all registered entities. They are updated in the order in which they were registered.</summary>
     private readonly OrderedDictionary<long, EntityData> mEntityDatas = [];
     private readonly Dictionary<long, EntityData> mRegDatas = [];
     private long mUniqueId = KxData.FIRST_LOCAL_ID - 1;
@@ -20,7 +20,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
 
     public bool IsHero(long id) => id == mHeroID;
     public int GetEntityCount() => mEntityDatas.Count;
-    /// <summary>Those whose entities don't stand yet.</summary>
+    /// <summary>Returns the number of entities that are still being created.</summary>
     public int GetPendingCount() => mRegDatas.Count;
 
     public override void OnInit()
@@ -40,23 +40,29 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     public override void OnUninit()
     {
         if (!GlobalConstant.IS_NETWORK && heroData is { } hero)
-            LastPlace.Save(hero.coreData.position);
+            LastPosition.Save(hero.coreData.position);
         ResetUniqueId();
         Clear();
     }
 
-    /// <summary>The next scene begins without anybody, but figures for windows stay, and so do their data.</summary>
+    /// <summary>
+    /// Removes the data of all entities before the next scene is loaded. Only models that are shown in windows keep
+    /// their data.
+    /// </summary>
     public override void OnBefore()
     {
-        LookData[] figures = [.. mEntityDatas.Values.OfType<LookData>()];
+        LookData[] models = [.. mEntityDatas.Values.OfType<LookData>()];
         Clear();
-        foreach (LookData figure in figures)
-            mEntityDatas.Add(figure.id, figure);
+        foreach (LookData model in models)
+            mEntityDatas.Add(model.id, model);
     }
 
-    public override void OnAfter() => LimitPlayers();
+    public override void OnAfter() => UpdatePlayerLimit();
 
-    /// <summary>Lets go of everybody. Their trees stay whole, for the entities still look at them until they end.</summary>
+    /// <summary>
+    /// Removes the data of all entities without destroying it, because the entities still read it until they are
+    /// destroyed themselves.
+    /// </summary>
     public void Clear()
     {
         mCalcCount = GlobalConstant.MAX_CALC_FRAME;
@@ -65,19 +71,22 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         mEntityDatas.Clear();
         mRegDatas.Clear();
         mInViewCount = 0;
-        mPlaceDue = 0;
-        mKeptPlace = default;
+        mNextSaveTime = 0;
+        mSavedPosition = default;
         heroData = null;
     }
 
     public long GenEntityId() => ++mUniqueId;
     public void ResetUniqueId() => mUniqueId = KxData.FIRST_LOCAL_ID - 1;
 
-    /// <summary>Also one whose entity doesn't stand yet.</summary>
+    /// <summary>Returns the data of an entity, even if the entity is still being created, or null if there is none.</summary>
     public EntityData? GetEntityData(long id) =>
         mEntityDatas.TryGetValue(id, out EntityData? data) ? data : mRegDatas.GetValueOrDefault(id);
 
-    /// <summary>Builds the tree around the core data. Without an id it becomes one of the client's own.</summary>
+    /// <summary>
+    /// Creates the data of an entity from its core data. If the core data has no ID yet, the client chooses one and
+    /// will simulate the entity.
+    /// </summary>
     public EntityData? CreateEntityData(BaseCoreData coreData)
     {
         if (coreData.id == 0)
@@ -87,7 +96,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         }
         if (mRegDatas.TryGetValue(coreData.id, out EntityData? pending))
             return pending;
-        if (NewData(coreData) is not { } data)
+        if (CreateDataForType(coreData) is not { } data)
         {
             LogHelper.Error("DataMgr:CreateEntityData can't parse entity type = " + coreData.etype);
             LogHelper.Error("create data error, type = " + coreData.etype);
@@ -99,7 +108,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         return data;
     }
 
-    private static EntityData? NewData(BaseCoreData coreData) => coreData.etype switch
+    private static EntityData? CreateDataForType(BaseCoreData coreData) => coreData.etype switch
     {
         EntityType.Player => new PlayerData(coreData),
         EntityType.Monster => new MonsterData(coreData),
@@ -117,7 +126,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         _ => null,
     };
 
-    /// <summary>The entity stands.</summary>
+    /// <summary>Registers the data of an entity that now exists.</summary>
     public void RegEntityData(long id)
     {
         if (!mRegDatas.Remove(id, out EntityData? data))
@@ -130,7 +139,9 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         OnEnterScene();
     }
 
-    /// <summary>The entity has gone. Whoever comes after him with the same id keeps his own data.</summary>
+    /// <summary>
+    /// Destroys the data of an entity that was removed. Pending data for a new entity with the same ID is kept.
+    /// </summary>
     public void UnregEntityData(long id)
     {
         if (mEntityDatas.Remove(id, out EntityData? data))
@@ -139,6 +150,6 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
             CancelEntityData(id);
     }
 
-    /// <summary>The entity won't come. One of the same id who stands keeps his data.</summary>
+    /// <summary>Drops the data of an entity that won't be created. Registered data with the same ID is kept.</summary>
     public void CancelEntityData(long id) => mRegDatas.Remove(id);
 }

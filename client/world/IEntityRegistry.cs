@@ -2,50 +2,64 @@ using System.Numerics;
 
 namespace Kestrun;
 
-/// <summary>Who knows the entities that stand in the scene. Their data hears of them only through this.</summary>
+/// <summary>
+/// The entities that exist in the scene. The classes that hold the data of entities reach them only through this
+/// interface.
+/// </summary>
 public interface IEntityRegistry
 {
-    /// <summary>Somebody of that id stands in the scene.</summary>
+    /// <summary>Returns whether an entity with this ID exists.</summary>
     bool IsExist(long id);
     T? GetObjectById<T>(long id) where T : class;
-    /// <summary>Entities that wait to be used again.</summary>
+    /// <summary>Returns the number of removed entities that are kept for reuse.</summary>
     int GetCacheCount();
 }
 
-/// <summary>What the data of an entity may ask of it directly. All else goes through the data's nodes.</summary>
+/// <summary>
+/// The members of an entity that its data and the server's events may use directly. For everything else, they change a
+/// node of the entity's data, and the entity reacts to that.
+/// </summary>
 public interface ISceneEntity
 {
-    /// <summary>Setting it places the entity there at once and ends its move.</summary>
+    /// <summary>The entity's position. Setting it moves the entity there at once and ends its movement.</summary>
     Vector3 position { get; set; }
 
-    /// <summary>A blow, a roll, a throw or a jump that it was told of has yet to begin, or it has yet to rise from the dead.</summary>
-    bool IsAboutToAct { get; }
+    /// <summary>
+    /// True while the entity still has to start an action that it has received: an attack, a roll, a throw, a jump or a
+    /// revival.
+    /// </summary>
+    bool HasPendingAction { get; }
 
-    /// <param name="isForce">Whatever it is doing.</param>
-    /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
+    /// <summary>Makes the entity walk to a position.</summary>
+    /// <param name="isForce">True to interrupt the entity's current action.</param>
+    /// <param name="isIngroneObstruct">True to walk straight through obstacles.</param>
     void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct);
 
-    /// <summary>It stops where it is, and is to stand there from now on.</summary>
+    /// <summary>Stops the entity at its current position and cancels its goal.</summary>
     void Stay();
 
-    /// <summary>It runs, and its way leads on from there.</summary>
+    /// <summary>Returns whether the entity is running and has already passed this position.</summary>
     bool HasPassed(Vector3 place);
 
-    /// <summary>It comes to stand there and looks in that direction, as soon as what it does allows it.</summary>
-    void StandAt(Vector3 place, Vector3 forward);
+    /// <summary>
+    /// Makes the entity walk to a position and then face a direction, as soon as its current action allows it.
+    /// </summary>
+    void SetGoal(Vector3 place, Vector3 forward);
 
     /// <summary>
-    /// While nobody sees it, it passes from one place to the other in its time, whatever stands in between. Who sees it meanwhile
-    /// finds it on its way.
+    /// Moves an entity that isn't in view, without regard to obstacles. It reaches the end position after the time that
+    /// the walk would take.
     /// </summary>
-    /// <param name="speed">Metres a second.</param>
-    /// <param name="forward">Where it looks then; null if it goes on.</param>
-    /// <returns>False when it is in view.</returns>
-    bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward);
+    /// <param name="speed">The speed in metres per second.</param>
+    /// <param name="forward">The direction that the entity faces at the end, or null to keep its direction.</param>
+    /// <returns>False if the entity is in view. It isn't moved then.</returns>
+    bool TryMoveUnseen(Vector3 start, Vector3 end, float speed, Vector3? forward);
 
-    /// <summary>On the ways that it is sent from now on it is by so much faster than its speed.</summary>
-    void Hurry(float haste);
+    /// <summary>Sets a factor for the entity's walking speed. It applies from the next walk on.</summary>
+    void SetSpeedFactor(float factor);
 
-    /// <summary>Shows the entity, if it is to be seen at all, or hides it.</summary>
+    /// <summary>
+    /// Shows the entity if the argument is true and the rules for visibility allow it. Otherwise hides the entity.
+    /// </summary>
     void UpdateVisible(bool visible);
 }

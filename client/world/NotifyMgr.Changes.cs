@@ -3,13 +3,18 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>What becomes of each change. A node of another kind than expected is nobody's business.</content>
+/// <content>
+/// Handles changes in the data of entities. There is one method for each type of node, and it ignores all other types.
+/// </content>
 public sealed partial class NotifyMgr
 {
     public void ToLua(long id, List<KxKeyValue> values) =>
-        mScene.TellScripts(mScene.IsHero(id) ? KxDataType.Hero : KxDataType.Entity, values);
+        mScene.SendToScripts(mScene.IsHero(id) ? KxDataType.Hero : KxDataType.Entity, values);
 
-    /// <summary>One at a time: who comes may ask for others through the same node.</summary>
+    /// <summary>
+    /// Creates the entities that another entity has requested. Takes one request at a time from the list, because a new
+    /// entity may add requests to the same list.
+    /// </summary>
     private void OnCreateEntity(KxData? data)
     {
         if (data is not CreateHandler handler)
@@ -59,13 +64,13 @@ public sealed partial class NotifyMgr
     private void OnEntityPosChange(KxData? data)
     {
         if (data is PosData place)
-            mScene.TellScripts(KxDataType.Pos, place.GetAysnPosData());
+            mScene.SendToScripts(KxDataType.Pos, place.GetAysnPosData());
     }
 
     private void OnHeroForwardChange(KxData? data)
     {
         if (data is ForwardData forward)
-            mScene.TellScripts(KxDataType.Forward, forward.GetAysnPosData());
+            mScene.SendToScripts(KxDataType.Forward, forward.GetAysnPosData());
     }
 
     private void OnStateChange(KxData? data)
@@ -83,7 +88,7 @@ public sealed partial class NotifyMgr
     private void OnHeroBuffUpdate(KxData? data)
     {
         if (data is BuffData buffs)
-            mScene.TellScripts(KxDataType.HeroBuff, buffs.GetAysnList());
+            mScene.SendToScripts(KxDataType.HeroBuff, buffs.GetAysnList());
     }
 
     private void OnHeroOutlookChange(KxData? data)
@@ -104,7 +109,10 @@ public sealed partial class NotifyMgr
             mScene.SendEvent(MgrEvent.OnEntityStoryChange, data.id);
     }
 
-    /// <summary>The scripts hear of the model that an entity has of its own, not of a disguise.</summary>
+    /// <summary>
+    /// Raises an event when an entity gets another model. Scripts also receive the model's ID, unless the entity is
+    /// transformed.
+    /// </summary>
     private void OnModelChange(KxData? data)
     {
         if (data is not ModelData model)
@@ -125,15 +133,15 @@ public sealed partial class NotifyMgr
     {
         if (data is not EffectData effect)
             return;
-        MgrEvent told = effect.type switch
+        MgrEvent sceneEvent = effect.type switch
         {
             SpecialEffect.WhiteScreen => MgrEvent.OnWhiteScreen,
             SpecialEffect.RadialBlur => MgrEvent.OnRadialBlur,
             SpecialEffect.ShakeCamera => MgrEvent.OnShakeCamera,
             _ => MgrEvent.OnNone,
         };
-        if (told != MgrEvent.OnNone)
-            mScene.SendEvent(told, effect.dataParams);
+        if (sceneEvent != MgrEvent.OnNone)
+            mScene.SendEvent(sceneEvent, effect.dataParams);
     }
 
     private void OnSkillCDChange(KxData? data)
@@ -154,32 +162,35 @@ public sealed partial class NotifyMgr
         changes.Destory();
     }
 
-    /// <summary>Shows the number of a blow. Those that the hero has no part in are only shown where he plays alone.</summary>
+    /// <summary>
+    /// Raises the event that shows the damage of a hit as a number. Hits that don't concern the hero are shown only in
+    /// single-player scenes.
+    /// </summary>
     private void OnDamageChange(KxData? data)
     {
-        if (data is not DamageData blow)
+        if (data is not DamageData hit)
             return;
-        bool isHeros = mScene.IsHero(blow.hitId);
-        if (isHeros)
+        bool concernsHero = mScene.IsHero(hit.hitId);
+        if (concernsHero)
         {
-            if (blow.isShake && blow.parent is MonsterData { config: MonsterConfig { monsterType: MonsterType.BOSS } })
-                mScene.SendEvent(MgrEvent.OnBossBeAttack, blow.id);
+            if (hit.isShake && hit.parent is MonsterData { config: MonsterConfig { monsterType: MonsterType.BOSS } })
+                mScene.SendEvent(MgrEvent.OnBossBeAttack, hit.id);
         }
-        else if (mScene.IsHero(blow.id))
+        else if (mScene.IsHero(hit.id))
         {
-            isHeros = true;
-            if (blow.type is DamageType.HURT or DamageType.CRIT)
-                blow.type = DamageType.HERO_HURT;
+            concernsHero = true;
+            if (hit.type is DamageType.HURT or DamageType.CRIT)
+                hit.type = DamageType.HERO_HURT;
         }
-        else if (mScene.GetEntityData(blow.hitId) is { } hitter)
-            isHeros = IsBlowForHero(hitter.coreData, blow.value);
+        else if (mScene.GetEntityData(hit.hitId) is { } hitter)
+            concernsHero = CountsAsHeroHit(hitter.coreData, hit.value);
         else
             return;
-        if (isHeros || mScene.GetSceneData().singleScene)
-            mScene.SendEvent(MgrEvent.OnRoleDamage, blow.hitId, blow.id, blow.value, (int)blow.type, isHeros);
+        if (concernsHero || mScene.GetSceneData().singleScene)
+            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.id, hit.value, (int)hit.type, concernsHero);
     }
 
-    private bool IsBlowForHero(BaseCoreData hitter, int value) => hitter switch
+    private bool CountsAsHeroHit(BaseCoreData hitter, int value) => hitter switch
     {
         PetCoreData pet => value > 0 && mScene.IsHero(pet.belongID),
         BulletCoreData { etype: EntityType.HeroBullet } bullet => mScene.IsHero(bullet.belongID),

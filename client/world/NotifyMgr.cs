@@ -3,8 +3,8 @@ using Kestrun.Game;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Listens to the data of everybody who stands in the scene, and makes of its changes what others wait for: events,
-/// entities that come and go, and data for the scripts.
+/// Watches the data of all entities in the scene. It turns changes into events, creates and removes entities, and
+/// passes data on to the scripts.
 /// </summary>
 public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameof(NotifyMgr))
 {
@@ -16,7 +16,10 @@ public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameo
         sceneEvents.Listen(MgrEvent.OnDataUnBind, OnDataUnBind);
     }
 
-    /// <summary>The entity stands. What its data was asked for before happens now.</summary>
+    /// <summary>
+    /// Starts to watch the data of an entity that now exists. First handles the entity's earlier requests to create or
+    /// remove other entities.
+    /// </summary>
     public void OnDataBind(long id)
     {
         if (mScene.GetEntityData(id) is not { } data)
@@ -24,7 +27,7 @@ public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameo
         OnCreateEntity(data.createHandler);
         OnDelEntity(data.delHandler);
         Connect(data, (node, handler) => node.Bind(handler));
-        // Other people's cooldowns are the server's business.
+        // The server handles the cooldowns of other fighters.
         if (data is FightData fighter && (data.coreData.etype == EntityType.Hero || data.IsSingleMode()))
             fighter.skillCDData.Bind(OnSkillCDChange);
         mScene.SendEvent(MgrEvent.OnRoleCreate, id);
@@ -45,7 +48,7 @@ public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameo
         connect(data.dieHandler, OnDeadEntity);
         connect(data.delHandler, OnDelEntity);
         connect(data.fadeHandler, OnFadeHandler);
-        // Nobody follows the way of a bullet.
+        // No code needs the position of a bullet.
         if (data is not BulletData)
             connect(data.GetPosData(), OnEntityPosChange);
         connect(data.modelData, OnModelChange);

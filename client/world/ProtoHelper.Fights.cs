@@ -2,7 +2,7 @@ using Kestrun.Data;
 
 namespace Kestrun;
 
-/// <content>Requests that tell what the hero does in a fight, made from the records of the world.</content>
+/// <content>Sends the server what the hero does in a fight.</content>
 public static partial class ProtoHelper
 {
     public static void SendSprintData(RollHandler rollData)
@@ -20,17 +20,18 @@ public static partial class ProtoHelper
         args.Insert("pos", Vector3ToSpObj(data.pos));
         args.Insert("forward", Vector3ToSpObj(data.forward));
         args.Insert("time", data.seed);
-        args.Insert("tars", KnownToServer(data.targetList));
+        args.Insert("tars", GetServerIds(data.targetList));
         args.Insert("step", data.step);
         args.Insert("bullet", data.bullet);
-        args.Insert("eids", KnownToServer(data.reqList));
+        args.Insert("eids", GetServerIds(data.reqList));
         SendProto("skill", args);
     }
 
     /// <summary>
-    /// Makes those of the targets who fight the skill's, and asks for the attributes of all whose figures are old.
+    /// Sets the skill's targets to those that can fight. Also requests the attributes of the attacker and of all
+    /// targets whose properties are outdated.
     /// </summary>
-    /// <param name="targets">0 stands for a blow that hits nobody.</param>
+    /// <param name="targets">The IDs of the targets. 0 stands for an attack without a target.</param>
     [Given]
     public static void QueryPlayerListData(int[]? targets, FightData attackData, AoiSkillData skillData)
     {
@@ -39,7 +40,7 @@ public static partial class ProtoHelper
         if (targets is not { Length: > 0 })
             return;
         SpObject ids = GetObj();
-        AddStale(ids, attackData);
+        AddIfOutdated(ids, attackData);
         foreach (int target in targets)
         {
             if (target == 0)
@@ -47,7 +48,7 @@ public static partial class ProtoHelper
             else if (attackData.scene.GetEntityData(target) is FightData fighter)
             {
                 hit.Add(target);
-                AddStale(ids, fighter);
+                AddIfOutdated(ids, fighter);
             }
         }
 
@@ -57,17 +58,20 @@ public static partial class ProtoHelper
             ids.DestroyObj();
     }
 
-    private static void AddStale(SpObject ids, FightData fighter)
+    private static void AddIfOutdated(SpObject ids, FightData fighter)
     {
-        PropData figures = fighter.propertyData;
-        if (!figures.IsNeedReq() || !figures.CanReq())
+        PropData props = fighter.propertyData;
+        if (!props.IsNeedReq() || !props.CanReq())
             return;
         ids.Append(fighter.id);
-        figures.SetReqTime();
+        props.SetReqTime();
     }
 
-    /// <summary>The client gives its own entities ids from the highest 32-bit number on.</summary>
-    private static SpObject KnownToServer(List<long>? ids)
+    /// <summary>
+    /// Returns only the IDs that the server knows. Entities that exist only in this client have IDs above the 32-bit
+    /// range.
+    /// </summary>
+    private static SpObject GetServerIds(List<long>? ids)
     {
         SpObject known = GetObj();
         if (ids is null)

@@ -2,17 +2,17 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>The place where the hero is.</summary>
+/// <summary>Describes the level that the hero is in.</summary>
 public struct SceneData
 {
     public int levelId;
     public long dungeonId;
-    /// <summary>Buffs that the hero gets where he plays alone.</summary>
+    /// <summary>Buffs that the hero gets if this is a single-player level.</summary>
     public int[]? addBuff;
     public int soundId;
     public string? sceneName;
     public string? levelName;
-    /// <summary>Everybody plays this place for himself.</summary>
+    /// <summary>True if each player is alone in their own copy of the level.</summary>
     public bool singleScene;
     public SceneConfig? sceneConfig;
     public MapConfig? mapConfig;

@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Curves over time, bound by path below the object that plays them.</summary>
+/// <summary>
+/// An animation: curves for the position, rotation and scale of objects. The clip finds these objects (nodes) by their
+/// path below the object that plays it.
+/// </summary>
 public sealed class AnimationClip : EngineObject
 {
     private readonly float[] mTimes;
@@ -12,7 +15,7 @@ public sealed class AnimationClip : EngineObject
         Wrap = wrap;
         Tracks = new Track[curves.Count];
         mTimes = [.. curves.SelectMany(curve => curve.Times)];
-        mValues = [.. curves.SelectMany(ValuesOf)];
+        mValues = [.. curves.SelectMany(GetAlignedValues)];
         int first = 0;
         for (int i = 0; i < Tracks.Length; i++)
         {
@@ -27,7 +30,9 @@ public sealed class AnimationClip : EngineObject
 
     internal Track[] Tracks { get; }
 
-    /// <summary>Poses the tree below an object as the clip has it at a time, as far as its nodes are there.</summary>
+    /// <summary>
+    /// Sets the nodes below an object to the clip's pose at a time. Tracks whose node doesn't exist are skipped.
+    /// </summary>
     public void Sample(SceneObject root, float time)
     {
         string path = "";
@@ -38,13 +43,15 @@ public sealed class AnimationClip : EngineObject
                 node = root.Transform.Find(path = track.Path);
             int key = track.First;
             if (node is not null)
-                if (Apply(node, track.Kind, Evaluate(track, time, ref key)))
+                if (SetNodeValue(node, track.Kind, Evaluate(track, time, ref key)))
                     node.MarkMoved();
         }
     }
 
-    /// <summary>A track's value at a time, which isn't normalised where it is a rotation.</summary>
-    /// <param name="key">Where to begin to look; becomes the key before that time, for the next call.</param>
+    /// <summary>Returns a track's value at a time. Rotations aren't normalised.</summary>
+    /// <param name="key">
+    /// The key at which to start searching. Receives the key before the given time, which speeds up the next call.
+    /// </param>
     internal Vector4 Evaluate(in Track track, float time, ref int key)
     {
         float[] times = mTimes;
@@ -58,18 +65,19 @@ public sealed class AnimationClip : EngineObject
         return Vector4.Lerp(mValues[key], mValues[key + 1], (time - start) / (times[key + 1] - start));
     }
 
-    /// <returns>Whether the node has to be marked as moved.</returns>
-    internal static bool Apply(Transform node, CurveKind kind, Vector4 value) => kind switch
+    /// <returns>True if the node's transform changed, so that the caller must mark it as moved.</returns>
+    internal static bool SetNodeValue(Transform node, CurveKind kind, Vector4 value) => kind switch
     {
-        CurveKind.Position => node.Put(new(value.X, value.Y, value.Z)),
-        CurveKind.Rotation => node.Turn(new(value.X, value.Y, value.Z, value.W)),
-        _ => node.Resize(new(value.X, value.Y, value.Z)),
+        CurveKind.Position => node.SetLocalPosition(new(value.X, value.Y, value.Z)),
+        CurveKind.Rotation => node.SetLocalRotation(new(value.X, value.Y, value.Z, value.W)),
+        _ => node.SetLocalScale(new(value.X, value.Y, value.Z)),
     };
 
     /// <summary>
-    /// The same rotation has two signs; neighbours get the same one, so that the way between them is short.
+    /// Returns the curve's values. The quaternions q and -q are the same rotation, so neighbouring keys get the signs
+    /// that make the interpolation between them take the shorter path.
     /// </summary>
-    private static Vector4[] ValuesOf(Curve curve)
+    private static Vector4[] GetAlignedValues(Curve curve)
     {
         if (curve.Kind != CurveKind.Rotation)
             return curve.Values;
@@ -80,6 +88,9 @@ public sealed class AnimationClip : EngineObject
         return aligned;
     }
 
-    /// <summary>A curve whose keys lie among those of all others.</summary>
+    /// <summary>
+    /// One curve of the clip. <see cref="First"/> and <see cref="Last"/> are the indices of its keys in the lists that
+    /// all curves share.
+    /// </summary>
     internal readonly record struct Track(string Path, CurveKind Kind, int First, int Last);
 }

@@ -1,4 +1,7 @@
 namespace Engine;
 
-/// <summary>When a player moves its nodes. Time goes on in any case.</summary>
+/// <summary>
+/// Decides whether an <see cref="AnimationPlayer"/> always moves its objects, or only while a camera sees them. The
+/// time of its clips advances in both cases.
+/// </summary>
 public enum AnimationCulling { Always, WhenVisible }

@@ -3,21 +3,25 @@ using System.Collections;
 namespace Engine;
 
 /// <summary>
-/// Plays and blends clips on the tree below its object. Clips find their nodes by path, also those that come later.
+/// Plays and blends clips on the objects below its own. Clips find the objects by their path, even objects that are
+/// added later.
 /// </summary>
 public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 {
     private static readonly List<AnimationPlayer> mActive = [];
 
     private readonly List<AnimationState> mStates = [];
-    /// <summary>The few of them that are enabled, in the same order. Each frame goes through these.</summary>
+    /// <summary>
+    /// The enabled states, in the same order as in <see cref="mStates"/>. Thanks to this list, a frame doesn't have to
+    /// check all states.
+    /// </summary>
     private readonly List<AnimationState> mPlaying = [];
     private readonly List<Renderer> mRenderers = [];
     private readonly Pose mPose = new();
     private int mTreeVersion = -1;
-    private bool mHasPosed, mHoldsPose;
+    private bool mHasPose, mFadesFromStoredPose;
 
-    /// <summary>Played when the object is switched on, if <see cref="PlayAutomatically"/> says so.</summary>
+    /// <summary>The clip that plays when the object is activated, if <see cref="PlayAutomatically"/> is set.</summary>
     public AnimationClip? Clip
     {
         get => field == null ? null : field;
@@ -44,7 +48,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             mStates.Add(state);
             return;
         }
-        Release(mStates[index]);
+        Detach(mStates[index]);
         mStates[index] = state;
     }
 
@@ -52,7 +56,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     {
         if (this[name] is not { } state)
             return;
-        Release(state);
+        Detach(state);
         mStates.Remove(state);
     }
 
@@ -67,10 +71,13 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         }
     }
 
-    /// <summary>The player's own clip; false when it has none.</summary>
+    /// <summary>Plays the player's own <see cref="Clip"/>. Returns false if it has none.</summary>
     public bool PlayClip() => Clip is { } clip && PlayClip(clip.Name);
 
-    /// <summary>Stops the others of its layer; a clip that plays already goes on. False when there is none.</summary>
+    /// <summary>
+    /// Plays a clip and stops the others on its layer. A clip that is already playing continues. Returns false if the
+    /// player has no clip of this name.
+    /// </summary>
     public bool PlayClip(string name)
     {
         if (this[name] is not { } played)
@@ -83,8 +90,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     }
 
     /// <summary>
-    /// Goes over to a clip smoothly, from the others of its layer or from whatever pose is there. False when there is
-    /// no such clip.
+    /// Fades to a clip, from the other clips on its layer or from the current pose. Returns false if the player has no
+    /// clip of this name.
     /// </summary>
     public bool CrossFade(string name, float seconds = 0.3f)
     {
@@ -97,9 +104,9 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         }
         foreach (AnimationState state in mStates)
             if (state.Enabled && state.Layer == next.Layer)
-                state.Fade(state == next ? 1 : 0, seconds);
-        mPose.Hold();
-        mHoldsPose = mHasPosed;
+                state.FadeTo(state == next ? 1 : 0, seconds);
+        mPose.StoreCurrentValues();
+        mFadesFromStoredPose = mHasPose;
         return true;
     }
 
@@ -111,26 +118,26 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     public void StopClip(string name) => this[name]?.Stop();
 
-    /// <summary>Poses the tree now, with every state's time as it is.</summary>
+    /// <summary>Moves the objects to the pose that the playing clips have at their current times.</summary>
     public void SampleNow()
     {
-        FindNodes();
-        mHasPosed = true;
-        if (FindOnlyOne() is { } only)
+        RebindAfterTreeChange();
+        mHasPose = true;
+        if (FindUnblendedState() is { } single)
         {
-            only.Apply(mPose, Transform);
+            single.SetNodes(mPose, Transform);
             return;
         }
         long below = long.MaxValue;
-        while (HighestLayer(below) is { } layer)
+        while (FindHighestLayer(below) is { } layer)
         {
             foreach (AnimationState state in mPlaying)
                 if (state.Layer == layer)
-                    state.Contribute(mPose, Transform);
+                    state.AddToPose(mPose, Transform);
             mPose.EndLayer();
             below = layer;
         }
-        mPose.Apply(mHoldsPose);
+        mPose.Apply(mFadesFromStoredPose);
     }
 
     public List<AnimationState>.Enumerator GetEnumerator() => mStates.GetEnumerator();
@@ -143,18 +150,18 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             PlayClip();
     }
 
-    internal override void Activated() => mActive.Add(this);
+    internal override void OnActivated() => mActive.Add(this);
 
-    internal override void Deactivated()
+    internal override void OnDeactivated()
     {
         mActive.Remove(this);
-        // Whoever comes back, perhaps as somebody else, doesn't fade from the pose in which he went.
-        mHasPosed = mHoldsPose = false;
+        // When the object is activated again, perhaps for another use, new clips mustn't fade from its old pose.
+        mHasPose = mFadesFromStoredPose = false;
     }
 
     internal override void CopyFrom(Component source, Copier copier)
     {
-        mStates.ForEach(Release);
+        mStates.ForEach(Detach);
         mStates.Clear();
         foreach (AnimationState state in ((AnimationPlayer)source).mStates)
         {
@@ -164,19 +171,19 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         }
     }
 
-    /// <summary>One of its states begins to play, or has stopped.</summary>
-    internal void NoteChange(AnimationState state)
+    /// <summary>Updates the list of playing states after a state was enabled or disabled.</summary>
+    internal void UpdatePlaying(AnimationState state)
     {
         mPlaying.Remove(state);
         if (!state.Enabled)
             return;
-        int place = mStates.IndexOf(state), at = mPlaying.Count;
-        while (at > 0 && mStates.IndexOf(mPlaying[at - 1]) > place)
-            at--;
-        mPlaying.Insert(at, state);
+        int stateIndex = mStates.IndexOf(state), insertAt = mPlaying.Count;
+        while (insertAt > 0 && mStates.IndexOf(mPlaying[insertAt - 1]) > stateIndex)
+            insertAt--;
+        mPlaying.Insert(insertAt, state);
     }
 
-    internal static void AdvanceAll() => Guard.Each(mActive, static player => player.Advance(Time.Delta));
+    internal static void AdvanceAll() => Guard.RunEach(mActive, static player => player.Advance(Time.Delta));
 
     private void Advance(float seconds)
     {
@@ -189,14 +196,14 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             hasEnded |= state.HasEnded;
             isFading |= state.IsFading;
         }
-        // The last pose of a clip is the one that stays, so it is never left out.
-        if (hasEnded || Culling == AnimationCulling.Always || !mHasPosed || IsVisible())
+        // The final pose of a clip stays visible, so it is applied even if no camera sees the object now.
+        if (hasEnded || Culling == AnimationCulling.Always || !mHasPose || IsAnyRendererVisible())
         {
             SampleNow();
             foreach (Renderer renderer in mRenderers)
-                renderer.Posed();
+                renderer.OnPoseUpdated();
         }
-        mHoldsPose &= isFading;
+        mFadesFromStoredPose &= isFading;
         if (!hasEnded)
             return;
         for (int i = mPlaying.Count - 1; i >= 0; i--)
@@ -204,23 +211,25 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
                 mPlaying[i].Stop();
     }
 
-    private void Release(AnimationState state)
+    private void Detach(AnimationState state)
     {
         state.Player = null;
         mPlaying.Remove(state);
     }
 
-    private bool IsVisible()
+    private bool IsAnyRendererVisible()
     {
-        FindNodes();
+        RebindAfterTreeChange();
         foreach (Renderer renderer in mRenderers)
             if (renderer.IsVisible)
                 return true;
         return false;
     }
 
-    /// <summary>Whenever the tree changed, all clips look for their nodes anew.</summary>
-    private void FindNodes()
+    /// <summary>
+    /// After a change in the tree of objects, makes all clips find their nodes again and collects the renderers.
+    /// </summary>
+    private void RebindAfterTreeChange()
     {
         if (mTreeVersion == Transform.TreeVersion)
             return;
@@ -231,10 +240,12 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         SceneObject.GetInChildren(mRenderers, inactive: true);
     }
 
-    /// <summary>Most of the time a single clip plays, with nothing to blend it with.</summary>
-    private AnimationState? FindOnlyOne() => mPlaying is [{ Weight: >= 1 } only] ? only : null;
+    /// <summary>
+    /// Returns the state that plays alone and at full weight, so that it needs no blending; null if there is none.
+    /// </summary>
+    private AnimationState? FindUnblendedState() => mPlaying is [{ Weight: >= 1 } single] ? single : null;
 
-    private int? HighestLayer(long below)
+    private int? FindHighestLayer(long below)
     {
         int? highest = null;
         foreach (AnimationState state in mPlaying)

@@ -1,21 +1,29 @@
 namespace Engine;
 
 /// <summary>
-/// One clip in a player. A clip that ran once stops with its time at exactly 0; a clamped one counts on beyond its
-/// length.
+/// One clip of a player, with its own time, speed and weight. When a clip with <see cref="WrapMode.Once"/> ends, its
+/// time returns to exactly 0. With <see cref="WrapMode.ClampForever"/>, the time counts on beyond the clip's length.
 /// </summary>
 public sealed class AnimationState
 {
-    private readonly List<Transform> mMixing = [];
-    /// <summary>Counted finely: a clip may loop for days.</summary>
+    private readonly List<Transform> mMixingNodes = [];
+    /// <summary>
+    /// The time in seconds. It is a double because a clip may loop for days, after which a float would be too inexact.
+    /// </summary>
     private double mTime;
-    private float mFadeTo, mFadeSpeed;
+    private float mTargetWeight, mFadeSpeed;
 
-    /// <summary>For each of the clip's tracks: its place in the player's pose, or -1, and the key it is at.</summary>
-    private int[] mChannels = [], mKeys = [];
-    /// <summary>The node that each track moves.</summary>
+    /// <summary>
+    /// For each track of the clip: its channel in the player's pose (-1 if it moves nothing), and the key that was used
+    /// last.
+    /// </summary>
+    private int[] mChannels = [], mLastKeys = [];
+    /// <summary>
+    /// For each track: the node that it moves; null if there is no such node, or if <see cref="AddMixing"/> excludes
+    /// it.
+    /// </summary>
     private Transform?[] mNodes = [];
-    private bool[] mMoved = [];
+    private bool[] mHasMoved = [];
     private bool mIsBound;
 
     internal AnimationState(AnimationClip clip, string name)
@@ -35,15 +43,15 @@ public sealed class AnimationState
             if (field == value)
                 return;
             field = value;
-            Player?.NoteChange(this);
+            Player?.UpdatePlaying(this);
         }
     }
 
-    /// <summary>The share among clips of the same layer.</summary>
+    /// <summary>The clip's share when it is blended with others on the same layer.</summary>
     public float Weight { get; set; } = 1;
-    /// <summary>Since its start, not wrapped.</summary>
+    /// <summary>Seconds since the clip started. The time doesn't return to 0 when the clip loops.</summary>
     public float Time { get => (float)mTime; set => mTime = value; }
-    /// <summary>Time by length, not wrapped.</summary>
+    /// <summary>The time divided by the clip's length. It is greater than 1 after the clip has looped.</summary>
     public float NormalizedTime
     {
         get => (float)(mTime / Math.Max(Length, 1e-6));
@@ -51,29 +59,35 @@ public sealed class AnimationState
     }
 
     public float Speed { get; set; } = 1;
-    /// <summary>The clip of a higher layer wins on the nodes that it moves.</summary>
+    /// <summary>Clips on a higher layer override those on lower layers, for the nodes that they move.</summary>
     public int Layer { get; set; }
     public WrapMode Wrap { get; set; }
     public float Length => Clip.Length;
 
-    /// <summary>Limits the clip to this node and what is below it; several such limits add up.</summary>
+    /// <summary>
+    /// Limits the clip to a node and everything below it. If this is called for several nodes, the clip moves all of
+    /// them.
+    /// </summary>
     public void AddMixing(Transform node)
     {
-        mMixing.Add(node);
+        mMixingNodes.Add(node);
         Unbind();
     }
 
     public void ClearMixing()
     {
-        mMixing.Clear();
+        mMixingNodes.Clear();
         Unbind();
     }
 
-    /// <summary>None when it was taken out.</summary>
+    /// <summary>The player to which the state belongs; null after the state was removed.</summary>
     internal AnimationPlayer? Player { get; set; }
 
     internal bool IsFading => mFadeSpeed > 0;
-    /// <summary>Its last step is done: it is posed once more, and then it stops.</summary>
+    /// <summary>
+    /// True if the last step reached the clip's end, or has faded the clip out completely. The player applies the final
+    /// pose once more, then stops the state.
+    /// </summary>
     internal bool HasEnded { get; private set; }
 
     internal void Start()
@@ -92,70 +106,71 @@ public sealed class AnimationState
         mFadeSpeed = 0;
     }
 
-    /// <summary>Moves the weight there within some seconds; one that comes to nothing stops.</summary>
-    internal void Fade(float to, float seconds)
+    /// <summary>Changes the weight to a new value within some seconds. A state whose weight reaches 0 stops.</summary>
+    internal void FadeTo(float targetWeight, float seconds)
     {
-        // It was begun in this very frame.
-        if (to == 0 && Weight <= 0)
+        // The state was started in this very frame, so there is nothing to fade out.
+        if (targetWeight == 0 && Weight <= 0)
         {
             Stop();
             return;
         }
-        mFadeTo = to;
-        mFadeSpeed = Math.Abs(to - Weight) / seconds;
+        mTargetWeight = targetWeight;
+        mFadeSpeed = Math.Abs(targetWeight - Weight) / seconds;
     }
 
     internal void Advance(float seconds)
     {
         mTime += seconds * Speed;
-        // One that is being replaced holds its last pose until it is gone.
-        bool isLeaving = IsFading && mFadeTo == 0;
-        HasEnded = isLeaving
+        // A clip that is fading out holds its last pose until its weight is 0.
+        bool isFadingOut = IsFading && mTargetWeight == 0;
+        HasEnded = isFadingOut
             ? Weight <= mFadeSpeed * seconds
             : Wrap == WrapMode.Once && (Speed < 0 ? mTime <= 0 : mTime >= Length);
         if (!IsFading)
             return;
-        float left = mFadeTo - Weight, step = mFadeSpeed * seconds;
+        float left = mTargetWeight - Weight, step = mFadeSpeed * seconds;
         if (Math.Abs(left) > step)
             Weight += MathF.CopySign(step, left);
         else
-            (Weight, mFadeSpeed) = (mFadeTo, 0);
+            (Weight, mFadeSpeed) = (mTargetWeight, 0);
     }
 
-    /// <summary>Has to find its nodes anew.</summary>
+    /// <summary>Makes the state find its nodes again before the next pose.</summary>
     internal void Unbind() => mIsBound = false;
 
-    /// <summary>Adds its share to the pose.</summary>
-    internal void Contribute(Pose pose, Transform root)
+    /// <summary>Adds the clip's values to a pose, multiplied by the state's weight.</summary>
+    internal void AddToPose(Pose pose, Transform root)
     {
         if (Weight <= 0)
             return;
         if (!mIsBound)
             Bind(pose, root);
         AnimationClip.Track[] tracks = Clip.Tracks;
-        float time = ClipTime();
+        float time = GetTimeInClip();
         for (int i = 0; i < tracks.Length; i++)
             if (mChannels[i] >= 0)
-                pose.Add(mChannels[i], Clip.Evaluate(tracks[i], time, ref mKeys[i]), Weight);
+                pose.AddValue(mChannels[i], Clip.Evaluate(tracks[i], time, ref mLastKeys[i]), Weight);
     }
 
-    /// <summary>Poses the tree by itself, where no other clip has a share.</summary>
-    internal void Apply(Pose pose, Transform root)
+    /// <summary>Sets the nodes directly, without blending. Only correct if no other clip plays.</summary>
+    internal void SetNodes(Pose pose, Transform root)
     {
         if (!mIsBound)
             Bind(pose, root);
         AnimationClip.Track[] tracks = Clip.Tracks;
-        float time = ClipTime();
+        float time = GetTimeInClip();
         for (int i = 0; i < tracks.Length; i++)
-            mMoved[i] = mNodes[i] is { } node &&
-                AnimationClip.Apply(node, tracks[i].Kind, Clip.Evaluate(tracks[i], time, ref mKeys[i]));
-        // Only now, when they are all at hand: from node to node the processor would wait for each.
+            mHasMoved[i] = mNodes[i] is { } node &&
+                AnimationClip.SetNodeValue(node, tracks[i].Kind, Clip.Evaluate(tracks[i], time, ref mLastKeys[i]));
+        // Mark the nodes in a second loop, when all of them are in the CPU's cache. A single loop would wait for the
+        // memory of each node.
         for (int i = 0; i < tracks.Length; i++)
-            if (mMoved[i])
+            if (mHasMoved[i])
                 mNodes[i]!.MarkMoved();
     }
 
-    private float ClipTime()
+    private float GetTimeInClip()
     {
         if (Wrap != WrapMode.Loop || Length <= 0)
             return (float)Math.Clamp(mTime, 0, Length);
@@ -168,8 +183,8 @@ public sealed class AnimationState
         AnimationClip.Track[] tracks = Clip.Tracks;
         if (mChannels.Length != tracks.Length)
         {
-            (mChannels, mKeys, mNodes) = (new int[tracks.Length], new int[tracks.Length], new Transform?[tracks.Length]);
-            mMoved = new bool[tracks.Length];
+            (mChannels, mLastKeys, mNodes) = (new int[tracks.Length], new int[tracks.Length], new Transform?[tracks.Length]);
+            mHasMoved = new bool[tracks.Length];
         }
         string path = "";
         Transform? node = root;
@@ -177,20 +192,20 @@ public sealed class AnimationState
         {
             if (tracks[i].Path != path)
                 node = root.Find(path = tracks[i].Path);
-            mNodes[i] = node is not null && MayMove(node) ? node : null;
-            mChannels[i] = mNodes[i] is { } moved ? pose.ChannelOf(moved, tracks[i].Kind) : -1;
+            mNodes[i] = node is not null && IsInMixing(node) ? node : null;
+            mChannels[i] = mNodes[i] is { } moved ? pose.GetOrAddChannel(moved, tracks[i].Kind) : -1;
         }
         mIsBound = true;
     }
 
-    private bool MayMove(Transform node)
+    private bool IsInMixing(Transform node)
     {
-        foreach (Transform limit in mMixing)
-            if (node.IsChildOf(limit))
+        foreach (Transform mixingNode in mMixingNodes)
+            if (node.IsChildOf(mixingNode))
                 return true;
-        return mMixing.Count == 0;
+        return mMixingNodes.Count == 0;
     }
 
-    /// <summary>The same clip with the same settings, for a copied player.</summary>
+    /// <summary>Creates a state with the same clip, speed, layer and wrap mode, for a copied player.</summary>
     internal AnimationState Copy() => new(Clip, Name) { Speed = Speed, Layer = Layer, Wrap = Wrap };
 }

@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// A small machine for effects and scenery. Its clips are its states: the first begins when the object is switched on,
-/// one that runs once hands over to the next, one that loops stays, and the last one holds its end.
+/// Plays clips one after another, for effects and scenery. Each clip is a state. The first one starts when the object
+/// is activated. When a clip with <see cref="WrapMode.Once"/> ends, the next one starts. The last clip keeps its final
+/// pose.
 /// </summary>
 public sealed class Animator : Behaviour
 {
@@ -15,7 +16,7 @@ public sealed class Animator : Behaviour
     public AnimationClip?[] Clips { get; set; } = [];
     public float Speed { get; set; } = 1;
 
-    /// <summary>What it plays now, by whose name its state is known; none without clips.</summary>
+    /// <summary>The current clip, whose name is also the name of the state. Null if the animator has no clips.</summary>
     public AnimationClip? Clip => State?.Clip;
 
     private AnimationState? State
@@ -23,38 +24,38 @@ public sealed class Animator : Behaviour
         get
         {
             if (mState is null or { Clip.IsDestroyed: true })
-                mState = StateOf(Array.Find(Clips, clip => clip != null));
+                mState = CreateState(Array.Find(Clips, clip => clip != null));
             return mState;
         }
     }
 
-    /// <summary>Goes over to a state at once; false when it has none of that name.</summary>
-    /// <param name="normalizedTime">Where in its clip to begin, 1 for the end.</param>
+    /// <summary>Switches to a state at once. Returns false if there is no state of this name.</summary>
+    /// <param name="normalizedTime">The position in the clip at which to start, from 0 (its start) to 1 (its end).</param>
     public bool Play(string state, float normalizedTime = 0)
     {
-        if (StateOf(Array.Find(Clips, clip => clip != null && clip.Name == state)) is not { } next)
+        if (CreateState(Array.Find(Clips, clip => clip != null && clip.Name == state)) is not { } next)
             return false;
         next.NormalizedTime = normalizedTime;
         mState = next;
         return true;
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
         mState = null;
         mActive.Add(this);
     }
 
-    internal override void Deactivated() => mActive.Remove(this);
+    internal override void OnDeactivated() => mActive.Remove(this);
 
-    internal static void AdvanceAll() => Guard.Each(mActive, static animator => animator.Advance(Time.Delta));
+    internal static void AdvanceAll() => Guard.RunEach(mActive, static animator => animator.Advance(Time.Delta));
 
     private void Advance(float seconds)
     {
         if (!Enabled || State is not { } state)
             return;
         state.Advance(seconds * Speed);
-        if (state.HasEnded && After(state) is { } next)
+        if (state.HasEnded && CreateNextState(state) is { } next)
         {
             next.Time = state.Time - state.Length;
             mState = state = next;
@@ -66,16 +67,16 @@ public sealed class Animator : Behaviour
             mPose.Clear();
             state.Unbind();
         }
-        state.Contribute(mPose, Transform);
+        state.AddToPose(mPose, Transform);
         mPose.EndLayer();
-        mPose.Apply(withHeld: false);
+        mPose.Apply(withStoredPose: false);
     }
 
-    private AnimationState? After(AnimationState state)
+    private AnimationState? CreateNextState(AnimationState state)
     {
         int next = Array.IndexOf(Clips, state.Clip) + 1;
-        return next < Clips.Length ? StateOf(Clips[next]) : null;
+        return next < Clips.Length ? CreateState(Clips[next]) : null;
     }
 
-    private static AnimationState? StateOf(AnimationClip? clip) => clip == null ? null : new(clip!, clip!.Name);
+    private static AnimationState? CreateState(AnimationClip? clip) => clip == null ? null : new(clip!, clip!.Name);
 }

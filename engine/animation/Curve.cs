@@ -2,7 +2,11 @@ namespace Engine;
 
 internal enum CurveKind { Position, Rotation, Scale }
 
-/// <summary>How one value of one node goes through a clip: straight from key to key.</summary>
-/// <param name="Path">From the object that plays, such as "Bip001/Bip001 Spine"; "" for that object itself.</param>
-/// <param name="Times">In ascending order; two keys of the same time make a jump.</param>
+/// <summary>The values of one property of a node over time, interpolated linearly between the keys.</summary>
+/// <param name="Path">
+/// The node's path below the object that plays the clip, such as "Bip001/Bip001 Spine"; "" is that object itself.
+/// </param>
+/// <param name="Times">
+/// The time of each key in seconds, in ascending order. Two keys with the same time make the value jump.
+/// </param>
 internal sealed record Curve(string Path, CurveKind Kind, float[] Times, Vector4[] Values);

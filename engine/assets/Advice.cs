@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>Says what would be right, to whoever wrote something into a file that can't be used.</summary>
+/// <summary>Creates hints for error messages about mistakes in the files of a game.</summary>
 public static class Advice
 {
-    private static readonly Dictionary<Type, string> mForms = new()
+    private static readonly Dictionary<Type, string> mValueDescriptions = new()
     {
         [typeof(bool)] = "true or false",
         [typeof(string)] = "a text in quotes",
@@ -22,36 +22,42 @@ public static class Advice
         [typeof(Color32)] = "a colour such as \"E0B15A\", or \"E0B15A80\" for half of it",
     };
 
-    /// <summary>How a value is written, to follow "isn't".</summary>
-    public static string FormOf(Type type)
+    /// <summary>
+    /// Returns a description of what a value of this type looks like in a file, such as "a whole number". Error
+    /// messages of the form "this isn't a whole number" end with it.
+    /// </summary>
+    public static string DescribeValue(Type type)
     {
-        if (mForms.TryGetValue(type, out string? form))
-            return form;
+        if (mValueDescriptions.TryGetValue(type, out string? description))
+            return description;
         if (type.IsEnum)
             return $"one of {string.Join(", ", Enum.GetNames(type))}";
         if (type.IsArray)
-            return $"a list, each item {FormOf(type.GetElementType()!)}";
+            return $"a list, each item {DescribeValue(type.GetElementType()!)}";
         return type.IsAssignableTo(typeof(EngineObject)) ? $"the path of a {type.Name}" : "an object in braces";
     }
 
-    /// <summary>The end of a message about a name that there isn't: the known one that is most like it, if any is.</summary>
-    /// <param name="share">One letter of so many may be wrong.</param>
-    public static string Meant(string name, IEnumerable<string> known, int share = 3)
+    /// <summary>
+    /// Returns the end of an error message about an unknown name: it suggests the known name that is most similar.
+    /// Returns an empty text if no known name is similar enough.
+    /// </summary>
+    /// <param name="share">With a value of N, about one in N letters of the name may be wrong.</param>
+    public static string SuggestClosest(string name, IEnumerable<string> known, int share = 3)
     {
         (string Name, int Distance) best = ("", (name.Length + share - 1) / share + 1);
-        foreach (string one in known)
+        foreach (string candidate in known)
         {
-            if (Math.Abs(one.Length - name.Length) >= best.Distance)
+            if (Math.Abs(candidate.Length - name.Length) >= best.Distance)
                 continue;
-            int distance = Distance(name.ToLowerInvariant(), one.ToLowerInvariant());
+            int distance = GetEditDistance(name.ToLowerInvariant(), candidate.ToLowerInvariant());
             if (distance < best.Distance)
-                best = (one, distance);
+                best = (candidate, distance);
         }
         return best.Name == "" ? "" : $"; perhaps \"{best.Name}\" is meant";
     }
 
-    /// <summary>How many letters have to be added, taken away or replaced.</summary>
-    private static int Distance(string from, string to)
+    /// <summary>Counts the letters that must be added, removed or replaced to get from one text to the other.</summary>
+    private static int GetEditDistance(string from, string to)
     {
         int[] last = [.. Enumerable.Range(0, to.Length + 1)];
         foreach ((int i, char letter) in from.Index())

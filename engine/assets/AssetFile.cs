@@ -3,21 +3,21 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// One file of a bundle that was read, with all that it became. They belong together: while anybody holds one of them,
-/// all of them stay.
+/// All assets that were created from one file of a bundle. As long as one of them is in use, all of them stay in
+/// memory.
 /// </summary>
 internal sealed class AssetFile
 {
-    /// <summary>A file that can't be used, or doesn't exist.</summary>
+    /// <summary>Stands for a file that can't be used or doesn't exist.</summary>
     public static readonly AssetFile None = new([]);
 
     private static readonly ConditionalWeakTable<EngineObject, AssetFile> mByAsset = [];
 
-    /// <summary>The main asset first; none when the file can't be used.</summary>
+    /// <summary>The assets of the file, the main one first. Empty if the file can't be used.</summary>
     public EngineObject[] All { get; }
 
-    /// <summary>False once one of them was released: then the file has to be read anew.</summary>
-    public bool IsWhole => !Array.Exists(All, asset => asset.IsDestroyed);
+    /// <summary>False if any of the assets has been released. The file must then be read again.</summary>
+    public bool IsComplete => !Array.Exists(All, asset => asset.IsDestroyed);
 
     public AssetFile(EngineObject[] all)
     {

@@ -1,11 +1,13 @@
 namespace Engine;
 
 /// <summary>
-/// Turns the bytes of one kind of file into assets. Readers run on the main thread and make only the CPU side.
+/// Creates assets from one kind of file. <see cref="Read"/> runs on the main thread and doesn't use the GPU.
 /// </summary>
 public abstract class AssetReader
 {
-    /// <summary>All kinds of files that can become assets.</summary>
+    /// <summary>
+    /// The readers for all kinds of files that can become assets, with the extensions of these files.
+    /// </summary>
     private static readonly (AssetReader Reader, string[] Extensions)[] mAll =
     [
         (new TextReader(), [".txt", ".json", ".lua", ".bytes"]),
@@ -15,7 +17,7 @@ public abstract class AssetReader
         (new ModelReader(), [".glb"]),
         (new MaterialReader(), [".mat"]),
         (new ShaderReader(), [".shader"]),
-        (new PictureReader(), [".png", ".jpg", PictureReader.SURROUNDINGS]),
+        (new ImageReader(), [".png", ".jpg", ImageReader.PANORAMA_EXTENSION]),
         (new FontReader(), [".ttf", ".otf"]),
         (new AudioReader(), [".wav", ".ogg"]),
         (new VideoReader(), [".avi"]),
@@ -23,17 +25,17 @@ public abstract class AssetReader
     ];
 
     /// <summary>
-    /// Work on the bytes that needs nothing else, such as unpacking a picture. May run on any thread; the result comes
-    /// back as <see cref="AssetSource.Prepared"/>.
+    /// Does the part of the work that needs only the bytes of the file, such as decoding an image. May run on any
+    /// thread. <see cref="Read"/> gets the result as <see cref="AssetSource.Prepared"/>.
     /// </summary>
-    /// <exception cref="AssetException">The file can't be used; says where and why.</exception>
+    /// <exception cref="AssetException">The file can't be used. The message says where and why.</exception>
     public virtual object? Prepare(string path, byte[] bytes) => null;
 
-    /// <summary>Reads the file and hands each asset to <see cref="AssetSource.Add"/>, the main one first.</summary>
-    /// <exception cref="AssetException">The file can't be used; says where and why.</exception>
+    /// <summary>Reads the file and passes each asset to <see cref="AssetSource.Add"/>, the main one first.</summary>
+    /// <exception cref="AssetException">The file can't be used. The message says where and why.</exception>
     public abstract void Read(AssetSource source);
 
-    public static AssetReader? For(string extension)
+    public static AssetReader? FindByExtension(string extension)
     {
         foreach ((AssetReader reader, string[] extensions) in mAll)
             if (extensions.Contains(extension, StringComparer.OrdinalIgnoreCase))
@@ -42,36 +44,40 @@ public abstract class AssetReader
     }
 }
 
-/// <summary>One file on its way to becoming assets.</summary>
+/// <summary>A file from which an <see cref="AssetReader"/> creates assets.</summary>
 public abstract class AssetSource
 {
-    /// <summary>The path below the resources root, such as "UI/Icon/Item01.png".</summary>
+    /// <summary>The path of the file below <see cref="Bundle.RESOURCES_ROOT"/>, such as "UI/Icon/Item01.png".</summary>
     public abstract string Path { get; }
     /// <summary>The file's name without its last extension.</summary>
     public string Name => System.IO.Path.GetFileNameWithoutExtension(Path);
     public abstract byte[] Bytes { get; }
-    /// <summary>What <see cref="AssetReader.Prepare"/> made of the bytes.</summary>
+    /// <summary>The result of <see cref="AssetReader.Prepare"/>.</summary>
     public object? Prepared { get; protected internal init; }
 
-    /// <summary>A file beside this one, named by this one's path without its last extension and a suffix.</summary>
-    public abstract byte[]? Beside(string suffix);
+    /// <summary>
+    /// Returns the content of a file with the same name but another ending, or null if there is none. For example,
+    /// "Item01.png" and the suffix ".sprites.json" result in "Item01.sprites.json".
+    /// </summary>
+    public abstract byte[]? ReadSiblingFile(string suffix);
 
     /// <summary>
-    /// Another asset by its path below the resources root, out of any open bundle. One that a file contains is named
-    /// "path#name"; without a name the first of the type counts. Null, and reported, when there is none.
+    /// Finds another asset in any open bundle by its path below <see cref="Bundle.RESOURCES_ROOT"/>. A file can contain
+    /// several assets: "path#name" returns the one with this name, and "path" the first one of the type. Reports an
+    /// error and returns null if there is none.
     /// </summary>
     public abstract EngineObject? Find(string path, Type type);
 
     /// <summary>
-    /// Something in the file is wrong, and the rest can be used all the same: a line in the log while the game runs, a
-    /// refusal while it is packed.
+    /// Reports a mistake in the file that leaves the rest of the file usable. The running game logs it as an error. The
+    /// packer, which creates the bundles, refuses the file.
     /// </summary>
     public abstract void Report(string place, string problem);
 
     public abstract void Add(EngineObject asset);
 }
 
-/// <summary>A file that can't become an asset. The message names the file and the place in it.</summary>
+/// <summary>Thrown if a file can't become an asset. The message names the file and the place in it.</summary>
 public sealed class AssetException(string file, string place, string problem)
     : Exception(Describe(file, place, problem))
 {

@@ -1,9 +1,11 @@
 namespace Engine;
 
-/// <summary>A zip archive of assets. Opening a file that is open already gives the same object.</summary>
+/// <summary>A zip archive of assets. Opening a file that is open already returns the same object.</summary>
 public sealed class Bundle : EngineObject
 {
-    /// <summary>What the names of assets begin with that others name by their path.</summary>
+    /// <summary>
+    /// The folder of the assets to which other files can refer. The paths in these files begin below this folder.
+    /// </summary>
     public const string RESOURCES_ROOT = "Assets/Resources/";
 
     private static readonly List<Bundle> mOpen = [];
@@ -11,8 +13,8 @@ public sealed class Bundle : EngineObject
     private readonly BundleFile mFile;
     private readonly string mPath;
     private readonly Dictionary<string, AssetFile> mAssets = new(StringComparer.OrdinalIgnoreCase);
-    private readonly Dictionary<string, WeakReference<AssetFile>> mUnsure = new(StringComparer.OrdinalIgnoreCase);
-    private readonly Dictionary<string, AssetFetch> mUnderWay = [];
+    private readonly Dictionary<string, WeakReference<AssetFile>> mWeakAssets = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, AssetLoader> mLoaders = [];
     private readonly HashSet<string> mNames;
 
     private Bundle(BundleFile file, string path)
@@ -26,14 +28,14 @@ public sealed class Bundle : EngineObject
         mOpen.Add(this);
     }
 
-    /// <summary>Something in a bundle can't be read, which may be the fault of its file.</summary>
-    public static event Action<Bundle>? Unreadable;
+    /// <summary>Raised when an asset can't be read, perhaps because the file of the bundle is damaged.</summary>
+    public static event Action<Bundle>? ReadFailed;
 
     public bool IsScene { get; }
     public IReadOnlyList<string> AssetNames { get; }
     internal static IReadOnlyList<Bundle> AllOpen => mOpen;
 
-    /// <summary>Null, with one line in the log, when the file can't be used.</summary>
+    /// <summary>Opens a bundle. Logs an error and returns null if the file can't be used.</summary>
     public static Bundle? Open(string file)
     {
         string path = Path.GetFullPath(file);
@@ -45,7 +47,7 @@ public sealed class Bundle : EngineObject
         }
         catch (Exception e)
         {
-            Log.Error(Explain(path, e));
+            Log.Error(DescribeOpenError(path, e));
             return null;
         }
     }
@@ -58,32 +60,42 @@ public sealed class Bundle : EngineObject
 
     public static BundleRequest OpenAsync(byte[] data) => new("", () => BundleFile.Open(data));
 
-    public bool Contains(string name) => NameOf(name) is not null;
+    public bool Contains(string name) => GetPackedName(name) is not null;
 
-    /// <summary>By full name, case ignored. The same asset read twice is the same object while it lives.</summary>
+    /// <summary>
+    /// Reads an asset by its full name, ignoring case. Returns the same object again until it is released.
+    /// </summary>
     public EngineObject? Read(string name, Type? type = null) => ReadFile(name).Get(type);
 
     public AssetRequest ReadAsync(string name, Type? type = null) =>
         new(this, name, file => file.Get(type) is { } asset ? [asset] : []);
 
-    /// <summary>Unpacks an asset with all that it needs on other threads, so that reading it takes less.</summary>
-    public void Fetch(string name)
+    /// <summary>
+    /// Starts to load an asset and everything that it needs on other threads, so that a later <see cref="Read"/> takes
+    /// less time.
+    /// </summary>
+    public void Preload(string name)
     {
-        if (NameOf(name) is { } packed)
-            AssetFetch.Plan(this, packed).ForEach(fetch => fetch.Begin());
+        if (GetPackedName(name) is { } packed)
+            AssetLoader.GetLoadOrder(this, packed).ForEach(loader => loader.StartReading());
     }
 
-    /// <summary>The asset and what it contains (a picture's sprites, a model's meshes), of one type.</summary>
-    public EngineObject[] ReadWithSubs(string name, Type type) =>
+    /// <summary>
+    /// Reads all assets of one type that a file contains, such as the sprites of an image or the meshes of a model.
+    /// </summary>
+    public EngineObject[] ReadWithSubAssets(string name, Type type) =>
         Array.FindAll(ReadFile(name).All, type.IsInstanceOfType);
 
-    public AssetRequest ReadWithSubsAsync(string name, Type type) =>
+    public AssetRequest ReadWithSubAssetsAsync(string name, Type type) =>
         new(this, name, file => Array.FindAll(file.All, type.IsInstanceOfType));
 
     public T[] ReadAll<T>() where T : EngineObject =>
-        [.. AssetNames.Where(MayBecome<T>).SelectMany(name => ReadFile(name).All.OfType<T>())];
+        [.. AssetNames.Where(CanContain<T>).SelectMany(name => ReadFile(name).All.OfType<T>())];
 
-    /// <summary>Assets that were read stay alive unless they shall go too.</summary>
+    /// <summary>
+    /// Closes the bundle. If <paramref name="withObjects"/> is true, also destroys all assets that were read from it.
+    /// Otherwise these can still be used.
+    /// </summary>
     public void Close(bool withObjects)
     {
         if (IsDestroyed)
@@ -96,47 +108,56 @@ public sealed class Bundle : EngineObject
     }
 
     /// <summary>
-    /// The name with its letters as they were packed, for these name the asset; null for one that isn't here.
+    /// Returns the name of an asset as the bundle's tables spell it, because upper and lower case can differ. Returns
+    /// null if the bundle doesn't contain the asset.
     /// </summary>
-    internal string? NameOf(string name) =>
+    internal string? GetPackedName(string name) =>
         !IsDestroyed && mNames.TryGetValue(name, out string? packed) ? packed : null;
 
-    /// <summary>The full names of the assets that one names.</summary>
-    internal string[] NeedsOf(string name) => mFile.Info.Needs.GetValueOrDefault(name, []);
+    /// <summary>Returns the full names of the assets that an asset refers to.</summary>
+    internal string[] GetNeededAssets(string name) => mFile.Info.Needs.GetValueOrDefault(name, []);
 
     internal byte[]? ReadBytes(string name) => mFile.Read(name);
 
-    /// <summary>What was read already, as long as all of it lives.</summary>
-    internal AssetFile? FindRead(string name) =>
-        mAssets.TryGetValue(name, out AssetFile? file) && file.IsWhole ? file : null;
+    /// <summary>
+    /// Returns the assets of a file that was read before. Returns null if the file hasn't been read yet, or if one of
+    /// its assets has been released.
+    /// </summary>
+    internal AssetFile? FindLoaded(string name) =>
+        mAssets.TryGetValue(name, out AssetFile? file) && file.IsComplete ? file : null;
 
     internal AssetFile ReadFile(string name)
     {
-        if (NameOf(name) is not { } packed)
+        if (GetPackedName(name) is not { } packed)
             return AssetFile.None;
-        if (FindRead(packed) is { } known)
+        if (FindLoaded(packed) is { } known)
             return known;
-        AssetFetch fetch = FetchOf(packed);
-        fetch.Fetch();
-        return fetch.Finish();
+        AssetLoader loader = GetLoader(packed);
+        loader.ReadBytes();
+        return loader.CreateAssets();
     }
 
-    /// <summary>The one way of a file into memory, however many ask for it until it is there.</summary>
-    internal AssetFetch FetchOf(string name)
+    /// <summary>
+    /// Returns the loader of a file. All requests for the file share one loader until the file is loaded.
+    /// </summary>
+    internal AssetLoader GetLoader(string name)
     {
-        if (!mUnderWay.TryGetValue(name, out AssetFetch? fetch))
-            mUnderWay.Add(name, fetch = new(this, name));
-        return fetch;
+        if (!mLoaders.TryGetValue(name, out AssetLoader? loader))
+            mLoaders.Add(name, loader = new(this, name));
+        return loader;
     }
 
-    internal void Remember(string name, AssetFile file)
+    internal void StoreLoaded(string name, AssetFile file)
     {
         mAssets[name] = file;
-        mUnderWay.Remove(name);
+        mLoaders.Remove(name);
     }
 
-    /// <summary>The newest counts: after an update, an older one may be open still.</summary>
-    internal static Bundle? FindWith(string name) => mOpen.FindLast(bundle => bundle.Contains(name));
+    /// <summary>
+    /// Finds the bundle that contains an asset. If there are several, returns the one that was opened last, because the
+    /// older version of a bundle may still be open after an update.
+    /// </summary>
+    internal static Bundle? FindContaining(string name) => mOpen.FindLast(bundle => bundle.Contains(name));
 
     internal static Bundle? FindOpen(string path) => path == "" ? null : mOpen.Find(bundle => bundle.mPath == path);
 
@@ -148,55 +169,63 @@ public sealed class Bundle : EngineObject
         return open;
     }
 
-    internal static string Explain(string path, Exception error) =>
+    internal static string DescribeOpenError(string path, Exception error) =>
         $"The bundle {(path == "" ? "in memory" : path)} can't be opened: {error.Message}";
 
-    /// <summary>Lets go of all assets; those that somebody else holds come back with <see cref="Keep"/>.</summary>
-    internal void LetGo()
+    /// <summary>
+    /// Replaces the references to the assets with weak ones, so that the garbage collector can free those that nothing
+    /// else uses. <see cref="RestoreReferences"/> must be called afterwards to keep the remaining assets.
+    /// </summary>
+    internal void WeakenReferences()
     {
         foreach ((string name, AssetFile file) in mAssets)
             if (file != AssetFile.None)
-                mUnsure[name] = new(file);
-        foreach (string name in mUnsure.Keys)
+                mWeakAssets[name] = new(file);
+        foreach (string name in mWeakAssets.Keys)
             mAssets.Remove(name);
     }
 
-    internal void Keep()
+    internal void RestoreReferences()
     {
-        foreach ((string name, WeakReference<AssetFile> reference) in mUnsure)
-            if (reference.TryGetTarget(out AssetFile? file) && file.IsWhole)
+        foreach ((string name, WeakReference<AssetFile> reference) in mWeakAssets)
+            if (reference.TryGetTarget(out AssetFile? file) && file.IsComplete)
                 mAssets[name] = file;
-        mUnsure.Clear();
+        mWeakAssets.Clear();
     }
 
-    internal override void Released()
+    internal override void OnReleased()
     {
         mOpen.Remove(this);
         mAssets.Clear();
-        mUnderWay.Clear();
+        mLoaders.Clear();
         mFile.Dispose();
     }
 
-    internal void TellUnreadable() => Guard.Run(Unreadable, this);
+    internal void RaiseReadFailed() => Guard.Run(ReadFailed, this);
 
     internal static void CloseAll()
     {
-        Unreadable = null;
+        ReadFailed = null;
         foreach (Bundle bundle in mOpen.ToArray())
             bundle.Close(withObjects: true);
     }
 
-    /// <summary>As others name it: below the resources root where it lies there.</summary>
-    internal static string PathOf(string name) =>
+    /// <summary>
+    /// Returns the path by which other files refer to an asset: its full name without <see cref="RESOURCES_ROOT"/>.
+    /// </summary>
+    internal static string GetResourcePath(string name) =>
         name.StartsWith(RESOURCES_ROOT, StringComparison.OrdinalIgnoreCase) ? name[RESOURCES_ROOT.Length..] : name;
 
-    /// <summary>Going by the bundle's table, so that nobody unpacks all pictures to find the texts.</summary>
-    private bool MayBecome<T>(string name)
+    /// <summary>
+    /// Returns false if the bundle's table shows that a file contains no assets of a type. So a search for texts
+    /// doesn't have to read all images.
+    /// </summary>
+    private bool CanContain<T>(string name)
     {
         string[] types = mFile.Info.Assets[name];
-        return types.Length == 0 || Array.Exists(types, type => IsKind(type, typeof(T)));
+        return types.Length == 0 || Array.Exists(types, type => DerivesFrom(type, typeof(T)));
     }
 
-    private static bool IsKind(string type, Type kind) =>
+    private static bool DerivesFrom(string type, Type kind) =>
         typeof(EngineObject).Assembly.GetType($"Engine.{type}")?.IsAssignableTo(kind) ?? true;
 }

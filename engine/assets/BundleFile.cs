@@ -3,31 +3,38 @@ using Newtonsoft.Json;
 
 namespace Engine;
 
-/// <summary>The table of contents that lies in every bundle as "bundle.json".</summary>
+/// <summary>The table of contents of a bundle. It is stored in the bundle as "bundle.json".</summary>
 public sealed record BundleInfo
 {
     public const string FILE_NAME = "bundle.json";
 
     public string Name { get; init; } = "";
-    /// <summary>By full name, with the classes of what the file becomes, the main one first.</summary>
+    /// <summary>
+    /// For each file, by its full name: the class names of the assets that the file contains, the main asset first.
+    /// </summary>
     public Dictionary<string, string[]> Assets { get; init; } = [];
-    /// <summary>Which assets name which others, so that these can be fetched ahead.</summary>
+    /// <summary>
+    /// For each asset, by its full name: the names of the assets that it refers to. They can be loaded before they are
+    /// needed.
+    /// </summary>
     public Dictionary<string, string[]> Needs { get; init; } = [];
-    /// <summary>The bundles that this one's assets name directly.</summary>
+    /// <summary>The names of the bundles that contain assets to which this bundle's assets refer directly.</summary>
     public string[] Dependencies { get; init; } = [];
 
-    /// <exception cref="InvalidDataException">Something is missing in it.</exception>
+    /// <exception cref="InvalidDataException">The table is incomplete.</exception>
     internal static BundleInfo Read(byte[] json)
     {
         BundleInfo? info = JsonConvert.DeserializeObject<BundleInfo>(System.Text.Encoding.UTF8.GetString(json));
-        bool isWhole = info is { Name: not null, Assets: not null, Needs: not null, Dependencies: not null } &&
+        bool isComplete = info is { Name: not null, Assets: not null, Needs: not null, Dependencies: not null } &&
             info.Assets.Values.Concat(info.Needs.Values).Append(info.Dependencies).All(
                 names => names is not null && !names.Contains(null));
-        return isWhole ? info! : throw new InvalidDataException($"its {FILE_NAME} isn't whole");
+        return isComplete ? info! : throw new InvalidDataException($"its {FILE_NAME} isn't whole");
     }
 }
 
-/// <summary>The archive behind a bundle. Any thread may read from it, also where no game runs.</summary>
+/// <summary>
+/// The archive of a bundle. Any thread may read from it, also in programs without a <see cref="Host"/>.
+/// </summary>
 public sealed class BundleFile : IDisposable
 {
     private readonly ZipArchive mArchive;
@@ -47,15 +54,17 @@ public sealed class BundleFile : IDisposable
 
     public BundleInfo Info { get; }
 
-    /// <exception cref="Exception">Says why the file can't be used.</exception>
+    /// <exception cref="Exception">The file can't be used. The message says why.</exception>
     public static BundleFile Open(string file) =>
-        // Whoever replaces the file while it is open leaves this one the old content.
+        // Other programs may replace the file while it is open. This archive then still reads the old content.
         Open(new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete));
 
     public static BundleFile Open(byte[] data) => Open(new MemoryStream(data, writable: false));
 
-    /// <summary>The bytes of a file in it, by full name with case ignored; null when there is none.</summary>
-    /// <exception cref="InvalidDataException">It is damaged.</exception>
+    /// <summary>
+    /// Returns the bytes of a file in the archive by its full name, ignoring case. Returns null if there is none.
+    /// </summary>
+    /// <exception cref="InvalidDataException">The file is damaged.</exception>
     public byte[]? Read(string name)
     {
         if (!mEntries.TryGetValue(name, out ZipArchiveEntry? entry))
@@ -63,9 +72,10 @@ public sealed class BundleFile : IDisposable
         lock (mArchive)
         {
             using Stream stream = entry.Open();
-            // The length that it tells may be a damaged one: room is made ahead only for what the archive can hold.
-            bool canBe = entry.Length == entry.CompressedLength && entry.Length <= mSize;
-            var content = new MemoryStream(canBe ? (int)entry.Length : 0);
+            // The length may be wrong if the file is damaged. So memory is reserved only if the archive is large enough
+            // for it.
+            bool isPlausible = entry.Length == entry.CompressedLength && entry.Length <= mSize;
+            var content = new MemoryStream(isPlausible ? (int)entry.Length : 0);
             stream.CopyTo(content);
             if (content.Length != entry.Length)
                 throw new InvalidDataException($"it has {content.Length} bytes instead of {entry.Length}");

@@ -1,18 +1,18 @@
 namespace Engine;
 
-/// <summary>A bundle on its way, opened by a pool thread.</summary>
+/// <summary>A request to open a bundle. A pool thread reads the file.</summary>
 public sealed class BundleRequest : AsyncRequest
 {
-    internal BundleRequest(string path, Func<BundleFile> open) => Handover.Run(open, (file, error) =>
+    internal BundleRequest(string path, Func<BundleFile> open) => MainThreadQueue.RunInBackground(open, (file, error) =>
     {
-        // Whatever goes wrong, somebody waits for the end.
+        // The request must end even if something fails, because callers wait for it.
         try
         {
             Bundle = file is null ? throw error! : Bundle.Add(file, path);
         }
         catch (Exception e)
         {
-            Log.Error(Error = Bundle.Explain(path, e));
+            Log.Error(Error = Bundle.DescribeOpenError(path, e));
         }
         Progress = 1;
         IsDone = true;
@@ -23,19 +23,19 @@ public sealed class BundleRequest : AsyncRequest
 }
 
 /// <summary>
-/// An asset on its way: pool threads fetch it with all that it needs, the main one makes the assets, over several frames
-/// if they are many.
+/// A request to load an asset. Pool threads read its file and all files that it needs. Then the main thread creates the
+/// assets, over several frames if there are many.
 /// </summary>
 public sealed class AssetRequest : AsyncRequest
 {
     internal AssetRequest(Bundle bundle, string name, Func<AssetFile, EngineObject[]> choose)
     {
-        List<AssetFetch> plan = bundle.NameOf(name) is { } packed ? AssetFetch.Plan(bundle, packed) : [];
-        Handover.After(Task.WhenAll(plan.Select(fetch => fetch.Begin())), () =>
+        List<AssetLoader> plan = bundle.GetPackedName(name) is { } packed ? AssetLoader.GetLoadOrder(bundle, packed) : [];
+        MainThreadQueue.RunAfter(Task.WhenAll(plan.Select(loader => loader.StartReading())), () =>
         {
-            foreach (AssetFetch fetch in plan)
-                Handover.Add(() => fetch.Finish());
-            Handover.Add(() => Finish(() => choose(bundle.ReadFile(name))));
+            foreach (AssetLoader loader in plan)
+                MainThreadQueue.Enqueue(() => loader.CreateAssets());
+            MainThreadQueue.Enqueue(() => Finish(() => choose(bundle.ReadFile(name))));
         });
     }
 

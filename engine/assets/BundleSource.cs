@@ -1,13 +1,13 @@
 namespace Engine;
 
-/// <summary>A file out of a bundle on its way to becoming assets, which may name others of any open bundle.</summary>
+/// <summary>A file of a bundle from which assets are created. It can refer to assets in any open bundle.</summary>
 internal sealed class BundleSource(Bundle bundle, string name, byte[] bytes) : AssetSource
 {
-    public override string Path { get; } = Bundle.PathOf(name);
+    public override string Path { get; } = Bundle.GetResourcePath(name);
     public override byte[] Bytes { get; } = bytes;
     public List<EngineObject> Assets { get; } = [];
 
-    public override byte[]? Beside(string suffix) =>
+    public override byte[]? ReadSiblingFile(string suffix) =>
         bundle.ReadBytes(System.IO.Path.ChangeExtension(name, null) + suffix);
 
     public override EngineObject? Find(string path, Type type)

@@ -4,13 +4,15 @@ using Newtonsoft.Json;
 
 namespace Engine;
 
-/// <summary>Writes bundles. The same content gives the same bytes, whenever and wherever it is written.</summary>
+/// <summary>Writes bundles. The same content always results in exactly the same bytes.</summary>
 public static class BundleWriter
 {
-    private static readonly DateTimeOffset mNoTime = new(1980, 1, 1, 0, 0, 0, TimeSpan.Zero);
+    private static readonly DateTimeOffset mFixedTime = new(1980, 1, 1, 0, 0, 0, TimeSpan.Zero);
 
-    /// <param name="file">Appears, or changes, only when it is whole.</param>
-    /// <param name="contents">By full name; files beside assets, which aren't assets themselves, included.</param>
+    /// <param name="file">The path of the bundle. An existing file is replaced only when the new one is
+    /// complete.</param>
+    /// <param name="contents">All files by their full names, including those that aren't assets themselves but are read
+    /// together with one.</param>
     public static void Write(string file, BundleInfo info, IEnumerable<(string Name, byte[] Bytes)> contents) =>
         Files.Replace(file, stream => Write(stream, info, contents));
 
@@ -25,9 +27,9 @@ public static class BundleWriter
 
     private static void Add(ZipArchive archive, string name, byte[] bytes)
     {
-        // Unpacking costs more time than reading does.
+        // Files aren't compressed, because decompressing them would take longer than reading them.
         ZipArchiveEntry entry = archive.CreateEntry(name, CompressionLevel.NoCompression);
-        entry.LastWriteTime = mNoTime;
+        entry.LastWriteTime = mFixedTime;
         using Stream stream = entry.Open();
         stream.Write(bytes);
     }

@@ -3,15 +3,17 @@ using System.Buffers.Binary;
 namespace Engine;
 
 /// <summary>
-/// The checksum that zip archives keep of each file, and that the platform's own reader doesn't compare. Eight bytes at a
-/// time.
+/// Calculates the checksums with which zip archives protect their files. The engine compares them itself, because .NET
+/// doesn't do that. Processes eight bytes at a time.
 /// </summary>
 internal static class Crc32
 {
     private const uint POLYNOMIAL = 0xEDB88320;
     private const int STEP = 8;
 
-    /// <summary>For each place of a byte within a step, and each value of it.</summary>
+    /// <summary>
+    /// Precalculated values for each value that a byte can have at each of the eight positions in a step.
+    /// </summary>
     private static readonly uint[] mTable = MakeTable();
 
     public static uint Compute(ReadOnlySpan<byte> bytes)

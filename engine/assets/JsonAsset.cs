@@ -4,15 +4,17 @@ using Newtonsoft.Json.Linq;
 
 namespace Engine;
 
-/// <summary>Reads JSON files of assets so that every problem can name its line.</summary>
+/// <summary>Reads the JSON files of assets. Error messages name the line of the mistake.</summary>
 public static class JsonAsset
 {
-    private static readonly JsonLoadSettings mStrict =
+    private static readonly JsonLoadSettings mLoadSettings =
         new() { DuplicatePropertyNameHandling = DuplicatePropertyNameHandling.Error };
-    private static readonly StrictNames mNames = new();
+    private static readonly StrictContractResolver mContracts = new();
 
-    /// <summary>What the parser says of the most frequent slips, and what it means.</summary>
-    private static readonly (string Start, string Meaning)[] mSlips =
+    /// <summary>
+    /// Messages of the parser for frequent mistakes: how each of them begins, and the text that replaces it.
+    /// </summary>
+    private static readonly (string Start, string Meaning)[] mMistakes =
     [
         ("After parsing a value an unexpected character", "a comma or a bracket is missing before this"),
         ("Unexpected character encountered while parsing value", "this is no value; texts stand in quotes"),
@@ -31,7 +33,7 @@ public static class JsonAsset
         {
             using var text = new StreamReader(new MemoryStream(bytes), Encoding.UTF8);
             using var reader = new JsonTextReader(text) { DateParseHandling = DateParseHandling.None };
-            JObject json = JObject.Load(reader, mStrict);
+            JObject json = JObject.Load(reader, mLoadSettings);
             if (reader.Read())
                 throw new AssetException(file, $"line {reader.LineNumber}", "goes on after its end");
             return json;
@@ -42,41 +44,45 @@ public static class JsonAsset
         }
     }
 
-    /// <summary>Maps JSON to settings, the engine's own kinds of values included.</summary>
-    /// <param name="find">Gives the objects that are named.</param>
-    internal static JsonSerializer Mapper(Func<string, Type, EngineObject?> find) => JsonSerializer.Create(new()
+    /// <summary>
+    /// Creates a serializer that reads the settings in asset files, including values of the engine's own types.
+    /// </summary>
+    /// <param name="find">Returns the object to which a name in the file refers.</param>
+    internal static JsonSerializer CreateSerializer(Func<string, Type, EngineObject?> find) => JsonSerializer.Create(new()
     {
-        Converters = { new EngineValues(find), new StrictValues() },
-        ContractResolver = mNames,
+        Converters = { new EngineValueConverter(find), new StrictValueConverter() },
+        ContractResolver = mContracts,
         ObjectCreationHandling = ObjectCreationHandling.Replace,
     });
 
-    /// <summary>Maps JSON to plain values, and says of what is wrong what would be right.</summary>
-    public static JsonSerializer PlainMapper { get; } = JsonSerializer.Create(new()
+    /// <summary>
+    /// A serializer for files without the engine's own types. Its error messages say what a correct value looks like.
+    /// </summary>
+    public static JsonSerializer PlainSerializer { get; } = JsonSerializer.Create(new()
     {
-        Converters = { new StrictValues() },
-        ContractResolver = mNames,
+        Converters = { new StrictValueConverter() },
+        ContractResolver = mContracts,
         ObjectCreationHandling = ObjectCreationHandling.Replace,
     });
 
-    /// <exception cref="AssetException">A value doesn't fit; says which and where.</exception>
+    /// <exception cref="AssetException">A value has the wrong form. The message says which one and where.</exception>
     public static T Convert<T>(string file, JObject json, JsonSerializer mapper) where T : class
     {
         try
         {
             return json.ToObject<T>(mapper)!;
         }
-        catch (Exception error) when (IsBadValue(error))
+        catch (Exception error) when (IsFileError(error))
         {
-            (string place, string problem) = Describe(error, json);
+            (string place, string problem) = DescribeError(error, json);
             throw new AssetException(file, place, problem);
         }
     }
 
-    /// <summary>Which value in a part of the file is wrong, with its line and what would be right.</summary>
-    public static (string Place, string Problem) Describe(Exception error, JToken part)
+    /// <summary>Returns the place and the text of an error message about a wrong value in a part of the file.</summary>
+    public static (string Place, string Problem) DescribeError(Exception error, JToken part)
     {
-        string name = (part as JProperty)?.Name ?? "", place = PlaceOf(part);
+        string name = (part as JProperty)?.Name ?? "", place = GetPlace(part);
         if (error is JsonSerializationException { Path: { Length: > 0 } path } known)
         {
             string above = part.Parent is null ? "" : part.Parent.Path;
@@ -86,22 +92,28 @@ public static class JsonAsset
         return (place, name == "" ? Explain(error) : $"{name}: {Explain(error)}");
     }
 
-    /// <summary>Whether an exception of the mapper is about the file, not about a fault of ours.</summary>
-    internal static bool IsBadValue(Exception error) =>
+    /// <summary>
+    /// Returns true if the serializer threw the exception because of a mistake in the file, and not because of a fault
+    /// in our code.
+    /// </summary>
+    internal static bool IsFileError(Exception error) =>
         error is JsonException or FormatException or ArgumentException or OverflowException or InvalidCastException;
 
     private static string Explain(Exception error)
     {
-        string message = WithoutPlace((error.InnerException ?? error).Message);
-        string? meaning = Array.Find(mSlips, slip => message.StartsWith(slip.Start, StringComparison.Ordinal)).Meaning;
+        string message = RemovePlace((error.InnerException ?? error).Message);
+        string? meaning = Array.Find(mMistakes, mistake => message.StartsWith(mistake.Start, StringComparison.Ordinal)).Meaning;
         return meaning ?? message;
     }
 
-    /// <summary>Where a part of the file stands, for messages.</summary>
-    public static string PlaceOf(IJsonLineInfo json) => json.HasLineInfo() ? $"line {json.LineNumber}" : "";
+    /// <summary>Returns the line of a part of the file, for error messages.</summary>
+    public static string GetPlace(IJsonLineInfo json) => json.HasLineInfo() ? $"line {json.LineNumber}" : "";
 
-    /// <summary>The parser's messages end with the place in their own form.</summary>
-    private static string WithoutPlace(string message)
+    /// <summary>
+    /// Removes the place from the end of a message from the parser, because our own messages give the place in another
+    /// form.
+    /// </summary>
+    private static string RemovePlace(string message)
     {
         int place = message.IndexOf(" Path '", StringComparison.Ordinal);
         return (place < 0 ? message : message[..place]).TrimEnd('.');

@@ -2,39 +2,45 @@ using Newtonsoft.Json.Linq;
 
 namespace Engine;
 
-/// <summary>Which bundle needs which; itself an asset, written by the packer.</summary>
+/// <summary>The asset that lists, for each bundle, the other bundles that it needs. The packer creates it.</summary>
 public sealed class Manifest : EngineObject
 {
-    /// <summary>The name under which the manifest lies in its bundle.</summary>
+    /// <summary>The name of the manifest in its bundle.</summary>
     public const string ASSET_NAME = "manifest";
 
-    private readonly Dictionary<string, string[]> mDirect;
-    private readonly Dictionary<string, string[]> mAll = [];
+    private readonly Dictionary<string, string[]> mDirectDependencies;
+    private readonly Dictionary<string, string[]> mAllDependencies = [];
 
     internal Manifest(Dictionary<string, string[]> direct)
     {
-        mDirect = direct;
+        mDirectDependencies = direct;
         Bundles = [.. direct.Keys];
     }
 
     public IReadOnlyList<string> Bundles { get; }
-    public IReadOnlyList<string> Direct(string bundle) => mDirect.GetValueOrDefault(bundle, []);
+    public IReadOnlyList<string> GetDirectDependencies(string bundle) => mDirectDependencies.GetValueOrDefault(bundle, []);
 
-    /// <summary>The direct ones and whatever these need, each once, nearer ones first; not the bundle itself.</summary>
-    public IReadOnlyList<string> All(string bundle)
+    /// <summary>
+    /// Returns all bundles that a bundle needs, directly or indirectly, the direct ones first. The bundle itself isn't
+    /// included.
+    /// </summary>
+    public IReadOnlyList<string> GetAllDependencies(string bundle)
     {
-        if (mAll.TryGetValue(bundle, out string[]? known))
+        if (mAllDependencies.TryGetValue(bundle, out string[]? known))
             return known;
         var found = new List<string> { bundle };
         for (int i = 0; i < found.Count; i++)
-            foreach (string name in Direct(found[i]))
+            foreach (string name in GetDirectDependencies(found[i]))
                 if (!found.Contains(name))
                     found.Add(name);
-        return mAll[bundle] = [.. found.Skip(1)];
+        return mAllDependencies[bundle] = [.. found.Skip(1)];
     }
 }
 
-/// <summary>The manifest as a file: an object of lists of names.</summary>
+/// <summary>
+/// Reads the file of the manifest. It is a JSON object that contains, for each bundle, a list of the names of other
+/// bundles.
+/// </summary>
 internal sealed class ManifestReader : AssetReader
 {
     public override void Read(AssetSource source)

@@ -2,12 +2,14 @@ using Newtonsoft.Json.Linq;
 
 namespace Engine;
 
-/// <summary>A scene as an asset: a template whose children are the scene's roots, and the settings beside it.</summary>
+/// <summary>
+/// A scene as an asset: its settings, and a template whose children are the root objects of the scene.
+/// </summary>
 internal sealed class SceneFile(Template objects, SceneSettings settings) : EngineObject
 {
     public const string EXTENSION = ".scene";
 
-    /// <summary>Puts its objects and its light into the world.</summary>
+    /// <summary>Applies the settings and copies the objects into the open scene.</summary>
     public void Open()
     {
         settings.Apply();
@@ -16,11 +18,13 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
             SceneObject.Copy(root.GetChild(i).SceneObject);
     }
 
-    /// <summary>The scene of a name, out of an open bundle.</summary>
+    /// <summary>Finds a scene by name in the open bundles.</summary>
     public static SceneFile? Find(string name) =>
         Locate(name) is var (bundle, asset) ? (SceneFile?)bundle.Read(asset, typeof(SceneFile)) : null;
 
-    /// <summary>Reads it with all that it needs, over several frames; null when there is no such file.</summary>
+    /// <summary>
+    /// Reads a scene and everything that it needs, over several frames. Returns null if no open bundle contains it.
+    /// </summary>
     public static AssetRequest? FindAsync(string name) =>
         Locate(name) is var (bundle, asset) ? bundle.ReadAsync(asset, typeof(SceneFile)) : null;
 
@@ -39,7 +43,8 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
 }
 
 /// <summary>
-/// What a scene says besides its objects. Whatever it leaves out is as if nobody had ever changed it.
+/// The settings of a scene, such as the colour of its light. Settings that aren't in the scene's file have default
+/// values.
 /// </summary>
 internal sealed record SceneSettings
 {
@@ -79,7 +84,10 @@ internal sealed record SceneFog
     public float Density { get; init; } = 0.01f;
 }
 
-/// <summary>Reads scene files: the settings, and beside them "children", which are written as in templates.</summary>
+/// <summary>
+/// Reads scene files. They contain the settings of the scene, and its objects in a list "children" as in template
+/// files.
+/// </summary>
 internal sealed class SceneReader : AssetReader
 {
     public override void Read(AssetSource source)
@@ -95,6 +103,6 @@ internal sealed class SceneReader : AssetReader
         }
         source.Add(new SceneFile(
             Template.Build(source.Name, () => TemplateBuilder.Build(source, json, source.Name)),
-            JsonAsset.Convert<SceneSettings>(source.Path, settings, JsonAsset.Mapper(source.Find))));
+            JsonAsset.Convert<SceneSettings>(source.Path, settings, JsonAsset.CreateSerializer(source.Find))));
     }
 }

@@ -4,12 +4,15 @@ using Newtonsoft.Json.Linq;
 namespace Engine;
 
 /// <summary>
-/// Builds the tree that a template file describes: first all objects and components, then their settings, which may
-/// point at any of them. What is wrong is reported and left out.
+/// Creates the tree of objects that a template file describes. First creates all objects and components, and then
+/// applies their settings, which may refer to any of the objects. Reports wrong parts of the file and leaves them out.
 /// </summary>
 internal sealed class TemplateBuilder
 {
-    /// <summary>What is marked as streamed, a game may take out beforehand; otherwise it comes with the rest.</summary>
+    /// <summary>
+    /// The properties that an object can have in a template file. This class ignores "streamed", which is for the
+    /// packer: the game loads such an object only while the hero is near it.
+    /// </summary>
     private static readonly HashSet<string> mNodeKeys =
         ["name", "layer", "tag", "active", "position", "rotation", "scale", "from", "streamed", "components", "children"];
 
@@ -21,14 +24,14 @@ internal sealed class TemplateBuilder
     private TemplateBuilder(AssetSource source)
     {
         mSource = source;
-        mValues = JsonAsset.Mapper(Find);
+        mValues = JsonAsset.CreateSerializer(Find);
     }
 
     public static SceneObject Build(AssetSource source, JObject json, string name)
     {
         var builder = new TemplateBuilder(source);
         builder.mRoot = builder.Create(json, name);
-        builder.Amend(builder.mRoot, json);
+        builder.ApplyNode(builder.mRoot, json);
         builder.ApplySettings();
         return builder.mRoot;
     }
@@ -43,41 +46,44 @@ internal sealed class TemplateBuilder
         return copy;
     }
 
-    private void Amend(SceneObject thing, JObject json)
+    private void ApplyNode(SceneObject sceneObject, JObject json)
     {
         foreach (JProperty property in json.Properties())
             if (!mNodeKeys.Contains(property.Name))
-                Report(property, $"nothing is called \"{property.Name}\" here{Advice.Meant(property.Name, mNodeKeys)}");
-        thing.Tag = Get(json, "tag", thing.Tag);
-        thing.SetActive(Get(json, "active", thing.ActiveSelf));
+                Report(property, $"nothing is called \"{property.Name}\" here{Advice.SuggestClosest(property.Name, mNodeKeys)}");
+        sceneObject.Tag = Get(json, "tag", sceneObject.Tag);
+        sceneObject.SetActive(Get(json, "active", sceneObject.ActiveSelf));
         if (json["layer"] is { } layer)
-            SetLayer(thing, layer);
+            SetLayer(sceneObject, layer);
 
-        // Components first: a rectangle replaces the plain transform.
-        var left = new List<Component>(thing.Components);
-        foreach (JObject component in Items(json, "components"))
-            AddComponent(thing, component, left);
+        // Add the components first, because a RectTransform replaces the plain transform.
+        var remaining = new List<Component>(sceneObject.Components);
+        foreach (JObject component in GetObjects(json, "components"))
+            AddComponent(sceneObject, component, remaining);
 
-        Transform transform = thing.Transform;
+        Transform transform = sceneObject.Transform;
         transform.LocalPosition = Get(json, "position", transform.LocalPosition);
         transform.LocalRotation = Get(json, "rotation", transform.LocalRotation);
         transform.LocalScale = json["scale"] is { Type: JTokenType.Integer or JTokenType.Float } scale
             ? new((float)scale)
             : Get(json, "scale", transform.LocalScale);
 
-        foreach (JObject child in Items(json, "children"))
+        foreach (JObject child in GetObjects(json, "children"))
             AddChild(transform, child);
     }
 
-    /// <summary>Amends a component that the tree began with, or adds a new one.</summary>
-    private void AddComponent(SceneObject thing, JObject json, List<Component> left)
+    /// <summary>
+    /// Adds a component, unless the object already has it because it was copied from another template. The component's
+    /// settings are applied later.
+    /// </summary>
+    private void AddComponent(SceneObject sceneObject, JObject json, List<Component> remaining)
     {
         string name = Get(json, "type", "");
         try
         {
             Type type = ComponentTypes.Find(name);
-            Component component = left.Find(existing => existing.GetType() == type) ?? thing.AddComponent(type);
-            left.Remove(component);
+            Component component = remaining.Find(existing => existing.GetType() == type) ?? sceneObject.AddComponent(type);
+            remaining.Remove(component);
             mComponents.Add((component, json));
         }
         catch (ArgumentException error)
@@ -92,16 +98,16 @@ internal sealed class TemplateBuilder
         Transform? child = name == "" ? null : parent.Find(name);
         if (child is null && name.Contains('/'))
         {
-            Report(json["name"]!, MissingNode(parent, name));
+            Report(json["name"]!, DescribeMissingNode(parent, name));
             return;
         }
         if (child is null || Get(json, "from", "") != "")
-            child = AddNew(child?.Parent ?? parent, json, child);
-        Amend(child.SceneObject, json);
+            child = CreateChild(child?.Parent ?? parent, json, child);
+        ApplyNode(child.SceneObject, json);
     }
 
-    /// <param name="old">What had the name before, and makes room.</param>
-    private Transform AddNew(Transform parent, JObject json, Transform? old)
+    /// <param name="old">The object with the same name that the new one replaces; null if there is none.</param>
+    private Transform CreateChild(Transform parent, JObject json, Transform? old)
     {
         Transform child = Create(json, old?.Name ?? Get(json, "name", "")).Transform;
         child.SetParent(parent, keepWorld: false);
@@ -119,14 +125,17 @@ internal sealed class TemplateBuilder
             foreach (JProperty property in json.Properties())
                 if (property.Name != "type")
                     ApplySetting(component, property);
-            if (component is SkinnedMeshRenderer skin && Says(nameof(skin.Mesh)) && !Says(nameof(skin.Bones)))
+            if (component is SkinnedMeshRenderer skin && HasSetting(nameof(skin.Mesh)) && !HasSetting(nameof(skin.Bones)))
                 FindBones(skin, json);
 
-            bool Says(string setting) => json.GetValue(setting, StringComparison.OrdinalIgnoreCase) is not null;
+            bool HasSetting(string setting) => json.GetValue(setting, StringComparison.OrdinalIgnoreCase) is not null;
         }
     }
 
-    /// <summary>A mesh out of another file moves with the bones of this tree that have the same names.</summary>
+    /// <summary>
+    /// Finds the bones for a mesh from another file. They are the objects of this tree with the names that the mesh
+    /// requires.
+    /// </summary>
     private void FindBones(SkinnedMeshRenderer skin, JObject json)
     {
         if (skin.Mesh is not { BoneNames: { Length: > 0 } names })
@@ -145,8 +154,8 @@ internal sealed class TemplateBuilder
         Type type = component.GetType();
         if (Setting.Find(type, property.Name) is not { } setting)
         {
-            IEnumerable<string> known = Setting.Of(type).Select(own => Setting.Written(own.Name));
-            Report(property, $"{type.Name} has no setting \"{property.Name}\"{Advice.Meant(property.Name, known)}");
+            IEnumerable<string> known = Setting.GetAll(type).Select(own => Setting.ToCamelCase(own.Name));
+            Report(property, $"{type.Name} has no setting \"{property.Name}\"{Advice.SuggestClosest(property.Name, known)}");
             return;
         }
         try
@@ -155,31 +164,34 @@ internal sealed class TemplateBuilder
         }
         catch (Exception error)
         {
-            (string place, string problem) = JsonAsset.Describe(error, property);
+            (string place, string problem) = JsonAsset.DescribeError(error, property);
             mSource.Report(place, problem);
         }
     }
 
-    /// <summary>"#path" is a node of this tree, anything else an asset.</summary>
+    /// <summary>
+    /// Finds the object to which a setting refers. "#path" stands for an object of this tree, and any other name for an
+    /// asset.
+    /// </summary>
     private EngineObject? Find(string name, Type type)
     {
-        if (name == Mesh.QUAD && type == typeof(Mesh))
+        if (name == Mesh.QUAD_NAME && type == typeof(Mesh))
             return Mesh.Quad;
         if (!name.StartsWith('#'))
             return mSource.Find(name, type);
         Transform node = mRoot.Transform.Find(name[1..])
-            ?? throw new JsonSerializationException(MissingNode(mRoot.Transform, name));
+            ?? throw new JsonSerializationException(DescribeMissingNode(mRoot.Transform, name));
         if (type == typeof(SceneObject))
             return node.SceneObject;
         return node.SceneObject.GetComponent(type)
             ?? throw new JsonSerializationException($"\"{name}\" has no {type.Name}");
     }
 
-    private static string MissingNode(Transform top, string path)
+    private static string DescribeMissingNode(Transform top, string path)
     {
         var nodes = new List<string>();
         AddAll(top, path.StartsWith('#') ? "#" : "");
-        return $"there is no node \"{path}\"{Advice.Meant(path, nodes)}";
+        return $"there is no node \"{path}\"{Advice.SuggestClosest(path, nodes)}";
 
         void AddAll(Transform parent, string before)
         {
@@ -191,25 +203,27 @@ internal sealed class TemplateBuilder
         }
     }
 
-    private void SetLayer(SceneObject thing, JToken json)
+    private void SetLayer(SceneObject sceneObject, JToken json)
     {
         int layer = json.Type == JTokenType.Integer ? (int)json : Layers.IndexOf(json.ToString());
         if (layer is < 0 or > 31)
-            Report(json, Layers.Missing(json.ToString()));
+            Report(json, Layers.DescribeMissing(json.ToString()));
         else
-            SetLayer(thing.Transform, thing.Layer, layer);
+            SetLayer(sceneObject.Transform, sceneObject.Layer, layer);
     }
 
-    /// <summary>What came with it lies there too, as far as it lay together.</summary>
-    private static void SetLayer(Transform thing, int old, int layer)
+    /// <summary>
+    /// Changes the layer of an object. Its children change too if they were in the same layer, and so do theirs.
+    /// </summary>
+    private static void SetLayer(Transform node, int old, int layer)
     {
-        thing.SceneObject.Layer = layer;
-        for (int i = 0; i < thing.ChildCount; i++)
-            if (thing.GetChild(i).SceneObject.Layer == old)
-                SetLayer(thing.GetChild(i), old, layer);
+        node.SceneObject.Layer = layer;
+        for (int i = 0; i < node.ChildCount; i++)
+            if (node.GetChild(i).SceneObject.Layer == old)
+                SetLayer(node.GetChild(i), old, layer);
     }
 
-    private IEnumerable<JObject> Items(JObject json, string name)
+    private IEnumerable<JObject> GetObjects(JObject json, string name)
     {
         if (json[name] is not { } list)
             yield break;
@@ -232,13 +246,13 @@ internal sealed class TemplateBuilder
         {
             return value.ToObject<T>(mValues) ?? fallback;
         }
-        catch (Exception error) when (JsonAsset.IsBadValue(error))
+        catch (Exception error) when (JsonAsset.IsFileError(error))
         {
-            (string place, string problem) = JsonAsset.Describe(error, value.Parent!);
+            (string place, string problem) = JsonAsset.DescribeError(error, value.Parent!);
             mSource.Report(place, problem);
             return fallback;
         }
     }
 
-    private void Report(JToken json, string problem) => mSource.Report(JsonAsset.PlaceOf(json), problem);
+    private void Report(JToken json, string problem) => mSource.Report(JsonAsset.GetPlace(json), problem);
 }

@@ -2,7 +2,10 @@ using Newtonsoft.Json.Linq;
 
 namespace Engine;
 
-/// <summary>Reads .prefab files. A tree is called like its file, unless it has a name of its own.</summary>
+/// <summary>
+/// Reads .prefab files, which contain templates. The root object gets the name of the file, unless the file sets
+/// another name.
+/// </summary>
 internal sealed class TemplateReader : AssetReader
 {
     public override void Read(AssetSource source)

@@ -2,7 +2,9 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>A file kept as it is. Its name is the file's without the last extension.</summary>
+/// <summary>
+/// An asset that contains the unchanged content of a file. Its name is the name of the file without the last extension.
+/// </summary>
 public sealed class TextAsset(string name, byte[] bytes) : EngineObject
 {
     private string? mText;
@@ -11,7 +13,9 @@ public sealed class TextAsset(string name, byte[] bytes) : EngineObject
     public byte[] Bytes { get; } = bytes;
     public string Text => mText ??= Decode(Bytes);
 
-    /// <summary>From UTF-8, without the mark that some editors leave at the start of a file.</summary>
+    /// <summary>
+    /// Decodes a text in UTF-8. Leaves out the byte order mark that some editors write at the start of a file.
+    /// </summary>
     public static string Decode(ReadOnlySpan<byte> text) =>
         Encoding.UTF8.GetString(text.StartsWith(Encoding.UTF8.Preamble) ? text[Encoding.UTF8.Preamble.Length..] : text);
 }

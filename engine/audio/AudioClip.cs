@@ -1,28 +1,28 @@
 namespace Engine;
 
-/// <summary>A sound: its length is known at once, its samples may still be on their way.</summary>
+/// <summary>A sound. Its length is known at once, but its samples may not be decoded yet.</summary>
 public sealed class AudioClip : EngineObject
 {
     private readonly short[] mSamples;
-    private Action<AudioClip>? mUnpack;
-    private int mReady;
+    private Action<AudioClip>? mDecode;
+    private int mReadyCount;
 
-    /// <param name="sampleCount">Of each channel.</param>
-    /// <param name="unpack">Hands over the samples with <see cref="Append"/>, in the background.</param>
+    /// <param name="sampleCount">The number of samples in each channel.</param>
+    /// <param name="unpack">Decodes the samples in the background and passes them to <see cref="Append"/>.</param>
     internal AudioClip(int sampleCount, int channels, int sampleRate, Action<AudioClip> unpack)
     {
-        (SampleCount, Channels, SampleRate, mUnpack) = (sampleCount, channels, sampleRate, unpack);
+        (SampleCount, Channels, SampleRate, mDecode) = (sampleCount, channels, sampleRate, unpack);
         mSamples = new short[sampleCount * channels];
     }
 
-    /// <summary>Seconds.</summary>
+    /// <summary>The length in seconds.</summary>
     public float Length => (float)SampleCount / SampleRate;
     public int Channels { get; }
     public int SampleRate { get; }
-    /// <summary>Of each channel.</summary>
+    /// <summary>The number of samples in each channel.</summary>
     public int SampleCount { get; }
 
-    /// <summary>From samples between -1 and 1, channels interleaved.</summary>
+    /// <summary>Creates a clip from samples between -1 and 1. The channels are interleaved.</summary>
     public static AudioClip Create(string name, float[] samples, int channels, int sampleRate)
     {
         var clip = new AudioClip(samples.Length / channels, channels, sampleRate, static _ => { }) { Name = name };
@@ -30,23 +30,26 @@ public sealed class AudioClip : EngineObject
         return clip;
     }
 
-    /// <summary>All samples, channels interleaved; only the first <see cref="Ready"/> are there yet.</summary>
+    /// <summary>
+    /// The samples of all channels, interleaved. Only the first <see cref="ReadyCount"/> ones are decoded so far.
+    /// </summary>
     internal ReadOnlySpan<short> Samples => mSamples;
-    internal int Ready => Volatile.Read(ref mReady);
+    /// <summary>The number of samples that are decoded so far, in all channels together.</summary>
+    internal int ReadyCount => Volatile.Read(ref mReadyCount);
 
-    /// <summary>Begins to unpack the samples, unless that was done.</summary>
-    internal void Unpack()
+    /// <summary>Begins to decode the samples in the background, unless this has been done already.</summary>
+    internal void StartDecoding()
     {
-        if (Interlocked.Exchange(ref mUnpack, null) is not { } unpack || Ready == mSamples.Length)
+        if (Interlocked.Exchange(ref mDecode, null) is not { } unpack || ReadyCount == mSamples.Length)
             return;
         Task.Run(() => Guard.Run(() => unpack(this)));
     }
 
     internal void Append(ReadOnlySpan<float> samples)
     {
-        int at = mReady, count = Math.Min(samples.Length, mSamples.Length - at);
+        int at = mReadyCount, count = Math.Min(samples.Length, mSamples.Length - at);
         for (int i = 0; i < count; i++)
             mSamples[at + i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
-        Volatile.Write(ref mReady, at + count);
+        Volatile.Write(ref mReadyCount, at + count);
     }
 }

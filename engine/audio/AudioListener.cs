@@ -1,17 +1,22 @@
 namespace Engine;
 
-/// <summary>From where sounds in the world are heard; without one, from the main camera.</summary>
+/// <summary>
+/// The position from which sounds in the world are heard. Without an enabled listener it is the position of the main
+/// camera.
+/// </summary>
 public sealed class AudioListener : Behaviour
 {
     private static readonly List<AudioListener> mActive = [];
 
-    /// <summary>Of everything but music, from 0 to 1.</summary>
+    /// <summary>The volume of all sounds except music, from 0 to 1.</summary>
     public static float Volume { get; set; } = 1;
-    /// <summary>Holds all sounds where they are.</summary>
+    /// <summary>Pauses all sounds.</summary>
     public static bool Paused { get; set; }
 
-    /// <summary>Null when nobody listens.</summary>
-    internal static Transform? Ear
+    /// <summary>
+    /// The transform from which sounds are heard; null if there is neither a listener nor a main camera.
+    /// </summary>
+    internal static Transform? ActiveTransform
     {
         get
         {
@@ -24,6 +29,6 @@ public sealed class AudioListener : Behaviour
 
     internal static void Reset() => (Volume, Paused) = (1, false);
 
-    internal override void Activated() => mActive.Add(this);
-    internal override void Deactivated() => mActive.Remove(this);
+    internal override void OnActivated() => mActive.Add(this);
+    internal override void OnDeactivated() => mActive.Remove(this);
 }

@@ -3,11 +3,17 @@ using NVorbis;
 
 namespace Engine;
 
-/// <summary>Reads .wav and .ogg files. Music is unpacked while it plays, which is much faster than it sounds.</summary>
+/// <summary>
+/// Reads .wav and .ogg files. The samples of an .ogg file are only decoded when it is played. This is much faster than
+/// the playback, so they are ready in time.
+/// </summary>
 internal sealed class AudioReader : AssetReader
 {
-    /// <summary>A packet has at least one byte.</summary>
-    private const long MOST_SAMPLES_IN_BYTE = 8192;
+    /// <summary>
+    /// A packet of an .ogg file has at least one byte and contains at most this many samples. So a file that claims to
+    /// have more samples for each byte is damaged.
+    /// </summary>
+    private const long MAX_SAMPLES_PER_BYTE = 8192;
 
     public override object? Prepare(string path, byte[] bytes)
     {
@@ -30,7 +36,7 @@ internal sealed class AudioReader : AssetReader
     private static AudioClip ReadVorbis(byte[] bytes)
     {
         using var info = new VorbisReader(new MemoryStream(bytes));
-        if (info.TotalSamples > bytes.Length * MOST_SAMPLES_IN_BYTE)
+        if (info.TotalSamples > bytes.Length * MAX_SAMPLES_PER_BYTE)
             throw new InvalidDataException($"{info.TotalSamples} samples don't fit into {bytes.Length} bytes");
         return new AudioClip(checked((int)info.TotalSamples), info.Channels, info.SampleRate, clip =>
         {
@@ -41,7 +47,10 @@ internal sealed class AudioReader : AssetReader
         });
     }
 
-    /// <summary>Blocks with a name and a size: "fmt " says what the numbers in "data" are.</summary>
+    /// <summary>
+    /// Reads a .wav file. It consists of blocks with a name and a size: "fmt " describes the format of the samples in
+    /// "data".
+    /// </summary>
     private static AudioClip ReadWave(ReadOnlySpan<byte> file)
     {
         ReadOnlySpan<byte> format = default;
@@ -56,23 +65,23 @@ internal sealed class AudioReader : AssetReader
                 return ReadWave(format, block);
             at += 8 + size + (size & 1);
         }
-        throw new InvalidDataException("there are no samples in it");
+        throw new InvalidDataException("it contains no samples");
     }
 
-    /// <summary>Samples as they are, and the block that says what they mean.</summary>
+    /// <summary>Creates a clip from the content of the blocks "fmt " and "data" of a .wav file.</summary>
     internal static AudioClip ReadWave(ReadOnlySpan<byte> format, ReadOnlySpan<byte> data)
     {
         if (format.Length < 16)
-            throw new InvalidDataException("nothing says what its samples are");
+            throw new InvalidDataException("the format of its samples is missing");
         int kind = BinaryPrimitives.ReadUInt16LittleEndian(format);
         int channels = BinaryPrimitives.ReadUInt16LittleEndian(format[2..]);
         int rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
         int bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
         if (channels is < 1 or > 8 || rate <= 0)
-            throw new InvalidDataException($"{channels} channels at {rate} Hz make no sense");
+            throw new InvalidDataException($"{channels} channels at {rate} Hz aren't possible");
         int width = bits / 8;
         if (width == 0)
-            throw new InvalidDataException("its samples have no size");
+            throw new InvalidDataException("its samples have less than 8 bits");
         var samples = new float[data.Length / width];
         for (int i = 0; i < samples.Length; i++)
         {
@@ -84,7 +93,7 @@ internal sealed class AudioReader : AssetReader
                 (_, 24) => (sample[0] << 8 | sample[1] << 16 | sample[2] << 24) / 2147483648f,
                 (3, 32) => BinaryPrimitives.ReadSingleLittleEndian(sample),
                 (_, 32) => BinaryPrimitives.ReadInt32LittleEndian(sample) / 2147483648f,
-                _ => throw new InvalidDataException($"samples of {bits} bits are unknown"),
+                _ => throw new InvalidDataException($"samples of {bits} bits aren't supported"),
             };
         }
         return AudioClip.Create("", samples, channels, rate);

@@ -1,9 +1,11 @@
 namespace Engine;
 
-/// <summary>Plays a clip. Progress is counted by the engine's clock, with or without a sound device.</summary>
+/// <summary>
+/// Plays a clip. The position in the clip depends on the engine's clock, so it also advances without a sound device.
+/// </summary>
 public sealed class AudioSource : Behaviour
 {
-    private const float FASTEST = 100, LOUDEST = 100;
+    private const float MAX_PITCH = 100, MAX_VOLUME = 100;
 
     private static readonly List<AudioSource> mActive = [];
 
@@ -11,7 +13,7 @@ public sealed class AudioSource : Behaviour
     private double mTime, mDelay;
     private bool mIsPlaying, mIsPaused;
 
-    /// <summary>Another one ends what plays.</summary>
+    /// <summary>The clip to play. Another clip stops the current playback.</summary>
     public AudioClip? Clip
     {
         get => field == null ? null : field;
@@ -28,23 +30,26 @@ public sealed class AudioSource : Behaviour
     public bool PlayOnEnable { get; set; }
     public bool Mute { get; set; }
     public float Volume { get; set; } = 1;
-    /// <summary>Music is as loud as it says itself: the listener's volume is that of all other sounds.</summary>
+    /// <summary>True if this is music. The listener's volume doesn't apply to music.</summary>
     public bool IsMusic { get; set; }
-    /// <summary>How fast it plays: 1 as recorded. Never backwards.</summary>
+    /// <summary>The speed of the playback. At 1 it is the recorded speed, at 0 the playback stands still.</summary>
     public float Pitch
     {
         get;
-        set => field = value is >= 0 and <= FASTEST
+        set => field = value is >= 0 and <= MAX_PITCH
             ? value
-            : throw new ArgumentOutOfRangeException(nameof(value), value, $"Sounds play 0 to {FASTEST} times as fast as recorded.");
+            : throw new ArgumentOutOfRangeException(nameof(value), value, $"The pitch must be between 0 and {MAX_PITCH}.");
     } = 1;
-    /// <summary>0 for the same volume everywhere, 1 for one that falls with the distance from the listener.</summary>
-    public float Spatial { get; set; }
-    /// <summary>Up to here it is as loud as it can be, and from there on nobody hears it.</summary>
+    /// <summary>
+    /// 0 for the same volume everywhere, 1 for a volume that decreases with the distance from the listener.
+    /// </summary>
+    public float SpatialBlend { get; set; }
+    /// <summary>The distance, in metres, up to which the sound has its full volume.</summary>
     public float MinDistance { get; set; } = 1;
+    /// <summary>The distance, in metres, from which on the sound can't be heard.</summary>
     public float MaxDistance { get; set; } = 500;
 
-    /// <summary>Where in the clip it is, in seconds.</summary>
+    /// <summary>The current position in the clip, in seconds.</summary>
     [NotCopied]
     public float Time
     {
@@ -52,46 +57,49 @@ public sealed class AudioSource : Behaviour
         set
         {
             mTime = Clip is { } clip && value > 0 ? Math.Min(value, clip.Length) : 0;
-            Silence();
+            StopVoice();
         }
     }
 
-    /// <summary>Also while a delay runs.</summary>
+    /// <summary>True while the clip plays, and while its delay runs.</summary>
     public bool IsPlaying => mIsPlaying && !mIsPaused && IsActiveAndEnabled;
 
-    /// <summary>From <see cref="Time"/> on.</summary>
+    /// <summary>Plays the clip from <see cref="Time"/> on.</summary>
     public void PlayClip() => PlayDelayed(0);
 
     public void PlayDelayed(float seconds)
     {
-        Silence();
+        StopVoice();
         mIsPlaying = Clip is not null && IsActiveAndEnabled;
         mIsPaused = false;
         mDelay = Math.Max(seconds, 0);
         if (mIsPlaying && mDelay == 0)
-            Sound();
+            StartVoice();
     }
 
     public void Pause() => mIsPaused = true;
     public void UnPause() => mIsPaused = false;
 
-    /// <summary>And back to the beginning.</summary>
+    /// <summary>Stops the playback and returns to the beginning of the clip.</summary>
     public void StopClip()
     {
         mIsPlaying = mIsPaused = false;
         mTime = 0;
-        Silence();
+        StopVoice();
     }
 
-    /// <summary>What a channel sounds like just now, for displays of loudness.</summary>
+    /// <summary>
+    /// Copies the samples of a channel from the current position on. This is for displays that show how loud the sound
+    /// is.
+    /// </summary>
     public void GetOutput(Span<float> samples, int channel)
     {
         samples.Clear();
         if (!IsPlaying || mDelay > 0 || Clip is not { } clip || channel >= clip.Channels)
             return;
-        clip.Unpack();
+        clip.StartDecoding();
         int first = (int)(mTime * clip.SampleRate);
-        for (int i = 0; i < samples.Length && (first + i) * clip.Channels + channel < clip.Ready; i++)
+        for (int i = 0; i < samples.Length && (first + i) * clip.Channels + channel < clip.ReadyCount; i++)
             samples[i] = clip.Samples[(first + i) * clip.Channels + channel] / (float)short.MaxValue * Volume;
     }
 
@@ -103,11 +111,11 @@ public sealed class AudioSource : Behaviour
 
     protected internal override void OnDisabled() => StopClip();
 
-    internal override void Activated() => mActive.Add(this);
-    internal override void Deactivated() => mActive.Remove(this);
+    internal override void OnActivated() => mActive.Add(this);
+    internal override void OnDeactivated() => mActive.Remove(this);
 
-    // Sounds go on at their own speed, however fast the game runs.
-    internal static void AdvanceAll() => Guard.Each(mActive, static source => source.Advance(Engine.Time.RealDelta));
+    // Use the real time, because sounds keep their speed when the game runs slower or faster.
+    internal static void AdvanceAll() => Guard.RunEach(mActive, static source => source.Advance(Engine.Time.RealDelta));
 
     private void Advance(float seconds)
     {
@@ -120,14 +128,14 @@ public sealed class AudioSource : Behaviour
         }
         bool isHeld = mIsPaused || AudioListener.Paused;
         if (!isHeld)
-            Progress(seconds);
+            AdvanceClip(seconds);
         if (mVoice is null)
             return;
-        (mVoice.Left, mVoice.Right) = Loudness();
+        (mVoice.Left, mVoice.Right) = GetChannelVolumes();
         (mVoice.Pitch, mVoice.IsPaused) = (Pitch, isHeld);
     }
 
-    private void Progress(double seconds)
+    private void AdvanceClip(double seconds)
     {
         if (mDelay > 0)
         {
@@ -138,7 +146,7 @@ public sealed class AudioSource : Behaviour
             mDelay = 0;
         }
         if (mVoice is null)
-            Sound();
+            StartVoice();
         AudioClip clip = Clip!;
         mTime += seconds * Pitch;
         if (mTime < clip.Length)
@@ -147,42 +155,44 @@ public sealed class AudioSource : Behaviour
             mTime %= clip.Length;
         else
         {
-            // The device may have a moment of it left.
+            // Don't stop the voice: the device may still have the last moment of the clip to play.
             mVoice = null;
             StopClip();
         }
     }
 
-    /// <summary>Lets the device begin where the source is.</summary>
-    private void Sound()
+    /// <summary>Starts a voice on the sound device, at the current position in the clip.</summary>
+    private void StartVoice()
     {
         mVoice = new Voice(Clip!, Loop, mTime) { Pitch = Pitch, IsMusic = IsMusic };
-        (mVoice.Left, mVoice.Right) = Loudness();
-        SoundDevice.Start(mVoice);
+        (mVoice.Left, mVoice.Right) = GetChannelVolumes();
+        SoundDevice.Play(mVoice);
     }
 
-    private void Silence()
+    private void StopVoice()
     {
         if (mVoice is not null)
-            mVoice.IsLeaving = true;
+            mVoice.IsFadingOut = true;
         mVoice = null;
     }
 
-    /// <summary>How loud it is to the left and to the right of who listens.</summary>
-    internal (float Left, float Right) Loudness()
+    /// <summary>
+    /// Returns the volumes of the left and the right loudspeaker, from the listener's position and direction.
+    /// </summary>
+    internal (float Left, float Right) GetChannelVolumes()
     {
         float volume = Mute ? 0 : IsMusic ? Volume : Volume * AudioListener.Volume;
-        if (Spatial <= 0 || volume <= 0 || AudioListener.Ear is not { } ear)
-            return (Playable(volume), Playable(volume));
-        Vector3 way = Transform.Position - ear.Position;
-        float distance = way.Length();
+        if (SpatialBlend <= 0 || volume <= 0 || AudioListener.ActiveTransform is not { } ear)
+            return (ClampVolume(volume), ClampVolume(volume));
+        Vector3 offset = Transform.Position - ear.Position;
+        float distance = offset.Length();
         float near = Math.Max(MinDistance, 1e-3f), beyond = Math.Max(distance - near, 0);
         float heard = beyond == 0 ? 1 : near / distance * Math.Max(1 - beyond / Math.Max(MaxDistance - near, 0), 0);
-        float side = distance < 1e-3f ? 0 : Vector3.Dot(way / distance, ear.Right) * Spatial;
-        volume *= 1 + (heard - 1) * Spatial;
-        return (Playable(volume * Math.Min(1, 1 - side * 0.7f)), Playable(volume * Math.Min(1, 1 + side * 0.7f)));
+        float side = distance < 1e-3f ? 0 : Vector3.Dot(offset / distance, ear.Right) * SpatialBlend;
+        volume *= 1 + (heard - 1) * SpatialBlend;
+        return (ClampVolume(volume * Math.Min(1, 1 - side * 0.7f)), ClampVolume(volume * Math.Min(1, 1 + side * 0.7f)));
     }
 
-    /// <summary>After one sample that is no number, nothing would be heard any more.</summary>
-    private static float Playable(float volume) => volume > 0 ? Math.Min(volume, LOUDEST) : 0;
+    /// <summary>Limits a volume. NaN becomes 0, because otherwise it would silence the whole mix for ever.</summary>
+    private static float ClampVolume(float volume) => volume > 0 ? Math.Min(volume, MAX_VOLUME) : 0;
 }

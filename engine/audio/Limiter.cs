@@ -1,45 +1,58 @@
 namespace Engine;
 
 /// <summary>
-/// Turns the whole mix down where many sounds together are louder than a device can play. It hears everything a moment
-/// before it plays it, so that it is softer in time and no wave is cut off.
+/// Lowers the volume of the mix where it would be too loud for the device. The output is delayed a little, so that the
+/// volume is already lower when a loud sound begins, and no wave is clipped.
 /// </summary>
 internal sealed class Limiter
 {
-    /// <summary>What comes out is so many samples late.</summary>
-    public const int DELAY = PART * 2;
+    /// <summary>The number of samples by which the output is delayed, both channels together.</summary>
+    public const int DELAY = PART_LENGTH * 2;
 
-    /// <summary>Samples of both channels. Within a part the loudness changes evenly.</summary>
-    private const int PART = 128;
-    private const float LOUDEST = 0.98f;
-    /// <summary>By so much more of the full loudness comes back with each part: all of it within a quarter of a second.</summary>
-    private const float RETURN = 0.006f;
+    /// <summary>
+    /// The volume is chosen once for each part of this many samples, both channels together. It changes evenly within a
+    /// part.
+    /// </summary>
+    private const int PART_LENGTH = 128;
+    private const float MAX_LEVEL = 0.98f;
+    /// <summary>
+    /// After a loud sound, the volume rises by at most this much in each part, until it is 1 again. This takes a
+    /// quarter of a second at most.
+    /// </summary>
+    private const float MAX_VOLUME_RISE = 0.006f;
 
-    /// <summary>The part that plays, and the one after it. What comes in takes the place of what has played.</summary>
-    private readonly float[] mParts = new float[DELAY];
-    private int mAt;
-    private float mPeak, mNextPeak;
-    private float mVolume = 1, mStep;
+    /// <summary>
+    /// A ring buffer with the samples that haven't been played yet. Each new sample replaces the one that is played
+    /// now.
+    /// </summary>
+    private readonly float[] mDelayBuffer = new float[DELAY];
+    private int mIndex;
+    private float mInputPeak, mNextPeak;
+    private float mVolume = 1, mVolumeStep;
 
-    /// <param name="samples">Both channels interleaved, at any loudness.</param>
+    /// <param name="samples">The samples of both channels, interleaved, at any volume. They are replaced by the
+    /// output.</param>
     public void Apply(Span<float> samples)
     {
         foreach (ref float sample in samples)
         {
-            if (mAt % PART == 0)
+            if (mIndex % PART_LENGTH == 0)
                 BeginPart();
-            mPeak = Math.Max(mPeak, Math.Abs(sample));
-            (sample, mParts[mAt]) = (mParts[mAt] * mVolume, sample);
-            mVolume += mStep;
-            mAt = (mAt + 1) % mParts.Length;
+            mInputPeak = Math.Max(mInputPeak, Math.Abs(sample));
+            (sample, mDelayBuffer[mIndex]) = (mDelayBuffer[mIndex] * mVolume, sample);
+            mVolume += mVolumeStep;
+            mIndex = (mIndex + 1) % mDelayBuffer.Length;
         }
     }
 
-    /// <summary>The part that begins to play must end as softly as the next one begins.</summary>
+    /// <summary>
+    /// Chooses the volume for the end of the part that begins to play. It must be low enough for this part and for the
+    /// next one, which begins with the same volume.
+    /// </summary>
     private void BeginPart()
     {
-        float end = Math.Min(mVolume + RETURN, LOUDEST / Math.Max(Math.Max(mNextPeak, mPeak), LOUDEST));
-        mStep = (end - mVolume) / PART;
-        (mNextPeak, mPeak) = (mPeak, 0);
+        float end = Math.Min(mVolume + MAX_VOLUME_RISE, MAX_LEVEL / Math.Max(Math.Max(mNextPeak, mInputPeak), MAX_LEVEL));
+        mVolumeStep = (end - mVolume) / PART_LENGTH;
+        (mNextPeak, mInputPeak) = (mInputPeak, 0);
     }
 }

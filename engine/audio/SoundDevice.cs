@@ -5,34 +5,39 @@ using Raylib_cs;
 namespace Engine;
 
 /// <summary>
-/// The way to the loudspeakers, opened with the first sound of a game that has a window. Where there is none, the game
-/// stays silent and notices nothing.
+/// The connection to the loudspeakers. It is opened with the first sound of a game that has a window. Without a sound
+/// device the game continues silently.
 /// </summary>
 internal static unsafe class SoundDevice
 {
     private const int RATE = 44100;
-    /// <summary>A device that plays this much more than time allows isn't one.</summary>
-    private const double TOO_FAST = 2;
+    /// <summary>
+    /// A device that plays samples more than this many times as fast as real time is only a dummy, and is closed.
+    /// </summary>
+    private const double MAX_SPEED = 2;
 
     private static AudioStream mStream;
-    private static bool mWasTried, mIsOpen;
+    private static bool mHasTriedToOpen, mIsOpen;
     private static volatile bool mIsPaused;
     private static readonly Mixer mMixer = new();
     private static Voice[] mVoices = [];
-    /// <summary>Without what was silent because the game stood still, as its clock did.</summary>
-    private static long mPlayed;
-    private static double mOpened;
+    /// <summary>
+    /// The number of samples of each channel that were played. Those played while the game was paused don't count,
+    /// because the game's clock stands still then, too.
+    /// </summary>
+    private static long mPlayedFrames;
+    private static double mOpenTime;
 
-    public static void Start(Voice voice)
+    public static void Play(Voice voice)
     {
-        if (!mWasTried)
+        if (!mHasTriedToOpen)
             Open();
         if (!mIsOpen)
         {
             voice.HasEnded = true;
             return;
         }
-        voice.Clip.Unpack();
+        voice.Clip.StartDecoding();
         Volatile.Write(ref mVoices, [.. mVoices.Where(other => !other.HasEnded), voice]);
     }
 
@@ -40,24 +45,28 @@ internal static unsafe class SoundDevice
     {
         if (Host.Current is not { HasWindow: true })
             return;
-        mWasTried = true;
-        if (!HasLoudspeaker())
+        mHasTriedToOpen = true;
+        if (!HasOutputDevice())
             return;
-        // The device may come and go without the game; what the library thinks of that is of no use to anybody.
+        // The sound library writes messages when a device is missing or removed. They don't help the player, so switch
+        // them off.
         Raylib.SetTraceLogLevel(TraceLogLevel.None);
         Raylib.InitAudioDevice();
         if (Raylib.IsAudioDeviceReady())
         {
             mStream = Raylib.LoadAudioStream(RATE, 32, 2);
-            Raylib.SetAudioStreamCallback(mStream, &Fill);
+            Raylib.SetAudioStreamCallback(mStream, &FillBuffer);
             Raylib.PlayAudioStream(mStream);
-            (mIsOpen, mPlayed, mOpened) = (true, 0, Time.RealNow);
+            (mIsOpen, mPlayedFrames, mOpenTime) = (true, 0, Time.RealNow);
         }
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
     }
 
-    /// <summary>On Linux the sound system complains at length when it is asked for a device that isn't there.</summary>
-    private static bool HasLoudspeaker()
+    /// <summary>
+    /// True if a sound device exists. On Linux this is checked first, because the sound system writes many errors if it
+    /// has to open a device that is missing.
+    /// </summary>
+    private static bool HasOutputDevice()
     {
         if (!OperatingSystem.IsLinux())
             return true;
@@ -67,13 +76,13 @@ internal static unsafe class SoundDevice
             || Directory.Exists("/dev/snd") && Directory.EnumerateFiles("/dev/snd", "pcm*p").Any();
     }
 
-    public static void Watch()
+    public static void Update()
     {
         if (!mIsOpen)
             return;
-        mIsPaused = Window.IsMinimized && !App.RunInBackground;
-        double seconds = (double)Interlocked.Read(ref mPlayed) / RATE;
-        if (seconds > (Time.RealNow - mOpened + 1) * TOO_FAST)
+        mIsPaused = Window.IsMinimised && !App.RunInBackground;
+        double seconds = (double)Interlocked.Read(ref mPlayedFrames) / RATE;
+        if (seconds > (Time.RealNow - mOpenTime + 1) * MAX_SPEED)
             Close(forGood: true);
     }
 
@@ -86,17 +95,17 @@ internal static unsafe class SoundDevice
             Raylib.UnloadAudioStream(mStream);
             Raylib.CloseAudioDevice();
         }
-        (mIsOpen, mWasTried, mVoices) = (false, forGood, []);
+        (mIsOpen, mHasTriedToOpen, mVoices) = (false, forGood, []);
     }
 
-    /// <summary>Runs on the device's own thread.</summary>
+    /// <summary>Fills the device's buffer with the next samples. The device calls this on its own thread.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static void Fill(void* buffer, uint frames)
+    private static void FillBuffer(void* buffer, uint frames)
     {
         var output = new Span<float>(buffer, (int)frames * 2);
         bool isPaused = mIsPaused;
         if (!isPaused)
-            Interlocked.Add(ref mPlayed, frames);
+            Interlocked.Add(ref mPlayedFrames, frames);
         mMixer.Mix(isPaused ? [] : Volatile.Read(ref mVoices), output, RATE);
     }
 }

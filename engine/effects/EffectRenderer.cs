@@ -1,24 +1,24 @@
 namespace Engine;
 
-/// <summary>A renderer whose shape changes all the time, and is made anew for each camera that sees it.</summary>
+/// <summary>A renderer whose geometry changes all the time. It is built again for each camera that sees it.</summary>
 public abstract class EffectRenderer : Renderer
 {
     private static readonly List<EffectRenderer> mActive = [];
 
     private protected EffectRenderer() => CastShadows = false;
 
-    /// <summary>Lives on for a frame, also while it is switched off and nobody sees it.</summary>
+    /// <summary>Advances the effect by one frame, even if the renderer is disabled or not visible.</summary>
     private protected abstract void Advance(float seconds);
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
+        base.OnActivated();
         mActive.Add(this);
     }
 
-    internal override void Deactivated()
+    internal override void OnDeactivated()
     {
-        base.Deactivated();
+        base.OnDeactivated();
         mActive.Remove(this);
     }
 
@@ -34,7 +34,7 @@ public abstract class EffectRenderer : Renderer
             }
             catch (Exception e)
             {
-                if (Guard.Blame(effect, e))
+                if (Guard.HandleFailure(effect, e))
                     mActive.RemoveAt(i);
             }
         }

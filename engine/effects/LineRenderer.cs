@@ -1,15 +1,15 @@
 namespace Engine;
 
-/// <summary>A band through given points.</summary>
+/// <summary>Draws a band through given points.</summary>
 public sealed class LineRenderer : EffectRenderer
 {
-    private BandPoint[] mPlaced = [];
+    private BandPoint[] mWorldPoints = [];
 
     public float StartWidth { get; set; } = 1;
     public float EndWidth { get; set; } = 1;
     public Color StartColor { get; set; } = Color.White;
     public Color EndColor { get; set; } = Color.White;
-    /// <summary>Whether the points stay where they are when the object moves.</summary>
+    /// <summary>True if the points are in world space, so that they stay where they are when the object moves.</summary>
     public bool WorldSpace { get; set; } = true;
     public Vector3[] Points { get; set; } = [];
 
@@ -32,37 +32,37 @@ public sealed class LineRenderer : EffectRenderer
         points.CopyTo(Points);
     }
 
-    public override Bounds Bounds => Points.Length == 0 ? new(Transform.Position, default) : Style.BoundsOf(Place());
+    public override Bounds Bounds => Points.Length == 0 ? new(Transform.Position, default) : Style.GetBounds(GetWorldPoints());
 
     private BandStyle Style => new(StartWidth, EndWidth, StartColor, EndColor);
 
     private protected override void Advance(float seconds) { }
 
-    protected internal override void Collect(Camera camera, DrawList list)
+    protected internal override void AddToDrawList(Camera camera, DrawList list)
     {
-        if (MaterialOf(0) is not { } material || Points.Length < 2)
+        if (GetMaterial(0) is not { } material || Points.Length < 2)
             return;
-        list.Add(Style.Paint(Place(), camera, list), Bounds.Center, material, Order);
+        list.Add(Style.CreateStrip(GetWorldPoints(), camera, list), Bounds.Center, material, Order);
     }
 
-    /// <summary>The points in the world.</summary>
-    private ReadOnlySpan<BandPoint> Place()
+    /// <summary>Returns the points in world space.</summary>
+    private ReadOnlySpan<BandPoint> GetWorldPoints()
     {
         Vector3[] points = Points;
-        if (mPlaced.Length < points.Length)
-            mPlaced = new BandPoint[points.Length];
+        if (mWorldPoints.Length < points.Length)
+            mWorldPoints = new BandPoint[points.Length];
         Matrix4x4 toWorld = WorldSpace ? Matrix4x4.Identity : Transform.LocalToWorld;
         float length = 0;
         for (int i = 0; i < points.Length; i++)
         {
             if (i > 0)
                 length += Vector3.Distance(points[i - 1], points[i]);
-            mPlaced[i] = new(Vector3.Transform(points[i], toWorld), length);
+            mWorldPoints[i] = new(Vector3.Transform(points[i], toWorld), length);
         }
-        Span<BandPoint> placed = mPlaced.AsSpan(0, points.Length);
+        Span<BandPoint> worldPoints = mWorldPoints.AsSpan(0, points.Length);
         if (length > 0)
-            foreach (ref BandPoint point in placed)
-                point.Part /= length;
-        return placed;
+            foreach (ref BandPoint point in worldPoints)
+                point.Progress /= length;
+        return worldPoints;
     }
 }

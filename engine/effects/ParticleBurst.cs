@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>Many particles at once, at a time after the system's start, and as often again as it says.</summary>
+/// <summary>
+/// A number of particles that a system emits at once. <see cref="Time"/> is in seconds after the system's start. The
+/// burst is repeated <see cref="Repeats"/> times, every <see cref="Interval"/> seconds.
+/// </summary>
 public record struct ParticleBurst(float Time, FloatRange Count, int Repeats = 0, float Interval = 0)
 {
-    /// <summary>How often it falls into a stretch of time, the start of which counts and the end doesn't.</summary>
+    /// <summary>Returns how often the burst happens from one time (inclusive) to another (exclusive).</summary>
     internal readonly int CountWithin(double from, double to)
     {
         int count = 0;

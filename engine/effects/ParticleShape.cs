@@ -1,33 +1,37 @@
 namespace Engine;
 
-/// <summary>Where particles begin, and where they fly. Cones and circles open along the forward axis.</summary>
+/// <summary>
+/// The area in which particles start, and the directions in which they fly. Cones and circles face along the forward
+/// axis.
+/// </summary>
 public enum ParticleShape { Point, Sphere, Hemisphere, Cone, Circle, Box }
 
 internal static class ParticleShapes
 {
-    /// <summary>A place and a direction in the system's own space.</summary>
-    /// <param name="angle">How far a cone opens to each side, in degrees.</param>
-    /// <param name="size">Of a box.</param>
-    public static (Vector3 Place, Vector3 Direction) Pick(
-        ParticleShape shape, float radius, float angle, Vector3 size, ref Dice dice)
+    /// <summary>Returns a random start position and direction, in the system's local space.</summary>
+    /// <param name="angle">The angle between a cone's axis and its side, in degrees.</param>
+    /// <param name="size">The size of a box. Other shapes ignore it.</param>
+    public static (Vector3 Place, Vector3 Direction) GetRandomStart(
+        ParticleShape shape, float radius, float angle, Vector3 size, ref SeededRandom random)
     {
         switch (shape)
         {
             case ParticleShape.Sphere or ParticleShape.Hemisphere:
-                Vector3 way = dice.Direction();
+                Vector3 direction = random.NextDirection();
                 if (shape == ParticleShape.Hemisphere)
-                    way.Z = Math.Abs(way.Z);
-                return (way * (radius * MathF.Cbrt(dice.Roll())), way);
+                    direction.Z = Math.Abs(direction.Z);
+                return (direction * (radius * MathF.Cbrt(random.NextFloat())), direction);
             case ParticleShape.Cone:
-                // What begins at the rim flies outwards most.
-                Vector2 at = dice.InDisc();
-                float open = MathF.Tan(Math.Clamp(angle, 0, 89) * (MathF.PI / 180));
-                return (new(at * radius, 0), Vector3.Normalize(new(at * open, 1)));
+                // Particles that start near the rim fly outwards at the widest angle.
+                Vector2 coneStart = random.NextPointInDisc();
+                float slope = MathF.Tan(Math.Clamp(angle, 0, 89) * (MathF.PI / 180));
+                return (new(coneStart * radius, 0), Vector3.Normalize(new(coneStart * slope, 1)));
             case ParticleShape.Circle:
-                Vector2 rim = dice.InDisc();
-                return (new(rim * radius, 0), rim == default ? Vector3.UnitX : new(Vector2.Normalize(rim), 0));
+                Vector2 circleStart = random.NextPointInDisc();
+                return (new(circleStart * radius, 0), circleStart == default ? Vector3.UnitX : new(Vector2.Normalize(circleStart), 0));
             case ParticleShape.Box:
-                return (new Vector3(dice.Roll() - 0.5f, dice.Roll() - 0.5f, dice.Roll() - 0.5f) * size, Vector3.UnitZ);
+                var inBox = new Vector3(random.NextFloat() - 0.5f, random.NextFloat() - 0.5f, random.NextFloat() - 0.5f);
+                return (inBox * size, Vector3.UnitZ);
             default:
                 return (default, Vector3.UnitZ);
         }

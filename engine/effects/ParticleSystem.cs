@@ -1,23 +1,28 @@
 namespace Engine;
 
-/// <summary>Whether living particles follow the system or stay behind in the world.</summary>
+/// <summary>Whether living particles move with the system or stay where they are in the world.</summary>
 public enum ParticleSpace { Local, World }
 
-/// <summary>Many small moving pictures or meshes, simulated on the CPU and drawn in one call.</summary>
+/// <summary>Many small moving images or meshes, simulated on the CPU and drawn in one call.</summary>
 public sealed class ParticleSystem : EffectRenderer
 {
-    private const float GRAVITY = 9.81f, LONGEST_STEP = 1 / 30f, TO_RADIANS = MathF.PI / 180;
+    private const float GRAVITY = 9.81f, MAX_STEP = 1 / 30f, TO_RADIANS = MathF.PI / 180;
 
     private readonly Particles mParticles = new();
-    private Dice mDice;
-    private int mPlayedSeed;
+    private SeededRandom mRandom;
+    private int mCurrentSeed;
     private double mTime;
-    private float mOwed;
-    /// <summary>None before the first step: whoever plays an effect may put it in its place afterwards.</summary>
+    private float mPendingParticles;
+    /// <summary>
+    /// The position of the system in the last step. Null before the first step, because callers may start an effect
+    /// first and move it to its place afterwards.
+    /// </summary>
     private Vector3? mLastPosition;
-    private bool mEmits;
+    private bool mIsEmitting;
 
-    /// <summary>Seconds of emission, until it stops or begins again.</summary>
+    /// <summary>
+    /// How many seconds the system emits particles before it stops or, with <see cref="Loop"/>, starts again.
+    /// </summary>
     public float Duration { get; set; } = 5;
     public bool Loop { get; set; } = true;
     public bool PlayOnEnable { get; set; } = true;
@@ -25,54 +30,67 @@ public sealed class ParticleSystem : EffectRenderer
     public float Delay { get; set; }
     public float Speed { get; set; } = 1;
     public ParticleSpace Space { get; set; }
-    /// <summary>The same one gives the same picture each time; 0 for another one with each start.</summary>
+    /// <summary>
+    /// The seed of the random numbers. The same seed always gives the same effect; 0 uses a new one for each start.
+    /// </summary>
     public int Seed { get; set; }
 
     public int MaxParticles { get; set; } = 1000;
-    /// <summary>Particles a second, and for each metre that the system moves.</summary>
+    /// <summary>The number of new particles per second.</summary>
     public float RateOverTime { get; set; } = 10;
+    /// <summary>The number of new particles for each metre that the system moves.</summary>
     public float RateOverDistance { get; set; }
     public ParticleBurst[] Bursts { get; set; } = [];
 
     public ParticleShape Shape { get; set; } = ParticleShape.Cone;
     public float ShapeRadius { get; set; } = 1;
-    /// <summary>How far a cone opens to each side, in degrees.</summary>
+    /// <summary>The angle between a cone's axis and its side, in degrees.</summary>
     public float ShapeAngle { get; set; } = 25;
-    /// <summary>Of a box.</summary>
+    /// <summary>
+    /// The size of the area in which particles start, for <see cref="ParticleShape.Box"/>. Other shapes ignore it.
+    /// </summary>
     public Vector3 ShapeSize { get; set; } = Vector3.One;
 
     public FloatRange StartLife { get; set; } = 5;
     public FloatRange StartSpeed { get; set; } = 5;
     public FloatRange StartSize { get; set; } = 1;
-    /// <summary>Degrees, and degrees a second.</summary>
+    /// <summary>The rotation of new particles, in degrees.</summary>
     public FloatRange StartAngle { get; set; }
+    /// <summary>How fast particles rotate, in degrees per second.</summary>
     public FloatRange Spin { get; set; }
-    /// <summary>Each particle takes one of them.</summary>
+    /// <summary>Each particle starts with a random one of these colours.</summary>
     public Color[] StartColors { get; set; } = [Color.White];
 
-    /// <summary>Times the pull of the earth; negative ones rise.</summary>
+    /// <summary>A multiple of the earth's gravity. With a negative value, particles rise.</summary>
     public float Gravity { get; set; }
-    /// <summary>The part of its speed that a particle loses in a second.</summary>
+    /// <summary>The part of its speed that a particle loses per second, from 0 to 1.</summary>
     public float Drag { get; set; }
-    /// <summary>Multiplies the colour, evenly spread from birth to death; none for no change.</summary>
+    /// <summary>
+    /// Factors for a particle's colour, spread evenly over its life. An empty list leaves the colour unchanged.
+    /// </summary>
     public Color[] ColorOverLife { get; set; } = [];
-    /// <summary>Multiplies the size in the same way.</summary>
+    /// <summary>
+    /// Factors for a particle's size, spread evenly over its life. An empty list leaves the size unchanged.
+    /// </summary>
     public float[] SizeOverLife { get; set; } = [];
 
-    /// <summary>Drawn for each particle in place of a picture that faces the camera.</summary>
+    /// <summary>If set, each particle is drawn as this mesh instead of a square that faces the camera.</summary>
     public Mesh? Mesh { get; set; }
-    /// <summary>Lays pictures flat on the system's floor, where they would face the camera otherwise.</summary>
+    /// <summary>True if particles lie flat in the system's horizontal plane instead of facing the camera.</summary>
     public bool Flat { get; set; }
-    /// <summary>Draws pictures out along their way by so many seconds of it, for sparks and rain.</summary>
+    /// <summary>
+    /// Stretches particles along their direction of movement, for example for sparks and rain. Each particle becomes
+    /// longer by the distance that it flies in this many seconds.
+    /// </summary>
     public float Stretch { get; set; }
 
-    /// <summary>Seconds since the start.</summary>
+    /// <summary>The time since the effect was started, in seconds. It includes the <see cref="Delay"/>.</summary>
     [NotCopied]
     public float Time { get => (float)mTime; set => mTime = value; }
     public int ParticleCount => mParticles.Count;
     public bool IsPaused { get; private set; }
-    /// <summary>Something comes, or lives.</summary>
-    public bool IsAlive => mEmits || mParticles.Count > 0;
+    /// <summary>True if the system is still emitting particles or has living ones.</summary>
+    public bool IsAlive => mIsEmitting || mParticles.Count > 0;
     public bool IsPlaying => IsAlive && !IsPaused;
 
     public override Bounds Bounds
@@ -84,86 +102,90 @@ public sealed class ParticleSystem : EffectRenderer
             Bounds box = mParticles.Bounds;
             if (Space == ParticleSpace.Local)
                 box = box.Transform(Transform.LocalToWorld);
-            return new(box.Center, box.Extents + new Vector3(ParticlePainter.ReachOf(this, mParticles.LargestSize)));
+            return new(box.Center, box.Extents + new Vector3(ParticleGeometry.GetMaxRadius(this, mParticles.MaxSize)));
         }
     }
 
-    /// <summary>Goes on after a pause; otherwise begins anew, and what still lives ages on.</summary>
-    public void PlayEffect(bool withChildren = true) => ForAll(withChildren, static system =>
+    /// <summary>Continues after a pause. Otherwise starts the emission again; existing particles live on.</summary>
+    public void PlayEffect(bool withChildren = true) => ForEachSystem(withChildren, static system =>
     {
         if (!system.IsPaused)
-            system.Begin();
+            system.StartEmission();
         system.IsPaused = false;
     });
 
-    /// <summary>Nothing new comes; what lives ages on.</summary>
+    /// <summary>Stops the emission. Existing particles live on.</summary>
     public void StopEffect(bool withChildren = true) =>
-        ForAll(withChildren, static system => system.mEmits = system.IsPaused = false);
+        ForEachSystem(withChildren, static system => system.mIsEmitting = system.IsPaused = false);
 
     public void Pause(bool withChildren = true) =>
-        ForAll(withChildren, static system => system.IsPaused = system.IsAlive);
+        ForEachSystem(withChildren, static system => system.IsPaused = system.IsAlive);
 
-    public void Clear(bool withChildren = true) => ForAll(withChildren, static system => system.mParticles.Clear());
+    public void Clear(bool withChildren = true) => ForEachSystem(withChildren, static system => system.mParticles.Clear());
 
-    /// <summary>Lets so many seconds pass at once, from the start or from now, and pauses there.</summary>
-    public void Simulate(float seconds, bool withChildren = true, bool restart = true) => ForAll(withChildren, system =>
+    /// <summary>
+    /// Advances the effect by some seconds at once, from its start or from its current state, and pauses it there.
+    /// </summary>
+    public void Simulate(float seconds, bool withChildren = true, bool restart = true) => ForEachSystem(withChildren, system =>
     {
         if (restart)
         {
             system.mParticles.Clear();
-            system.Begin(system.mPlayedSeed);
+            system.StartEmission(system.mCurrentSeed);
         }
-        for (float left = seconds; left > 0; left -= LONGEST_STEP)
-            system.Step(Math.Min(left, LONGEST_STEP));
+        for (float left = seconds; left > 0; left -= MAX_STEP)
+            system.AdvanceParticles(Math.Min(left, MAX_STEP));
         system.IsPaused = true;
     });
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
+        base.OnActivated();
         if (PlayOnEnable)
-            Begin();
+            StartEmission();
     }
 
-    /// <summary>Effects are used again and again: nothing of the last time may show the next time.</summary>
-    internal override void Deactivated()
+    /// <summary>
+    /// Stops the effect and removes its particles. Effects are reused, so no particle may remain for the next use.
+    /// </summary>
+    internal override void OnDeactivated()
     {
-        base.Deactivated();
-        mEmits = IsPaused = false;
+        base.OnDeactivated();
+        mIsEmitting = IsPaused = false;
         mParticles.Clear();
     }
 
     private protected override void Advance(float seconds)
     {
         if (!IsPaused && IsAlive)
-            Step(seconds * Speed);
+            AdvanceParticles(seconds * Speed);
     }
 
-    protected internal override void Collect(Camera camera, DrawList list)
+    protected internal override void AddToDrawList(Camera camera, DrawList list)
     {
-        if (MaterialOf(0) is not { } material || mParticles.Count == 0)
+        if (GetMaterial(0) is not { } material || mParticles.Count == 0)
             return;
-        list.Add(ParticlePainter.Paint(this, mParticles.Alive, camera, list), Bounds.Center, material, Order);
+        list.Add(ParticleGeometry.CreateShape(this, mParticles.Alive, camera, list), Bounds.Center, material, Order);
     }
 
-    private void Begin() => Begin(Seed != 0 ? Seed : Random.Shared.Next());
+    private void StartEmission() => StartEmission(Seed != 0 ? Seed : Random.Shared.Next());
 
-    private void Begin(int seed)
+    private void StartEmission(int seed)
     {
-        mDice = new(mPlayedSeed = seed);
+        mRandom = new(mCurrentSeed = seed);
         mTime = 0;
-        mOwed = 0;
+        mPendingParticles = 0;
         mLastPosition = null;
-        mEmits = true;
+        mIsEmitting = true;
     }
 
-    private void Step(float seconds)
+    private void AdvanceParticles(float seconds)
     {
-        Vector3 pull = new(0, -GRAVITY * Gravity, 0);
+        Vector3 gravity = new(0, -GRAVITY * Gravity, 0);
         if (Space == ParticleSpace.Local && Gravity != 0)
-            pull = Transform.InverseTransformDirection(pull);
-        mParticles.Age(seconds, pull, Drag);
-        if (mEmits)
+            gravity = Transform.InverseTransformDirection(gravity);
+        mParticles.Advance(seconds, gravity, Drag);
+        if (mIsEmitting)
             Emit(seconds);
     }
 
@@ -171,28 +193,28 @@ public sealed class ParticleSystem : EffectRenderer
     {
         double from = Math.Max(mTime - Delay, 0), to = mTime - Delay + seconds;
         mTime += seconds;
-        Vector3 position = Transform.Position, way = position - (mLastPosition ?? position);
+        Vector3 position = Transform.Position, movement = position - (mLastPosition ?? position);
         if (to > 0)
         {
             double end = Loop ? to : Math.Min(to, Duration);
-            mOwed += (float)Math.Max(end - from, 0) * RateOverTime + way.Length() * RateOverDistance;
-            // Whoever was put to the other end of the world leaves no more on his way than there can be.
-            int steady = (int)Math.Min(mOwed, MaxParticles - mParticles.Count);
-            mOwed = float.IsFinite(mOwed) ? mOwed % 1 : 0;
-            // Those that come one after the other begin along the way, each with its own age.
-            for (int i = 0; i < steady; i++)
-                Spawn((i + mDice.Roll()) / steady, seconds, way);
+            mPendingParticles += (float)Math.Max(end - from, 0) * RateOverTime + movement.Length() * RateOverDistance;
+            // If the system was moved across the whole scene, it must not emit more particles than its maximum.
+            int steadyCount = (int)Math.Min(mPendingParticles, MaxParticles - mParticles.Count);
+            mPendingParticles = float.IsFinite(mPendingParticles) ? mPendingParticles % 1 : 0;
+            // Spread the new particles along the path that the system has moved in this step, each with its own age.
+            for (int i = 0; i < steadyCount; i++)
+                Spawn((i + mRandom.NextFloat()) / steadyCount, seconds, movement);
             foreach (ParticleBurst burst in Bursts)
-                for (int i = CountOf(burst, from, end); i > 0; i--)
-                    for (int left = (int)(mDice.Roll(burst.Count) + 0.5f); left > 0; left--)
-                        Spawn(0, seconds, way);
+                for (int i = CountBursts(burst, from, end); i > 0; i--)
+                    for (int left = (int)(mRandom.NextFloat(burst.Count) + 0.5f); left > 0; left--)
+                        Spawn(0, seconds, movement);
         }
         mLastPosition = position;
         if (!Loop && to >= Duration)
-            mEmits = false;
+            mIsEmitting = false;
     }
 
-    private int CountOf(in ParticleBurst burst, double from, double to)
+    private int CountBursts(in ParticleBurst burst, double from, double to)
     {
         if (!Loop || Duration <= 0)
             return burst.CountWithin(from, to);
@@ -200,19 +222,21 @@ public sealed class ParticleSystem : EffectRenderer
         return burst.CountWithin(start, Math.Min(end, Duration)) + burst.CountWithin(0, end - Duration);
     }
 
-    /// <param name="part">How much of the step has passed since, from 0 to 1.</param>
-    private void Spawn(float part, float seconds, Vector3 way)
+    /// <param name="part">
+    /// How long ago the particle started, as a part of the current step: from 0 (now) to 1 (at the start of the step).
+    /// </param>
+    private void Spawn(float part, float seconds, Vector3 movement)
     {
         if (mParticles.Count >= MaxParticles)
             return;
-        (Vector3 place, Vector3 direction) = ParticleShapes.Pick(Shape, ShapeRadius, ShapeAngle, ShapeSize, ref mDice);
-        Vector3 velocity = direction * mDice.Roll(StartSpeed);
-        float size = mDice.Roll(StartSize);
+        (Vector3 place, Vector3 direction) = ParticleShapes.GetRandomStart(Shape, ShapeRadius, ShapeAngle, ShapeSize, ref mRandom);
+        Vector3 velocity = direction * mRandom.NextFloat(StartSpeed);
+        float size = mRandom.NextFloat(StartSize);
         if (Space == ParticleSpace.World)
         {
-            place = Transform.TransformPoint(place) - way * part;
+            place = Transform.TransformPoint(place) - movement * part;
             velocity = Transform.TransformVector(velocity);
-            size *= ParticlePainter.ScaleOf(Transform.LocalToWorld);
+            size *= ParticleGeometry.GetMeanScale(Transform.LocalToWorld);
         }
         float age = part * seconds;
         mParticles.Add(new Particle
@@ -220,24 +244,24 @@ public sealed class ParticleSystem : EffectRenderer
             Position = place + velocity * age,
             Velocity = velocity,
             Age = age,
-            Life = mDice.Roll(StartLife),
+            Life = mRandom.NextFloat(StartLife),
             Size = size,
-            Angle = mDice.Roll(StartAngle) * TO_RADIANS,
-            Spin = mDice.Roll(Spin) * TO_RADIANS,
-            Color = StartColors.Length == 0 ? Color.White : StartColors[(int)(mDice.Roll() * StartColors.Length)],
-            Axis = Mesh is null ? default : mDice.Direction(),
+            Angle = mRandom.NextFloat(StartAngle) * TO_RADIANS,
+            Spin = mRandom.NextFloat(Spin) * TO_RADIANS,
+            Color = StartColors.Length == 0 ? Color.White : StartColors[(int)(mRandom.NextFloat() * StartColors.Length)],
+            Axis = Mesh is null ? default : mRandom.NextDirection(),
         });
     }
 
-    private void ForAll(bool withChildren, Action<ParticleSystem> call)
+    private void ForEachSystem(bool withChildren, Action<ParticleSystem> action)
     {
         if (!withChildren)
         {
-            call(this);
+            action(this);
             return;
         }
         var systems = new List<ParticleSystem>();
         SceneObject.GetInChildren(systems, inactive: true);
-        systems.ForEach(call);
+        systems.ForEach(action);
     }
 }

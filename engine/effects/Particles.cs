@@ -5,7 +5,7 @@ internal struct Particle
     public Vector3 Position, Velocity;
     public float Age, Life, Size, Angle, Spin;
     public Color Color;
-    /// <summary>About which a mesh tumbles.</summary>
+    /// <summary>The axis around which a mesh particle rotates.</summary>
     public Vector3 Axis;
 }
 
@@ -17,14 +17,14 @@ internal sealed class Particles
 
     public int Count { get; private set; }
     public ReadOnlySpan<Particle> Alive => mAll.AsSpan(0, Count);
-    /// <summary>Around their centres.</summary>
+    /// <summary>The box around the centres of all particles.</summary>
     public Bounds Bounds => Count == 0 ? default : Bounds.FromMinMax(mMin, mMax);
-    public float LargestSize { get; private set; }
+    public float MaxSize { get; private set; }
 
     public void Clear()
     {
         Count = 0;
-        LargestSize = 0;
+        MaxSize = 0;
     }
 
     public void Add(in Particle particle)
@@ -32,36 +32,36 @@ internal sealed class Particles
         if (Count == mAll.Length)
             Array.Resize(ref mAll, Math.Max(16, Count * 2));
         mAll[Count++] = particle;
-        LargestSize = Math.Max(LargestSize, particle.Size);
+        MaxSize = Math.Max(MaxSize, particle.Size);
         mMin = Count == 1 ? particle.Position : Vector3.Min(mMin, particle.Position);
         mMax = Count == 1 ? particle.Position : Vector3.Max(mMax, particle.Position);
     }
 
-    /// <summary>Moves all of them on; those at the end of their life go.</summary>
-    /// <param name="drag">The part of its speed that a particle loses in a second.</param>
-    public void Age(float seconds, Vector3 acceleration, float drag)
+    /// <summary>Advances all particles by one step, and removes those at the end of their life.</summary>
+    /// <param name="drag">The part of its speed that a particle loses per second, from 0 to 1.</param>
+    public void Advance(float seconds, Vector3 acceleration, float drag)
     {
-        Vector3 min = new(float.MaxValue), max = new(float.MinValue), gain = acceleration * seconds;
-        float kept = MathF.Pow(1 - Math.Clamp(drag, 0, 1), seconds);
-        int left = 0;
+        Vector3 min = new(float.MaxValue), max = new(float.MinValue), velocityChange = acceleration * seconds;
+        float speedFactor = MathF.Pow(1 - Math.Clamp(drag, 0, 1), seconds);
+        int remaining = 0;
         for (int i = 0; i < Count; i++)
         {
             ref Particle particle = ref mAll[i];
             particle.Age += seconds;
             if (particle.Age >= particle.Life)
                 continue;
-            particle.Velocity = (particle.Velocity + gain) * kept;
+            particle.Velocity = (particle.Velocity + velocityChange) * speedFactor;
             particle.Position += particle.Velocity * seconds;
             particle.Angle += particle.Spin * seconds;
             min = Vector3.Min(min, particle.Position);
             max = Vector3.Max(max, particle.Position);
-            if (left != i)
-                mAll[left] = particle;
-            left++;
+            if (remaining != i)
+                mAll[remaining] = particle;
+            remaining++;
         }
-        Count = left;
+        Count = remaining;
         (mMin, mMax) = (min, max);
         if (Count == 0)
-            LargestSize = 0;
+            MaxSize = 0;
     }
 }

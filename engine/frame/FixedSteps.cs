@@ -1,22 +1,22 @@
 namespace Engine;
 
-/// <summary>Calls <see cref="Behaviour.OnFixed"/> as often as fits into the time that has passed.</summary>
+/// <summary>Calls <see cref="Behaviour.OnFixed"/> once for each fixed step that fits into the elapsed time.</summary>
 internal static class FixedSteps
 {
-    private static float mRest;
+    private static float mRemainingTime;
 
     public static void Run()
     {
         if (Time.FixedDelta <= 0)
             return;
-        // A hair more than what passed: rounding must not cost a step now and then.
-        mRest += Time.Delta;
-        while (mRest >= Time.FixedDelta * 0.9999f)
+        // The factor allows for rounding errors. Without it, they would sometimes delay a step to the next frame.
+        mRemainingTime += Time.Delta;
+        while (mRemainingTime >= Time.FixedDelta * 0.9999f)
         {
-            mRest -= Time.FixedDelta;
-            Behaviours.Fixed();
+            mRemainingTime -= Time.FixedDelta;
+            Behaviours.RunFixed();
         }
     }
 
-    public static void Reset() => mRest = 0;
+    public static void Reset() => mRemainingTime = 0;
 }

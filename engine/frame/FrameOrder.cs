@@ -1,99 +1,101 @@
 namespace Engine;
 
 /// <summary>
-/// All that happens in a frame, from top to bottom, and all that a host puts back to its start when it ends. Whoever
-/// gives the engine another step, or a static that remembers something, writes it in here. Games take part through the
-/// hooks of their behaviours. A step that throws is logged, and the frame goes on.
+/// All steps of a frame in their order, and all steps that reset the engine when a <see cref="Host"/> is disposed. If
+/// you add a frame step or a static field with state to the engine, add it here. Games don't add steps, but use the
+/// hooks of their behaviours. If a step throws an exception, it is logged and the frame continues.
 /// </summary>
 internal static class FrameOrder
 {
     private static readonly Action[] mFrame =
     [
-        // what comes from outside
+        // Process what has happened since the last frame: changes of the window, input, and files that were loaded.
         Window.Poll,
-        Screen.NoticeSize,
-        Input.Advance,
-        SoundDevice.Watch,
-        Behaviours.NoticePause,
-        Handover.FinishAll,
-        Log.Advance,
+        Screen.RaiseResizedIfNeeded,
+        Input.ProcessEvents,
+        SoundDevice.Update,
+        Behaviours.CheckPause,
+        MainThreadQueue.RunPending,
+        Log.RaiseWaiting,
         EventSystem.ProcessInput,
-        NavAgent.MoveAll,
+        NavAgent.UpdateAll,
 
-        // the game's own turn
-        Behaviours.Start,
+        // Run the game's own code.
+        Behaviours.StartNew,
         FixedSteps.Run,
-        Behaviours.Frame,
+        Behaviours.RunFrame,
         Repeats.Run,
         Routines.Run,
 
-        // what moves by itself
+        // Advance animations, effects and sounds. Then run the late hooks of the game.
         AnimationPlayer.AdvanceAll,
         Animator.AdvanceAll,
         EffectRenderer.AdvanceAll,
         AudioSource.AdvanceAll,
-        Behaviours.Late,
+        Behaviours.RunLate,
 
-        // the picture
-        CanvasStage.Update,
-        Picture.Draw,
+        // Draw the frame.
+        CanvasSystem.Update,
+        WindowImage.Draw,
         Gui.Run,
         Routines.RunFrameEnd,
-        Picture.Show,
+        WindowImage.Present,
 
-        // between two frames
+        // Do what is only possible between two frames, such as changing the scene.
         Scenes.Change,
-        Doomed.BuryAll,
+        DestructionQueue.RunLastHooks,
         Routines.FinishFrame,
-        Prefs.Advance,
-        Behaviours.NoticeQuit,
+        Prefs.WriteWhenDue,
+        Behaviours.CheckQuit,
     ];
 
-    /// <summary>What is left of a frame while the game stands still because nobody sees it.</summary>
-    private static readonly Action[] mUnseenFrame =
+    /// <summary>
+    /// The steps of a frame while the window is minimized and the game doesn't run in the background.
+    /// </summary>
+    private static readonly Action[] mMinimizedFrame =
     [
         Window.Poll,
-        Input.Advance,
-        SoundDevice.Watch,
-        Behaviours.NoticePause,
-        Prefs.Advance,
-        Behaviours.NoticeQuit,
+        Input.ProcessEvents,
+        SoundDevice.Update,
+        Behaviours.CheckPause,
+        Prefs.WriteWhenDue,
+        Behaviours.CheckQuit,
     ];
 
-    private static readonly Action[] mEnding =
+    private static readonly Action[] mResets =
     [
-        // the world
+        // Reset the scene, the behaviours and the clocks.
         SceneTree.Reset,
         Behaviours.Reset,
         FixedSteps.Reset,
         Repeats.Reset,
         Routines.Reset,
-        Doomed.Reset,
+        DestructionQueue.Reset,
         Scenes.Reset,
         Layers.Reset,
         Time.Reset,
 
-        // what shows it and what it is made of
+        // Reset assets, sound, navigation, interface and graphics.
         Bundle.CloseAll,
-        Handover.Reset,
+        MainThreadQueue.Reset,
         AudioListener.Reset,
         SoundDevice.Close,
         NavMesh.Reset,
         NavAgent.Reset,
         NavObstacle.Reset,
         ColliderTree.Reset,
-        CanvasStage.Reset,
+        CanvasSystem.Reset,
         Gui.Reset,
         EventSystem.Reset,
         Font.Reset,
         Renderers.Reset,
-        Picture.Reset,
+        WindowImage.Reset,
         Gpu.Close,
         Graphics.Reset,
         Material.Reset,
         Shader.Reset,
 
-        // the platform
+        // Reset input, screen, preferences and log.
         Input.Reset,
         Screen.Reset,
         Prefs.Reset,
@@ -101,16 +103,16 @@ internal static class FrameOrder
         Log.Reset,
     ];
 
-    public static void Run(FrameWatch? watch)
+    public static void Run(SlowFrameLogger? slowFrames)
     {
-        if (watch is null)
+        if (slowFrames is null)
             Run(mFrame);
         else
-            watch.Run(mFrame);
+            slowFrames.Run(mFrame);
     }
 
-    public static void RunUnseen() => Run(mUnseenFrame);
-    public static void End() => Run(mEnding);
+    public static void RunMinimized() => Run(mMinimizedFrame);
+    public static void ResetEngine() => Run(mResets);
 
     private static void Run(Action[] steps)
     {

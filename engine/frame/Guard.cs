@@ -2,11 +2,13 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>Calls code that may throw: a failure is logged with its stack, and everything else goes on.</summary>
+/// <summary>
+/// Calls code that may throw an exception. The exception is logged with its stack trace, and the caller continues.
+/// </summary>
 internal static class Guard
 {
-    /// <summary>What fails in so many frames, one after another, won't get well by itself.</summary>
-    private const int MOST_FAILURES = 30;
+    /// <summary>The number of consecutive frames with an exception after which a component is disabled.</summary>
+    private const int MAX_FAILURES = 30;
 
     private static readonly ConditionalWeakTable<Component, Record> mRecords = [];
 
@@ -24,7 +26,7 @@ internal static class Guard
         }
     }
 
-    /// <summary>Each listener of an event for itself.</summary>
+    /// <summary>Calls all listeners of an event, even if some of them throw exceptions.</summary>
     public static void Run<T>(Action<T>? listeners, T value)
     {
         foreach (Action<T> listener in Delegate.EnumerateInvocationList(listeners))
@@ -40,8 +42,10 @@ internal static class Guard
         }
     }
 
-    /// <summary>Lets each component of a list take its step in a frame, of which none can spoil the others'.</summary>
-    public static void Each<T>(List<T> all, Action<T> step) where T : Component
+    /// <summary>
+    /// Calls a method for each component of a list. If one of them throws an exception, the others are still called.
+    /// </summary>
+    public static void RunEach<T>(List<T> all, Action<T> step) where T : Component
     {
         for (int i = 0; i < all.Count; i++)
             Run(all[i], step);
@@ -55,33 +59,34 @@ internal static class Guard
         }
         catch (Exception e)
         {
-            Blame(one, e);
+            HandleFailure(one, e);
         }
     }
 
     /// <summary>
-    /// To be called by whoever walks through many components in each frame, when one of them throws. The first failure
-    /// is logged with its stack; one that fails frame after frame is switched off, and a line says so.
+    /// Must be called when a component throws an exception in a loop that runs in every frame. Logs the first exception
+    /// with its stack trace. If the component fails in frame after frame, disables it and logs that.
     /// </summary>
-    /// <returns>Whether it was switched off.</returns>
-    public static bool Blame(Component culprit, Exception e)
+    /// <returns>True if the component was disabled.</returns>
+    public static bool HandleFailure(Component component, Exception e)
     {
-        Record record = mRecords.GetOrCreateValue(culprit);
-        // Several cameras may have asked it.
+        Record record = mRecords.GetOrCreateValue(component);
+        // If a component is drawn by several cameras, it can fail more than once in a frame. That counts as one
+        // failure.
         if (record.LastFrame == Time.Frame)
             return false;
         record.Failures = record.LastFrame == Time.Frame - 1 ? record.Failures + 1 : 1;
         record.LastFrame = Time.Frame;
         if (record.Failures == 1)
             Log.Exception(e);
-        if (record.Failures < MOST_FAILURES)
+        if (record.Failures < MAX_FAILURES)
             return false;
         record.Failures = 0;
-        if (culprit is Behaviour behaviour)
+        if (component is Behaviour behaviour)
             behaviour.Enabled = false;
-        if (culprit is Renderer renderer)
+        if (component is Renderer renderer)
             renderer.Enabled = false;
-        Log.Error($"The {culprit.GetType().Name} of \"{culprit.Name}\" fails in every frame. It is switched off now.");
+        Log.Error($"The {component.GetType().Name} of \"{component.Name}\" fails in every frame. It is switched off now.");
         return true;
     }
 

@@ -7,54 +7,66 @@ public sealed record HostOptions
     public string Title { get; init; } = "";
     public int Width { get; init; } = 1136;
     public int Height { get; init; } = 640;
-    /// <summary>Without a window drawing is skipped and everything else is the same.</summary>
+    /// <summary>True to open a window. Without a window nothing is drawn, but everything else works the same.</summary>
     public bool Window { get; init; }
-    /// <summary>The player may give the window another size, and covers the monitor with it by F11 or Alt+Enter.</summary>
+    /// <summary>True if the player can resize the window, and switch to full screen with F11 or Alt+Enter.</summary>
     public bool IsResizable { get; init; }
-    /// <summary>Where <see cref="App.DataPath"/> and the like lie; null for the platform's own places.</summary>
+    /// <summary>
+    /// The folders that <see cref="App.PackagePath"/>, <see cref="App.DataPath"/> and the like return; null for the
+    /// default folders.
+    /// </summary>
     public string? PackagePath { get; init; }
     public string? DataPath { get; init; }
-    /// <summary>Milliseconds. The log says which frames took longer, and what with.</summary>
-    public int? LongestFrame { get; init; }
     /// <summary>
-    /// Whether to draw as with a graphics card, or as where a processor does its work; null for what there is. Either way can be
-    /// looked at on any machine.
+    /// A time in milliseconds. Frames that take longer are logged with their slowest steps; null to log none.
+    /// </summary>
+    public int? SlowFrameMilliseconds { get; init; }
+    /// <summary>
+    /// True to draw as on a machine with a graphics card, false to draw with less effort as on a machine without one.
+    /// Null checks the hardware. The other values let developers try out both on any machine.
     /// </summary>
     public bool? HasGraphicsCard { get; init; }
 }
 
 /// <summary>
-/// Owns the frame loop and the world: one to a process at a time. Disposing it destroys every object and puts every
-/// static of the engine back to its start, so that tests can begin anew.
+/// Runs the frame loop. A process can have only one host at a time. Disposing it destroys all objects and resets all
+/// static fields of the engine, so that the next test starts from scratch.
 /// </summary>
 public sealed class Host : IDisposable
 {
-    /// <summary>The game sees at most this much of a long stall, so that it doesn't leap ahead after one.</summary>
-    private const float LONGEST_FRAME = 1 / 3f;
+    /// <summary>
+    /// The longest time in seconds by which a single frame advances the game. So the game doesn't jump ahead after a
+    /// frame that took very long.
+    /// </summary>
+    private const float MAX_FRAME_TIME = 1 / 3f;
 
-    /// <summary>Frames a second while the picture stands still and nothing else holds them back.</summary>
-    private const int STILL_RATE = 60;
+    /// <summary>
+    /// The frame rate while the image doesn't change and <see cref="Time.TargetRate"/> sets no limit.
+    /// </summary>
+    private const int IDLE_RATE = 60;
 
-    /// <summary>While the window lies in the task bar: enough for what others tell, and next to nothing for the machine.</summary>
-    private const int UNSEEN_RATE = 10;
+    /// <summary>
+    /// The frame rate while the window is minimized. It is enough for network messages and causes hardly any load.
+    /// </summary>
+    private const int MINIMIZED_RATE = 10;
 
-    /// <summary>A sleep may last so much too long.</summary>
-    private const double LATENESS = 0.0015;
+    /// <summary>The time in seconds by which a sleep may take longer than requested.</summary>
+    private const double SLEEP_MARGIN = 0.0015;
 
-    /// <summary>Shorter than any click.</summary>
-    private const double LONGEST_SLEEP = 0.004;
+    /// <summary>The longest sleep between two checks for input, in seconds. It is shorter than any click.</summary>
+    private const double MAX_SLEEP = 0.004;
 
-    private readonly FrameWatch? mWatch;
-    private bool mIsStepping;
+    private readonly SlowFrameLogger? mSlowFrames;
+    private bool mIsInFrame;
 
     public Host(HostOptions options)
     {
         if (Current is not null)
             throw new InvalidOperationException("There is a host already; dispose it first.");
         Options = options;
-        mWatch = options.LongestFrame is { } longest ? new FrameWatch(longest) : null;
+        mSlowFrames = options.SlowFrameMilliseconds is { } limit ? new SlowFrameLogger(limit) : null;
         Current = this;
-        Screen.Begin(options.Width, options.Height);
+        Screen.Initialize(options.Width, options.Height);
         if (!options.Window)
             return;
         try
@@ -83,53 +95,56 @@ public sealed class Host : IDisposable
             float passed = (float)(now - last);
             last = now;
             if (Behaviours.ArePaused && !App.RunInBackground)
-                FrameOrder.RunUnseen();
+                FrameOrder.RunMinimized();
             else
-                Frame(passed, Math.Min(passed, LONGEST_FRAME));
-            int rate = Behaviours.ArePaused ? UNSEEN_RATE
-                : Time.TargetRate > 0 || !Picture.IsKept ? Time.TargetRate
-                : STILL_RATE;
+                RunFrame(passed, Math.Min(passed, MAX_FRAME_TIME));
+            int rate = Behaviours.ArePaused ? MINIMIZED_RATE
+                : Time.TargetRate > 0 || !WindowImage.IsUnchanged ? Time.TargetRate
+                : IDLE_RATE;
             if (rate > 0)
                 WaitUntil(clock, now + 1.0 / rate);
         }
     }
 
-    /// <summary>Runs one frame by hand, with the engine's clocks moved on by so many seconds.</summary>
-    public void Step(float seconds = 1 / 30f) => Frame(seconds, seconds);
+    /// <summary>Runs a single frame, and advances the engine's clocks by this many seconds.</summary>
+    public void Step(float seconds = 1 / 30f) => RunFrame(seconds, seconds);
 
-    /// <summary>The same for a frame of whose seconds the game sees only some, as after a long one.</summary>
-    public void Step(float real, float played) => Frame(real, played);
+    /// <summary>
+    /// Runs a single frame in which the game time advances by less than the real time, as after a very long frame.
+    /// </summary>
+    public void Step(float real, float played) => RunFrame(real, played);
 
     public void Dispose()
     {
         if (Current != this)
             return;
-        FrameOrder.End();
+        FrameOrder.ResetEngine();
         if (HasWindow)
             Window.Close();
         Current = null;
     }
 
-    private void Frame(float real, float played)
+    private void RunFrame(float real, float played)
     {
-        if (mIsStepping)
+        if (mIsInFrame)
             throw new InvalidOperationException("A frame can't run within a frame.");
-        mIsStepping = true;
+        mIsInFrame = true;
         Time.Advance(real, played);
-        FrameOrder.Run(mWatch);
-        mIsStepping = false;
+        FrameOrder.Run(mSlowFrames);
+        mIsInFrame = false;
     }
 
     /// <summary>
-    /// Sleeps most of the time and spins the rest; where the picture stands still nobody sees a frame that comes late.
-    /// Looks at the window now and then: on macOS a click that begins and ends between two looks is lost.
+    /// Waits for the next frame. Sleeps most of the time, and then waits in a loop so that the frame starts exactly on
+    /// time. While the image doesn't change, it only sleeps, because nobody notices a late frame then. Checks for input
+    /// after each sleep, because macOS loses clicks that begin and end between two checks.
     /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {
         while (due - clock.Elapsed.TotalSeconds is > 0 and double left)
         {
-            double spare = Picture.IsKept ? Math.Max(left, 0.001) : left - LATENESS;
-            int milliseconds = (int)((Behaviours.ArePaused ? spare : Math.Min(spare, LONGEST_SLEEP)) * 1000);
+            double spare = WindowImage.IsUnchanged ? Math.Max(left, 0.001) : left - SLEEP_MARGIN;
+            int milliseconds = (int)((Behaviours.ArePaused ? spare : Math.Min(spare, MAX_SLEEP)) * 1000);
             if (milliseconds > 0)
             {
                 Thread.Sleep(milliseconds);

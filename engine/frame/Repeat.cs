@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A repeated call; see <see cref="Behaviour.Every"/>.</summary>
+/// <summary>A method that is called again and again; see <see cref="Behaviour.CallRepeatedly"/>.</summary>
 public sealed class Repeat
 {
     private readonly float mPeriod;
@@ -25,7 +25,7 @@ public sealed class Repeat
         if (IsCancelled || Time.RealNow < mDue)
             return;
         mDue += mPeriod;
-        // Calls that a long frame swallowed aren't made up for.
+        // If a long frame has missed several calls, they are skipped.
         if (mDue <= Time.RealNow)
             mDue = Time.RealNow + mPeriod;
         try

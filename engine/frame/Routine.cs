@@ -3,8 +3,9 @@ using System.Collections;
 namespace Engine;
 
 /// <summary>
-/// A running iterator. It can yield null (next frame), a <see cref="Wait"/>, an <see cref="AsyncRequest"/>, another
-/// routine or a nested iterator. Stopping it disposes the iterator, so its clean-up runs.
+/// A method that runs over several frames: an iterator that pauses at each yield. It yields null to wait for the next
+/// frame, or a <see cref="Wait"/>, an <see cref="AsyncRequest"/>, another routine or a nested iterator to wait for
+/// that. Stopping the routine disposes the iterator, so that its finally blocks run.
 /// </summary>
 public sealed class Routine
 {
@@ -24,11 +25,11 @@ public sealed class Routine
     }
 
     public bool IsDone { get; private set; }
-    /// <summary>It hasn't come to its own end: something was thrown.</summary>
+    /// <summary>True if the routine has ended because of an exception.</summary>
     public bool HasFailed { get; private set; }
     internal Behaviour Owner { get; }
 
-    /// <summary>Goes on until it has to wait again, or ends.</summary>
+    /// <summary>Runs the routine until it has to wait again or ends.</summary>
     internal void Advance()
     {
         mIsRunning = true;
@@ -43,12 +44,16 @@ public sealed class Routine
     internal void Stop()
     {
         mIsStopped = true;
-        // A running iterator can't be disposed: it ends when it comes to its next wait.
+        // An iterator can't be disposed while it runs. In that case the routine ends when the iterator reaches its next
+        // yield.
         if (!mIsRunning)
             Finish();
     }
 
-    /// <summary>Whether its wait is over, in the pass of the frame that is running.</summary>
+    /// <summary>
+    /// Returns true if the routine can continue now. Routines that wait for the end of the frame can do so only in the
+    /// last part of the frame.
+    /// </summary>
     internal bool IsReady()
     {
         if (mWait is Wait { IsFrameEnd: true })
@@ -65,14 +70,16 @@ public sealed class Routine
         };
     }
 
-    /// <summary>One step of the innermost iterator; false when the routine has to wait or is through.</summary>
+    /// <summary>
+    /// Runs the innermost iterator up to its next yield. Returns false if the routine has to wait or has ended.
+    /// </summary>
     private bool Step()
     {
         IEnumerator steps = mSteps.Peek();
         try
         {
             if (steps.MoveNext())
-                return !HasToWait(steps.Current);
+                return !TryBeginWait(steps.Current);
         }
         catch (Exception e)
         {
@@ -86,8 +93,11 @@ public sealed class Routine
         return !mIsStopped;
     }
 
-    /// <summary>What is over already costs no frame.</summary>
-    private bool HasToWait(object? wait)
+    /// <summary>
+    /// Begins to wait for the object that the iterator has yielded. Returns false if the routine can continue at once,
+    /// because the object has already finished or is a nested iterator, which now runs first.
+    /// </summary>
+    private bool TryBeginWait(object? wait)
     {
         switch (wait)
         {
@@ -117,7 +127,7 @@ public sealed class Routine
         while (mSteps.TryPop(out IEnumerator? steps))
             Dispose(steps);
         foreach (Routine waiter in mWaiters)
-            Routines.Wake(waiter);
+            Routines.Resume(waiter);
         mWaiters.Clear();
     }
 

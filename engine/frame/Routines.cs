@@ -2,13 +2,15 @@ using System.Collections;
 
 namespace Engine;
 
-/// <summary>Steps all routines, in the order in which they were started.</summary>
+/// <summary>Runs all routines, in the order in which they were started.</summary>
 internal static class Routines
 {
     private static readonly List<Routine> mAll = [];
-    private static readonly Queue<Routine> mWoken = [];
+    private static readonly Queue<Routine> mToResume = [];
 
-    /// <summary>The frame is in its last part, where those go on that wait for its end.</summary>
+    /// <summary>
+    /// True in the last part of the frame. Routines that wait for the end of the frame continue then.
+    /// </summary>
     public static bool IsFrameEnd { get; private set; }
 
     public static Routine Start(Behaviour owner, IEnumerator steps)
@@ -33,8 +35,8 @@ internal static class Routines
 
     public static void Run()
     {
-        WakeWaiting();
-        // Those that start meanwhile have had their step.
+        ResumePending();
+        // Leave out routines that start during the loop. They have already run up to their first wait.
         int count = mAll.Count;
         for (int i = 0; i < count; i++)
         {
@@ -42,7 +44,7 @@ internal static class Routines
             if (routine.IsDone || !routine.IsReady())
                 continue;
             routine.Advance();
-            WakeWaiting();
+            ResumePending();
         }
         mAll.RemoveAll(static routine => routine.IsDone);
     }
@@ -55,22 +57,22 @@ internal static class Routines
 
     public static void FinishFrame()
     {
-        WakeWaiting();
+        ResumePending();
         IsFrameEnd = false;
     }
 
-    /// <summary>What a routine waited for has ended: it goes on within this frame.</summary>
-    public static void Wake(Routine routine) => mWoken.Enqueue(routine);
+    /// <summary>Makes a routine continue in this frame, because the routine that it waited for has ended.</summary>
+    public static void Resume(Routine routine) => mToResume.Enqueue(routine);
 
     public static void Reset()
     {
         mAll.Clear();
-        mWoken.Clear();
+        mToResume.Clear();
     }
 
-    private static void WakeWaiting()
+    private static void ResumePending()
     {
-        while (mWoken.TryDequeue(out Routine? routine))
+        while (mToResume.TryDequeue(out Routine? routine))
             if (!routine.IsDone)
                 routine.Advance();
     }

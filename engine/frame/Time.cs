@@ -1,41 +1,48 @@
 namespace Engine;
 
-/// <summary>The engine's clocks, all set by the host, so that a test can hold them in its hand. Seconds.</summary>
+/// <summary>The engine's clocks, in seconds. Only the host advances them, so tests can set the time exactly.</summary>
 public static class Time
 {
-    private const float FASTEST = 100;
-    private const float SHORTEST_STEP = 0.001f, LONGEST_STEP = 1;
+    private const float MAX_SCALE = 100;
+    private const float MIN_STEP = 0.001f, MAX_STEP = 1;
 
-    /// <summary>Since the start, scaled. Points in time are no floats: one of many hours has no milliseconds.</summary>
+    /// <summary>
+    /// The game time since the start. It is a double, because after many hours a float is no longer exact to the
+    /// millisecond.
+    /// </summary>
     public static double ExactNow { get; private set; }
     public static float Delta { get; private set; }
-    /// <summary>From one fixed step to the next; 0 for no such steps. With shorter ones no frame would end.</summary>
+    /// <summary>
+    /// The game time in seconds between two calls of <see cref="Behaviour.OnFixed"/>; 0 for no calls. Very small values
+    /// aren't allowed, because a frame would then have more calls than it can finish.
+    /// </summary>
     public static float FixedDelta
     {
         get;
-        set => field = value is 0 or >= SHORTEST_STEP and <= LONGEST_STEP
+        set => field = value is 0 or >= MIN_STEP and <= MAX_STEP
             ? value
             : throw new ArgumentOutOfRangeException(
-                nameof(value), value, $"A fixed step takes {SHORTEST_STEP} to {LONGEST_STEP} seconds, or 0 for none.");
+                nameof(value), value, $"A fixed step takes {MIN_STEP} to {MAX_STEP} seconds, or 0 for none.");
     }
-    /// <summary>How fast played time goes: 1 as usual, 0 for none. It never goes back, nor to no number at all.</summary>
+    /// <summary>The speed of the game time: 1 is normal, 0 stops it. It can't be negative or NaN.</summary>
     public static float Scale
     {
         get;
-        set => field = value is >= 0 and <= FASTEST
+        set => field = value is >= 0 and <= MAX_SCALE
             ? value
-            : throw new ArgumentOutOfRangeException(nameof(value), value, $"Time goes 0 to {FASTEST} times as fast as usual.");
+            : throw new ArgumentOutOfRangeException(nameof(value), value, $"Time goes 0 to {MAX_SCALE} times as fast as usual.");
     }
     public static double RealNow { get; private set; }
     public static float RealDelta { get; private set; }
     public static int Frame { get; private set; }
-    /// <summary>Frames a second that the host aims for; 0 for as many as it can.</summary>
+    /// <summary>The frame rate that the host tries to reach; 0 for as many frames as possible.</summary>
     public static int TargetRate { get; set; }
 
     static Time() => Reset();
 
-    /// <param name="real">What passed on the real clock.</param>
-    /// <param name="played">What the game sees of it, before scaling.</param>
+    /// <param name="real">The real time since the last frame, in seconds.</param>
+    /// <param name="played">The part of the real time that counts for the game, before it is multiplied with
+    /// <see cref="Scale"/>.</param>
     internal static void Advance(float real, float played)
     {
         Frame++;

@@ -3,15 +3,16 @@ namespace Engine;
 public enum ClearMode { Sky, Color, Depth, Nothing }
 
 /// <summary>
-/// Looks at the scene and draws it, into the window or into a texture. Cameras draw in the order of their depth. Each
-/// calls its object's hooks: before render, after render, image.
+/// A component that draws the scene into the window or into a texture. Cameras with a lower <see cref="Depth"/> draw
+/// first. Each camera calls the rendering hooks of the behaviours on its object: methods that run before rendering,
+/// after rendering, and for the finished image (<see cref="Behaviour.OnImage"/>).
 /// </summary>
 public sealed class Camera : Behaviour
 {
     private const float TO_RADIANS = MathF.PI / 180;
 
     private static readonly List<Camera> mActive = [];
-    private static readonly List<Camera> mEnabledOnes = [];
+    private static readonly List<Camera> mEnabledCameras = [];
 
     private float? mAspect;
     private Matrix4x4? mView, mProjection;
@@ -21,28 +22,36 @@ public sealed class Camera : Behaviour
     public Color Background { get; set; } = Color.Black;
     public int CullingMask { get; set; } = -1;
     public bool Orthographic { get; set; }
-    /// <summary>Half the height of what an orthographic camera sees.</summary>
+    /// <summary>Half the height of the area that an orthographic camera sees, in metres.</summary>
     public float OrthographicSize { get; set; } = 5;
     /// <summary>The vertical angle of view in degrees.</summary>
     public float FieldOfView { get; set; } = 60;
     public float Near { get; set; } = 0.3f;
     public float Far { get; set; } = 1000;
-    /// <summary>The part of the target that it covers, from 0 to 1.</summary>
+    /// <summary>The part of the target that the camera covers, from 0 to 1 on both axes.</summary>
     public Rect Viewport { get; set; } = new(0, 0, 1, 1);
-    /// <summary>Null, or destroyed, for the window.</summary>
+    /// <summary>The texture that the camera draws into; null for the window.</summary>
     public RenderTexture? Target { get => field == null ? null : field; set; }
-    /// <summary>By whose depth it draws into its target; null for the target's own.</summary>
+    /// <summary>
+    /// The texture whose depth buffer the camera uses; null to use the depth buffer of the target itself.
+    /// </summary>
     public RenderTexture? TargetDepth { get => field == null ? null : field; set; }
-    /// <summary>Keeps a depth texture for shaders ("_CameraDepthTexture").</summary>
+    /// <summary>True if shaders can read the depth that the camera has drawn, as "_CameraDepthTexture".</summary>
     public bool DepthTexture { get; set; }
     /// <summary>
-    /// The pixels of the picture, in a row, that are drawn as one before image hooks get it: for those that blur it anyway.
+    /// The number by which the camera divides the width and height of the image that it draws. A value above 1 saves
+    /// time if image hooks (<see cref="Behaviour.OnImage"/>) blur the image anyway. Without image hooks, the value has
+    /// no effect.
     /// </summary>
-    public int Coarseness { get; set; } = 1;
-    /// <summary>Shows the shadows that far lights throw, for which it needs a map of its own.</summary>
+    public int ResolutionDivisor { get; set; } = 1;
+    /// <summary>
+    /// True if the camera shows the shadows of directional lights. The camera then needs a shadow map of its own.
+    /// </summary>
     public bool DrawsShadows { get; set; } = true;
 
-    /// <summary>Width by height; the target's unless set.</summary>
+    /// <summary>
+    /// The width of the camera's image divided by its height. By default, the camera computes it from its pixel size.
+    /// </summary>
     [NotCopied]
     public float Aspect
     {
@@ -53,21 +62,21 @@ public sealed class Camera : Behaviour
     public int PixelWidth => (int)PixelArea.Width;
     public int PixelHeight => (int)PixelArea.Height;
 
-    /// <summary>What it covers of its target, in pixels from the lower left.</summary>
+    /// <summary>The area of the target that the camera covers, in pixels from the lower left.</summary>
     internal Rect PixelArea
     {
         get
         {
             RenderTexture? target = Target;
             (int width, int height) = target is null ? (Screen.Width, Screen.Height) : (target.Width, target.Height);
-            int left = Pixel(Viewport.XMin, width), bottom = Pixel(Viewport.YMin, height);
-            return new(left, bottom, Pixel(Viewport.XMax, width) - left, Pixel(Viewport.YMax, height) - bottom);
+            int left = ToPixels(Viewport.XMin, width), bottom = ToPixels(Viewport.YMin, height);
+            return new(left, bottom, ToPixels(Viewport.XMax, width) - left, ToPixels(Viewport.YMax, height) - bottom);
         }
     }
 
     /// <summary>
-    /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Once set, it
-    /// doesn't follow the object any more.
+    /// The matrix from world space to the camera's own space, in which the camera looks along the negative z axis. A
+    /// matrix that was set stays the same when the object moves.
     /// </summary>
     [NotCopied]
     public Matrix4x4 View
@@ -76,7 +85,8 @@ public sealed class Camera : Behaviour
         {
             if (mView is { } view)
                 return view;
-            // The object's scale doesn't count. The mirrored z is the only step from left-handed to right-handed.
+            // The object's scale is ignored. Mirroring z converts from left-handed world space to right-handed camera
+            // space.
             Quaternion rotation = Quaternion.Conjugate(Transform.Rotation);
             Matrix4x4 m = Matrix4x4.CreateTranslation(-Transform.Position) * Matrix4x4.CreateFromQuaternion(rotation);
             return m * Matrix4x4.CreateScale(1, 1, -1);
@@ -84,11 +94,14 @@ public sealed class Camera : Behaviour
         set => mView = value;
     }
 
-    /// <summary>From the camera's space to the picture, depth from -1 to 1. Once set, it stays.</summary>
+    /// <summary>
+    /// The matrix from the camera's space to clip space, with depth from -1 to 1. A matrix that was set stays the same
+    /// when other properties of the camera change.
+    /// </summary>
     [NotCopied]
     public Matrix4x4 Projection
     {
-        get => mProjection ?? (Orthographic ? Parallel() : Perspective());
+        get => mProjection ?? (Orthographic ? CreateOrthographic() : CreatePerspective());
         set => mProjection = value;
     }
 
@@ -104,28 +117,33 @@ public sealed class Camera : Behaviour
         }
     }
 
-    /// <summary>The enabled ones on active objects; a list that the next call fills anew.</summary>
+    /// <summary>All enabled cameras on active objects. Every access updates and returns the same list object.</summary>
     public static IReadOnlyList<Camera> All
     {
         get
         {
-            mEnabledOnes.Clear();
-            FindEnabled(mEnabledOnes);
-            return mEnabledOnes;
+            mEnabledCameras.Clear();
+            FindEnabled(mEnabledCameras);
+            return mEnabledCameras;
         }
     }
 
-    /// <summary>Draws now, also when it isn't enabled.</summary>
+    /// <summary>Draws what the camera sees now, even if the camera is disabled.</summary>
     public void Render() => CameraRenderer.Draw(this);
     /// <summary>
-    /// Draws a little of everything that it may come to see, where nobody looks, so that this takes no longer than usual when
-    /// it does. To be called when a scene stands, before the player sees it.
+    /// Draws one triangle with each material of the scene into a hidden texture. This makes the graphics driver prepare
+    /// all shaders, so that no later frame takes long. Call it when a scene has loaded, before the player sees it.
     /// </summary>
     public void Rehearse() => CameraRenderer.Rehearse(this);
-    /// <summary>Draws everything with this shader; with a tag, only what has the same value of it.</summary>
+    /// <summary>
+    /// Draws what the camera sees with the given shader instead of the objects' own shaders. If a tag is given, draws
+    /// only objects whose own shader has the same value for this tag as the given shader.
+    /// </summary>
     public void RenderWith(Shader shader, string tag = "") => CameraRenderer.Draw(this, shader, tag);
 
-    /// <summary>Takes over every setting of another camera, but not its place.</summary>
+    /// <summary>
+    /// Copies the settings of another camera, except <see cref="ResolutionDivisor"/>. Position and rotation stay the same.
+    /// </summary>
     public void CopyFrom(Camera other)
     {
         (Depth, Clear, Background, CullingMask) = (other.Depth, other.Clear, other.Background, other.CullingMask);
@@ -136,13 +154,16 @@ public sealed class Camera : Behaviour
         (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
     }
 
-    /// <summary>Viewport points lie between 0 and 1, screen points in pixels of the target; z is the distance</summary>
+    /// <summary>
+    /// Converts a point from world space to viewport coordinates. They go from 0 to 1 across the camera's image, while
+    /// screen coordinates are pixels of the target. In both, z is the distance in front of the camera.
+    /// </summary>
     public Vector3 WorldToViewport(Vector3 world)
     {
-        Vector3 seen = Vector3.Transform(world, View);
-        Vector4 clip = Vector4.Transform(seen, Projection);
+        Vector3 viewPosition = Vector3.Transform(world, View);
+        Vector4 clip = Vector4.Transform(viewPosition, Projection);
         float w = clip.W == 0 ? float.Epsilon : clip.W;
-        return new(clip.X / w / 2 + 0.5f, clip.Y / w / 2 + 0.5f, -seen.Z);
+        return new(clip.X / w / 2 + 0.5f, clip.Y / w / 2 + 0.5f, -viewPosition.Z);
     }
 
     public Vector3 ViewportToWorld(Vector3 viewport)
@@ -169,7 +190,7 @@ public sealed class Camera : Behaviour
         return ViewportToWorld(new((screen.X - area.X) / area.Width, (screen.Y - area.Y) / area.Height, screen.Z));
     }
 
-    /// <summary>From the near plane on.</summary>
+    /// <summary>Returns the ray that starts at the near plane and goes through a pixel of the target.</summary>
     public Ray ScreenToRay(Vector2 screen)
     {
         Vector3 start = ScreenToWorld(new(screen, Near));
@@ -182,30 +203,33 @@ public sealed class Camera : Behaviour
         (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
     }
 
-    internal static void FindEnabled(List<Camera> into)
+    internal static void FindEnabled(List<Camera> result)
     {
         foreach (Camera camera in mActive)
             if (camera.IsActiveAndEnabled)
-                into.Add(camera);
+                result.Add(camera);
     }
 
-    /// <summary>Drawn for this camera alone; none before the first shadow.</summary>
-    internal ShadowMap? Shadows { get; set; }
-    /// <summary>While its picture is blurred.</summary>
-    internal StripPicture? Strips { get; set; }
+    /// <summary>The camera's own shadow map; null until a shadow is drawn for the first time.</summary>
+    internal ShadowMap? ShadowMap { get; set; }
+    /// <summary>
+    /// The image that the camera updates strip by strip while image hooks (<see cref="Behaviour.OnImage"/>) blur it.
+    /// Null if the camera draws whole images.
+    /// </summary>
+    internal StripImage? StripImage { get; set; }
 
-    internal override void Activated() => mActive.Add(this);
-    internal override void Deactivated() => mActive.Remove(this);
+    internal override void OnActivated() => mActive.Add(this);
+    internal override void OnDeactivated() => mActive.Remove(this);
 
-    internal override void Released()
+    internal override void OnReleased()
     {
-        Shadows?.Free();
-        StripPicture.Forget(this);
+        ShadowMap?.Free();
+        StripImage.Release(this);
     }
 
-    private static int Pixel(float part, int size) => (int)MathF.Round(Math.Clamp(part, 0, 1) * size);
+    private static int ToPixels(float part, int size) => (int)MathF.Round(Math.Clamp(part, 0, 1) * size);
 
-    private Matrix4x4 Perspective()
+    private Matrix4x4 CreatePerspective()
     {
         float scale = 1 / MathF.Tan(FieldOfView * TO_RADIANS / 2);
         return new(
@@ -215,7 +239,7 @@ public sealed class Camera : Behaviour
             0, 0, -2 * Far * Near / (Far - Near), 0);
     }
 
-    private Matrix4x4 Parallel() => new(
+    private Matrix4x4 CreateOrthographic() => new(
         1 / (OrthographicSize * Aspect), 0, 0, 0,
         0, 1 / OrthographicSize, 0, 0,
         0, 0, -2 / (Far - Near), 0,

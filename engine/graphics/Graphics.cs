@@ -2,18 +2,22 @@ namespace Engine;
 
 public enum FogMode { Linear, Exponential, ExponentialSquared }
 
-/// <summary>What holds for all drawing, and drawing without renderers.</summary>
+/// <summary>Settings that apply to all drawing, and methods that draw without a renderer.</summary>
 public static class Graphics
 {
     /// <summary>
-    /// Pixels of the largest picture that a processor, for want of a graphics card, draws with several samples each.
+    /// With software rendering, images with more pixels than this are smoothed after drawing instead of being
+    /// multisampled.
     /// </summary>
-    private const int LARGEST_SAMPLED = 1 << 17;
-    /// <summary>Pixels of the world for which a processor has time in a frame.</summary>
-    private const int LARGEST_DRAWN = 1136 * 640;
+    private const int MAX_MULTISAMPLED_PIXELS = 1 << 17;
+    /// <summary>
+    /// With software rendering, cameras draw at most this many pixels. Larger images are drawn at a lower resolution
+    /// and then scaled up.
+    /// </summary>
+    private const int MAX_SOFTWARE_PIXELS = 1136 * 640;
 
     private static readonly DrawList mList = new();
-    private static Material? mBlit, mShrink, mSmoothShape, mLines, mSky;
+    private static Material? mBlit, mShrink, mOutlineSmoothing, mLines, mSky;
     private static Mesh? mQuad;
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
@@ -22,30 +26,41 @@ public static class Graphics
 
     public static bool Fog { get; set; }
     public static FogMode FogMode { get; set; }
-    /// <summary>Its alpha is how much of the furthest things the fog takes.</summary>
+    /// <summary>
+    /// The colour of the fog. Its alpha is the largest share that the fog can have in the colour of a pixel. If the
+    /// alpha is less than 1, even the most distant objects remain visible.
+    /// </summary>
     public static Color FogColor { get; set; }
-    /// <summary>What the fog's colour becomes in one direction; without alpha, a pale shade of the sun's, below it.</summary>
+    /// <summary>
+    /// The colour of the fog in the direction of <see cref="FogGlowTurn"/>. If its alpha is 0, the fog glows below the
+    /// sun instead, in a pale shade of the sunlight.
+    /// </summary>
     public static Color FogGlow { get; set; }
-    /// <summary>Where it glows, in degrees about the vertical.</summary>
+    /// <summary>The direction in which the fog glows, in degrees around the vertical axis.</summary>
     public static float FogGlowTurn { get; set; }
     public static float FogStart { get; set; }
     public static float FogEnd { get; set; } = 300;
     public static float FogDensity { get; set; } = 0.01f;
     public static Color Ambient { get; set; } = new(0.3f, 0.3f, 0.3f);
-    /// <summary>What cameras that clear to the sky draw behind everything; null for a plain gradient.</summary>
+    /// <summary>
+    /// The material that cameras with <see cref="ClearMode.Sky"/> draw behind everything; null for a plain gradient.
+    /// </summary>
     public static Material? Sky { get; set; }
-    /// <summary>None also where scripts say nil.</summary>
+    /// <summary>
+    /// The light maps of the scene. Renderers refer to a light map by its index in this list. Setting null, which
+    /// scripts do, clears the list.
+    /// </summary>
     public static Texture?[] LightMaps { get; set => field = value ?? []; } = [];
-    /// <summary>How often the graphics card was called to draw the last picture.</summary>
+    /// <summary>The number of draw calls in the last frame.</summary>
     public static int DrawCalls => Gpu.DrawCalls;
 
-    /// <summary>For mirrored views.</summary>
+    /// <summary>True while a mirrored view is drawn. Mirroring swaps the front and back sides of triangles.</summary>
     public static bool InvertCulling { get; set; }
     public static int DetailLevel { get; set; } = int.MaxValue;
 
     /// <summary>
-    /// How finely edges are smoothed; set to 0 or 1, not at all. Counts for pictures with depth that are made from then
-    /// on. Four unless set.
+    /// The number of samples per pixel for smooth edges (multisampling); 4 by default. 0 and 1 switch multisampling
+    /// off. A change applies to render textures that are created later.
     /// </summary>
     public static int Samples
     {
@@ -53,14 +68,15 @@ public static class Graphics
         set
         {
             mSamples = value;
-            // Cameras borrow the same pictures in every frame, which would never be made anew.
+            // Empty the pool. Its textures still have the old number of samples, and cameras would use them again.
             RenderTexture.TrimPool(all: true);
         }
     }
 
     /// <summary>
-    /// Pixels in a row that cameras draw for each of the window's, up to 1, where a processor draws a large picture. Very
-    /// large ones have fewer anyway. The interface keeps all of its own.
+    /// The resolution at which cameras draw with software rendering, as a factor from 0 to 1 for the window's width and
+    /// height. Small images ignore the factor. Very large images have a lower resolution even if the factor is 1. The
+    /// user interface always has the full resolution.
     /// </summary>
     public static float Fineness
     {
@@ -71,54 +87,69 @@ public static class Graphics
     } = 1;
 
     /// <summary>
-    /// The size in which the world is to be drawn for a picture that the player sees in another one. They differ where a
-    /// processor draws a very large picture.
+    /// Returns the size in which the scene should be drawn for an image of a given size. It is smaller than the image
+    /// only with software rendering, if the image is very large.
     /// </summary>
     public static (int Width, int Height) Bearable(int width, int height)
     {
-        float fineness = Gpu.IsSoftware ? BearableFineness(width, height) : 1;
+        float fineness = Gpu.IsSoftware ? GetMaxFineness(width, height) : 1;
         return ((int)(width * fineness), (int)(height * fineness));
     }
 
-    internal static float BearableFineness(float width, float height) =>
-        MathF.Min(1, MathF.Sqrt(LARGEST_DRAWN / (width * height)));
-
-    /// <summary>Values that shaders see where a material has none of that name.</summary>
-    internal static PropertySheet Globals { get; } = new();
-    internal static KeywordSet Keywords { get; } = new();
-    internal static Material SkyOrOwn => Sky != null ? Sky : Own(ref mSky, "Engine/Sky");
-    /// <summary>Smoothes a picture with nothing behind its bodies, and also their outline.</summary>
-    internal static Material ShapeSmoothing => Own(ref mSmoothShape, "Engine/SmoothShape");
+    internal static float GetMaxFineness(float width, float height) =>
+        MathF.Min(1, MathF.Sqrt(MAX_SOFTWARE_PIXELS / (width * height)));
 
     /// <summary>
-    /// Whether a picture's edges are smoothed when it is whole. Several samples of each pixel look a little better, but
-    /// would take a processor as long again as all the rest.
+    /// The global values of shader properties. A global value applies if neither the material nor its shader has a
+    /// value of the same name.
     /// </summary>
-    internal static bool SmoothsLast(int width, int height) =>
-        Gpu.IsSoftware && mSamples is null && width * height > LARGEST_SAMPLED;
+    internal static PropertySheet Globals { get; } = new();
+    internal static KeywordSet Keywords { get; } = new();
+    internal static Material SkyOrDefault => Sky != null ? Sky : GetOrCreateMaterial(ref mSky, "Engine/Sky");
+    /// <summary>
+    /// The material that smooths the edges of an image with a transparent background, including the outlines of its
+    /// objects.
+    /// </summary>
+    internal static Material OutlineSmoothing => GetOrCreateMaterial(ref mOutlineSmoothing, "Engine/SmoothShape");
+
+    /// <summary>
+    /// True if the edges of an image of this size are smoothed after drawing instead of by multisampling. Multisampling
+    /// looks a little better, but it would double the time of software rendering.
+    /// </summary>
+    internal static bool IsSmoothedAfterDrawing(int width, int height) =>
+        Gpu.IsSoftware && mSamples is null && width * height > MAX_MULTISAMPLED_PIXELS;
 
     public static void SetGlobal(string name, float value) => SetGlobal(name, new Vector4(value, 0, 0, 0));
     public static void SetGlobal(string name, Color c) => SetGlobal(name, new Vector4(c.R, c.G, c.B, c.A));
-    public static void SetGlobal(string name, Vector4 value) => Globals.Set(PropertyIds.Of(name), value);
-    public static void SetGlobal(string name, Matrix4x4 value) => Globals.Set(PropertyIds.Of(name), value);
-    public static void SetGlobal(string name, Texture? value) => Globals.Set(PropertyIds.Of(name), value);
+    public static void SetGlobal(string name, Vector4 value) => Globals.Set(PropertyIds.GetId(name), value);
+    public static void SetGlobal(string name, Matrix4x4 value) => Globals.Set(PropertyIds.GetId(name), value);
+    public static void SetGlobal(string name, Texture? value) => Globals.Set(PropertyIds.GetId(name), value);
     public static void SetGlobalKeyword(string keyword, bool on)
     {
         Keywords.Set(keyword, on);
-        KeywordReach.Set(keyword, null);
+        KeywordAreas.Set(keyword, null);
     }
 
-    /// <summary>Switches on a keyword that changes nothing outside of a box.</summary>
-    public static void SetGlobalKeyword(string keyword, Bounds reach)
+    /// <summary>
+    /// Enables a global keyword whose effect is limited to a box, such as the light of a lamp. Parts outside the box
+    /// may be drawn without the keyword.
+    /// </summary>
+    public static void SetGlobalKeyword(string keyword, Bounds area)
     {
         Keywords.Set(keyword, true);
-        KeywordReach.Set(keyword, reach);
+        KeywordAreas.Set(keyword, area);
     }
 
     public static bool HasGlobalKeyword(string keyword) => Keywords.Has(keyword);
 
-    /// <summary>Draws a texture over all of another (null: the window), through one pass or all of them.</summary>
-    /// <param name="material">Finds the source as "_MainTex"; null copies, and so does one that can't be drawn with.</param>
+    /// <summary>
+    /// Draws a texture over a whole render texture, or over the whole window if the destination is null.
+    /// </summary>
+    /// <param name="material">
+    /// The material to draw with, which receives the source as "_MainTex". If the material is null or has no shader,
+    /// the source is copied unchanged.
+    /// </param>
+    /// <param name="pass">The index of the only pass of the material to draw; -1 for all passes.</param>
     public static void Blit(Texture source, RenderTexture? destination, Material? material = null, int pass = -1)
     {
         DrawTarget.Set(destination);
@@ -126,40 +157,48 @@ public static class Graphics
             return;
         (int width, int height) = DrawTarget.Size;
         bool isCopy = material == null || material.Shader == null;
-        if (isCopy && source is RenderTexture other && other.Size == (width, height) && CopyAsItIs(other, destination))
+        bool hasSameSize = source is RenderTexture && (source.Width, source.Height) == (width, height);
+        if (isCopy && hasSameSize && TryCopyPixels((RenderTexture)source, destination))
             return;
-        CameraRenderer.Use(CameraBlock.Flat(width, height));
-        DrawOver(source, isCopy ? Copying(source, width, height) : material!, pass);
+        CameraRenderer.SetBlock(CameraBlock.CreateFlat(width, height));
+        DrawFullTarget(source, isCopy ? GetCopyMaterial(source, width, height) : material!, pass);
     }
 
-    /// <summary>Several samples of each pixel can only be drawn, and a part of a texture too.</summary>
-    private static bool CopyAsItIs(RenderTexture source, RenderTexture? destination)
+    /// <summary>
+    /// Copies the pixels without drawing them, which is faster. Returns false if the destination may have several
+    /// samples per pixel, or if only a part of it is covered. The caller must then draw the texture.
+    /// </summary>
+    private static bool TryCopyPixels(RenderTexture source, RenderTexture? destination)
     {
         if (destination == null)
-            source.Target.CopyToWindow(DrawTarget.Corner.X, DrawTarget.Corner.Y);
+            source.GpuTarget.CopyToWindow(DrawTarget.Corner.X, DrawTarget.Corner.Y);
         else if (destination.Size == source.Size && destination.DepthBits == 0)
-            destination.Target.CopyFrom(source.Target, 0, 0);
+            destination.GpuTarget.CopyFrom(source.GpuTarget, 0, 0);
         else
             return false;
         return true;
     }
 
-    private static Material Copying(Texture source, int width, int height) =>
+    private static Material GetCopyMaterial(Texture source, int width, int height) =>
         source.Width > width * 2 || source.Height > height * 2
-            ? Own(ref mShrink, "Engine/Shrink")
-            : Own(ref mBlit, Shader.COPY);
+            ? GetOrCreateMaterial(ref mShrink, "Engine/Shrink")
+            : GetOrCreateMaterial(ref mBlit, Shader.COPY_NAME);
 
-    /// <summary>Where the next drawing by hand goes.</summary>
+    /// <summary>Sets the render texture that the following calls draw into; null for the window.</summary>
     public static void SetTarget(RenderTexture? color) => DrawTarget.Set(color);
 
     public static void Clear(bool depth, bool color, Color background) => DrawTarget.Clear(depth, color, background);
 
-    /// <summary>Pairs of world points, drawn by the camera that is drawing now.</summary>
-    /// <param name="overAll">Also where something stands before them.</param>
+    /// <summary>
+    /// Draws lines between pairs of points in world space, in the view of the camera that is currently drawing.
+    /// </summary>
+    /// <param name="overAll">True to draw the lines even where an object is in front of them.</param>
     public static void DrawLines(ReadOnlySpan<Vector3> points, Color color, bool overAll = false) =>
-        DrawLines(points, Own(ref mLines, "Engine/Lines"), color, overAll);
+        DrawLines(points, GetOrCreateMaterial(ref mLines, "Engine/Lines"), color, overAll);
 
-    /// <summary>The same with the first pass of a material, which finds the colour in the vertices.</summary>
+    /// <summary>
+    /// Draws lines with the first pass of a material. Its shader receives the colour as the colour of each vertex.
+    /// </summary>
     public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color, bool overAll = false)
     {
         if (!Gpu.IsReady || points.Length < 2)
@@ -175,31 +214,31 @@ public static class Graphics
         int count = points.Length & ~1;
         mLineBuffer.Fill(mLineVertices.AsSpan(0, count), mLineIndices.AsSpan(0, count), MeshTopology.Lines);
 
-        Begin();
+        BeginManualDrawing();
         mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, material);
         mList.Upload();
         mList.Draw(onlyPass: 0, overAll: overAll);
     }
 
-    /// <summary>Covers the whole target, whatever depth and faces the material asks for.</summary>
-    internal static void DrawOver(Texture? source, Material material, int pass = -1)
+    /// <summary>Draws a texture over the whole target. Ignores the material's settings for depth and culling.</summary>
+    internal static void DrawFullTarget(Texture? source, Material material, int pass = -1)
     {
         mList.Begin(default, Vector3.UnitZ, orthographic: true);
-        mList.Add(Quad, 0, material, Matrix4x4.Identity, source);
+        mList.Add(FullTargetQuad, 0, material, Matrix4x4.Identity, source);
         mList.Upload();
         mList.Draw(onlyPass: pass, overAll: true);
     }
 
-    private static void Begin()
+    private static void BeginManualDrawing()
     {
         (int width, int height) = DrawTarget.Size;
         bool isInView = CameraRenderer.Current is not null;
-        CameraRenderer.Use(isInView ? CameraRenderer.CurrentBlock : CameraBlock.Flat(width, height));
+        CameraRenderer.SetBlock(isInView ? CameraRenderer.CurrentBlock : CameraBlock.CreateFlat(width, height));
         mList.Begin(default, Vector3.UnitZ, orthographic: true);
     }
 
-    /// <summary>The whole target, for shaders that place it by the camera's matrices or take it as it is.</summary>
-    internal static Mesh Quad
+    /// <summary>A rectangle that covers the whole target, with corners at -1 and 1.</summary>
+    internal static Mesh FullTargetQuad
     {
         get
         {
@@ -212,7 +251,7 @@ public static class Graphics
         }
     }
 
-    private static Material Own(ref Material? material, string shader)
+    private static Material GetOrCreateMaterial(ref Material? material, string shader)
     {
         if (material == null || material.Shader == null)
             material = new Material(Shader.Find(shader)) { Name = shader };
@@ -234,7 +273,7 @@ public static class Graphics
         mSamples = null;
         Globals.Clear();
         Keywords.Replace([]);
-        KeywordReach.Reset();
+        KeywordAreas.Reset();
         RenderTexture.TrimPool(all: true);
     }
 }

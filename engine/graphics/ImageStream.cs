@@ -1,19 +1,23 @@
 namespace Engine;
 
 /// <summary>
-/// The bytes of an image for the decoder, which would search a .jpg that was cut off for its next part for ever.
+/// A stream from which the decoder reads an image file. If a .jpg file is truncated, the decoder would search for its
+/// next part forever, so the stream throws an exception.
 /// </summary>
 internal sealed class ImageStream(byte[] file) : MemoryStream(file, false)
 {
-    /// <summary>It looks a few bytes ahead.</summary>
-    private const int MOST_BEYOND = 1000;
+    /// <summary>
+    /// The number of bytes that the decoder may request beyond the end of the file. It has to be allowed some, because
+    /// it always reads a few bytes ahead.
+    /// </summary>
+    private const int MAX_BYTES_BEYOND_END = 1000;
 
-    private int mBeyond;
+    private int mBytesBeyondEnd;
 
     public override int ReadByte()
     {
         int value = base.ReadByte();
-        if (value < 0 && ++mBeyond > MOST_BEYOND)
+        if (value < 0 && ++mBytesBeyondEnd > MAX_BYTES_BEYOND_END)
             throw new EndOfStreamException();
         return value;
     }

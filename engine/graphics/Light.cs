@@ -3,14 +3,17 @@ namespace Engine;
 public enum LightKind { Directional, Point }
 
 /// <summary>
-/// Lights the layers of its culling mask: from far away along its forward axis, or from where it stands.
+/// A light for the objects on the layers of its culling mask. A directional light shines along its forward axis, and a
+/// point light shines in all directions from its position.
 /// </summary>
 public sealed class Light : Behaviour
 {
-    /// <summary>Those on active objects.</summary>
+    /// <summary>All lights on active objects, including disabled lights.</summary>
     internal static readonly List<Light> Active = [];
 
-    /// <summary>Every one on an active object, those that are switched off too, in the order in which they came.</summary>
+    /// <summary>
+    /// All lights on active objects, including disabled lights, in the order in which they were activated.
+    /// </summary>
     public static IReadOnlyList<Light> All => Active;
 
     public LightKind Kind { get; set; }
@@ -18,16 +21,22 @@ public sealed class Light : Behaviour
     public float Intensity { get; set; } = 1;
     public float Range { get; set; } = 10;
     public int CullingMask { get; set; } = -1;
-    /// <summary>Whether solid things throw shadows in it; counts for the first directional light alone.</summary>
+    /// <summary>
+    /// True if objects cast shadows in this light. Only one directional light can have shadows at a time: the first one
+    /// with this setting.
+    /// </summary>
     public bool Shadows { get; set; }
-    /// <summary>The layers that throw shadows in it; fewer where those of scenery are in its colours already.</summary>
+    /// <summary>
+    /// The layers whose objects cast shadows in this light. Scenery can be left out if its textures or vertex colours
+    /// already contain its shadows.
+    /// </summary>
     public int ShadowMask { get; set; } = -1;
 
-    /// <summary>Whether solid things throw shadows in any of them now.</summary>
-    public static bool AreThereShadows => Active.Exists(static light => light.ThrowsShadows);
+    /// <summary>True if any light currently causes shadows.</summary>
+    public static bool AnyCastsShadows => Active.Exists(static light => light.CastsShadows);
 
-    internal bool ThrowsShadows => Shadows && Kind == LightKind.Directional && Enabled && Intensity > 0;
+    internal bool CastsShadows => Shadows && Kind == LightKind.Directional && Enabled && Intensity > 0;
 
-    internal override void Activated() => Active.Add(this);
-    internal override void Deactivated() => Active.Remove(this);
+    internal override void OnActivated() => Active.Add(this);
+    internal override void OnDeactivated() => Active.Remove(this);
 }

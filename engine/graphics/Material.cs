@@ -1,35 +1,35 @@
 namespace Engine;
 
 /// <summary>
-/// A shader with values. Values that the shader doesn't declare are kept too, and count again when a shader that does
-/// takes its place.
+/// A shader with values for its properties. The material also keeps values that its shader doesn't declare. They apply
+/// again when the material gets a shader that declares them.
 /// </summary>
 public sealed class Material : EngineObject
 {
     private static readonly List<WeakReference<Material>> mInMemory = [];
-    private static int mNextCleaning = 256;
+    private static int mNextCleanupCount = 256;
 
     private readonly PropertySheet mValues = new();
     private readonly KeywordSet mKeywords = new();
     private Shader? mShader;
     private int mQueue = -1;
     private int mShaderChanges;
-    private (int Shader, int Own, int Global) mVariantOf;
+    private (int Shader, int Own, int Global) mVariantKey;
     private uint mVariant;
 
     public Material(Shader? shader)
     {
         mShader = shader;
-        Remember();
+        AddToMemoryList();
     }
 
-    /// <summary>A copy with the same name, shader, values and keywords.</summary>
+    /// <summary>Creates a copy with the same name, shader, values and keywords.</summary>
     public Material(Material source)
     {
         Name = source.Name;
         mShader = source.mShader;
         CopyPropertiesFrom(source);
-        Remember();
+        AddToMemoryList();
     }
 
     public Shader? Shader
@@ -42,7 +42,10 @@ public sealed class Material : EngineObject
         }
     }
 
-    /// <summary>The shader's unless set; -1 gives it back to the shader.</summary>
+    /// <summary>
+    /// The material's place in the order of drawing: materials with a lower queue are drawn first. By default this is
+    /// the queue of the shader. Setting -1 restores the default.
+    /// </summary>
     public int Queue
     {
         get => mQueue >= 0 ? mQueue : mShader == null ? 2000 : mShader.Queue;
@@ -57,33 +60,35 @@ public sealed class Material : EngineObject
         set => Set(PropertyIds.MainTexture, value);
     }
 
-    /// <summary>Whether the shader declares the value.</summary>
-    public bool Has(string name) => Has(PropertyIds.Of(name));
+    /// <summary>True if the shader declares a property of this name.</summary>
+    public bool Has(string name) => Has(PropertyIds.GetId(name));
     public bool Has(int id) => mShader != null && mShader.HasProperty(id);
 
-    public float GetFloat(string name) => GetFloat(PropertyIds.Of(name));
+    public float GetFloat(string name) => GetFloat(PropertyIds.GetId(name));
     public float GetFloat(int id) => GetVector(id).X;
-    public Color GetColor(string name) => GetColor(PropertyIds.Of(name));
+    public Color GetColor(string name) => GetColor(PropertyIds.GetId(name));
     public Color GetColor(int id) => GetVector(id) is var v ? new(v.X, v.Y, v.Z, v.W) : default;
-    public Vector4 GetVector(string name) => GetVector(PropertyIds.Of(name));
-    public Vector4 GetVector(int id) => FindValue(id, out Vector4 value) ? value : default;
-    public Texture? GetTexture(string name) => GetTexture(PropertyIds.Of(name));
+    public Vector4 GetVector(string name) => GetVector(PropertyIds.GetId(name));
+    public Vector4 GetVector(int id) => TryGetValue(id, out Vector4 value) ? value : default;
+    public Texture? GetTexture(string name) => GetTexture(PropertyIds.GetId(name));
     public Texture? GetTexture(int id) => mValues.GetTexture(id);
 
-    public void Set(string name, float value) => Set(PropertyIds.Of(name), value);
+    public void Set(string name, float value) => Set(PropertyIds.GetId(name), value);
     public void Set(int id, float value) => mValues.Set(id, new Vector4(value, 0, 0, 0));
-    public void Set(string name, Color value) => Set(PropertyIds.Of(name), value);
+    public void Set(string name, Color value) => Set(PropertyIds.GetId(name), value);
     public void Set(int id, Color value) => mValues.Set(id, new Vector4(value.R, value.G, value.B, value.A));
-    public void Set(string name, Vector4 value) => Set(PropertyIds.Of(name), value);
+    public void Set(string name, Vector4 value) => Set(PropertyIds.GetId(name), value);
     public void Set(int id, Vector4 value) => mValues.Set(id, value);
-    public void Set(string name, Texture? value) => Set(PropertyIds.Of(name), value);
+    public void Set(string name, Texture? value) => Set(PropertyIds.GetId(name), value);
     public void Set(int id, Texture? value) => mValues.Set(id, value);
 
     public string[] Keywords { get => [.. mKeywords.Names]; set => mKeywords.Replace(value); }
     public void SetKeyword(string keyword, bool on) => mKeywords.Set(keyword, on);
     public bool HasKeyword(string keyword) => mKeywords.Has(keyword);
 
-    /// <summary>Takes over all values, the keywords and the queue, and drops its own; the shader stays.</summary>
+    /// <summary>
+    /// Replaces all values, the keywords and the queue with those of another material. The shader stays the same.
+    /// </summary>
     public void CopyPropertiesFrom(Material source)
     {
         mValues.CopyFrom(source.mValues);
@@ -91,31 +96,37 @@ public sealed class Material : EngineObject
         mQueue = source.mQueue;
     }
 
-    /// <summary>The renderer that alone shows it, by its id; 0 for one that anybody may show.</summary>
-    internal int CopiedFor { get; init; }
+    /// <summary>
+    /// The ID of the only renderer that uses this material; 0 if several renderers may share the material.
+    /// </summary>
+    internal int CopiedForRenderer { get; init; }
 
-    /// <summary>Grows with every change that a compiled shader has to be told.</summary>
+    /// <summary>
+    /// Increases when the shader or a number changes, so that the changed numbers are sent to the GPU.
+    /// </summary>
     internal int Version => mValues.Version + mShaderChanges;
 
-    /// <summary>Its own value, or what the shader declares.</summary>
-    internal bool FindValue(int id, out Vector4 value)
+    /// <summary>
+    /// Finds the material's own value or, if it has none, the shader's default. Returns false if there is neither.
+    /// </summary>
+    internal bool TryGetValue(int id, out Vector4 value)
     {
         if (mValues.TryGetValue(id, out value))
             return true;
         return mShader != null && mShader.Defaults.TryGetValue(id, out value);
     }
 
-    /// <summary>The keywords that are on here or for everything, as a shader counts them.</summary>
-    internal uint VariantOf(Shader shader)
+    /// <summary>Returns a bit for each of the shader's keywords that is enabled in this material or globally.</summary>
+    internal uint GetVariant(Shader shader)
     {
-        (int, int, int) now = (shader.SortId, mKeywords.Version, Graphics.Keywords.Version);
-        if (mVariantOf == now)
+        (int, int, int) key = (shader.SortId, mKeywords.Version, Graphics.Keywords.Version);
+        if (mVariantKey == key)
             return mVariant;
-        mVariantOf = now;
-        return mVariant = mKeywords.MaskIn(shader.Keywords) | Graphics.Keywords.MaskIn(shader.Keywords);
+        mVariantKey = key;
+        return mVariant = mKeywords.GetMask(shader.Keywords) | Graphics.Keywords.GetMask(shader.Keywords);
     }
 
-    internal static IEnumerable<Material> InMemory()
+    internal static IEnumerable<Material> GetAllInMemory()
     {
         foreach (WeakReference<Material> reference in mInMemory.ToArray())
             if (reference.TryGetTarget(out Material? material) && material != null)
@@ -124,12 +135,12 @@ public sealed class Material : EngineObject
 
     internal static void Reset() => mInMemory.Clear();
 
-    private void Remember()
+    private void AddToMemoryList()
     {
-        if (mInMemory.Count >= mNextCleaning)
+        if (mInMemory.Count >= mNextCleanupCount)
         {
             mInMemory.RemoveAll(r => !r.TryGetTarget(out Material? m) || m.IsDestroyed);
-            mNextCleaning = mInMemory.Count * 2 + 256;
+            mNextCleanupCount = mInMemory.Count * 2 + 256;
         }
         mInMemory.Add(new WeakReference<Material>(this));
     }

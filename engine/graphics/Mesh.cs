@@ -1,44 +1,49 @@
 namespace Engine;
 
-/// <summary>Up to four bones that move a vertex, by their index in the mesh's bind poses.</summary>
+/// <summary>
+/// Up to four bones that move a vertex, as indices into the mesh's bind poses, and the influence of each.
+/// </summary>
 public record struct BoneWeight(
     int Bone0, int Bone1, int Bone2, int Bone3, float Weight0, float Weight1, float Weight2, float Weight3);
 
 public enum MeshTopology { Triangles, Lines }
 
 /// <summary>
-/// Triangles, clockwise from the front. Lists that a mesh doesn't use are empty. The lists are the mesh's own, not
-/// copies: whoever changes one in place assigns it again, and the change shows.
+/// A list of triangles. Their corners are in clockwise order, seen from the front. Lists that a mesh doesn't use are
+/// empty. The properties return the mesh's own lists, not copies. After changing a list in place, assign it again, or
+/// the change has no effect.
 /// </summary>
 public sealed class Mesh : EngineObject
 {
     public const int COORDINATE_CHANNELS = 4;
 
-    /// <summary>By which templates name the <see cref="Quad"/>.</summary>
-    internal const string QUAD = "Engine/Quad";
+    /// <summary>The name of <see cref="Quad"/> in templates.</summary>
+    internal const string QUAD_NAME = "Engine/Quad";
 
     private static Mesh? mQuad;
 
     private readonly Vector2[][] mCoordinates = [[], [], [], []];
     private readonly List<Submesh> mSubmeshes = [];
     private Bounds mBounds;
-    private bool mBoundsKnown;
+    private bool mHasValidBounds;
     private Bounds[] mBoneBounds = [];
-    private int mBoneBoundsOf;
-    private Task<MeshShape>? mShape;
-    private int mShapeOf;
+    private int mBoneBoundsVersion;
+    private Task<MeshShape>? mColliderShape;
+    private int mColliderShapeVersion;
     private MeshCells? mCells;
-    private int mCellsOf;
-    private Task<MeshLevels?>? mLevels;
-    private int mLevelsOf;
-    private bool mIsFaceted;
-    private int mIsFacetedOf;
-    private VertexArray? mGpu;
-    private int mUploaded;
+    private int mCellsVersion;
+    private Task<MeshLevels?>? mLevelsTask;
+    private int mLevelsVersion;
+    private bool mIsFlatShaded;
+    private int mIsFlatShadedVersion;
+    private VertexArray? mVertexArray;
+    private int mUploadedVersion;
     private MeshLevels? mUploadedLevels;
 
-    /// <summary>A sheet one unit wide and high around its middle; its front looks back along z. Shared by all.</summary>
-    public static Mesh Quad => mQuad == null ? mQuad = MakeQuad() : mQuad;
+    /// <summary>
+    /// A square with sides of length 1 around the origin, whose front faces along negative z. All users share it.
+    /// </summary>
+    public static Mesh Quad => mQuad == null ? mQuad = CreateQuad() : mQuad;
 
     public Vector3[] Positions
     {
@@ -46,28 +51,35 @@ public sealed class Mesh : EngineObject
         set
         {
             field = value;
-            mBoundsKnown = false;
+            mHasValidBounds = false;
             Version++;
         }
     } = [];
 
     public Vector3[] Normals { get; set => Assign(ref field, value); } = [];
-    /// <summary>The fourth component is the side of the second tangent, 1 or -1.</summary>
+    /// <summary>The tangent of each vertex. The fourth component is the direction of the bitangent: 1 or -1.</summary>
     public Vector4[] Tangents { get; set => Assign(ref field, value); } = [];
     public Color32[] Colors { get; set => Assign(ref field, value); } = [];
     public BoneWeight[] BoneWeights { get; set => Assign(ref field, value); } = [];
-    /// <summary>From the mesh's space to that of each bone, as it was when the mesh was bound.</summary>
+    /// <summary>
+    /// For each bone, the matrix from the mesh's space to the bone's space when the mesh was bound to its skeleton.
+    /// </summary>
     public Matrix4x4[] BindPoses { get; set => Assign(ref field, value); } = [];
-    /// <summary>What its file calls them, for whoever puts it on another skeleton.</summary>
+    /// <summary>
+    /// The names of the bones in the model file, which are needed to attach the mesh to another skeleton.
+    /// </summary>
     public string[] BoneNames { get; set; } = [];
 
-    /// <summary>Four pairs of texture coordinates, channels 0 to 3.</summary>
+    /// <summary>Returns the texture coordinates of a channel from 0 to 3.</summary>
     public Vector2[] GetCoordinates(int channel) => mCoordinates[channel];
     public void SetCoordinates(int channel, Vector2[] coordinates) => Assign(ref mCoordinates[channel], coordinates);
 
     public int VertexCount => Positions.Length;
 
-    /// <summary>Fewer drops the last ones, more adds empty ones.</summary>
+    /// <summary>
+    /// The number of submeshes. Setting a lower number removes the last submeshes, and setting a higher number adds
+    /// empty ones.
+    /// </summary>
     public int SubmeshCount
     {
         get => mSubmeshes.Count;
@@ -84,7 +96,10 @@ public sealed class Mesh : EngineObject
     public int[] GetTriangles(int submesh) => mSubmeshes[submesh].Indices;
     public MeshTopology GetTopology(int submesh) => mSubmeshes[submesh].Topology;
 
-    /// <summary>Three indices a triangle, or two a line. A submesh that isn't there yet is added.</summary>
+    /// <summary>
+    /// Sets the indices of a submesh: three for each triangle, or two for each line. Adds the submesh if it doesn't
+    /// exist.
+    /// </summary>
     public void SetTriangles(int submesh, int[] indices, MeshTopology topology = MeshTopology.Triangles)
     {
         if (submesh >= mSubmeshes.Count)
@@ -93,87 +108,102 @@ public sealed class Mesh : EngineObject
         Version++;
     }
 
-    /// <summary>Around all positions, unless a box was set.</summary>
+    /// <summary>The box around all positions, unless another box was set.</summary>
     public Bounds Bounds
     {
         get
         {
-            if (!mBoundsKnown)
-                mBounds = MeshMaths.BoundsOf(Positions);
-            mBoundsKnown = true;
+            if (!mHasValidBounds)
+                mBounds = MeshMaths.GetBounds(Positions);
+            mHasValidBounds = true;
             return mBounds;
         }
         set
         {
             mBounds = value;
-            mBoundsKnown = true;
+            mHasValidBounds = true;
             Version++;
         }
     }
 
-    /// <summary>For each bone, the box around what it moves, in its own space; of negative size for nothing.</summary>
+    /// <summary>
+    /// For each bone, the box around the vertices that the bone moves, in the bone's space. The box has a negative size
+    /// if the bone moves no vertices.
+    /// </summary>
     internal Bounds[] BoneBounds
     {
         get
         {
-            if (mBoneBoundsOf != Version)
-                (mBoneBounds, mBoneBoundsOf) = (MeshMaths.BoneBoundsOf(this), Version);
+            if (mBoneBoundsVersion != Version)
+                (mBoneBounds, mBoneBoundsVersion) = (MeshMaths.GetBoneBounds(this), Version);
             return mBoneBounds;
         }
     }
 
-    /// <summary>Its triangles for colliders, as they are now. Sorting them begins when somebody first asks.</summary>
-    internal Task<MeshShape> Shape
+    /// <summary>
+    /// The triangles for colliders, sorted for fast searches. The first access starts the sorting on another thread.
+    /// </summary>
+    internal Task<MeshShape> ColliderShape
     {
         get
         {
-            if (mShape is null || mShapeOf != Version)
-                (mShape, mShapeOf) = (MeshShape.Sort(this), Version);
-            return mShape;
+            if (mColliderShape is null || mColliderShapeVersion != Version)
+                (mColliderShape, mColliderShapeVersion) = (MeshShape.CreateAsync(this), Version);
+            return mColliderShape;
         }
     }
 
-    /// <summary>Whether it hides one place from another, both in its own space.</summary>
-    public bool IsBetween(Vector3 eye, Vector3 place) =>
-        Shape.GetAwaiter().GetResult().Cast(eye, place - eye, out float time, out _) && time < 1;
+    /// <summary>True if the mesh blocks the line between two points, both in the mesh's space.</summary>
+    public bool BlocksLine(Vector3 eye, Vector3 target) =>
+        ColliderShape.GetAwaiter().GetResult().CastRay(eye, target - eye, out float time, out _) && time < 1;
 
-    /// <summary>Whether its surface looks one way all over each triangle.</summary>
-    internal bool IsFaceted
+    /// <summary>True if all three vertices of every triangle have the same normal (flat shading).</summary>
+    internal bool IsFlatShaded
     {
         get
         {
-            if (mIsFacetedOf != Version)
-                (mIsFaceted, mIsFacetedOf) = (MeshMaths.IsFaceted(this), Version);
-            return mIsFaceted;
+            if (mIsFlatShadedVersion != Version)
+                (mIsFlatShaded, mIsFlatShadedVersion) = (MeshMaths.IsFlatShaded(this), Version);
+            return mIsFlatShaded;
         }
     }
 
-    /// <summary>Null for one that is drawn as a whole.</summary>
+    /// <summary>
+    /// The mesh, divided into cells that can be drawn separately. Null if the mesh is always drawn as a whole.
+    /// </summary>
     internal MeshCells? Cells
     {
         get
         {
-            if (mCellsOf != Version)
-                (mCells, mCellsOf) = (MeshCells.Of(this), Version);
+            if (mCellsVersion != Version)
+                (mCells, mCellsVersion) = (MeshCells.TryCreate(this), Version);
             return mCells;
         }
     }
 
-    /// <summary>Fewer triangles for who is far away; null before they are found, and where there are none.</summary>
-    internal MeshLevels? Levels => ComingLevels is { IsCompletedSuccessfully: true } found ? found.Result : null;
+    /// <summary>
+    /// Versions of the mesh with fewer triangles, for objects that are far away. Null if the mesh has none, or until
+    /// they are computed.
+    /// </summary>
+    internal MeshLevels? Levels => LevelsTask is { IsCompletedSuccessfully: true } found ? found.Result : null;
 
-    /// <summary>Lost with every change of the mesh.</summary>
-    internal Task<MeshLevels?>? ComingLevels
+    /// <summary>The task that computes <see cref="Levels"/>. Every change of the mesh resets it to null.</summary>
+    internal Task<MeshLevels?>? LevelsTask
     {
-        get => mLevelsOf == Version ? mLevels : null;
-        set => (mLevels, mLevelsOf) = (value, Version);
+        get => mLevelsVersion == Version ? mLevelsTask : null;
+        set => (mLevelsTask, mLevelsVersion) = (value, Version);
     }
 
-    /// <summary>Grows with every change, so that users can cache what they derive from the mesh.</summary>
+    /// <summary>
+    /// Increases with every change, so that users can tell whether data that they derived from the mesh is still valid.
+    /// </summary>
     internal int Version { get; private set; } = 1;
 
-    /// <summary>Smooth over triangles that share a vertex, the larger ones counting more.</summary>
-    public void RecalculateNormals() => Normals = MeshMaths.NormalsOf(this);
+    /// <summary>
+    /// Computes smooth normals. The normal of a vertex is the average of the normals of all triangles around it, in
+    /// which larger triangles count more.
+    /// </summary>
+    public void RecalculateNormals() => Normals = MeshMaths.CalculateNormals(this);
 
     public void Clear()
     {
@@ -187,25 +217,30 @@ public sealed class Mesh : EngineObject
         mSubmeshes.Clear();
     }
 
-    /// <summary>Replaces this mesh by the given ones, each a submesh of its own or all merged into one.</summary>
+    /// <summary>
+    /// Replaces the content with the given submeshes of other meshes. Each entry becomes a submesh, or all entries are
+    /// merged into a single one.
+    /// </summary>
     public void Combine(IReadOnlyList<CombineEntry> entries, bool mergeSubmeshes, bool useTransforms) =>
         new MeshCombiner(entries, useTransforms).WriteTo(this, mergeSubmeshes);
 
-    /// <summary>The mesh on the GPU as it is now; only with a window.</summary>
+    /// <summary>
+    /// Sends the mesh to the GPU if it has changed, and returns its vertex array there. Requires a window.
+    /// </summary>
     internal VertexArray Upload()
     {
         MeshLevels? levels = Levels;
-        if (mGpu is { IsLost: false } && mUploaded == Version && ReferenceEquals(mUploadedLevels, levels))
-            return mGpu;
-        if (mGpu is null or { IsLost: true })
-            mGpu = new VertexArray();
-        MeshUpload.Write(this, levels, mGpu);
-        (mUploaded, mUploadedLevels) = (Version, levels);
-        return mGpu;
+        if (mVertexArray is { IsLost: false } && mUploadedVersion == Version && ReferenceEquals(mUploadedLevels, levels))
+            return mVertexArray;
+        if (mVertexArray is null or { IsLost: true })
+            mVertexArray = new VertexArray();
+        MeshUpload.Write(this, levels, mVertexArray);
+        (mUploadedVersion, mUploadedLevels) = (Version, levels);
+        return mVertexArray;
     }
 
-    /// <summary>Where a submesh's indices lie in the uploaded ones.</summary>
-    internal (int First, int Count, MeshTopology Topology) RangeOf(int submesh)
+    /// <summary>Returns the position of a submesh's indices in the index buffer on the GPU.</summary>
+    internal (int First, int Count, MeshTopology Topology) GetIndexRange(int submesh)
     {
         if (submesh >= mSubmeshes.Count)
             return default;
@@ -213,19 +248,19 @@ public sealed class Mesh : EngineObject
         return (s.First, s.Indices.Length, s.Topology);
     }
 
-    internal void SetFirst(int submesh, int first) => mSubmeshes[submesh] = mSubmeshes[submesh] with { First = first };
+    internal void SetFirstIndex(int submesh, int first) => mSubmeshes[submesh] = mSubmeshes[submesh] with { First = first };
 
-    internal override void Released()
+    internal override void OnReleased()
     {
-        mGpu?.Free();
-        mGpu = null;
+        mVertexArray?.Free();
+        mVertexArray = null;
     }
 
-    private static Mesh MakeQuad()
+    private static Mesh CreateQuad()
     {
         var quad = new Mesh
         {
-            Name = QUAD,
+            Name = QUAD_NAME,
             Positions = [new(-0.5f, -0.5f, 0), new(-0.5f, 0.5f, 0), new(0.5f, 0.5f, 0), new(0.5f, -0.5f, 0)],
             Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
             Tangents = [.. Enumerable.Repeat(new Vector4(1, 0, 0, -1), 4)],

@@ -1,19 +1,20 @@
 namespace Engine;
 
-/// <summary>One mesh to join into another; see <see cref="Mesh.Combine"/>.</summary>
+/// <summary>A submesh to combine with others; see <see cref="Mesh.Combine"/>.</summary>
 public record struct CombineEntry(Mesh Mesh, int Submesh, Matrix4x4 Transform);
 
 /// <summary>
-/// Joins the vertices, bones and triangles of several meshes. A mesh that comes submesh by submesh gives its vertices and
-/// its bones once, so that who joins models lists the bones of each once. One that begins anew is another model of the
-/// same kind, such as a second sword, and has bones of its own.
+/// Combines the vertices, bones and triangles of several meshes. Consecutive entries with ascending submeshes of the
+/// same mesh share one copy of its bones and, if they have the same transform, of its vertices. Any other entry begins
+/// a new copy: a second sword, for example, gets bones of its own. The caller's list of bones must contain the bones of
+/// each copy in the same order.
 /// </summary>
 internal sealed class MeshCombiner
 {
-    /// <summary>The vertices of one mesh, and where they go.</summary>
-    private readonly record struct Run(Mesh Mesh, Matrix4x4 Transform, int FirstVertex, int FirstBone);
+    /// <summary>A copy of a mesh's vertices, and the index of its first vertex and first bone in the result.</summary>
+    private readonly record struct MeshCopy(Mesh Mesh, Matrix4x4 Transform, int FirstVertex, int FirstBone);
 
-    private readonly List<Run> mRuns = [];
+    private readonly List<MeshCopy> mCopies = [];
     private readonly List<(int[] Indices, MeshTopology Topology)> mSubmeshes = [];
     private readonly List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> mLevels = [];
     private readonly List<Matrix4x4> mBindPoses = [];
@@ -28,93 +29,97 @@ internal sealed class MeshCombiner
             if (entry.Mesh == null)
                 continue;
             Matrix4x4 transform = useTransforms ? entry.Transform : Matrix4x4.Identity;
-            bool isNext = ReferenceEquals(entry.Mesh, last.Mesh) && entry.Submesh > last.Submesh;
-            if (!isNext)
+            bool continuesCopy = ReferenceEquals(entry.Mesh, last.Mesh) && entry.Submesh > last.Submesh;
+            if (!continuesCopy)
             {
                 firstBone = mBindPoses.Count;
                 mBindPoses.AddRange(entry.Mesh.BindPoses);
             }
-            if (!isNext || transform != last.Transform)
+            if (!continuesCopy || transform != last.Transform)
             {
-                mRuns.Add(new Run(entry.Mesh, transform, mVertexCount, firstBone));
+                mCopies.Add(new MeshCopy(entry.Mesh, transform, mVertexCount, firstBone));
                 mVertexCount += entry.Mesh.VertexCount;
             }
             last = new(entry.Mesh, entry.Submesh, transform);
-            AddSubmesh(entry, mRuns[^1].FirstVertex, transform.GetDeterminant() < 0);
-            mLevels.Add((transform.IsIdentity ? entry.Mesh.ComingLevels : null, entry.Submesh, mRuns[^1].FirstVertex));
+            AddSubmesh(entry, mCopies[^1].FirstVertex, transform.GetDeterminant() < 0);
+            mLevels.Add((transform.IsIdentity ? entry.Mesh.LevelsTask : null, entry.Submesh, mCopies[^1].FirstVertex));
         }
     }
 
     public void WriteTo(Mesh mesh, bool mergeSubmeshes)
     {
-        Vector3[] positions = Join(static m => m.Positions, Vector3.Zero), normals = Join(static m => m.Normals, Vector3.Zero);
-        Vector4[] tangents = Join(static m => m.Tangents, new Vector4(1, 0, 0, 1));
-        Color32[] colors = Join(static m => m.Colors, new Color32(255, 255, 255));
-        BoneWeight[] weights = Join(static m => m.BoneWeights, new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0));
+        Vector3[] positions = JoinLists(static m => m.Positions, Vector3.Zero);
+        Vector3[] normals = JoinLists(static m => m.Normals, Vector3.Zero);
+        Vector4[] tangents = JoinLists(static m => m.Tangents, new Vector4(1, 0, 0, 1));
+        Color32[] colors = JoinLists(static m => m.Colors, new Color32(255, 255, 255));
+        BoneWeight[] weights = JoinLists(static m => m.BoneWeights, new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0));
         Vector2[][] coordinates =
         [
-            Join(static m => m.GetCoordinates(0), Vector2.Zero), Join(static m => m.GetCoordinates(1), Vector2.Zero),
-            Join(static m => m.GetCoordinates(2), Vector2.Zero), Join(static m => m.GetCoordinates(3), Vector2.Zero),
+            JoinLists(static m => m.GetCoordinates(0), Vector2.Zero), JoinLists(static m => m.GetCoordinates(1), Vector2.Zero),
+            JoinLists(static m => m.GetCoordinates(2), Vector2.Zero), JoinLists(static m => m.GetCoordinates(3), Vector2.Zero),
         ];
-        foreach (Run run in mRuns)
+        foreach (MeshCopy copy in mCopies)
         {
-            if (!run.Transform.IsIdentity)
-                Move(run, positions, normals, tangents);
-            foreach (ref BoneWeight w in Of(run, weights))
+            if (!copy.Transform.IsIdentity)
+                TransformVertices(copy, positions, normals, tangents);
+            foreach (ref BoneWeight w in GetSlice(copy, weights))
             {
-                w.Bone0 += run.FirstBone;
-                w.Bone1 += run.FirstBone;
-                w.Bone2 += run.FirstBone;
-                w.Bone3 += run.FirstBone;
+                w.Bone0 += copy.FirstBone;
+                w.Bone1 += copy.FirstBone;
+                w.Bone2 += copy.FirstBone;
+                w.Bone3 += copy.FirstBone;
             }
         }
 
-        // Not before everything has been read: the mesh may be one of those that are joined.
+        // Clear the mesh only now, because it may itself be one of those that are combined.
         mesh.Clear();
         (mesh.Positions, mesh.Normals, mesh.Tangents, mesh.Colors) = (positions, normals, tangents, colors);
         (mesh.BoneWeights, mesh.BindPoses) = (weights, [.. mBindPoses]);
         for (int i = 0; i < coordinates.Length; i++)
             mesh.SetCoordinates(i, coordinates[i]);
         if (mergeSubmeshes)
-            Merge();
+            MergeSubmeshes();
         for (int i = 0; i < mSubmeshes.Count; i++)
             mesh.SetTriangles(i, mSubmeshes[i].Indices, mSubmeshes[i].Topology);
         if (!mergeSubmeshes)
-            mesh.ComingLevels = MeshLevels.Join(mesh, mLevels);
+            mesh.LevelsTask = MeshLevels.CombineAsync(mesh, mLevels);
     }
 
-    /// <summary>One list of all meshes; empty when none of them has it.</summary>
-    private T[] Join<T>(Func<Mesh, T[]> list, T missing)
+    /// <summary>
+    /// Returns one list with the values of all meshes. A mesh without values gets the default value for each of its
+    /// vertices. The list is empty if no mesh has values.
+    /// </summary>
+    private T[] JoinLists<T>(Func<Mesh, T[]> list, T defaultValue)
     {
-        if (!mRuns.Exists(run => HasFull(run.Mesh)))
+        if (!mCopies.Exists(copy => HasValues(copy.Mesh)))
             return [];
         var all = new T[mVertexCount];
-        foreach (Run run in mRuns)
+        foreach (MeshCopy copy in mCopies)
         {
-            if (HasFull(run.Mesh))
-                list(run.Mesh).CopyTo(all, run.FirstVertex);
+            if (HasValues(copy.Mesh))
+                list(copy.Mesh).CopyTo(all, copy.FirstVertex);
             else
-                Of(run, all).Fill(missing);
+                GetSlice(copy, all).Fill(defaultValue);
         }
         return all;
 
-        bool HasFull(Mesh mesh) => mesh.VertexCount > 0 && list(mesh).Length == mesh.VertexCount;
+        bool HasValues(Mesh mesh) => mesh.VertexCount > 0 && list(mesh).Length == mesh.VertexCount;
     }
 
-    private static Span<T> Of<T>(in Run run, T[] list) =>
-        list.Length == 0 ? [] : list.AsSpan(run.FirstVertex, run.Mesh.VertexCount);
+    private static Span<T> GetSlice<T>(in MeshCopy copy, T[] list) =>
+        list.Length == 0 ? [] : list.AsSpan(copy.FirstVertex, copy.Mesh.VertexCount);
 
-    private static void Move(in Run run, Vector3[] positions, Vector3[] normals, Vector4[] tangents)
+    private static void TransformVertices(in MeshCopy copy, Vector3[] positions, Vector3[] normals, Vector4[] tangents)
     {
-        Matrix4x4 transform = run.Transform;
+        Matrix4x4 transform = copy.Transform;
         Matrix4x4.Invert(transform, out Matrix4x4 inverse);
-        Matrix4x4 forNormals = Matrix4x4.Transpose(inverse);
-        foreach (ref Vector3 p in Of(run, positions))
+        Matrix4x4 normalTransform = Matrix4x4.Transpose(inverse);
+        foreach (ref Vector3 p in GetSlice(copy, positions))
             p = Vector3.Transform(p, transform);
-        foreach (ref Vector3 n in Of(run, normals))
+        foreach (ref Vector3 n in GetSlice(copy, normals))
             if (n != Vector3.Zero)
-                n = Vector3.Normalize(Vector3.TransformNormal(n, forNormals));
-        foreach (ref Vector4 t in Of(run, tangents))
+                n = Vector3.Normalize(Vector3.TransformNormal(n, normalTransform));
+        foreach (ref Vector4 t in GetSlice(copy, tangents))
             t = new(Vector3.Normalize(Vector3.TransformNormal(new(t.X, t.Y, t.Z), transform)), t.W);
     }
 
@@ -130,8 +135,10 @@ internal sealed class MeshCombiner
         mSubmeshes.Add((indices, topology));
     }
 
-    /// <summary>Makes one submesh of all that are like the first.</summary>
-    private void Merge()
+    /// <summary>
+    /// Merges all submeshes that have the same topology as the first one, and removes the other submeshes.
+    /// </summary>
+    private void MergeSubmeshes()
     {
         MeshTopology topology = mSubmeshes.Count > 0 ? mSubmeshes[0].Topology : MeshTopology.Triangles;
         int[] indices = [.. mSubmeshes.Where(s => s.Topology == topology).SelectMany(s => s.Indices)];

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>What can be worked out from a mesh's positions and triangles.</summary>
+/// <summary>Computes bounds and normals from the positions and triangles of a mesh.</summary>
 internal static class MeshMaths
 {
-    public static Bounds BoundsOf(ReadOnlySpan<Vector3> positions)
+    public static Bounds GetBounds(ReadOnlySpan<Vector3> positions)
     {
         if (positions.IsEmpty)
             return default;
@@ -16,8 +16,8 @@ internal static class MeshMaths
         return Bounds.FromMinMax(min, max);
     }
 
-    /// <summary>The box around each triangle.</summary>
-    public static Bounds[] TriangleBoundsOf(Vector3[] positions, int[] indices)
+    /// <summary>Returns the box around each triangle.</summary>
+    public static Bounds[] GetTriangleBounds(Vector3[] positions, int[] indices)
     {
         var boxes = new Bounds[indices.Length / 3];
         for (int i = 0; i < boxes.Length; i++)
@@ -28,26 +28,27 @@ internal static class MeshMaths
         return boxes;
     }
 
-    /// <summary>Whether the surface looks one way all over each triangle.</summary>
-    public static bool IsFaceted(Mesh mesh)
+    /// <summary>True if all three vertices of every triangle have the same normal (flat shading).</summary>
+    public static bool IsFlatShaded(Mesh mesh)
     {
-        const float SAME = 0.999f;
+        const float MIN_COSINE = 0.999f;
         Vector3[] normals = mesh.Normals;
         if (normals.Length != mesh.VertexCount)
             return false;
         for (int s = 0; s < mesh.SubmeshCount; s++)
         {
             int[] t = mesh.GetTriangles(s);
-            if (mesh.GetTopology(s) != MeshTopology.Triangles || !MeshUpload.AreValid(t, normals.Length))
+            if (mesh.GetTopology(s) != MeshTopology.Triangles || !MeshUpload.AreIndicesValid(t, normals.Length))
                 return false;
             for (int i = 0; i + 2 < t.Length; i += 3)
-                if (Vector3.Dot(normals[t[i]], normals[t[i + 1]]) < SAME || Vector3.Dot(normals[t[i]], normals[t[i + 2]]) < SAME)
+                if (Vector3.Dot(normals[t[i]], normals[t[i + 1]]) < MIN_COSINE
+                    || Vector3.Dot(normals[t[i]], normals[t[i + 2]]) < MIN_COSINE)
                     return false;
         }
         return true;
     }
 
-    public static Vector3[] NormalsOf(Mesh mesh)
+    public static Vector3[] CalculateNormals(Mesh mesh)
     {
         Vector3[] positions = mesh.Positions;
         var normals = new Vector3[positions.Length];
@@ -58,7 +59,8 @@ internal static class MeshMaths
             int[] t = mesh.GetTriangles(s);
             for (int i = 0; i + 2 < t.Length; i += 3)
             {
-                // The cross product's length is twice the area. In a left-handed world it points to the clockwise side.
+                // The length of the cross product is twice the triangle's area, so larger triangles count more. In a
+                // left-handed world it points to the side from which the corners are in clockwise order.
                 Vector3 corner = positions[t[i]];
                 Vector3 normal = Vector3.Cross(positions[t[i + 1]] - corner, positions[t[i + 2]] - corner);
                 normals[t[i]] += normal;
@@ -71,8 +73,11 @@ internal static class MeshMaths
         return normals;
     }
 
-    /// <summary>For each bone, the box around what it moves, in its own space; of negative size for nothing.</summary>
-    public static Bounds[] BoneBoundsOf(Mesh mesh)
+    /// <summary>
+    /// Returns for each bone the box around the vertices that the bone moves, in the bone's space. The box has a
+    /// negative size if the bone moves no vertices.
+    /// </summary>
+    public static Bounds[] GetBoneBounds(Mesh mesh)
     {
         Matrix4x4[] poses = mesh.BindPoses;
         var min = new Vector3[poses.Length];
@@ -84,17 +89,17 @@ internal static class MeshMaths
         {
             Vector3 position = mesh.Positions[i];
             BoneWeight w = mesh.BoneWeights[i];
-            Widen(w.Bone0, w.Weight0, position);
-            Widen(w.Bone1, w.Weight1, position);
-            Widen(w.Bone2, w.Weight2, position);
-            Widen(w.Bone3, w.Weight3, position);
+            IncludeVertex(w.Bone0, w.Weight0, position);
+            IncludeVertex(w.Bone1, w.Weight1, position);
+            IncludeVertex(w.Bone2, w.Weight2, position);
+            IncludeVertex(w.Bone3, w.Weight3, position);
         }
         var boxes = new Bounds[poses.Length];
         for (int i = 0; i < poses.Length; i++)
             boxes[i] = Bounds.FromMinMax(min[i], max[i]);
         return boxes;
 
-        void Widen(int bone, float weight, Vector3 position)
+        void IncludeVertex(int bone, float weight, Vector3 position)
         {
             if (weight <= 0 || (uint)bone >= (uint)poses.Length)
                 return;

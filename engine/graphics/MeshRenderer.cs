@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// <summary>A mesh that stands as its object stands.</summary>
+/// <summary>Draws a mesh that moves with its object.</summary>
 public sealed class MeshRenderer : Renderer
 {
     private Bounds mBounds;
-    private (int Mesh, int Shape, int Place) mBoundsOf;
+    private (int Mesh, int Shape, int Place) mBoundsKey;
 
     public Mesh? Mesh { get; set; }
 
@@ -15,24 +15,24 @@ public sealed class MeshRenderer : Renderer
             Transform transform = Transform;
             if (Mesh == null)
                 return new(transform.Position, default);
-            (int, int, int) now = (Mesh.InstanceId, Mesh.Version, transform.Version);
-            if (mBoundsOf == now)
+            (int, int, int) key = (Mesh.InstanceId, Mesh.Version, transform.Version);
+            if (mBoundsKey == key)
                 return mBounds;
-            mBoundsOf = now;
+            mBoundsKey = key;
             return mBounds = Mesh.Bounds.Transform(transform.LocalToWorld);
         }
     }
 
-    internal override long ShadowStamp => Mesh == null
+    internal override long ShadowVersion => Mesh == null
         ? 0
         : ((long)InstanceId << 32) + ((long)Mesh.InstanceId << 40) + (Transform.Version << 8) + Mesh.Version;
 
-    protected internal override void Collect(Camera camera, DrawList list)
+    protected internal override void AddToDrawList(Camera camera, DrawList list)
     {
         if (Mesh == null)
             return;
         Matrix4x4 matrix = Transform.LocalToWorld;
         for (int i = 0; i < Mesh.SubmeshCount; i++)
-            list.Add(this, Mesh, i, MaterialOf(i), matrix, mBounds.Center);
+            list.Add(this, Mesh, i, GetMaterial(i), matrix, mBounds.Center);
     }
 }

@@ -1,18 +1,20 @@
 namespace Engine;
 
-/// <summary>A picture that cameras and blits draw into.</summary>
+/// <summary>A texture that cameras and <see cref="Graphics.Blit"/> draw into.</summary>
 public sealed class RenderTexture : Texture
 {
-    private const int POOL_FRAMES = 10;
+    private const int MAX_UNUSED_FRAMES = 10;
 
     private static readonly List<(RenderTexture Texture, int Frame)> mPool = [];
 
     private readonly bool mHighRange;
-    private bool mIsSampled;
-    private GpuTarget? mGpu;
+    private bool mIsMultisampled;
+    private GpuTarget? mGpuTarget;
 
-    /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges.</param>
-    /// <param name="highRange">Keeps colours above 1.</param>
+    /// <param name="depthBits">
+    /// 0 for no depth buffer. With any other value, the texture has smooth edges and a depth buffer of 24 bits.
+    /// </param>
+    /// <param name="highRange">True to keep colour values above 1.</param>
     public RenderTexture(int width, int height, int depthBits = 24, bool highRange = false)
         : this(width, height, depthBits, highRange, isSmooth: depthBits > 0)
     {
@@ -20,55 +22,60 @@ public sealed class RenderTexture : Texture
 
     private RenderTexture(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
-        (Width, Height) = Possible(width, height);
-        (DepthBits, mHighRange, IsSmooth, mIsSampled) = (depthBits, highRange, isSmooth, isSmooth);
+        (Width, Height) = ClampSize(width, height);
+        (DepthBits, mHighRange, IsSmooth, mIsMultisampled) = (depthBits, highRange, isSmooth, isSmooth);
     }
 
     public override int Width { get; }
     public override int Height { get; }
     public int DepthBits { get; }
     internal (int Width, int Height) Size => (Width, Height);
-    /// <summary>Whoever made it wants smooth edges.</summary>
+    /// <summary>True if smooth edges were requested for the texture.</summary>
     internal bool IsSmooth { get; }
 
-    /// <summary>Frees its memory; drawn into again, it is made anew.</summary>
+    /// <summary>Frees the GPU memory. It is allocated again when something is drawn into the texture.</summary>
     public void Release()
     {
-        mGpu?.Free();
-        mGpu = null;
+        mGpuTarget?.Free();
+        mGpuTarget = null;
     }
 
     /// <summary>
-    /// Whether its smooth edges come of several samples of each pixel, as they do at first. A change loses what is there.
+    /// Enables or disables multisampling, which is enabled at first if the texture has smooth edges. A change clears
+    /// the content.
     /// </summary>
-    internal void TakeSamples(bool on)
+    internal void SetMultisampling(bool on)
     {
         on &= IsSmooth;
-        if (mIsSampled == on)
+        if (mIsMultisampled == on)
             return;
-        mIsSampled = on;
+        mIsMultisampled = on;
         Release();
     }
 
-    /// <summary>Waits for the GPU: for captures and tests, not for every frame.</summary>
+    /// <summary>
+    /// Reads the pixels from the GPU and waits for it. Use this for screenshots and tests, not in every frame.
+    /// </summary>
     public Color32[] ReadPixels()
     {
         var pixels = new Color32[Width * Height];
         if (Gpu.IsReady)
-            Target.ReadPixels(pixels);
+            GpuTarget.ReadPixels(pixels);
         return pixels;
     }
 
     public override Color32[] GetPixels() => ReadPixels();
 
-    /// <summary>One for a moment, out of a pool; its content is whatever was in it.</summary>
+    /// <summary>
+    /// Takes a texture from a pool. Its content is undefined. Give it back with <see cref="ReturnTemporary"/>.
+    /// </summary>
     public static RenderTexture GetTemporary(int width, int height, int depthBits = 0, bool highRange = false) =>
         GetTemporary(width, height, depthBits, highRange, isSmooth: depthBits > 0);
 
-    /// <param name="isSmooth">Whether it gets smooth edges, for which it needs depth.</param>
+    /// <param name="isSmooth">True for smooth edges, which require a depth buffer.</param>
     public static RenderTexture GetTemporary(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
-        (width, height) = Possible(width, height);
+        (width, height) = ClampSize(width, height);
         for (int i = mPool.Count - 1; i >= 0; i--)
         {
             RenderTexture texture = mPool[i].Texture;
@@ -77,7 +84,7 @@ public sealed class RenderTexture : Texture
             if (texture.DepthBits != depthBits || texture.IsSmooth != isSmooth)
                 continue;
             mPool.RemoveAt(i);
-            texture.TakeSamples(true);
+            texture.SetMultisampling(true);
             texture.Filter = TextureFilter.Linear;
             texture.Wrap = TextureWrap.Clamp;
             return texture;
@@ -95,37 +102,40 @@ public sealed class RenderTexture : Texture
         mPool.Add((texture, Time.Frame));
     }
 
-    /// <summary>Lets go what no one has asked for in a while.</summary>
+    /// <summary>Frees the pooled textures that weren't used for some frames, or all pooled textures.</summary>
     internal static void TrimPool(bool all = false)
     {
         for (int i = mPool.Count - 1; i >= 0; i--)
         {
-            if (!all && Time.Frame - mPool[i].Frame <= POOL_FRAMES)
+            if (!all && Time.Frame - mPool[i].Frame <= MAX_UNUSED_FRAMES)
                 continue;
             mPool[i].Texture.Release();
             mPool.RemoveAt(i);
         }
     }
 
-    /// <summary>Its side on the GPU; only with a window.</summary>
-    internal GpuTarget Target
+    /// <summary>The texture on the GPU, created by the first access. Requires a window.</summary>
+    internal GpuTarget GpuTarget
     {
         get
         {
-            if (mGpu is { IsLost: false })
-                return mGpu;
-            return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsSampled);
+            if (mGpuTarget is { IsLost: false })
+                return mGpuTarget;
+            return mGpuTarget = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsMultisampled);
         }
     }
 
-    /// <summary>The nearest size that there can be: graphics cards fail in their own ways at anything else.</summary>
-    internal static (int Width, int Height) Possible(int width, int height)
+    /// <summary>
+    /// Returns the nearest size that a texture can have. Graphics drivers fail in different ways if a size isn't
+    /// possible.
+    /// </summary>
+    internal static (int Width, int Height) ClampSize(int width, int height)
     {
-        (width, height) = (Math.Clamp(width, 1, LARGEST_SIDE), Math.Clamp(height, 1, LARGEST_SIDE));
-        return (width, (int)Math.Min(height, MOST_PIXELS / width));
+        (width, height) = (Math.Clamp(width, 1, MAX_SIDE), Math.Clamp(height, 1, MAX_SIDE));
+        return (width, (int)Math.Min(height, MAX_PIXELS / width));
     }
 
-    internal override uint Upload() => Target.PrepareForReading(Filter, Wrap);
+    internal override uint Upload() => GpuTarget.PrepareForReading(Filter, Wrap);
 
-    internal override void Released() => Release();
+    internal override void OnReleased() => Release();
 }

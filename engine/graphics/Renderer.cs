@@ -3,8 +3,9 @@ using System.Diagnostics.CodeAnalysis;
 namespace Engine;
 
 /// <summary>
-/// Something that cameras draw. Works the same without a window, visibility included. A game's own renderers say where
-/// they are (<see cref="Bounds"/>) and what there is to draw (<see cref="Collect"/>).
+/// The base class of everything that cameras draw. A derived class overrides <see cref="Bounds"/> to return the space
+/// that it fills, and <see cref="AddToDrawList"/> to draw itself. Without a window nothing is drawn, but
+/// <see cref="IsVisible"/> still works.
 /// </summary>
 public abstract class Renderer : Component
 {
@@ -12,23 +13,28 @@ public abstract class Renderer : Component
 
     public bool Enabled { get; set; } = true;
 
-    /// <summary>Active, enabled and inside a camera's view when cameras last looked.</summary>
-    public bool IsVisible => Enabled && SeenRound == Renderers.Round && !IsDestroyed && SceneObject.ActiveInHierarchy;
+    /// <summary>True if the renderer is active and enabled, and was in view of a camera in the last frame.</summary>
+    public bool IsVisible => Enabled && LastSeenRound == Renderers.Round && !IsDestroyed && SceneObject.ActiveInHierarchy;
 
-    /// <summary>In world space, from the transform as it is now.</summary>
+    /// <summary>The box around the renderer in world space, computed from its current transform.</summary>
     public abstract Bounds Bounds { get; }
 
-    /// <summary>The bounds for cameras and lights, which ask for them again and again in a frame.</summary>
-    internal virtual Bounds BoundsInFrame => Bounds;
+    /// <summary>
+    /// The bounds that cameras and lights use. These read the bounds many times per frame, so a derived class may
+    /// return a value that it computed earlier in the frame.
+    /// </summary>
+    internal virtual Bounds CachedBounds => Bounds;
 
-    /// <summary>As assigned, one a submesh; holes are allowed, and null stands for none at all.</summary>
+    /// <summary>
+    /// The materials as they were assigned, one for each submesh. Entries may be null. Setting null clears the list.
+    /// </summary>
     [AllowNull]
     public Material?[] SharedMaterials { get => [.. mMaterials]; set => mMaterials = value is null ? [] : [.. value]; }
 
     [NotCopied]
     public Material? SharedMaterial
     {
-        get => MaterialOf(0);
+        get => GetMaterial(0);
         set
         {
             if (mMaterials.Length == 0)
@@ -39,8 +45,8 @@ public abstract class Renderer : Component
     }
 
     /// <summary>
-    /// Copies that nobody else shows, made on the first read. They belong to whoever reads them. What is assigned stays
-    /// whose it was, and is copied by the next read.
+    /// The renderer's own copies of its materials, which are created by the first access. Changing a copy doesn't
+    /// affect other renderers. A material that is assigned here isn't copied until the next access.
     /// </summary>
     [NotCopied, AllowNull]
     public Material?[] Materials
@@ -48,7 +54,7 @@ public abstract class Renderer : Component
         get
         {
             for (int i = 0; i < mMaterials.Length; i++)
-                mMaterials[i] = OwnCopy(mMaterials[i]);
+                mMaterials[i] = GetOwnCopy(mMaterials[i]);
             return [.. mMaterials];
         }
         set => SharedMaterials = value;
@@ -58,52 +64,61 @@ public abstract class Renderer : Component
     [NotCopied]
     public Material? Material
     {
-        get => mMaterials.Length == 0 ? null : mMaterials[0] = OwnCopy(mMaterials[0]);
+        get => mMaterials.Length == 0 ? null : mMaterials[0] = GetOwnCopy(mMaterials[0]);
         set => SharedMaterial = value;
     }
 
     public int LightMapIndex { get; set; } = -1;
-    /// <summary>Scale in x and y, offset in z and w.</summary>
+    /// <summary>The scale (x, y) and offset (z, w) of the renderer's area in its light map.</summary>
     public Vector4 LightMapOffset { get; set; } = new(1, 1, 0, 0);
-    /// <summary>Whether it throws shadows where a light wants them.</summary>
+    /// <summary>True if the renderer casts shadows.</summary>
     public bool CastShadows { get; set; } = true;
-    /// <summary>Whether shadows fall on it.</summary>
+    /// <summary>True if shadows of other renderers appear on this one.</summary>
     public bool ReceiveShadows { get; set; } = true;
-    /// <summary>Breaks ties between transparent renderers of one queue; higher is drawn later.</summary>
+    /// <summary>The order of transparent renderers in the same queue. Higher values are drawn later.</summary>
     public int Order { get; set; }
 
-    /// <summary>Changes whenever its shadow may have changed; 0 for what throws none, such as particles.</summary>
-    internal virtual long ShadowStamp => 0;
+    /// <summary>
+    /// A number that changes whenever the renderer's shadow may have changed. It is 0 for renderers without a shadow,
+    /// such as particles.
+    /// </summary>
+    internal virtual long ShadowVersion => 0;
 
     internal int ActiveIndex { get; set; } = -1;
-    internal int SeenRound { get; set; }
+    internal int LastSeenRound { get; set; }
 
-    /// <summary>Its tree has been posed for this frame.</summary>
-    internal virtual void Posed() { }
+    /// <summary>Called after an animation has moved the objects of the renderer's tree in this frame.</summary>
+    internal virtual void OnPoseUpdated() { }
 
-    /// <summary>Puts what is to be drawn into the camera's list; called for each camera that sees the bounds.</summary>
-    protected internal virtual void Collect(Camera camera, DrawList list) { }
+    /// <summary>Adds what must be drawn to a camera's list. Called for each camera that sees the bounds.</summary>
+    protected internal virtual void AddToDrawList(Camera camera, DrawList list) { }
 
-    /// <summary>Whoever keeps the renderers of a tree looks for them anew.</summary>
+    /// <summary>
+    /// Marks the tree of objects as changed, so that components with a list of the renderers below them update this
+    /// list.
+    /// </summary>
     internal override void Create() => Transform.MarkTreeChanged();
 
-    internal override void Activated() => Renderers.Add(this);
-    internal override void Deactivated() => Renderers.Remove(this);
+    internal override void OnActivated() => Renderers.Add(this);
+    internal override void OnDeactivated() => Renderers.Remove(this);
 
-    /// <summary>What only the source shows mustn't change the copy.</summary>
+    /// <summary>
+    /// Makes new copies of the materials that only the original renderer uses, so that changes to one renderer don't
+    /// affect the other.
+    /// </summary>
     internal override void CopyFrom(Component source, Copier copier)
     {
         for (int i = 0; i < mMaterials.Length; i++)
-            if (mMaterials[i] is { } material && material.CopiedFor == source.InstanceId)
-                mMaterials[i] = OwnCopy(material);
+            if (mMaterials[i] is { } material && material.CopiedForRenderer == source.InstanceId)
+                mMaterials[i] = GetOwnCopy(material);
     }
 
-    /// <summary>The material of a submesh; null for a hole, and for a destroyed one.</summary>
-    protected Material? MaterialOf(int submesh) =>
+    /// <summary>Returns the material of a submesh; null if there is none or it was destroyed.</summary>
+    protected Material? GetMaterial(int submesh) =>
         submesh < mMaterials.Length && mMaterials[submesh] is { IsDestroyed: false } material ? material : null;
 
-    private Material? OwnCopy(Material? material) =>
-        material == null || material.CopiedFor == InstanceId
+    private Material? GetOwnCopy(Material? material) =>
+        material == null || material.CopiedForRenderer == InstanceId
             ? material
-            : new Material(material) { CopiedFor = InstanceId };
+            : new Material(material) { CopiedForRenderer = InstanceId };
 }

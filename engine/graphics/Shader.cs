@@ -1,19 +1,25 @@
 namespace Engine;
 
-/// <summary>How things are drawn: passes in GLSL with render states, properties, tags and keywords.</summary>
+/// <summary>
+/// Describes how objects are drawn: passes in GLSL with render states, and the properties, tags and keywords of
+/// materials.
+/// </summary>
 public sealed class Shader : EngineObject
 {
-    internal const string COPY = "Engine/Blit";
+    internal const string COPY_NAME = "Engine/Blit";
 
     private static readonly Dictionary<string, Shader> mLoaded = [];
     private static int mLastSortId;
 
-    /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
+    /// <summary>The compiled programs by pass and variant; null for a program that doesn't compile.</summary>
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
-    private readonly HashSet<int> mDeclared = [];
-    /// <summary>The keyword that is on by itself where a material has no main texture; 0 for a shader without it.</summary>
-    private readonly uint mPlain;
-    private readonly uint mFacets, mFine, mSunless;
+    private readonly HashSet<int> mDeclaredIds = [];
+    /// <summary>
+    /// The bit of the keyword "PLAIN", which is enabled automatically if a material has no main texture. 0 if the
+    /// shader doesn't have this keyword.
+    /// </summary>
+    private readonly uint mPlainBit;
+    private readonly uint mFacetsBit, mFineBit, mSunlessBit;
 
     private Shader(ShaderSource source)
     {
@@ -21,157 +27,177 @@ public sealed class Shader : EngineObject
         Name = source.Name;
         foreach (ShaderProperty property in source.Properties)
         {
-            mDeclared.Add(property.Id);
+            mDeclaredIds.Add(property.Id);
             bool isTexture = property.Kind == PropertyKind.Texture;
             if (isTexture)
-                Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
+                Defaults.Set(PropertyIds.GetPlacementId(property.Name), new Vector4(1, 1, 0, 0));
             else
                 Defaults.Set(property.Id, property.Value);
         }
-        (mPlain, mFacets, mFine, mSunless) = (BitOf("PLAIN"), BitOf("FACETS"), BitOf("FINE"), BitOf("SUNLESS"));
+        (mPlainBit, mFacetsBit, mFineBit, mSunlessBit) = (BitOf("PLAIN"), BitOf("FACETS"), BitOf("FINE"), BitOf("SUNLESS"));
         mLoaded[Name] = this;
 
-        uint BitOf(string keyword) => source.Keywords.IndexOf(keyword) is >= 0 and var at ? 1u << at : 0;
+        uint BitOf(string keyword) => source.Keywords.IndexOf(keyword) is >= 0 and var index ? 1u << index : 0;
     }
 
     public int Queue => Source.Queue;
     public int PassCount => Source.Passes.Count;
-    /// <summary>Above <see cref="Graphics.DetailLevel"/>, what the shader falls back to is drawn instead.</summary>
+    /// <summary>
+    /// The level of detail. If it is above <see cref="Graphics.DetailLevel"/>, the shader's fallback is used instead.
+    /// </summary>
     public int Detail => Source.Detail;
 
-    /// <summary>What shows, in magenta, that a shader is missing or doesn't compile.</summary>
-    internal static Shader Broken => Find("Engine/Broken")!;
-    /// <summary>Shows a picture as it is; in place of an image effect's own one that doesn't compile.</summary>
-    internal static Shader Copy => Find(COPY)!;
+    /// <summary>The shader that draws objects in magenta if their own shader is missing or doesn't compile.</summary>
+    internal static Shader ErrorShader => Find("Engine/Broken")!;
+    /// <summary>
+    /// The shader that draws a texture unchanged. It replaces the shader of an image effect that doesn't compile.
+    /// </summary>
+    internal static Shader CopyShader => Find(COPY_NAME)!;
 
-    /// <summary>What its file says.</summary>
+    /// <summary>The parsed content of the shader file.</summary>
     internal ShaderSource Source { get; }
     internal PropertySheet Defaults { get; } = new();
     internal List<string> Keywords => Source.Keywords;
-    /// <summary>Brings things that are drawn alike together.</summary>
+    /// <summary>A number for sorting, so that objects with the same shader are drawn one after another.</summary>
     internal int SortId { get; } = ++mLastSortId;
 
-    /// <summary>By its own name ("Kestrun/Role/KxCharacter"), out of those that are loaded.</summary>
+    /// <summary>
+    /// Finds a loaded shader by its name, such as "Kestrun/Role/KxCharacter". Returns null if there is none.
+    /// </summary>
     public static Shader? Find(string name)
     {
         if (mLoaded.Count == 0)
-            LoadOwn();
+            LoadEmbedded();
         return mLoaded.GetValueOrDefault(name);
     }
 
-    internal static IEnumerable<string> Names => mLoaded.Keys;
+    internal static IEnumerable<string> LoadedNames => mLoaded.Keys;
 
-    public static int PropertyId(string name) => PropertyIds.Of(name);
+    public static int GetPropertyId(string name) => PropertyIds.GetId(name);
 
-    /// <summary>A tag's value, of this shader or the next one it falls back to that has it.</summary>
-    public string? Tag(string name)
+    /// <summary>
+    /// Returns the value of a tag, from this shader or else from the first fallback that has it; null if none has.
+    /// </summary>
+    public string? GetTag(string name)
     {
         if (Source.Tags.TryGetValue(name, out string? value))
             return value;
         Shader? fallback = Fallback;
-        return fallback == null ? null : fallback.Tag(name);
+        return fallback == null ? null : fallback.GetTag(name);
     }
 
-    public bool HasProperty(string name) => HasProperty(PropertyIds.Of(name));
-    internal bool HasProperty(int id) => mDeclared.Contains(id);
+    public bool HasProperty(string name) => HasProperty(PropertyIds.GetId(name));
+    internal bool HasProperty(int id) => mDeclaredIds.Contains(id);
 
-    /// <summary>Compiles every keyword variant that materials in memory use, ahead of their first drawing.</summary>
+    /// <summary>Compiles all variants that the materials in memory need, before anything is drawn with them.</summary>
     public static void WarmUp()
     {
         if (!Gpu.IsReady)
             return;
-        uint[] choices = Features.OfScene();
-        foreach (Material material in Material.InMemory())
+        uint[] combinations = ShaderFeatures.GetForScene();
+        foreach (Material material in Material.GetAllInMemory())
         {
-            Shader? shader = material.Shader == null ? null : material.Shader.ForDetail(Graphics.DetailLevel);
+            Shader? shader = material.Shader == null ? null : material.Shader.FindForDetail(Graphics.DetailLevel);
             if (shader is null)
                 continue;
-            uint variant = shader.VariantFor(material);
+            uint variant = shader.GetVariant(material);
             for (int pass = 0; pass < shader.PassCount; pass++)
             {
-                foreach (uint choice in choices)
+                foreach (uint sceneFeatures in combinations)
                 {
-                    uint lit = variant | choice;
-                    // The same material can be on a thing and on a body.
-                    foreach (uint features in (ReadOnlySpan<uint>)[lit, lit | Features.SKINNED])
+                    uint lit = variant | sceneFeatures;
+                    // The same material can be used on rigid and on skinned meshes.
+                    foreach (uint features in (ReadOnlySpan<uint>)[lit, lit | ShaderFeatures.SKINNED])
                     {
-                        shader.Program(pass, features);
-                        if (shader.CornersFor(features, shader.Pass(pass).StateFor(material).Cull) is not 0 and var corners)
-                            shader.Program(pass, features | corners);
+                        shader.GetProgram(pass, features);
+                        CullMode cull = shader.GetPass(pass).GetState(material).Cull;
+                        if (shader.GetVertexLightBit(features, cull) is not 0 and var vertexLight)
+                            shader.GetProgram(pass, features | vertexLight);
                     }
-                    if (shader.KnowsDark && (choice & Features.SHADOWS) == 0)
-                        for (Lighting dark = Lighting.Sunless; dark <= Lighting.Dark; dark++)
-                            shader.Program(pass, shader.Darken(variant, dark) | choice);
+                    if (shader.HasSunlessVariant && (sceneFeatures & ShaderFeatures.SHADOWS) == 0)
+                        for (Lighting lighting = Lighting.Sunless; lighting <= Lighting.Dark; lighting++)
+                            shader.GetProgram(pass, shader.ApplyLighting(variant, lighting) | sceneFeatures);
                     if (Graphics.LightMaps.Length > 0)
-                        shader.Program(pass, lit | Features.LIGHT_MAP);
+                        shader.GetProgram(pass, lit | ShaderFeatures.LIGHT_MAP);
                 }
             }
         }
     }
 
-    /// <summary>A shader from the text of its file.</summary>
-    /// <param name="find">Gives others that it names; without it, those that are loaded.</param>
-    /// <exception cref="AssetException">Names the line that can't be understood.</exception>
+    /// <summary>Creates a shader from the text of its file.</summary>
+    /// <param name="find">Finds other shaders that the file refers to. By default this searches the loaded shaders.</param>
+    /// <exception cref="AssetException">The text has an error. The message contains its line.</exception>
     internal static Shader Parse(string file, string text, Func<string, Shader?>? find = null)
     {
         if (mLoaded.Count == 0)
-            LoadOwn();
+            LoadEmbedded();
         return new Shader(ShaderParser.Parse(file, text, find ?? Find));
     }
 
-    /// <summary>What is drawn of it at today's level of detail; null for nothing.</summary>
-    internal Shader? ForDetail(int level)
+    /// <summary>
+    /// Returns this shader, or the first fallback that is allowed at a level of detail; null if nothing is to be drawn.
+    /// </summary>
+    internal Shader? FindForDetail(int level)
     {
         Shader? shader = this;
-        // The count ends a ring of shaders that fall back to one another.
+        // The limit prevents an endless loop if shaders fall back to each other.
         for (int i = 0; i < 8 && shader != null && shader.Detail > level; i++)
             shader = shader.Fallback;
         return shader == null || shader.Detail > level ? null : shader;
     }
 
-    /// <summary>The end of a message about a value that it doesn't declare.</summary>
-    internal string Meant(string property) => Advice.Meant(property, Source.Properties.Select(own => own.Name));
+    /// <summary>
+    /// Returns the end of an error message about an unknown property, which suggests the most similar name.
+    /// </summary>
+    internal string SuggestProperty(string property) => Advice.SuggestClosest(property, Source.Properties.Select(own => own.Name));
 
-    /// <summary>The keywords that are on for a material, "PLAIN" among them.</summary>
-    /// <param name="mainTexture">Takes the place of the material's own.</param>
-    internal uint VariantFor(Material material, Texture? mainTexture = null)
+    /// <summary>Returns the bits of the keywords that are enabled for a material, including "PLAIN".</summary>
+    /// <param name="mainTexture">Replaces the material's own main texture; null keeps it.</param>
+    internal uint GetVariant(Material material, Texture? mainTexture = null)
     {
-        uint variant = material.VariantOf(this);
-        if (mPlain == 0)
+        uint variant = material.GetVariant(this);
+        if (mPlainBit == 0)
             return variant;
         Texture? texture = mainTexture == null ? material.MainTexture : mainTexture;
-        return texture == null || ReferenceEquals(texture, Texture.White) ? variant | mPlain : variant;
+        return texture == null || ReferenceEquals(texture, Texture.White) ? variant | mPlainBit : variant;
     }
 
     /// <summary>
-    /// The keyword that lets a processor which draws find light at the corners of triangles, where it has much less to do with it:
-    /// FACETS for meshes whose triangles each look one way, so that it is the same all over one, and FINE for bodies with triangles
-    /// of few pixels. 0 where pixels have to find it.
+    /// Returns the bit of the keyword with which software rendering computes light for each vertex instead of each
+    /// pixel, which is much faster. This is "FACETS" for meshes with flat shading, where the light is the same on a
+    /// whole triangle, and "FINE" for skinned meshes whose triangles cover only a few pixels. Returns 0 if light must
+    /// be computed for each pixel.
     /// </summary>
-    internal uint CornersFor(uint features, CullMode cull)
+    internal uint GetVertexLightBit(uint features, CullMode cull)
     {
-        const uint AT_PIXELS = Features.LIGHT_MAP | Features.NEAR_LIGHTS;
+        const uint AT_PIXELS = ShaderFeatures.LIGHT_MAP | ShaderFeatures.NEAR_LIGHTS;
         if (!Gpu.IsSoftware || cull != CullMode.Back || (features & AT_PIXELS) != 0)
             return 0;
-        return (features & Features.SKINNED) == 0 ? mFacets : mFine;
+        return (features & ShaderFeatures.SKINNED) == 0 ? mFacetsBit : mFineBit;
     }
 
-    /// <summary>Whether its pixels have less to do where the sun never gets.</summary>
-    internal bool KnowsDark => mSunless != 0;
+    /// <summary>True if the shader has a faster variant for places that the sun never reaches.</summary>
+    internal bool HasSunlessVariant => mSunlessBit != 0;
 
-    /// <summary>The same keywords where less light gets: SUNLESS comes to them, and those go that count only elsewhere.</summary>
-    internal uint Darken(uint variant, Lighting lighting) => lighting switch
+    /// <summary>
+    /// Adds the keyword "SUNLESS" to a variant if the sun never reaches the place that is drawn. If no keyword of
+    /// <see cref="KeywordAreas"/> applies there either, also removes these keywords.
+    /// </summary>
+    internal uint ApplyLighting(uint variant, Lighting lighting) => lighting switch
     {
-        Lighting.Sunless => variant | mSunless,
-        Lighting.Dark => (variant | mSunless) & ~KeywordReach.MaskIn(Keywords),
+        Lighting.Sunless => variant | mSunlessBit,
+        Lighting.Dark => (variant | mSunlessBit) & ~KeywordAreas.GetMask(Keywords),
         _ => variant,
     };
 
-    internal PassSource Pass(int index) => Source.Passes[index];
+    internal PassSource GetPass(int index) => Source.Passes[index];
 
-    /// <summary>The compiled variant; only with a window. Null when it doesn't compile, as the log says.</summary>
-    /// <param name="variant">A bit for each keyword, and <see cref="Features"/>.</param>
-    internal ShaderProgram? Program(int pass, uint variant)
+    /// <summary>
+    /// Returns the compiled program for a pass. Returns null and logs the error if it doesn't compile. Requires a
+    /// window.
+    /// </summary>
+    /// <param name="variant">The bits of the enabled keywords and of <see cref="ShaderFeatures"/>.</param>
+    internal ShaderProgram? GetProgram(int pass, uint variant)
     {
         bool isKnown = mPrograms.TryGetValue((pass, variant), out ShaderProgram? program);
         if (isKnown && program is null or { IsLost: false })
@@ -179,7 +205,7 @@ public sealed class Shader : EngineObject
         return mPrograms[(pass, variant)] = ShaderProgram.Compile(Source, pass, variant);
     }
 
-    internal override void Released()
+    internal override void OnReleased()
     {
         foreach (ShaderProgram? program in mPrograms.Values)
             program?.Free();
@@ -190,9 +216,9 @@ public sealed class Shader : EngineObject
 
     private Shader? Fallback => Source.Fallback == "" ? null : Find(Source.Fallback);
 
-    private static void LoadOwn()
+    private static void LoadEmbedded()
     {
-        foreach ((string file, string text) in EmbeddedShaders.All())
+        foreach ((string file, string text) in EmbeddedShaders.ReadAll())
             _ = new Shader(ShaderParser.Parse(file, text, Find));
     }
 

@@ -1,17 +1,20 @@
 namespace Engine;
 
-/// <summary>A mesh that bones move.</summary>
+/// <summary>Draws a mesh that is moved by bones.</summary>
 public sealed class SkinnedMeshRenderer : Renderer
 {
-    private Bounds mPosed;
-    private int mPosedFrame = -1, mPosedVersion;
+    private Bounds mPoseBounds;
+    private int mPoseFrame = -1, mPoseVersion;
 
     public Mesh? Mesh { get; set; }
-    /// <summary>One for each bind pose; a hole counts as this renderer's own transform.</summary>
+    /// <summary>One bone for each of the mesh's bind poses. A null entry stands for the renderer's own transform.</summary>
     public Transform?[] Bones { get; set; } = [];
     public Transform? RootBone { get; set; }
 
-    /// <summary>Around the bones as they stand now, with the flesh that hangs on each.</summary>
+    /// <summary>
+    /// The box around the mesh in its current pose. It is computed from the boxes around the parts that each bone
+    /// moves.
+    /// </summary>
     public override Bounds Bounds
     {
         get
@@ -20,13 +23,13 @@ public sealed class SkinnedMeshRenderer : Renderer
                 return new(Transform.Position, default);
             if (Mesh.BindPoses.Length == 0)
                 return Mesh.Bounds.Transform(Transform.LocalToWorld);
-            Bounds[] moved = Mesh.BoneBounds;
+            Bounds[] boneBounds = Mesh.BoneBounds;
             Vector3 min = new(float.MaxValue), max = new(float.MinValue);
-            for (int i = 0; i < moved.Length; i++)
+            for (int i = 0; i < boneBounds.Length; i++)
             {
-                if (moved[i].Extents.X < 0)
+                if (boneBounds[i].Extents.X < 0)
                     continue;
-                Bounds box = moved[i].Transform(in BoneMatrix(i));
+                Bounds box = boneBounds[i].Transform(in GetBoneMatrix(i));
                 min = Vector3.Min(min, box.Min);
                 max = Vector3.Max(max, box.Max);
             }
@@ -34,23 +37,24 @@ public sealed class SkinnedMeshRenderer : Renderer
         }
     }
 
-    /// <summary>As the pose left them, unless the body was moved afterwards.</summary>
-    internal override Bounds BoundsInFrame =>
-        mPosedFrame == Time.Frame && mPosedVersion == Transform.Version ? mPosed : Bounds;
+    /// <summary>The bounds that were computed together with the pose, unless the object has moved since.</summary>
+    internal override Bounds CachedBounds =>
+        mPoseFrame == Time.Frame && mPoseVersion == Transform.Version ? mPoseBounds : Bounds;
 
     /// <summary>
-    /// The bones are at hand now. When cameras and lights ask, the processor has gone through those of a whole crowd.
+    /// Computes the bounds now, while the bones are still in the CPU's cache. Later, when cameras and lights need the
+    /// bounds, the cache contains the bones of other characters.
     /// </summary>
-    internal override void Posed()
+    internal override void OnPoseUpdated()
     {
         if (ActiveIndex >= 0 && Enabled)
-            (mPosed, mPosedFrame, mPosedVersion) = (Bounds, Time.Frame, Transform.Version);
+            (mPoseBounds, mPoseFrame, mPoseVersion) = (Bounds, Time.Frame, Transform.Version);
     }
 
-    /// <summary>Something in a moving body always moves.</summary>
-    internal override long ShadowStamp => Mesh == null ? 0 : ((long)InstanceId << 32) + Time.Frame;
+    /// <summary>A number that changes in every frame, because an animated character always moves.</summary>
+    internal override long ShadowVersion => Mesh == null ? 0 : ((long)InstanceId << 32) + Time.Frame;
 
-    protected internal override void Collect(Camera camera, DrawList list)
+    protected internal override void AddToDrawList(Camera camera, DrawList list)
     {
         if (Mesh == null)
             return;
@@ -59,19 +63,20 @@ public sealed class SkinnedMeshRenderer : Renderer
         int firstBone = -1;
         for (int i = 0; i < poses.Length; i++)
         {
-            int bone = list.AddBone(poses[i] * BoneMatrix(i));
+            int bone = list.AddBone(poses[i] * GetBoneMatrix(i));
             if (i == 0)
                 firstBone = bone;
         }
-        // The bones alone place the vertices; the matrix only says whether they are mirrored.
+        // Only the bones move the vertices. The draw list uses this matrix just to find out whether the object is
+        // mirrored.
         Vector3 center = RootBone == null ? own.Translation : RootBone.Position;
         for (int i = 0; i < Mesh.SubmeshCount; i++)
-            list.Add(this, Mesh, i, MaterialOf(i), own, center, firstBone);
+            list.Add(this, Mesh, i, GetMaterial(i), own, center, firstBone);
     }
 
-    private ref readonly Matrix4x4 BoneMatrix(int index)
+    private ref readonly Matrix4x4 GetBoneMatrix(int index)
     {
         Transform? bone = index < Bones.Length ? Bones[index] : null;
-        return ref (bone == null ? Transform : bone).World;
+        return ref (bone == null ? Transform : bone).WorldMatrix;
     }
 }

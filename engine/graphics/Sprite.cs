@@ -1,8 +1,10 @@
 namespace Engine;
 
-/// <summary>A rectangle of a texture, in pixels from its lower left.</summary>
-/// <param name="border">Left, bottom, right and top widths that keep their size when the sprite is sliced.</param>
-/// <param name="pivot">From 0 to 1 in the rectangle.</param>
+/// <summary>A rectangular part of a texture, in pixels from the lower left.</summary>
+/// <param name="border">
+/// The widths of the left, bottom, right and top borders, which stay the same when a sliced sprite is stretched.
+/// </param>
+/// <param name="pivot">The sprite's anchor point, from 0 to 1 across the rectangle.</param>
 public sealed class Sprite(
     Texture texture, Rect rect, Vector4 border = default, Vector2? pivot = null, float pixelsPerUnit = 100)
     : EngineObject

@@ -6,20 +6,26 @@ namespace Engine;
 public enum TextureFilter { Point, Linear, Trilinear }
 public enum TextureWrap { Repeat, Clamp }
 
-/// <summary>A picture. Row 0 of its pixels is the lowest. Reaches the GPU when it is first drawn.</summary>
+/// <summary>
+/// An image. The first row of its pixels is the lowest one. The pixels are sent to the GPU when the image is first
+/// drawn.
+/// </summary>
 public class Texture : EngineObject
 {
-    /// <summary>Graphics cards draw no larger ones, and a damaged file may say that it needs all memory.</summary>
-    protected const int LARGEST_SIDE = 16384;
-    protected const long MOST_PIXELS = 64 << 20;
+    /// <summary>
+    /// The largest width or height that graphics cards support. The limits also protect against damaged files that
+    /// claim a huge size.
+    /// </summary>
+    protected const int MAX_SIDE = 16384;
+    protected const long MAX_PIXELS = 64 << 20;
 
     private static Texture? mWhite, mBlack, mBump;
 
     private Color32[] mPixels = [];
     private readonly bool mMipmaps;
     private int mWidth, mHeight;
-    private GpuTexture? mGpu;
-    /// <summary>The rows that the GPU doesn't have yet.</summary>
+    private GpuTexture? mGpuTexture;
+    /// <summary>The range of rows that have changed since they were last sent to the GPU.</summary>
     private int mDirtyFrom, mDirtyTo;
 
     protected Texture() { }
@@ -35,17 +41,17 @@ public class Texture : EngineObject
 
     public virtual int Width => mWidth;
     public virtual int Height => mHeight;
-    public TextureFilter Filter { get; set => Set(ref field, value); } = TextureFilter.Linear;
-    public TextureWrap Wrap { get; set => Set(ref field, value); } = TextureWrap.Clamp;
+    public TextureFilter Filter { get; set => SetField(ref field, value); } = TextureFilter.Linear;
+    public TextureWrap Wrap { get; set => SetField(ref field, value); } = TextureWrap.Clamp;
 
-    /// <summary>Grows with every change that one may see.</summary>
+    /// <summary>Increases with every visible change.</summary>
     internal int Version { get; private set; }
 
-    /// <summary>What shaders get in place of a picture that isn't there.</summary>
-    public static Texture White => Plain(ref mWhite, "white", new(255, 255, 255));
-    public static Texture Black => Plain(ref mBlack, "black", new(0, 0, 0));
-    /// <summary>A flat normal map.</summary>
-    public static Texture Bump => Plain(ref mBump, "bump", new(128, 128, 255));
+    /// <summary>A white texture, which shaders receive if a texture is missing.</summary>
+    public static Texture White => GetOrCreatePlain(ref mWhite, "white", new(255, 255, 255));
+    public static Texture Black => GetOrCreatePlain(ref mBlack, "black", new(0, 0, 0));
+    /// <summary>A normal map of a flat surface.</summary>
+    public static Texture Bump => GetOrCreatePlain(ref mBump, "bump", new(128, 128, 255));
 
     public virtual Color32[] GetPixels() => [.. mPixels];
 
@@ -64,7 +70,7 @@ public class Texture : EngineObject
         mDirtyTo = isClean ? y + height : Math.Max(mDirtyTo, y + height);
     }
 
-    /// <summary>Keeps what fits of the picture, at its lower left.</summary>
+    /// <summary>Changes the size. Keeps the part of the image that fits, from the lower left.</summary>
     internal void Resize(int width, int height)
     {
         var pixels = new Color32[width * height];
@@ -72,34 +78,37 @@ public class Texture : EngineObject
             mPixels.AsSpan(row * Width, Math.Min(width, Width)).CopyTo(pixels.AsSpan(row * width));
         (mWidth, mHeight, mPixels) = (width, height, pixels);
         Version++;
-        mGpu?.Free();
-        mGpu = null;
+        mGpuTexture?.Free();
+        mGpuTexture = null;
     }
 
-    /// <summary>From the bytes of a .png or .jpg; null when they are neither.</summary>
+    /// <summary>Creates a texture from the bytes of a .png or .jpg file. Returns null if the file is neither.</summary>
     public static Texture? Decode(byte[] file) => Decode(file, mipmaps: false);
 
     internal static Texture? Decode(byte[] file, bool mipmaps) =>
-        Unpack(file) is { } image ? FromImage(image, mipmaps) : null;
+        DecodeImage(file) is { } image ? FromImage(image, mipmaps) : null;
 
-    /// <summary>The slow part, for any thread; null when the file is neither .png nor .jpg.</summary>
-    internal static ImageResult? Unpack(byte[] file)
+    /// <summary>
+    /// Decodes an image file, which is the slow part of loading and can run on any thread. Returns null if the file is
+    /// neither .png nor .jpg.
+    /// </summary>
+    internal static ImageResult? DecodeImage(byte[] file)
     {
         try
         {
-            return ImageInfo.FromStream(new ImageStream(file)) is { } info && CanBe(info.Width, info.Height)
+            return ImageInfo.FromStream(new ImageStream(file)) is { } info && IsValidSize(info.Width, info.Height)
                 ? ImageResult.FromStream(new ImageStream(file), StbImageSharp.ColorComponents.RedGreenBlueAlpha)
                 : null;
         }
-        // The decoder says so in exceptions of many types, for a damaged file also in that of a wrong index.
+        // The decoder throws exceptions of many types, for damaged files even an IndexOutOfRangeException.
         catch (Exception)
         {
             return null;
         }
     }
 
-    private static bool CanBe(long width, long height) =>
-        Math.Max(width, height) <= LARGEST_SIDE && width * height <= MOST_PIXELS;
+    private static bool IsValidSize(long width, long height) =>
+        Math.Max(width, height) <= MAX_SIDE && width * height <= MAX_PIXELS;
 
     internal static Texture FromImage(ImageResult image, bool mipmaps)
     {
@@ -108,7 +117,7 @@ public class Texture : EngineObject
         return texture;
     }
 
-    /// <summary>Files begin with the highest row.</summary>
+    /// <summary>Copies the pixels and reverses the order of the rows, because image files start with the top row.</summary>
     internal static void CopyRows(ImageResult image, Span<Color32> pixels)
     {
         ReadOnlySpan<Color32> rows = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
@@ -118,7 +127,7 @@ public class Texture : EngineObject
 
     public byte[] EncodePng() => EncodePng(Width, Height, GetPixels());
 
-    /// <param name="pixels">Row 0 the lowest.</param>
+    /// <param name="pixels">The pixels, starting with the lowest row.</param>
     internal static byte[] EncodePng(int width, int height, Color32[] pixels)
     {
         var topDown = new byte[pixels.Length * 4];
@@ -132,37 +141,37 @@ public class Texture : EngineObject
         return stream.ToArray();
     }
 
-    /// <summary>The GPU's name for it as it is now; only with a window.</summary>
+    /// <summary>Sends changed pixels to the GPU, and returns the texture's OpenGL name. Requires a window.</summary>
     internal virtual uint Upload()
     {
-        if (mGpu is null or { IsLost: true })
+        if (mGpuTexture is null or { IsLost: true })
         {
-            mGpu = new GpuTexture();
+            mGpuTexture = new GpuTexture();
             (mDirtyFrom, mDirtyTo) = (0, Height);
-            mGpu.Allocate(Width, Height, GL.RGBA8, GL.RGBA, GL.UNSIGNED_BYTE);
+            mGpuTexture.Allocate(Width, Height, GL.RGBA8, GL.RGBA, GL.UNSIGNED_BYTE);
         }
         if (mDirtyFrom < mDirtyTo)
         {
-            mGpu.Write(mDirtyFrom, Width, mDirtyTo - mDirtyFrom, mPixels.AsSpan(mDirtyFrom * Width), mMipmaps);
+            mGpuTexture.WriteRows(mDirtyFrom, Width, mDirtyTo - mDirtyFrom, mPixels.AsSpan(mDirtyFrom * Width), mMipmaps);
             mDirtyFrom = mDirtyTo = 0;
         }
-        mGpu.SetSampling(Filter, Wrap, mMipmaps);
-        return mGpu.Name;
+        mGpuTexture.SetSampling(Filter, Wrap, mMipmaps);
+        return mGpuTexture.Name;
     }
 
-    internal override void Released()
+    internal override void OnReleased()
     {
-        mGpu?.Free();
-        mGpu = null;
+        mGpuTexture?.Free();
+        mGpuTexture = null;
     }
 
-    private void Set<T>(ref T field, T value)
+    private void SetField<T>(ref T field, T value)
     {
         field = value;
         Version++;
     }
 
-    private static Texture Plain(ref Texture? texture, string name, Color32 color)
+    private static Texture GetOrCreatePlain(ref Texture? texture, string name, Color32 color)
     {
         if (texture != null)
             return texture;

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Euler angles in degrees, applied about z, then x, then y, and the rotations that they mean.</summary>
+/// <summary>
+/// Converts between rotations and Euler angles in degrees, which are applied around z first, then x, then y.
+/// </summary>
 public static class Angles
 {
     private const float TO_RADIANS = MathF.PI / 180;
@@ -8,7 +10,7 @@ public static class Angles
     public static Quaternion ToRotation(Vector3 degrees) =>
         Quaternion.CreateFromYawPitchRoll(degrees.Y * TO_RADIANS, degrees.X * TO_RADIANS, degrees.Z * TO_RADIANS);
 
-    /// <summary>The angles of a rotation, each from 0 up to 360.</summary>
+    /// <summary>Returns the Euler angles of a rotation, each from 0 to 360 degrees.</summary>
     public static Vector3 FromRotation(Quaternion q)
     {
         float sinX = 2 * (q.W * q.X - q.Y * q.Z);
@@ -28,8 +30,11 @@ public static class Angles
         return new(Wrap(x / TO_RADIANS), Wrap(y / TO_RADIANS), Wrap(z / TO_RADIANS));
     }
 
-    /// <summary>The rotation whose forward axis looks along a direction; none for a direction without length.</summary>
-    public static Quaternion Look(Vector3 forward, Vector3 up)
+    /// <summary>
+    /// Returns the rotation that turns the forward axis into a given direction; no rotation if the direction has no
+    /// length.
+    /// </summary>
+    public static Quaternion LookRotation(Vector3 forward, Vector3 up)
     {
         if (forward.LengthSquared() < 1e-12f)
             return Quaternion.Identity;
@@ -43,23 +48,28 @@ public static class Angles
             x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));
     }
 
-    /// <summary>The degrees between two directions, from 0 to 180; none where one has no length.</summary>
-    public static float Between(Vector3 a, Vector3 b)
+    /// <summary>
+    /// Returns the angle between two directions in degrees, from 0 to 180; 0 if one of them has no length.
+    /// </summary>
+    public static float GetAngle(Vector3 a, Vector3 b)
     {
         float length = MathF.Sqrt(a.LengthSquared() * b.LengthSquared());
         return length < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector3.Dot(a, b) / length, -1, 1)) / TO_RADIANS;
     }
 
-    /// <summary>The degrees by which one rotation is turned against another; none where only rounding differs.</summary>
-    public static float Between(Quaternion a, Quaternion b)
+    /// <summary>Returns the angle between two rotations in degrees; 0 if they only differ by rounding errors.</summary>
+    public static float GetAngle(Quaternion a, Quaternion b)
     {
         float dot = Math.Abs(Quaternion.Dot(a, b));
         return dot > 0.999999f ? 0 : 2 * MathF.Acos(dot) / TO_RADIANS;
     }
 
-    /// <summary>A part, from 0 to 1, of the shorter way from one rotation to another.</summary>
-    public static Quaternion Blend(Quaternion from, Quaternion to, float part) =>
-        Quaternion.Lerp(from, to, Math.Clamp(part, 0, 1));
+    /// <summary>
+    /// Returns a rotation between two others, along the shorter path. The progress goes from 0 (the first rotation) to 1
+    /// (the second one).
+    /// </summary>
+    public static Quaternion Interpolate(Quaternion from, Quaternion to, float progress) =>
+        Quaternion.Lerp(from, to, Math.Clamp(progress, 0, 1));
 
     private static float Wrap(float degrees)
     {

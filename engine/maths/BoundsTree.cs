@@ -1,24 +1,26 @@
 namespace Engine;
 
-/// <summary>What looks for things in a <see cref="BoundsTree"/>.</summary>
+/// <summary>A search in a <see cref="BoundsTree"/>.</summary>
 internal interface IBoundsVisitor
 {
-    /// <summary>Boxes farther away than this aren't of interest (any more). Never infinity.</summary>
-    float Limit { get; }
     /// <summary>
-    /// At most the distance of anything that lies in the box; infinity for a box that doesn't matter.
+    /// The distance up to which boxes are visited. The search may lower this limit when it finds something. The limit
+    /// must not be infinity.
     /// </summary>
+    float Limit { get; }
+    /// <summary>Returns the smallest distance that anything inside the box can have; infinity to skip the box.</summary>
     float DistanceTo(in Bounds box);
     void Visit(int item);
 }
 
 /// <summary>
-/// Boxes that stay where they are, numbered as they were given, sorted so that a search touches few of them.
+/// A tree of boxes that don't move, so that a search has to check only a few of them. Boxes are identified by their
+/// index in the original list.
 /// </summary>
 internal sealed class BoundsTree
 {
     private const int LEAF_SIZE = 4;
-    private const int DEEPEST = 64;
+    private const int MAX_DEPTH = 64;
 
     private readonly int mLeafSize;
     private readonly Bounds[] mBoxes;
@@ -37,18 +39,18 @@ internal sealed class BoundsTree
             Build(0, boxes.Length);
     }
 
-    /// <summary>The numbers of all boxes: what lies side by side also follows one another.</summary>
+    /// <summary>The indices of all boxes, sorted so that neighbouring boxes follow each other.</summary>
     public ReadOnlySpan<int> Items => mItems;
-    /// <summary>Runs of <see cref="Items"/>, and the box around each.</summary>
+    /// <summary>Ranges of <see cref="Items"/>, and the box around each range.</summary>
     public IEnumerable<(int First, int Count, Bounds Box)> Leaves =>
-        mNodes.Where(node => node.Count > 0).Select(leaf => (leaf.Next, leaf.Count, leaf.Box));
+        mNodes.Where(node => node.Count > 0).Select(leaf => (leaf.FirstItemOrChild, leaf.Count, leaf.Box));
 
-    /// <summary>Nearer boxes come first, so that a search that lowers its limit soon ends.</summary>
+    /// <summary>Runs a search. Near boxes are visited first, so that a search that lowers its limit ends soon.</summary>
     public void Visit<T>(ref T visitor) where T : struct, IBoundsVisitor
     {
         if (mNodes.Count == 0)
             return;
-        Span<(int Node, float Distance)> waiting = stackalloc (int, float)[DEEPEST];
+        Span<(int Node, float Distance)> waiting = stackalloc (int, float)[MAX_DEPTH];
         waiting[0] = (0, visitor.DistanceTo(mNodes[0].Box));
         for (int count = 1; count > 0;)
         {
@@ -62,16 +64,16 @@ internal sealed class BoundsTree
                 continue;
             }
             float near = visitor.DistanceTo(mNodes[index + 1].Box);
-            float far = visitor.DistanceTo(mNodes[node.Next].Box);
+            float far = visitor.DistanceTo(mNodes[node.FirstItemOrChild].Box);
             bool inOrder = near <= far;
-            waiting[count++] = inOrder ? (node.Next, far) : (index + 1, near);
-            waiting[count++] = inOrder ? (index + 1, near) : (node.Next, far);
+            waiting[count++] = inOrder ? (node.FirstItemOrChild, far) : (index + 1, near);
+            waiting[count++] = inOrder ? (index + 1, near) : (node.FirstItemOrChild, far);
         }
     }
 
     private void VisitLeaf<T>(in Node node, ref T visitor) where T : struct, IBoundsVisitor
     {
-        for (int i = node.Next; i < node.Next + node.Count; i++)
+        for (int i = node.FirstItemOrChild; i < node.FirstItemOrChild + node.Count; i++)
             if (visitor.DistanceTo(mBoxes[mItems[i]]) <= visitor.Limit)
                 visitor.Visit(mItems[i]);
     }
@@ -97,7 +99,10 @@ internal sealed class BoundsTree
         Build(first + half, count - half);
     }
 
-    /// <param name="Next">A leaf's first item; otherwise the second child, for the first one follows at once.</param>
-    /// <param name="Count">0 for all but leaves.</param>
-    private readonly record struct Node(Bounds Box, int Next, int Count);
+    /// <param name="FirstItemOrChild">
+    /// For a leaf, the position of its first item. For other nodes, the index of the second child; the first child
+    /// directly follows its parent.
+    /// </param>
+    /// <param name="Count">The number of items in a leaf; 0 for other nodes.</param>
+    private readonly record struct Node(Bounds Box, int FirstItemOrChild, int Count);
 }

@@ -2,7 +2,9 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>A colour with components from 0 to 1 (more for bright light), not premultiplied.</summary>
+/// <summary>
+/// A colour with components from 0 to 1, or more for bright light. Red, green and blue aren't multiplied by alpha.
+/// </summary>
 public record struct Color(float R, float G, float B, float A = 1)
 {
     public static readonly Color White = new(1, 1, 1);
@@ -19,8 +21,8 @@ public record struct Color(float R, float G, float B, float A = 1)
     public static Color operator *(Color a, float b) => new(a.R * b, a.G * b, a.B * b, a.A * b);
 
     /// <summary>
-    /// Reads what web pages write: "RRGGBB", "RRGGBBAA", "RGB" or "RGBA", with or without a leading '#', or a name. White
-    /// when it is none of these.
+    /// Reads a colour as web pages write it: "RRGGBB", "RRGGBBAA", "RGB" or "RGBA", with or without '#', or a name. If
+    /// it can't be read, returns false and white.
     /// </summary>
     public static bool TryParse(ReadOnlySpan<char> text, out Color color)
     {
@@ -36,8 +38,8 @@ public record struct Color(float R, float G, float B, float A = 1)
             return false;
         switch (text.Length)
         {
-            case 3: v = Doubled(v << 4 | 0xF); break;
-            case 4: v = Doubled(v); break;
+            case 3: v = RepeatDigits(v << 4 | 0xF); break;
+            case 4: v = RepeatDigits(v); break;
             case 6: v = v << 8 | 0xFF; break;
             case 8: break;
             default: return false;
@@ -46,12 +48,12 @@ public record struct Color(float R, float G, float B, float A = 1)
         return true;
     }
 
-    /// <summary>Each of four digits twice.</summary>
-    private static uint Doubled(uint v) =>
+    /// <summary>Repeats each of the four hexadecimal digits: 0x12AF becomes 0x1122AAFF.</summary>
+    private static uint RepeatDigits(uint v) =>
         0x11 * ((v & 0xF000) << 12 | (v & 0xF00) << 8 | (v & 0xF0) << 4 | v & 0xF);
 }
 
-/// <summary>A colour of four bytes, as vertices and pixels store it.</summary>
+/// <summary>A colour with one byte per component, as in vertices and pixels.</summary>
 public record struct Color32(byte R, byte G, byte B, byte A = 255)
 {
     public static implicit operator Color(Color32 c) => new(c.R / 255f, c.G / 255f, c.B / 255f, c.A / 255f);

@@ -2,15 +2,15 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>The names that web pages have for colours, whatever their case.</summary>
+/// <summary>The names of colours on web pages. Upper and lower case don't matter.</summary>
 internal static class ColorNames
 {
     private static readonly Dictionary<string, Color32>.AlternateLookup<ReadOnlySpan<char>> mColors =
-        Collect().GetAlternateLookup<ReadOnlySpan<char>>();
+        CreateTable().GetAlternateLookup<ReadOnlySpan<char>>();
 
     public static bool TryFind(ReadOnlySpan<char> name, out Color32 color) => mColors.TryGetValue(name, out color);
 
-    private static Dictionary<string, Color32> Collect()
+    private static Dictionary<string, Color32> CreateTable()
     {
         var colors = new Dictionary<string, Color32>(StringComparer.OrdinalIgnoreCase);
         foreach (KnownColor name in Enum.GetValues<KnownColor>())

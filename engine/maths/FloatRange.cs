@@ -1,9 +1,12 @@
 namespace Engine;
 
-/// <summary>A value that may lie anywhere between two, written as one number or as a pair.</summary>
+/// <summary>
+/// Two limits between which a random value is chosen. A file contains both limits, or a single number if they are
+/// equal.
+/// </summary>
 public record struct FloatRange(float Min, float Max)
 {
     public static implicit operator FloatRange(float value) => new(value, value);
 
-    public readonly float At(float t) => Min + (Max - Min) * t;
+    public readonly float Interpolate(float t) => Min + (Max - Min) * t;
 }

@@ -30,7 +30,7 @@ public record struct Bounds(Vector3 Center, Vector3 Extents)
 
     public readonly bool Contains(Vector3 p) => Intersects(new Bounds(p, default));
 
-    /// <summary>The box around this one after a transformation.</summary>
+    /// <summary>Returns the box around this one after a transformation.</summary>
     public readonly Bounds Transform(in Matrix4x4 m)
     {
         Vector3 x = new(m.M11, m.M12, m.M13), y = new(m.M21, m.M22, m.M23), z = new(m.M31, m.M32, m.M33);
@@ -40,8 +40,8 @@ public record struct Bounds(Vector3 Center, Vector3 Extents)
     }
 }
 
-/// <summary>A half line; the direction has length 1.</summary>
+/// <summary>A half line. The direction must have length 1.</summary>
 public record struct Ray(Vector3 Origin, Vector3 Direction)
 {
-    public readonly Vector3 At(float distance) => Origin + Direction * distance;
+    public readonly Vector3 GetPoint(float distance) => Origin + Direction * distance;
 }

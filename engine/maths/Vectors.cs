@@ -1,14 +1,14 @@
 namespace Engine;
 
-/// <summary>What counts as a direction and as the same place. Comparisons with <c>==</c> are exact.</summary>
+/// <summary>Compares vectors with a small tolerance. The operator <c>==</c> compares them exactly.</summary>
 public static class Vectors
 {
-    private const float SHORTEST = 1e-5f;
+    private const float MIN_LENGTH = 1e-5f;
 
-    /// <summary>The vector's direction with length 1; zero for one that hardly has a length.</summary>
-    public static Vector3 Unit(Vector3 vector) =>
-        vector.Length() is > SHORTEST and var length ? vector / length : Vector3.Zero;
+    /// <summary>Returns a vector with the same direction and length 1; zero if the vector has almost no length.</summary>
+    public static Vector3 NormalizeOrZero(Vector3 vector) =>
+        vector.Length() is > MIN_LENGTH and var length ? vector / length : Vector3.Zero;
 
-    /// <summary>Whether two places differ by no more than rounding.</summary>
-    public static bool AreSame(Vector3 a, Vector3 b) => Vector3.DistanceSquared(a, b) < SHORTEST * SHORTEST;
+    /// <summary>True if two positions only differ by rounding errors.</summary>
+    public static bool AreClose(Vector3 a, Vector3 b) => Vector3.DistanceSquared(a, b) < MIN_LENGTH * MIN_LENGTH;
 }

@@ -1,110 +1,137 @@
 namespace Engine;
 
-/// <summary>Walks on the navigation mesh and never leaves it. It comes to stand exactly on its reachable end.</summary>
+/// <summary>
+/// Moves an object along the navigation mesh, and never off it. It stops exactly at the reachable point that is nearest
+/// to its destination.
+/// </summary>
 public sealed class NavAgent : Behaviour
 {
-    /// <summary>It steps onto the mesh from this far.</summary>
-    private const float REACH = 10;
-    /// <summary>What a position may lose on its way through the parents' transforms.</summary>
-    private const float SAME_PLACE = 5e-5f;
+    /// <summary>An agent is put onto the mesh only if the mesh is nearer to it than this, in metres.</summary>
+    private const float MAX_MESH_DISTANCE = 10;
+    /// <summary>
+    /// The largest difference, in metres, between two positions that count as the same. A position can change this much
+    /// through rounding in the parents' transforms.
+    /// </summary>
+    private const float POSITION_TOLERANCE = 5e-5f;
 
-    /// <summary>A wall that moves can be in many ways at once: so many are looked for anew in a frame.</summary>
-    private const int MOST_SEARCHES = 16;
+    /// <summary>
+    /// The largest number of agents that search a new path in one frame because the ground has changed. The others
+    /// wait, because a moving wall can affect many paths at once.
+    /// </summary>
+    private const int MAX_SEARCHES_PER_FRAME = 16;
 
     private static readonly List<NavAgent> mAll = [];
-    /// <summary>Those whose way has changed, in the order of their turns.</summary>
+    /// <summary>The agents that wait for a new path, in the order of their requests.</summary>
     private static readonly Queue<NavAgent> mWaiting = [];
     private static int mSearchesLeft;
 
     private readonly NavPath mPath = new();
-    /// <summary>The one that it stands on, if any.</summary>
+    /// <summary>The surface on which the agent is; null while it is off the mesh.</summary>
     private NavSurface? mSurface;
-    private (NavSurface?, int) mKnown;
+    private (NavSurface?, int) mKnownSurface;
     private NavWalker mWalker;
-    /// <summary>Where it is while it isn't on the mesh; null when the transform says so.</summary>
-    private Vector3? mPlace;
-    /// <summary>The transform's position as it was last taken notice of.</summary>
-    private Vector3 mSeen;
+    /// <summary>
+    /// The agent's position while it is off the mesh or disabled; null to use the position of its transform.
+    /// </summary>
+    private Vector3? mPositionOffMesh;
+    /// <summary>
+    /// The transform's position when the agent last read or wrote it. Another value now means that other code has moved
+    /// the object.
+    /// </summary>
+    private Vector3 mLastTransformPosition;
     private Vector3 mTarget;
-    private Vector3? mEnd;
-    /// <summary>The next entry of the path's trail; 0 without a path.</summary>
-    private int mNext;
-    /// <summary>The ground has changed; until its turn comes it goes on, as far as walls let it.</summary>
-    private bool mIsWaiting;
+    private Vector3? mReachableEnd;
+    /// <summary>The index of the path's next waypoint; 0 without a path.</summary>
+    private int mNextWaypoint;
+    /// <summary>
+    /// True if the ground has changed and the agent waits for a new path. Meanwhile it follows the old one until a wall
+    /// stops it.
+    /// </summary>
+    private bool mIsWaitingForPath;
 
-    /// <summary>Reads back as the reachable end, height included.</summary>
+    /// <summary>
+    /// The point to which the agent walks, or its own position if it has no path. If this is set to a position that the
+    /// agent can't reach, the agent walks to the nearest reachable point.
+    /// </summary>
     [NotCopied]
     public Vector3 Destination
     {
         get
         {
-            Settle();
-            return mEnd ?? NextPosition;
+            UpdateSurface();
+            return mReachableEnd ?? NextPosition;
         }
         set => SetDestination(value);
     }
 
     public float Speed { get; set; } = 3.5f;
     public float Acceleration { get; set; } = 8;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>The speed of turning, in degrees per second.</summary>
     public float AngularSpeed { get; set; } = 120;
     public float StoppingDistance { get; set; }
     public float Radius { get; set; } = 0.5f;
     public float Height { get; set; } = 2;
-    /// <summary>How high the object stands above the surface.</summary>
+    /// <summary>The height of the object above the surface, in metres.</summary>
     public float BaseOffset { get; set; }
     public int Areas { get; set; } = NavMesh.ALL_AREAS;
 
     /// <summary>
-    /// Where it is on the surface. Set, it walks there at once as far as walls let it. While the agent is disabled, it
-    /// says where it will stand when it is enabled.
+    /// The agent's position on the surface. If this is set, the agent moves there at once, but it slides along the
+    /// walls in its way. If this is set while the agent is disabled, the agent begins there when it is enabled.
     /// </summary>
     [NotCopied]
     public Vector3 NextPosition
     {
         get
         {
-            Settle();
-            return mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position;
+            UpdateSurface();
+            return mSurface is not null ? mWalker.Position : mPositionOffMesh ?? Transform.Position;
         }
         set
         {
-            Settle();
-            // Whoever carried the object somewhere else, over a wall for example, means a step from there.
-            if (IsAwake && Transform.Position != mSeen)
+            UpdateSurface();
+            // If other code has moved the object, for example over a wall, the agent begins at the object's new
+            // position.
+            if (IsAwake && Transform.Position != mLastTransformPosition)
                 FollowTransform();
-            mSeen = Transform.Position;
+            mLastTransformPosition = Transform.Position;
             if (mSurface is not null)
-                SlideTo(NavMap.Flat(value));
+                SlideTo(NavGeometry.ToMap(value));
             else if (IsAwake)
-                Place(value);
+                PlaceOnMesh(value);
             else
-                mPlace = value;
+                mPositionOffMesh = value;
         }
     }
 
-    /// <summary>Set by hand, it carries an agent without a path on until it has slowed down.</summary>
+    /// <summary>
+    /// The current speed and direction. If this is set while the agent has no path, the agent moves in this direction
+    /// and slows down until it stops.
+    /// </summary>
     [NotCopied]
     public Vector3 Velocity { get; set; }
 
-    /// <summary>Whether the agent moves its object. Whoever else moves that moves the agent, too.</summary>
+    /// <summary>
+    /// True if the agent moves its object, and follows the object when other code moves it. If this is false, the agent
+    /// only follows the object when <see cref="NextPosition"/> is set.
+    /// </summary>
     public bool UpdatePosition { get; set; } = true;
-    /// <summary>Whether the agent turns its object to where it goes.</summary>
+    /// <summary>True if the agent turns its object in the direction of its movement.</summary>
     public bool UpdateRotation { get; set; } = true;
-    public bool HasPath => mNext > 0;
+    public bool HasPath => mNextWaypoint > 0;
     public NavPathStatus PathStatus => mPath.Status;
-    /// <summary>The agent's own; it changes with the next destination.</summary>
+    /// <summary>The current path. The same object is used again for the next destination.</summary>
     public NavPath Path => mPath;
-    /// <summary>Along the path, heights left out.</summary>
+    /// <summary>The length of the rest of the path, in metres, without differences in height.</summary>
     public float RemainingDistance
     {
         get
         {
-            Settle();
+            UpdateSurface();
             if (!HasPath)
                 return 0;
-            NavStation next = mPath.Trail[mNext];
-            return Vector2.Distance(mWalker.Place, next.Place) + next.Left;
+            NavWaypoint next = mPath.Waypoints[mNextWaypoint];
+            return Vector2.Distance(mWalker.MapPosition, next.MapPosition) + next.RemainingLength;
         }
     }
 
@@ -112,7 +139,7 @@ public sealed class NavAgent : Behaviour
     {
         get
         {
-            Settle();
+            UpdateSurface();
             return mSurface is not null;
         }
     }
@@ -122,22 +149,22 @@ public sealed class NavAgent : Behaviour
     protected internal override void OnEnabled()
     {
         mAll.Add(this);
-        mSeen = Transform.Position;
-        Place(mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
+        mLastTransformPosition = Transform.Position;
+        PlaceOnMesh(mPositionOffMesh ?? Transform.Position - Vector3.UnitY * BaseOffset);
     }
 
     protected internal override void OnDisabled()
     {
         mAll.Remove(this);
         ResetPath();
-        mPlace = null;
+        mPositionOffMesh = null;
         mSurface = null;
     }
 
-    /// <summary>Begins to walk; false when the agent isn't on the mesh.</summary>
+    /// <summary>Sets the destination. Returns false if the agent is off the mesh or finds no path.</summary>
     public bool SetDestination(Vector3 target)
     {
-        Settle();
+        UpdateSurface();
         mTarget = target;
         return mSurface is not null && FindPath();
     }
@@ -145,18 +172,18 @@ public sealed class NavAgent : Behaviour
     public void ResetPath()
     {
         mPath.Clear();
-        mIsWaiting = false;
-        mNext = 0;
-        mEnd = null;
+        mIsWaitingForPath = false;
+        mNextWaypoint = 0;
+        mReachableEnd = null;
         Velocity = default;
     }
 
-    /// <summary>A walk along the surface by an offset, stopped by walls.</summary>
+    /// <summary>Moves the agent along the surface by an offset. It slides along the walls in its way.</summary>
     public void Move(Vector3 offset)
     {
         if (!IsOnMesh)
             return;
-        SlideTo(mWalker.Place + NavMap.Flat(offset));
+        SlideTo(mWalker.MapPosition + NavGeometry.ToMap(offset));
         if (UpdatePosition)
             WriteTransform();
     }
@@ -167,112 +194,114 @@ public sealed class NavAgent : Behaviour
         mWaiting.Clear();
     }
 
-    internal static void MoveAll()
+    internal static void UpdateAll()
     {
-        for (mSearchesLeft = MOST_SEARCHES; mSearchesLeft > 0 && mWaiting.TryDequeue(out NavAgent? first);)
-            Guard.Run(first, static agent => agent.TakeTurn());
-        Guard.Each(mAll, static agent => agent.Advance(Time.Delta));
+        for (mSearchesLeft = MAX_SEARCHES_PER_FRAME; mSearchesLeft > 0 && mWaiting.TryDequeue(out NavAgent? first);)
+            Guard.Run(first, static agent => agent.FindRequestedPath());
+        Guard.RunEach(mAll, static agent => agent.Advance(Time.Delta));
     }
 
     private void Advance(float seconds)
     {
         if (!IsAwake)
             return;
-        if (UpdatePosition && Transform.Position != mSeen)
+        if (UpdatePosition && Transform.Position != mLastTransformPosition)
             FollowTransform();
-        Settle();
+        UpdateSurface();
         if (mSurface is null || seconds <= 0)
             return;
-        Vector2 before = mWalker.Place;
+        Vector2 before = mWalker.MapPosition;
         if (IsStopped)
             Velocity = default;
         else if (HasPath)
             FollowPath(seconds);
         else if (Velocity != default)
-            Coast(seconds);
+            SlowDown(seconds);
         if (UpdateRotation)
-            Turn(mWalker.Place - before, seconds);
+            TurnTowards(mWalker.MapPosition - before, seconds);
         if (UpdatePosition)
             WriteTransform();
     }
 
-    /// <summary>Somebody else moved the object.</summary>
+    /// <summary>Puts the agent where other code has moved the object.</summary>
     private void FollowTransform()
     {
-        mSeen = Transform.Position;
-        Vector3 place = mSeen - Vector3.UnitY * BaseOffset;
-        if (mSurface is not null && Vector3.Distance(place, mWalker.Position) < SAME_PLACE)
+        mLastTransformPosition = Transform.Position;
+        Vector3 position = mLastTransformPosition - Vector3.UnitY * BaseOffset;
+        if (mSurface is not null && Vector3.Distance(position, mWalker.Position) < POSITION_TOLERANCE)
             return;
-        Place(place);
+        PlaceOnMesh(position);
         if (HasPath)
             FindPath();
     }
 
-    /// <summary>Takes notice of another mesh, or of one that has changed.</summary>
-    private void Settle()
+    /// <summary>
+    /// Updates the agent's position and path if the mesh has changed, or if the scene has another mesh now.
+    /// </summary>
+    private void UpdateSurface()
     {
         if (!IsAwake)
             return;
-        NavSurface? surface = NavMesh.SurfaceOf(Areas);
-        (NavSurface? known, int version) = mKnown;
+        NavSurface? surface = NavMesh.GetSurface(Areas);
+        (NavSurface? known, int version) = mKnownSurface;
         if (known == surface && version == (surface?.Version ?? 0))
             return;
         if (mSurface is null || surface is null || known != surface)
         {
-            Place(mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
+            PlaceOnMesh(mSurface is not null ? mWalker.Position : mPositionOffMesh ?? Transform.Position - Vector3.UnitY * BaseOffset);
             if (HasPath)
                 FindPath();
             return;
         }
-        Vector2 place = mWalker.Place;
-        StayOnSurface();
-        mKnown = (surface, surface.Version);
-        if (HasPath && !mIsWaiting
-            && (place != mWalker.Place || surface.HasChangedFor(mPath, mWalker.Place, mNext, version)))
-            AskForTurn();
+        Vector2 position = mWalker.MapPosition;
+        ReplaceOldPolygon();
+        mKnownSurface = (surface, surface.Version);
+        if (HasPath && !mIsWaitingForPath
+            && (position != mWalker.MapPosition || surface.MustSearchAgain(mPath, mWalker.MapPosition, mNextWaypoint, version)))
+            RequestPath();
     }
 
-    /// <summary>Changes nothing unless the ground under it was cut anew.</summary>
-    private void StayOnSurface()
+    /// <summary>Puts the agent onto another polygon if its own one was replaced because the mesh has changed.</summary>
+    private void ReplaceOldPolygon()
     {
-        if (mWalker.Polygon.IsGone)
-            Place(mWalker.Position);
+        if (mWalker.Polygon.IsReplaced)
+            PlaceOnMesh(mWalker.Position);
     }
 
-    private void AskForTurn()
+    private void RequestPath()
     {
-        mIsWaiting = true;
+        mIsWaitingForPath = true;
         if (mWaiting.Count == 0 && mSearchesLeft > 0)
-            TakeTurn();
+            FindRequestedPath();
         else
             mWaiting.Enqueue(this);
     }
 
-    private void TakeTurn()
+    private void FindRequestedPath()
     {
-        Settle();
-        // It may have arrived, or been sent elsewhere.
-        if (!mIsWaiting || !HasPath)
+        UpdateSurface();
+        // While the agent was waiting, it may have arrived or received another destination.
+        if (!mIsWaitingForPath || !HasPath)
             return;
         mSearchesLeft--;
         FindPath();
     }
 
-    private void Place(Vector3 position)
+    private void PlaceOnMesh(Vector3 position)
     {
-        NavSurface? surface = NavMesh.SurfaceOf(Areas);
-        NavWalker? found = surface is null ? null : NavMesh.Find(surface, position, REACH);
+        NavSurface? surface = NavMesh.GetSurface(Areas);
+        NavWalker? found = surface is null ? null : NavMesh.CreateWalker(surface, position, MAX_MESH_DISTANCE);
         mSurface = found is null ? null : surface;
-        mKnown = (surface, surface?.Version ?? 0);
+        mKnownSurface = (surface, surface?.Version ?? 0);
         mWalker = found ?? default;
-        mPlace = found is null ? position : null;
+        mPositionOffMesh = found is null ? position : null;
         if (found is null)
             ResetPath();
     }
 
     private void SlideTo(Vector2 target)
     {
-        if (Vector2.Distance(target, mWalker.Place) < SAME_PLACE)
+        if (Vector2.Distance(target, mWalker.MapPosition) < POSITION_TOLERANCE)
             return;
         mWalker.Slide(target);
         if (HasPath)
@@ -281,13 +310,13 @@ public sealed class NavAgent : Behaviour
 
     private bool FindPath()
     {
-        mIsWaiting = false;
-        mNext = 0;
-        mEnd = null;
+        mIsWaitingForPath = false;
+        mNextWaypoint = 0;
+        mReachableEnd = null;
         if (!NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath))
             return false;
-        mEnd = mPath.Corners[^1];
-        mNext = 1;
+        mReachableEnd = mPath.Corners[^1];
+        mNextWaypoint = 1;
         return true;
     }
 
@@ -295,58 +324,61 @@ public sealed class NavAgent : Behaviour
     {
         float left = RemainingDistance - StoppingDistance;
         float speed = Math.Min(Speed, Velocity.Length() + Acceleration * seconds);
-        // Slow enough to come to a halt at the end.
+        // Brake early enough to stop at the end.
         speed = Math.Min(speed, MathF.Sqrt(2 * Acceleration * Math.Max(0, left)));
-        float way = Math.Min(speed * seconds, Math.Max(0, left));
+        float remainingStep = Math.Min(speed * seconds, Math.Max(0, left));
         Vector3 before = mWalker.Position;
         while (HasPath)
         {
-            NavStation next = mPath.Trail[mNext];
-            float distance = Vector2.Distance(mWalker.Place, next.Place);
-            if (distance > way)
+            NavWaypoint next = mPath.Waypoints[mNextWaypoint];
+            float distance = Vector2.Distance(mWalker.MapPosition, next.MapPosition);
+            if (distance > remainingStep)
             {
-                // Not the piece that a cut has left under it: the way leads on over others.
-                GoTo(mPath.Trail[mNext - 1].Polygon, mWalker.Place + (next.Place - mWalker.Place) * (way / distance));
+                // Up to the next waypoint, the path lies in the polygon of the previous one. The agent's own polygon
+                // may be smaller, because obstacles may have cut it since then.
+                Vector2 toNext = next.MapPosition - mWalker.MapPosition;
+                Vector2 target = mWalker.MapPosition + toNext * (remainingStep / distance);
+                MoveTo(mPath.Waypoints[mNextWaypoint - 1].Polygon, target);
                 break;
             }
-            if (!GoTo(next.Polygon, next.Place))
+            if (!MoveTo(next.Polygon, next.MapPosition))
                 break;
-            way -= distance;
-            mNext = mNext + 1 < mPath.Trail.Count ? mNext + 1 : 0;
+            remainingStep -= distance;
+            mNextWaypoint = mNextWaypoint + 1 < mPath.Waypoints.Count ? mNextWaypoint + 1 : 0;
         }
-        StayOnSurface();
+        ReplaceOldPolygon();
         Vector3 moved = mWalker.Position - before;
         Velocity = HasPath && moved != default ? Vector3.Normalize(moved) * speed : default;
     }
 
-    /// <summary>False when a wall that wasn't there before is in the way.</summary>
-    private bool GoTo(NavPolygon polygon, Vector2 place)
+    /// <summary>Moves the agent to a point of its path. Returns false if a new wall has stopped it.</summary>
+    private bool MoveTo(NavPolygon polygon, Vector2 position)
     {
-        if (mIsWaiting)
-            return mWalker.Walk(place, out _);
-        mWalker = new(polygon, place);
+        if (mIsWaitingForPath)
+            return mWalker.WalkStraight(position, out _);
+        mWalker = new(polygon, position);
         return true;
     }
 
-    private void Coast(float seconds)
+    private void SlowDown(float seconds)
     {
         float speed = Velocity.Length();
-        mWalker.Slide(mWalker.Place + NavMap.Flat(Velocity) * seconds);
+        mWalker.Slide(mWalker.MapPosition + NavGeometry.ToMap(Velocity) * seconds);
         Velocity *= Math.Max(0, speed - Acceleration * seconds) / speed;
     }
 
-    private void Turn(Vector2 way, float seconds)
+    private void TurnTowards(Vector2 direction, float seconds)
     {
-        if (way.LengthSquared() < SAME_PLACE * SAME_PLACE)
+        if (direction.LengthSquared() < POSITION_TOLERANCE * POSITION_TOLERANCE)
             return;
-        Quaternion goal = Angles.Look(new(way.X, 0, way.Y), Vector3.UnitY), now = Transform.Rotation;
-        float angle = Angles.Between(now, goal), most = AngularSpeed * seconds;
-        Transform.Rotation = angle <= most ? goal : Quaternion.Slerp(now, goal, most / angle);
+        Quaternion goal = Angles.LookRotation(new(direction.X, 0, direction.Y), Vector3.UnitY), now = Transform.Rotation;
+        float angle = Angles.GetAngle(now, goal), maxAngle = AngularSpeed * seconds;
+        Transform.Rotation = angle <= maxAngle ? goal : Quaternion.Slerp(now, goal, maxAngle / angle);
     }
 
     private void WriteTransform()
     {
         Transform.Position = mWalker.Position + Vector3.UnitY * BaseOffset;
-        mSeen = Transform.Position;
+        mLastTransformPosition = Transform.Position;
     }
 }

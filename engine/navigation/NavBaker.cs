@@ -1,115 +1,127 @@
 namespace Engine;
 
-/// <summary>What a walker can do, and so which ground belongs to the mesh.</summary>
+/// <summary>
+/// Describes the entities that will walk on a navigation mesh. Ground that they can't reach isn't a part of the mesh.
+/// </summary>
 public record NavBakeSettings
 {
-    /// <summary>The steepest ground, in degrees.</summary>
+    /// <summary>The steepest slope that can be walked on, in degrees.</summary>
     public float Slope { get; init; } = 45;
-    /// <summary>The highest edge that isn't a wall.</summary>
+    /// <summary>The highest step that isn't a wall, in metres.</summary>
     public float Step { get; init; } = 0.4f;
-    /// <summary>The room that is left along walls.</summary>
+    /// <summary>The distance that the mesh keeps from walls, in metres.</summary>
     public float Radius { get; init; } = 0.3f;
 }
 
 /// <summary>
-/// Makes a navigation mesh out of the triangles of walkable ground. Nothing is sampled: heights come from the
-/// triangles' own planes, and borders stay as smooth as they were made.
+/// Creates a navigation mesh from the triangles of the ground. The mesh has their exact heights and borders, because it
+/// isn't sampled on a grid.
 /// </summary>
 public static class NavBaker
 {
-    /// <summary>Square metres; smaller islands are leftovers that nobody could stand on.</summary>
-    private const float SMALLEST_ISLAND = 0.5f;
-    /// <summary>The room around a wall's end is cut with this turn between its corners, at most.</summary>
-    private const float WIDEST_TURN = MathF.PI / 2;
+    /// <summary>
+    /// The smallest area of an island, in square metres. An island is ground without a connection to other ground.
+    /// Smaller ones are removed, because no entity could use them.
+    /// </summary>
+    private const float MIN_ISLAND_AREA = 0.5f;
+    /// <summary>
+    /// The largest angle, in radians, between two corners of the outline that <see cref="GetCornerGap"/> returns, seen
+    /// from the end of the wall.
+    /// </summary>
+    private const float MAX_CORNER_ANGLE = MathF.PI / 2;
 
-    /// <param name="triangles">Three corners each, clockwise from above.</param>
+    /// <param name="triangles">Three corners for each triangle, clockwise seen from above.</param>
     public static NavMesh Bake(IReadOnlyList<Vector3> triangles, NavBakeSettings settings)
     {
         float step = settings.Step;
-        List<NavPolygon> ground = NavMerger.MergeFlat(FindGround(triangles, settings.Slope), step);
+        List<NavPolygon> ground = NavMerger.MergeCoplanar(FindWalkableGround(triangles, settings.Slope), step);
         var surface = new NavSurface(NavMerger.Merge(ground, step), step);
         if (settings.Radius > 0)
         {
-            LeaveRoom(surface, settings);
-            surface = new(NavTiler.Tile(new(DropLeftovers(surface), step)), step);
+            RemoveGroundNearWalls(surface, settings);
+            surface = new(NavTiler.Tile(new(RemoveSmallIslands(surface), step)), step);
         }
         return new(surface, settings.Radius);
     }
 
-    private static IEnumerable<NavPolygon> FindGround(IReadOnlyList<Vector3> triangles, float slope)
+    private static IEnumerable<NavPolygon> FindWalkableGround(IReadOnlyList<Vector3> triangles, float slope)
     {
-        // A little steeper passes: rounding mustn't make holes in an even slope.
-        float least = MathF.Cos((slope + 0.1f) * (MathF.PI / 180));
+        // Allow a slightly steeper slope. Otherwise rounding would make holes in ground that has exactly this slope.
+        float minNormalY = MathF.Cos((slope + 0.1f) * (MathF.PI / 180));
         for (int i = 0; i + 2 < triangles.Count; i += 3)
         {
             Vector3 a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
             Vector3 normal = Vector3.Cross(b - a, c - a);
             var facet = new NavFacet([a, c, b]);
-            if (normal.Y < least * normal.Length() || NavCutter.IsNarrow(facet.Map))
+            if (normal.Y < minNormalY * normal.Length() || NavCutter.IsNarrow(facet.Outline))
                 continue;
-            yield return new(facet.Map, [facet]);
+            yield return new(facet.Outline, [facet]);
         }
     }
 
-    /// <summary>Takes away what lies nearer to a wall than the radius.</summary>
-    private static void LeaveRoom(NavSurface surface, NavBakeSettings settings)
+    /// <summary>Removes the ground that is nearer to a wall than the radius.</summary>
+    private static void RemoveGroundNearWalls(NavSurface surface, NavBakeSettings settings)
     {
         var strips = new List<NavCut>();
         var ends = new List<NavCut>();
-        foreach (NavPolygon polygon in surface.Polygons)
+        foreach (NavPolygon polygon in surface.CurrentPolygons)
         {
             foreach ((Vector2 right, Vector2 left) in polygon.Walls)
             {
-                Vector2 way = Vector2.Normalize(left - right), inside = NavMap.LeftOf(way) * settings.Radius;
-                strips.Add(CutAt(polygon, [right, left, left + inside, right + inside], settings.Step));
+                Vector2 direction = Vector2.Normalize(left - right), inside = NavGeometry.GetLeftDirection(direction) * settings.Radius;
+                strips.Add(CreateCut(polygon, [right, left, left + inside, right + inside], settings.Step));
                 if (surface.FindNextWall(polygon, left) is not { } next)
                     continue;
-                Vector2 nextWay = Vector2.Normalize(next.Left - next.Right);
-                // Where walls stand out, a gap is left between their strips.
-                float turn = -MathF.Atan2(NavMap.Cross(way, nextWay), Vector2.Dot(way, nextWay));
+                Vector2 nextDirection = Vector2.Normalize(next.Left - next.Right);
+                // The strips that are cut out along two walls leave a gap where the walls' corner points into the
+                // walkable ground. Cut out this gap, too.
+                float turn = -MathF.Atan2(NavGeometry.Cross(direction, nextDirection), Vector2.Dot(direction, nextDirection));
                 if (turn < -3.1f)
                     turn += 2 * MathF.PI;
                 if (turn < 0.01f)
                     continue;
-                ends.Add(CutAt(polygon, RoomAround(left, nextWay, turn, settings.Radius), settings.Step));
+                ends.Add(CreateCut(polygon, GetCornerGap(left, nextDirection, turn, settings.Radius), settings.Step));
             }
         }
         var everywhere = new Bounds(default, new(float.MaxValue / 4));
-        surface.Cut(everywhere, [.. strips, .. ends]);
+        surface.UpdateCuts(everywhere, [.. strips, .. ends]);
     }
 
-    /// <summary>The part of a disc, with corners instead of an arc, between the strips of two walls.</summary>
-    /// <param name="nextWay">The direction of the second wall.</param>
-    /// <param name="turn">By how much it turns away from the first one, in radians.</param>
-    private static Vector2[] RoomAround(Vector2 end, Vector2 nextWay, float turn, float radius)
+    /// <summary>
+    /// Returns the outline of the gap at a corner, between the strips that are cut out along two walls. The gap is a
+    /// sector of a circle, but its outline has a few corners instead of an arc.
+    /// </summary>
+    /// <param name="nextDirection">The direction of the second wall.</param>
+    /// <param name="turn">The angle, in radians, by which the second wall turns away from the first one.</param>
+    private static Vector2[] GetCornerGap(Vector2 end, Vector2 nextDirection, float turn, float radius)
     {
-        int corners = (int)MathF.Ceiling(turn / WIDEST_TURN - 0.01f);
+        int corners = (int)MathF.Ceiling(turn / MAX_CORNER_ANGLE - 0.01f);
         float part = turn / corners;
-        Vector2 inside = NavMap.LeftOf(nextWay);
+        Vector2 inside = NavGeometry.GetLeftDirection(nextDirection);
         var outline = new List<Vector2> { end, end + inside * radius };
         for (int i = 0; i < corners; i++)
-            outline.Add(end + Turn(inside, part * (i + 0.5f)) * (radius / MathF.Cos(part / 2)));
-        outline.Add(end + Turn(inside, turn) * radius);
+            outline.Add(end + Rotate(inside, part * (i + 0.5f)) * (radius / MathF.Cos(part / 2)));
+        outline.Add(end + Rotate(inside, turn) * radius);
         return [.. outline];
     }
 
-    private static Vector2 Turn(Vector2 way, float angle) => Vector2.Transform(way, Matrix3x2.CreateRotation(angle));
+    private static Vector2 Rotate(Vector2 direction, float angle) => Vector2.Transform(direction, Matrix3x2.CreateRotation(angle));
 
-    private static NavCut CutAt(NavPolygon polygon, Vector2[] outline, float step)
+    private static NavCut CreateCut(NavPolygon polygon, Vector2[] outline, float step)
     {
         Vector3 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
         foreach (Vector2 corner in outline)
         {
-            min = Vector3.Min(min, polygon.PointAt(corner));
-            max = Vector3.Max(max, polygon.PointAt(corner));
+            min = Vector3.Min(min, polygon.GetPoint(corner));
+            max = Vector3.Max(max, polygon.GetPoint(corner));
         }
         return new(outline, Bounds.FromMinMax(min - Vector3.UnitY * step, max + Vector3.UnitY * step));
     }
 
-    private static IEnumerable<NavPolygon> DropLeftovers(NavSurface surface) =>
-        from polygon in surface.Polygons
+    private static IEnumerable<NavPolygon> RemoveSmallIslands(NavSurface surface) =>
+        from polygon in surface.CurrentPolygons
         group polygon by polygon.Island into island
-        where island.Sum(polygon => NavMap.Area(polygon.Map)) >= SMALLEST_ISLAND
+        where island.Sum(polygon => NavGeometry.GetArea(polygon.Outline)) >= MIN_ISLAND_AREA
         from polygon in island
-        select new NavPolygon(polygon.Map, NavMerger.FindGround(polygon.Map, polygon.Ground));
+        select new NavPolygon(polygon.Outline, NavMerger.FindFacets(polygon.Outline, polygon.Ground));
 }

@@ -1,15 +1,15 @@
 namespace Engine;
 
-/// <summary>A flat piece of ground, which tells how high it lies.</summary>
+/// <summary>A flat piece of ground. Its plane gives the height at each point.</summary>
 internal sealed class NavFacet
 {
     private readonly Vector2 mSlope;
 
-    /// <param name="corners">Counter-clockwise from above.</param>
+    /// <param name="corners">The corners, counter-clockwise seen from above.</param>
     public NavFacet(Vector3[] corners)
     {
         Corners = corners;
-        Map = Array.ConvertAll(corners, NavMap.Flat);
+        Outline = Array.ConvertAll(corners, NavGeometry.ToMap);
         Vector3 normal = default;
         for (int i = 2; i < corners.Length; i++)
             normal += Vector3.Cross(corners[i] - corners[0], corners[i - 1] - corners[0]);
@@ -18,15 +18,15 @@ internal sealed class NavFacet
     }
 
     public Vector3[] Corners { get; }
-    public Vector2[] Map { get; }
+    public Vector2[] Outline { get; }
 
-    /// <summary>Goes on beyond its border.</summary>
-    public float HeightAt(Vector2 point) => Corners[0].Y + Vector2.Dot(point - Map[0], mSlope);
+    /// <summary>Returns the height of the facet's plane at a point. The point may also lie outside the facet.</summary>
+    public float GetHeight(Vector2 point) => Corners[0].Y + Vector2.Dot(point - Outline[0], mSlope);
 
-    /// <summary>A piece of the same plane under another outline.</summary>
-    public NavFacet Spread(Vector2[] map) =>
-        new(Array.ConvertAll(map, corner => new Vector3(corner.X, HeightAt(corner), corner.Y)));
+    /// <summary>Returns a facet in the same plane with another outline.</summary>
+    public NavFacet WithOutline(Vector2[] outline) =>
+        new(Array.ConvertAll(outline, corner => new Vector3(corner.X, GetHeight(corner), corner.Y)));
 
-    public bool LiesIn(NavFacet other, float tolerance) =>
-        Array.TrueForAll(Corners, corner => Math.Abs(other.HeightAt(NavMap.Flat(corner)) - corner.Y) < tolerance);
+    public bool IsInPlaneOf(NavFacet other, float tolerance) =>
+        Array.TrueForAll(Corners, corner => Math.Abs(other.GetHeight(NavGeometry.ToMap(corner)) - corner.Y) < tolerance);
 }

@@ -1,5 +1,7 @@
 namespace Engine;
 
-/// <param name="Normal">Away from the wall that was hit; up where there is none.</param>
-/// <param name="Area">The number of the surface's kind. All of it is of the first one, 0.</param>
+/// <summary>The result of a search on the navigation mesh.</summary>
+/// <param name="Normal">The direction away from the wall that was hit; up if there is no wall.</param>
+/// <param name="Area">The index of the kind of ground. It is always 0, because the whole surface is of one
+/// kind.</param>
 public record struct NavHit(Vector3 Position, Vector3 Normal, float Distance, int Area, bool Hit);

@@ -1,25 +1,28 @@
 namespace Engine;
 
 /// <summary>
-/// Finds out where polygons lie side by side: which parts of their borders lead on, and to where, and which are walls.
-/// Neighbours needn't share their corners, and may lie a step apart in height.
+/// Finds the neighbours of each polygon: the parts of its border that lead to another polygon, and the parts that are
+/// walls. Neighbours needn't have common corners, and their heights may differ by a step.
 /// </summary>
 internal sealed class NavLinker(float step)
 {
-    /// <summary>A gap that may lie between neighbours, from rounding.</summary>
+    /// <summary>The largest gap between two neighbours, in metres. Such gaps come from rounding.</summary>
     private const float GAP = 0.002f;
-    private const float NARROWEST = 0.002f;
+    private const float MIN_LENGTH = 0.002f;
 
     private readonly List<NavLink> mLinks = [];
     private readonly List<(Vector2, Vector2)> mWalls = [];
-    private readonly List<NavPolygon> mFan = [];
-    private readonly List<float> mBends = [];
-    private int mMostCorners;
+    private readonly List<NavPolygon> mPolygonsAtPoint = [];
+    private readonly List<float> mSlopeChanges = [];
+    private int mRenumberLimit;
 
-    /// <summary>Above the numbers of all corners.</summary>
+    /// <summary>
+    /// The length of an array that is indexed by the numbers of the corners. A corner is the end of a wall, around
+    /// which paths may turn.
+    /// </summary>
     public int CornerCount { get; private set; }
 
-    /// <param name="near">Gives all polygons whose boxes touch a box.</param>
+    /// <param name="near">A function that adds all polygons whose bounds touch a box to a list.</param>
     public void Link(List<NavPolygon> polygons, Action<Bounds, List<NavPolygon>> near)
     {
         var neighbours = new List<NavPolygon>();
@@ -30,7 +33,7 @@ internal sealed class NavLinker(float step)
             near(box with { Extents = box.Extents + new Vector3(GAP, step, GAP) }, neighbours);
             mLinks.Clear();
             mWalls.Clear();
-            for (int edge = 0; edge < polygon.Map.Length; edge++)
+            for (int edge = 0; edge < polygon.Outline.Length; edge++)
                 LinkEdge(polygon, edge, neighbours);
             polygon.Links = [.. mLinks];
             polygon.Walls = [.. mWalls];
@@ -40,41 +43,47 @@ internal sealed class NavLinker(float step)
             foreach (NavLink link in polygon.Links)
             {
                 if (link.RightCorner < 0)
-                    MarkCorner(polygon, link.Right);
+                    NumberCorner(polygon, link.Right);
                 if (link.LeftCorner < 0)
-                    MarkCorner(polygon, link.Left);
+                    NumberCorner(polygon, link.Left);
             }
         }
     }
 
-    /// <summary>Changes leave numbers behind that no corner has any more. When these are most of them, all get new ones.</summary>
-    public void Renumber(IEnumerable<NavPolygon> polygons)
+    /// <summary>
+    /// Numbers all corners again when their highest number has doubled since the last time. This is necessary because
+    /// each change of the mesh adds new numbers and leaves old ones unused.
+    /// </summary>
+    public void RenumberCornersIfNeeded(IEnumerable<NavPolygon> polygons)
     {
-        if (CornerCount < mMostCorners)
+        if (CornerCount < mRenumberLimit)
             return;
         var numbers = new Dictionary<int, int> { [-1] = -1 };
         foreach (NavLink link in polygons.SelectMany(polygon => polygon.Links))
         {
-            link.RightCorner = NumberOf(link.RightCorner);
-            link.LeftCorner = NumberOf(link.LeftCorner);
+            link.RightCorner = GetNewNumber(link.RightCorner);
+            link.LeftCorner = GetNewNumber(link.LeftCorner);
         }
         CornerCount = numbers.Count - 1;
-        mMostCorners = CornerCount * 2;
+        mRenumberLimit = CornerCount * 2;
 
-        int NumberOf(int corner)
+        int GetNewNumber(int corner)
         {
             numbers.TryAdd(corner, numbers.Count - 1);
             return numbers[corner];
         }
     }
 
-    /// <summary>The wall that goes on where one ends, along the border with the surface on its left.</summary>
+    /// <summary>
+    /// Returns the wall that begins where another wall ends; null if there is none. The surface is on the left of each
+    /// wall.
+    /// </summary>
     public (Vector2 Right, Vector2 Left)? FindNextWall(NavPolygon polygon, Vector2 end)
     {
-        GoAround(polygon, end);
-        foreach (NavPolygon around in mFan)
+        CollectPolygonsAt(polygon, end);
+        foreach (NavPolygon around in mPolygonsAtPoint)
             foreach ((Vector2 right, Vector2 left) wall in around.Walls)
-                if (NavMap.Touches(wall.right, end))
+                if (NavGeometry.Touches(wall.right, end))
                     return wall;
         return null;
     }
@@ -86,10 +95,10 @@ internal sealed class NavLinker(float step)
         {
             if (other == polygon)
                 continue;
-            for (int i = 0; i < other.Map.Length; i++)
+            for (int i = 0; i < other.Outline.Length; i++)
                 AddLinks(polygon, edge, other, i);
         }
-        Vector2 start = polygon.Map[edge], end = NavMap.End(polygon.Map, edge);
+        Vector2 start = polygon.Outline[edge], end = NavGeometry.GetEdgeEnd(polygon.Outline, edge);
         mLinks.Sort(first, mLinks.Count - first, Comparer<NavLink>.Create((a, b) =>
             Vector2.DistanceSquared(a.Right, start).CompareTo(Vector2.DistanceSquared(b.Right, start))));
         Vector2 open = start;
@@ -104,65 +113,68 @@ internal sealed class NavLinker(float step)
 
     private void AddWall(Vector2 right, Vector2 left, Vector2 along)
     {
-        if (Vector2.Dot(left - right, along) > NavMap.TOUCH * along.Length())
+        if (Vector2.Dot(left - right, along) > NavGeometry.SAME_POINT_DISTANCE * along.Length())
             mWalls.Add((right, left));
     }
 
     private void AddLinks(NavPolygon polygon, int edge, NavPolygon other, int otherEdge)
     {
-        Vector2 start = polygon.Map[edge], c = other.Map[otherEdge], d = NavMap.End(other.Map, otherEdge);
-        Vector2 along = NavMap.End(polygon.Map, edge) - start;
+        Vector2 start = polygon.Outline[edge], c = other.Outline[otherEdge], d = NavGeometry.GetEdgeEnd(other.Outline, otherEdge);
+        Vector2 along = NavGeometry.GetEdgeEnd(polygon.Outline, edge) - start;
         float length = along.Length();
         along /= length;
         float atC = Vector2.Dot(c - start, along), atD = Vector2.Dot(d - start, along);
-        // The neighbour's edge runs the other way.
-        if (atC - atD < NARROWEST)
+        // Both outlines run counter-clockwise, so their edges have opposite directions along a common border. Ignore
+        // edges with the same direction.
+        if (atC - atD < MIN_LENGTH)
             return;
         float from = Math.Max(0, atD), to = Math.Min(length, atC);
-        if (to - from < NARROWEST)
+        if (to - from < MIN_LENGTH)
             return;
 
-        float gapC = NavMap.Cross(c - start, along), gapD = NavMap.Cross(d - start, along);
-        if (Math.Abs(Gap(from)) > GAP || Math.Abs(Gap(to)) > GAP)
+        float gapC = NavGeometry.Cross(c - start, along), gapD = NavGeometry.Cross(d - start, along);
+        if (Math.Abs(GetGap(from)) > GAP || Math.Abs(GetGap(to)) > GAP)
             return;
-        FindBends(polygon, start, along, from, to);
-        FindBends(other, start, along, from, to);
-        mBends.Sort();
-        AddLowParts(polygon, edge, other, start, along, from, to);
-        mBends.Clear();
+        FindSlopeChanges(polygon, start, along, from, to);
+        FindSlopeChanges(other, start, along, from, to);
+        mSlopeChanges.Sort();
+        AddPassableParts(polygon, edge, other, start, along, from, to);
+        mSlopeChanges.Clear();
 
-        float Gap(float place) => gapD + (gapC - gapD) * (place - atD) / (atC - atD);
+        float GetGap(float position) => gapD + (gapC - gapD) * (position - atD) / (atC - atD);
     }
 
-    /// <summary>The places along a line between which the ground runs straight.</summary>
-    private void FindBends(NavPolygon polygon, Vector2 start, Vector2 along, float from, float to)
+    /// <summary>Finds the positions along a line at which the slope of a polygon's ground changes.</summary>
+    private void FindSlopeChanges(NavPolygon polygon, Vector2 start, Vector2 along, float from, float to)
     {
         if (polygon.Ground.Length == 1)
             return;
         foreach (NavFacet facet in polygon.Ground)
         {
-            foreach (Vector2 corner in facet.Map)
+            foreach (Vector2 corner in facet.Outline)
             {
-                float place = Vector2.Dot(corner - start, along), aside = NavMap.Cross(corner - start, along);
-                if (place > from && place < to && Math.Abs(aside) < GAP)
-                    mBends.Add(place);
+                float position = Vector2.Dot(corner - start, along), distance = NavGeometry.Cross(corner - start, along);
+                if (position > from && position < to && Math.Abs(distance) < GAP)
+                    mSlopeChanges.Add(position);
             }
         }
     }
 
-    /// <summary>Links what has no more than a step between the two sides.</summary>
-    private void AddLowParts(
+    /// <summary>
+    /// Adds a link for each part of a common border where the heights on both sides differ by a step at most.
+    /// </summary>
+    private void AddPassableParts(
         NavPolygon polygon, int edge, NavPolygon other, Vector2 start, Vector2 along, float from, float to)
     {
-        mBends.Add(to);
-        float highest = Math.Abs(Rise(from));
-        foreach (float bend in mBends)
-            highest = Math.Max(highest, Math.Abs(Rise(bend)));
+        mSlopeChanges.Add(to);
+        float highest = Math.Abs(GetRise(from));
+        foreach (float bend in mSlopeChanges)
+            highest = Math.Max(highest, Math.Abs(GetRise(bend)));
 
         float at = from, begin = from, end = from;
-        foreach (float next in mBends)
+        foreach (float next in mSlopeChanges)
         {
-            (float low, float high) = FindLow(Rise(at), Rise(next));
+            (float low, float high) = FindPassablePart(GetRise(at), GetRise(next));
             if (high > low)
             {
                 float lowBegin = at + (next - at) * low;
@@ -177,18 +189,21 @@ internal sealed class NavLinker(float step)
         }
         Add(begin, end);
 
-        float Rise(float place) =>
-            other.HeightAt(start + along * place) - polygon.HeightAt(start + along * place);
+        float GetRise(float position) =>
+            other.GetHeight(start + along * position) - polygon.GetHeight(start + along * position);
 
         void Add(float right, float left)
         {
-            if (left - right >= NARROWEST)
+            if (left - right >= MIN_LENGTH)
                 mLinks.Add(new(other, edge, start + along * right, start + along * left, highest));
         }
     }
 
-    /// <summary>The part, as shares of the whole, in which a rise that changes evenly is no more than a step.</summary>
-    private (float From, float To) FindLow(float rise, float nextRise)
+    /// <summary>
+    /// Returns the part of a border, between 0 and 1, where the difference in height is at most a step. The arguments
+    /// are the differences at the two ends of the border.
+    /// </summary>
+    private (float From, float To) FindPassablePart(float rise, float nextRise)
     {
         float limit = step + GAP;
         if (Math.Abs(nextRise - rise) < 1e-6f)
@@ -199,42 +214,46 @@ internal sealed class NavLinker(float step)
     }
 
     /// <summary>
-    /// If a point is a wall's end around which a way may turn, all links that end there get its number.
+    /// Gives a point a number if a wall ends there, because paths may turn around the end of a wall. All links that end
+    /// at this point get the same number.
     /// </summary>
-    private void MarkCorner(NavPolygon polygon, Vector2 point)
+    private void NumberCorner(NavPolygon polygon, Vector2 point)
     {
-        GoAround(polygon, point);
-        if (!mFan.Exists(around => IsWallsEnd(around, point)))
+        CollectPolygonsAt(polygon, point);
+        if (!mPolygonsAtPoint.Exists(around => HasWallEnd(around, point)))
             return;
         int corner = CornerCount++;
-        foreach (NavPolygon around in mFan)
+        foreach (NavPolygon around in mPolygonsAtPoint)
         {
             foreach (NavLink link in around.Links)
             {
-                if (NavMap.Touches(link.Right, point))
+                if (NavGeometry.Touches(link.Right, point))
                     link.RightCorner = corner;
-                if (NavMap.Touches(link.Left, point))
+                if (NavGeometry.Touches(link.Left, point))
                     link.LeftCorner = corner;
             }
         }
     }
 
-    private static bool IsWallsEnd(NavPolygon polygon, Vector2 point)
+    private static bool HasWallEnd(NavPolygon polygon, Vector2 point)
     {
         foreach ((Vector2 right, Vector2 left) in polygon.Walls)
-            if (NavMap.Touches(right, point) || NavMap.Touches(left, point))
+            if (NavGeometry.Touches(right, point) || NavGeometry.Touches(left, point))
                 return true;
         return false;
     }
 
-    /// <summary>Collects all polygons that can be reached around a point without leaving it.</summary>
-    private void GoAround(NavPolygon polygon, Vector2 point)
+    /// <summary>
+    /// Collects the polygons that meet at a point: the given polygon, and all others that can be reached from it
+    /// through links at this point.
+    /// </summary>
+    private void CollectPolygonsAt(NavPolygon polygon, Vector2 point)
     {
-        mFan.Clear();
-        mFan.Add(polygon);
-        for (int i = 0; i < mFan.Count; i++)
-            foreach (NavLink link in mFan[i].Links)
-                if (!mFan.Contains(link.To) && NavMap.Touches(link.Right, link.Left, point))
-                    mFan.Add(link.To);
+        mPolygonsAtPoint.Clear();
+        mPolygonsAtPoint.Add(polygon);
+        for (int i = 0; i < mPolygonsAtPoint.Count; i++)
+            foreach (NavLink link in mPolygonsAtPoint[i].Links)
+                if (!mPolygonsAtPoint.Contains(link.Neighbour) && NavGeometry.Touches(link.Right, link.Left, point))
+                    mPolygonsAtPoint.Add(link.Neighbour);
     }
 }

@@ -1,22 +1,25 @@
 namespace Engine;
 
 /// <summary>
-/// The walkable surface of the scene, as polygons that the packer baked. Queries go to the active one. The whole
-/// surface is one area, the first: a mask without it finds nothing.
+/// The walkable surface of a scene, as polygons that the packer has calculated in advance. The static methods use the
+/// active mesh. Their parameter "areas" is a bit mask. All ground belongs to the first area, so a search without its
+/// bit finds nothing.
 /// </summary>
 public sealed class NavMesh : EngineObject
 {
     public const int ALL_AREAS = -1;
 
     private const int FIRST_AREA = 1;
-    /// <summary>A path that ends so near to its target, heights aside, has reached it.</summary>
-    private const float SAME_PLACE = 0.1f;
+    /// <summary>
+    /// A path is complete if it ends nearer to its target than this, in metres. Differences in height don't count.
+    /// </summary>
+    private const float TARGET_TOLERANCE = 0.1f;
 
-    /// <summary>Meshes that aren't the scene's may be asked on other threads.</summary>
+    /// <summary>Each thread has its own search, because servers use their meshes on several threads.</summary>
     [ThreadStatic]
     private static NavSearch? mSearch;
 
-    /// <param name="radius">The room that was left along walls, and will be left around obstacles.</param>
+    /// <param name="radius">The distance that the mesh keeps from walls, and will keep from obstacles.</param>
     internal NavMesh(NavSurface surface, float radius)
     {
         Surface = surface;
@@ -25,7 +28,7 @@ public sealed class NavMesh : EngineObject
 
     public static NavMesh? Active { get; set; }
 
-    public bool IsEmpty => Surface.Whole.Count == 0;
+    public bool IsEmpty => Surface.BakedPolygons.Count == 0;
 
     internal static void Reset() => Active = null;
 
@@ -33,103 +36,117 @@ public sealed class NavMesh : EngineObject
     internal float Radius { get; }
 
     /// <summary>
-    /// The nearest point of the surface within a distance. Ground straight below or above counts before nearer ground
-    /// to the side.
+    /// Finds the nearest point of the surface within a distance. Ground straight below or above the point counts as
+    /// only half as far away.
     /// </summary>
     public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas)?.FindNearest(point, distance, -1, out Vector3 nearest) is null)
+        if (GetSurface(areas)?.FindNearest(point, distance, -1, out Vector3 nearest) is null)
             return false;
         hit = new(nearest, Vector3.UnitY, Vector3.Distance(point, nearest), 0, true);
         return true;
     }
 
     /// <summary>
-    /// False only when no path can be said at all; a partial one ends at the nearest reachable point.
+    /// Finds the shortest path. If the target can't be reached, the path ends at the nearest reachable point. Returns
+    /// false only if there is no path at all, for example without a mesh.
     /// </summary>
     public static bool CalculatePath(Vector3 from, Vector3 to, int areas, NavPath path)
     {
         path.Clear();
-        NavSurface? surface = SurfaceOf(areas);
-        return surface is not null && Find(surface, from) is { } start && FindPath(surface, start, to, path);
+        NavSurface? surface = GetSurface(areas);
+        return surface is not null && CreateWalker(surface, from) is { } start && FindPath(surface, start, to, path);
     }
 
-    /// <summary>The nearest point of a wall or of the surface's end.</summary>
-    public static bool ClosestEdge(Vector3 point, int areas, out NavHit hit)
+    /// <summary>Finds the nearest point of a wall or of the surface's border. Returns false if there is none.</summary>
+    public static bool FindClosestEdge(Vector3 point, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas) is not { } surface)
+        if (GetSurface(areas) is not { } surface)
             return false;
         if (!surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall))
             return false;
-        hit = new(nearest, AwayFrom(wall), Vector3.Distance(point, nearest), 0, true);
+        hit = new(nearest, GetWallNormal(wall), Vector3.Distance(point, nearest), 0, true);
         return true;
     }
 
-    /// <summary>True when a wall lies between the points; the hit tells where, or else the end.</summary>
+    /// <summary>
+    /// Returns true if a wall lies on the straight line between two points. The hit is at this wall, or at the end of
+    /// the line if there is no wall.
+    /// </summary>
     public static bool Raycast(Vector3 from, Vector3 to, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas) is not { } surface || Find(surface, from) is not { } walker)
+        if (GetSurface(areas) is not { } surface || CreateWalker(surface, from) is not { } walker)
             return false;
         Vector3 start = walker.Position;
-        bool isBlocked = !walker.Walk(NavMap.Flat(to), out Vector2 wall);
-        Vector3 normal = isBlocked ? AwayFrom(wall) : Vector3.UnitY;
+        bool isBlocked = !walker.WalkStraight(NavGeometry.ToMap(to), out Vector2 wall);
+        Vector3 normal = isBlocked ? GetWallNormal(wall) : Vector3.UnitY;
         hit = new(walker.Position, normal, Vector3.Distance(start, walker.Position), 0, isBlocked);
         return isBlocked;
     }
 
-    /// <summary>How far somebody comes who goes straight to a point, and along the walls that are in his way.</summary>
+    /// <summary>
+    /// Returns the point that an entity reaches if it goes towards a target and slides along the walls in its way.
+    /// </summary>
     public static Vector3 Slide(Vector3 from, Vector3 to, int areas)
     {
-        if (SurfaceOf(areas) is not { } surface || Find(surface, from) is not { } walker)
+        if (GetSurface(areas) is not { } surface || CreateWalker(surface, from) is not { } walker)
             return from;
-        walker.Slide(NavMap.Flat(to));
+        walker.Slide(NavGeometry.ToMap(to));
         return walker.Position;
     }
 
-    // The same for a mesh that belongs to no scene, as servers have it. One thread at a time may ask it.
+    // The following methods are for a mesh that belongs to no scene, as on servers. Only one thread at a time may use
+    // such a mesh.
 
-    /// <summary>The nearest point of this surface.</summary>
+    /// <summary>Returns the nearest point of this surface.</summary>
     public Vector3 FindNearest(Vector3 point)
     {
         Surface.FindNearest(point, float.PositiveInfinity, -1, out Vector3 nearest);
         return nearest;
     }
 
-    /// <summary>How far somebody comes who goes straight to a point, and along the walls that are in his way.</summary>
-    public Vector3 Walk(Vector3 from, Vector3 to)
+    /// <summary>
+    /// Returns the point that an entity reaches if it goes towards a target and slides along the walls in its way.
+    /// </summary>
+    public Vector3 SlideTo(Vector3 from, Vector3 to)
     {
-        NavWalker walker = Find(Surface, from)!.Value;
-        walker.Slide(NavMap.Flat(to));
+        NavWalker walker = CreateWalker(Surface, from)!.Value;
+        walker.Slide(NavGeometry.ToMap(to));
         return walker.Position;
     }
 
-    /// <summary>How far somebody comes who goes straight to a point and stops at the first wall.</summary>
-    public Vector3 Reach(Vector3 from, Vector3 to)
+    /// <summary>
+    /// Returns the point that an entity reaches if it goes towards a target and stops at the first wall.
+    /// </summary>
+    public Vector3 WalkStraight(Vector3 from, Vector3 to)
     {
-        NavWalker walker = Find(Surface, from)!.Value;
-        walker.Walk(NavMap.Flat(to), out _);
+        NavWalker walker = CreateWalker(Surface, from)!.Value;
+        walker.WalkStraight(NavGeometry.ToMap(to), out _);
         return walker.Position;
     }
 
-    /// <summary>False only when no path can be said at all; a partial one ends at the nearest reachable point.</summary>
-    public bool FindPath(Vector3 from, Vector3 to, NavPath path) => FindPath(Surface, Find(Surface, from)!.Value, to, path);
+    /// <summary>
+    /// Finds the shortest path. If the target can't be reached, the path ends at the nearest reachable point. Returns
+    /// false only if there is no path at all.
+    /// </summary>
+    public bool FindPath(Vector3 from, Vector3 to, NavPath path) => FindPath(Surface, CreateWalker(Surface, from)!.Value, to, path);
 
-    /// <summary>As files hold it.</summary>
+    /// <summary>Returns the content of a .navmesh file.</summary>
     public byte[] Save() => NavMeshReader.Write(this);
 
-    internal static NavSurface? SurfaceOf(int areas)
+    internal static NavSurface? GetSurface(int areas)
     {
         NavMesh? mesh = Active == null ? null : Active;
-        NavObstacle.CutAll(mesh);
+        NavObstacle.UpdateAll(mesh);
         return (areas & FIRST_AREA) != 0 ? mesh?.Surface : null;
     }
 
-    internal static NavWalker? Find(NavSurface surface, Vector3 point, float distance = float.PositiveInfinity) =>
+    internal static NavWalker? CreateWalker(NavSurface surface, Vector3 point, float distance = float.PositiveInfinity) =>
         surface.FindNearest(point, distance, -1, out Vector3 nearest) is { } polygon
-            ? new(polygon, NavMap.Flat(nearest))
+            ? new(polygon, NavGeometry.ToMap(nearest))
             : null;
 
     internal static bool FindPath(NavSurface surface, NavWalker from, Vector3 target, NavPath path)
@@ -137,13 +154,13 @@ public sealed class NavMesh : EngineObject
         NavPolygon end = surface.FindNearest(target, float.PositiveInfinity, -1, out Vector3 nearest)!;
         if (end.Island != from.Polygon.Island)
             end = surface.FindNearest(target, float.PositiveInfinity, from.Polygon.Island, out nearest)!;
-        if (!(mSearch ??= new()).Find(surface, from, new(end, NavMap.Flat(nearest)), path))
+        if (!(mSearch ??= new()).Find(surface, from, new(end, NavGeometry.ToMap(nearest)), path))
             return false;
-        float missed = Vector2.Distance(NavMap.Flat(nearest), NavMap.Flat(target));
-        path.Status = missed <= SAME_PLACE ? NavPathStatus.Complete : NavPathStatus.Partial;
+        float missed = Vector2.Distance(NavGeometry.ToMap(nearest), NavGeometry.ToMap(target));
+        path.Status = missed <= TARGET_TOLERANCE ? NavPathStatus.Complete : NavPathStatus.Partial;
         return true;
     }
 
-    /// <summary>Walls run with the surface on their left.</summary>
-    private static Vector3 AwayFrom(Vector2 wall) => new(-wall.Y, 0, wall.X);
+    /// <summary>Returns the direction from a wall into the surface, which is always on the wall's left.</summary>
+    private static Vector3 GetWallNormal(Vector2 wall) => new(-wall.Y, 0, wall.X);
 }

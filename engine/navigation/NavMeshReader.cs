@@ -1,28 +1,30 @@
 namespace Engine;
 
 /// <summary>
-/// The saved form of a navigation mesh: a head; the corners of the ground; its facets, each a list of corners; then
-/// each polygon, with its own corners on the map and the facets under it.
+/// Reads and writes .navmesh files. A file consists of a header, the corners of the ground, its facets as lists of
+/// corners, and the polygons. Each polygon has its own corners on the map and a list of the facets under it.
 /// </summary>
 internal sealed class NavMeshReader : AssetReader
 {
     public const string EXTENSION = ".navmesh";
 
-    private const uint MARK = 0x3156414E; // "NAV1"
+    private const uint FILE_MARK = 0x3156414E; // "NAV1"
 
-    /// <summary>Links the polygons, which takes longest, so that it needn't be done while the game runs.</summary>
+    /// <summary>
+    /// Reads the mesh and links its polygons. Linking takes longest, so it is done here, in the background.
+    /// </summary>
     public override object Prepare(string path, byte[] bytes)
     {
         using var reader = new BinaryReader(new MemoryStream(bytes));
         try
         {
-            if (reader.ReadUInt32() != MARK)
+            if (reader.ReadUInt32() != FILE_MARK)
                 throw new AssetException(path, "", "isn't a baked navigation mesh");
             float step = reader.ReadSingle(), radius = reader.ReadSingle();
             Vector3[] corners = ReadAll(() => new Vector3(ReadNumber(), ReadNumber(), ReadNumber()));
-            NavFacet[] facets = ReadAll(() => new NavFacet(ReadAll(() => Pick(corners), 3)));
+            NavFacet[] facets = ReadAll(() => new NavFacet(ReadAll(() => ReadReference(corners), 3)));
             NavPolygon[] polygons = ReadAll(() => new NavPolygon(
-                ReadAll(() => new Vector2(ReadNumber(), ReadNumber()), 3), ReadAll(() => Pick(facets), 1)));
+                ReadAll(() => new Vector2(ReadNumber(), ReadNumber()), 3), ReadAll(() => ReadReference(facets), 1)));
             return new NavMesh(new(polygons, step), radius);
         }
         catch (EndOfStreamException)
@@ -30,23 +32,23 @@ internal sealed class NavMeshReader : AssetReader
             throw new AssetException(path, "", "ends too early");
         }
 
-        T[] ReadAll<T>(Func<T> read, int least = 0)
+        T[] ReadAll<T>(Func<T> read, int minCount = 0)
         {
             int count = reader.ReadInt32();
-            if (count < least || count > bytes.Length - reader.BaseStream.Position)
-                throw Broken();
+            if (count < minCount || count > bytes.Length - reader.BaseStream.Position)
+                throw CreateError();
             var all = new T[count];
             for (int i = 0; i < count; i++)
                 all[i] = read();
             return all;
         }
 
-        float ReadNumber() => reader.ReadSingle() is var number && float.IsFinite(number) ? number : throw Broken();
+        float ReadNumber() => reader.ReadSingle() is var number && float.IsFinite(number) ? number : throw CreateError();
 
-        T Pick<T>(T[] from) =>
-            reader.ReadInt32() is var index && (uint)index < from.Length ? from[index] : throw Broken();
+        T ReadReference<T>(T[] from) =>
+            reader.ReadInt32() is var index && (uint)index < from.Length ? from[index] : throw CreateError();
 
-        AssetException Broken() =>
+        AssetException CreateError() =>
             new(path, $"byte {reader.BaseStream.Position}", "the navigation mesh is damaged");
     }
 
@@ -54,19 +56,19 @@ internal sealed class NavMeshReader : AssetReader
 
     public static byte[] Write(NavMesh mesh)
     {
-        IReadOnlyList<NavPolygon> polygons = mesh.Surface.Whole;
-        Dictionary<NavFacet, int> facets = Number(polygons.SelectMany(polygon => polygon.Ground));
-        Dictionary<Vector3, int> corners = Number(facets.Keys.SelectMany(facet => facet.Corners));
+        IReadOnlyList<NavPolygon> polygons = mesh.Surface.BakedPolygons;
+        Dictionary<NavFacet, int> facets = AssignNumbers(polygons.SelectMany(polygon => polygon.Ground));
+        Dictionary<Vector3, int> corners = AssignNumbers(facets.Keys.SelectMany(facet => facet.Corners));
         var bytes = new MemoryStream();
         var writer = new BinaryWriter(bytes);
-        writer.Write(MARK);
+        writer.Write(FILE_MARK);
         writer.Write(mesh.Surface.Step);
         writer.Write(mesh.Radius);
         WriteAll(corners.Keys, corner => WriteNumbers(corner.X, corner.Y, corner.Z));
         WriteAll(facets.Keys, facet => WriteAll(facet.Corners, corner => writer.Write(corners[corner])));
         WriteAll(polygons, polygon =>
         {
-            WriteAll(polygon.Map, corner => WriteNumbers(corner.X, corner.Y));
+            WriteAll(polygon.Outline, corner => WriteNumbers(corner.X, corner.Y));
             WriteAll(polygon.Ground, facet => writer.Write(facets[facet]));
         });
         return bytes.ToArray();
@@ -85,11 +87,11 @@ internal sealed class NavMeshReader : AssetReader
         }
     }
 
-    private static Dictionary<T, int> Number<T>(IEnumerable<T> things) where T : notnull
+    private static Dictionary<T, int> AssignNumbers<T>(IEnumerable<T> items) where T : notnull
     {
         var numbers = new Dictionary<T, int>();
-        foreach (T thing in things)
-            numbers.TryAdd(thing, numbers.Count);
+        foreach (T item in items)
+            numbers.TryAdd(item, numbers.Count);
         return numbers;
     }
 }

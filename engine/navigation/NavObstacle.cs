@@ -1,30 +1,36 @@
 namespace Engine;
 
-/// <summary>A box that takes the ground under it out of the navigation mesh while it is enabled.</summary>
+/// <summary>A box that removes the ground under it from the navigation mesh while it is enabled.</summary>
 public sealed class NavObstacle : Behaviour
 {
-    /// <summary>Ground under a box that hangs higher than this stays.</summary>
-    private const float HEAD_ROOM = 2;
+    /// <summary>
+    /// The free height under a box, in metres, from which on entities can walk there and the ground stays.
+    /// </summary>
+    private const float CLEARANCE = 2;
 
     private static readonly List<NavObstacle> mAll = [];
     private static readonly List<NavCut> mCuts = [];
     private static NavMesh? mMesh;
 
     private NavCut? mCut;
-    private (int, Vector3, Vector3) mState;
+    private (int, Vector3, Vector3) mCutState;
 
     public Vector3 Center { get; set; }
     public Vector3 Size { get; set; } = Vector3.One;
 
     protected internal override void OnEnabled()
     {
-        // One that was only off for a moment is still listed.
+        // A disabled obstacle stays in the list until the next update. So it may still be there if it is enabled again
+        // soon.
         if (!mAll.Contains(this))
             mAll.Add(this);
     }
 
-    /// <summary>Brings the mesh up to date with all obstacles, which may have moved since the last query.</summary>
-    internal static void CutAll(NavMesh? mesh)
+    /// <summary>
+    /// Removes the ground under all obstacles from the mesh. Obstacles that have moved or were disabled since the last
+    /// query give their old ground back.
+    /// </summary>
+    internal static void UpdateAll(NavMesh? mesh)
     {
         if (mMesh != mesh)
             ChangeMesh(mesh);
@@ -34,21 +40,24 @@ public sealed class NavObstacle : Behaviour
         {
             NavObstacle obstacle = mAll[i];
             if (obstacle.IsAwake)
-                obstacle.Renew(mMesh);
+                obstacle.UpdateCut(mMesh);
             else
             {
                 mAll.RemoveAt(i);
-                obstacle.Replace(mMesh, null);
+                obstacle.ReplaceCut(mMesh, null);
             }
         }
     }
 
-    /// <summary>Gives the former mesh its ground back: its scene may be loaded again.</summary>
+    /// <summary>
+    /// Applies the obstacles to another mesh from now on. The former mesh gets its ground back, because its scene may
+    /// be loaded again.
+    /// </summary>
     private static void ChangeMesh(NavMesh? mesh)
     {
         if (mMesh is not null)
             foreach (NavObstacle obstacle in mAll)
-                obstacle.Replace(mMesh, null);
+                obstacle.ReplaceCut(mMesh, null);
         mMesh = mesh;
     }
 
@@ -58,16 +67,16 @@ public sealed class NavObstacle : Behaviour
         mAll.Clear();
     }
 
-    private void Renew(NavMesh mesh)
+    private void UpdateCut(NavMesh mesh)
     {
         (int, Vector3, Vector3) state = (Transform.Version, Center, Size);
-        if (mCut is not null && state == mState)
+        if (mCut is not null && state == mCutState)
             return;
-        mState = state;
-        Replace(mesh, CutFor(mesh));
+        mCutState = state;
+        ReplaceCut(mesh, CreateCut(mesh));
     }
 
-    private void Replace(NavMesh mesh, NavCut? cut)
+    private void ReplaceCut(NavMesh mesh, NavCut? cut)
     {
         NavCut? before = mCut;
         mCut = cut;
@@ -77,16 +86,16 @@ public sealed class NavObstacle : Behaviour
             mCuts.Add(cut);
         if (before is not null && cut is not null && before.Box.Intersects(cut.Box))
         {
-            mesh.Surface.Cut(before.Box.Union(cut.Box), mCuts);
+            mesh.Surface.UpdateCuts(before.Box.Union(cut.Box), mCuts);
             return;
         }
         if (before is not null)
-            mesh.Surface.Cut(before.Box, mCuts);
+            mesh.Surface.UpdateCuts(before.Box, mCuts);
         if (cut is not null)
-            mesh.Surface.Cut(cut.Box, mCuts);
+            mesh.Surface.UpdateCuts(cut.Box, mCuts);
     }
 
-    private NavCut CutFor(NavMesh mesh)
+    private NavCut CreateCut(NavMesh mesh)
     {
         Matrix4x4 matrix = Transform.LocalToWorld;
         Bounds box = new Bounds(Center, Vector3.Abs(Size) / 2).Transform(matrix);
@@ -94,9 +103,9 @@ public sealed class NavObstacle : Behaviour
         for (int i = 0; i < corners.Length; i++)
         {
             var side = new Vector3((i & 1) - 0.5f, (i >> 1 & 1) - 0.5f, (i >> 2) - 0.5f);
-            corners[i] = NavMap.Flat(Vector3.Transform(Center + Size * side, matrix));
+            corners[i] = NavGeometry.ToMap(Vector3.Transform(Center + Size * side, matrix));
         }
-        Vector3 room = new(mesh.Radius * 1.1f, HEAD_ROOM / 2, mesh.Radius * 1.1f);
-        return new(NavCutter.Grow(corners, mesh.Radius), new(box.Center - Vector3.UnitY * room.Y, box.Extents + room));
+        Vector3 room = new(mesh.Radius * 1.1f, CLEARANCE / 2, mesh.Radius * 1.1f);
+        return new(NavCutter.GetExpandedHull(corners, mesh.Radius), new(box.Center - Vector3.UnitY * room.Y, box.Extents + room));
     }
 }

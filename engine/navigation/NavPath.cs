@@ -3,74 +3,81 @@ namespace Engine;
 public enum NavPathStatus
 {
     Complete,
-    /// <summary>It ends at the reachable point that is nearest to the target.</summary>
+    /// <summary>The path ends at the reachable point that is nearest to the target.</summary>
     Partial,
     Invalid,
 }
 
-/// <summary>The shortest way over the navigation mesh. Use one again and again: it keeps its memory.</summary>
+/// <summary>
+/// The shortest path over the navigation mesh. Use the same object for many searches, so that each search doesn't
+/// allocate new memory.
+/// </summary>
 public sealed class NavPath
 {
     public NavPathStatus Status { get; internal set; } = NavPathStatus.Invalid;
 
-    /// <summary>The start, the points at which the way turns, and the end, all on the surface.</summary>
+    /// <summary>The start, the points at which the path turns, and the end. All lie on the surface.</summary>
     public List<Vector3> Corners { get; } = [];
 
-    /// <summary>The way from polygon to polygon: where it enters each one, and last its end.</summary>
-    internal List<NavStation> Trail { get; } = [];
+    /// <summary>The start, all points at which the path enters another polygon, and the end.</summary>
+    internal List<NavWaypoint> Waypoints { get; } = [];
 
-    /// <summary>As seen on the map, heights left out.</summary>
-    internal float Length => Trail.Count > 0 ? Trail[0].Left : 0;
+    /// <summary>The length in metres, without differences in height.</summary>
+    internal float Length => Waypoints.Count > 0 ? Waypoints[0].RemainingLength : 0;
 
     /// <summary>
-    /// Whether ground that came or went in a box can close the rest of the way, or open a shorter one: only if a way by
-    /// that box could be as short as this one.
+    /// True if a change of the ground in a box may block the rest of the path or open a shorter one. That is only
+    /// possible if a path through the box could be as short as this one.
     /// </summary>
-    /// <param name="place">How far it was walked.</param>
-    /// <param name="next">The entry of the trail after that place.</param>
-    internal bool DependsOn(in Bounds box, Vector2 place, int next)
+    /// <param name="position">The position that the agent has reached on the path.</param>
+    /// <param name="nextWaypoint">The index of the next waypoint after that position.</param>
+    internal bool IsAffectedBy(in Bounds box, Vector2 position, int nextWaypoint)
     {
-        Vector2 min = NavMap.Flat(box.Min), max = NavMap.Flat(box.Max), end = Trail[^1].Place;
-        if (Vector2.Clamp(place, min, max) == place)
+        Vector2 min = NavGeometry.ToMap(box.Min), max = NavGeometry.ToMap(box.Max), end = Waypoints[^1].MapPosition;
+        if (Vector2.Clamp(position, min, max) == position)
             return true;
-        float length = Vector2.Distance(place, Trail[next].Place) + Trail[next].Left + NavMap.TOUCH;
+        NavWaypoint next = Waypoints[nextWaypoint];
+        float length = Vector2.Distance(position, next.MapPosition) + next.RemainingLength + NavGeometry.SAME_POINT_DISTANCE;
         Vector2 left = new(min.X, max.Y), right = new(max.X, min.Y);
-        return NavMap.WayOver(place, end, min, left) <= length || NavMap.WayOver(place, end, left, max) <= length
-            || NavMap.WayOver(place, end, max, right) <= length || NavMap.WayOver(place, end, right, min) <= length;
+        return NavGeometry.GetLengthVia(position, end, min, left) <= length
+            || NavGeometry.GetLengthVia(position, end, left, max) <= length
+            || NavGeometry.GetLengthVia(position, end, max, right) <= length
+            || NavGeometry.GetLengthVia(position, end, right, min) <= length;
     }
 
     internal void Clear()
     {
         Status = NavPathStatus.Invalid;
         Corners.Clear();
-        Trail.Clear();
+        Waypoints.Clear();
     }
 
-    internal void Begin(NavWalker from)
+    internal void Start(NavWalker from)
     {
         Clear();
         Corners.Add(from.Position);
-        Trail.Add(new(from.Polygon, from.Place, 0));
+        Waypoints.Add(new(from.Polygon, from.MapPosition, 0));
     }
 
-    internal void Cross(NavLink link, Vector2 point, bool turns)
+    internal void AddCrossing(NavLink link, Vector2 point, bool isTurn)
     {
-        if (turns)
-            Corners.Add(link.To.PointAt(point));
-        Trail.Add(new(link.To, point, 0));
+        if (isTurn)
+            Corners.Add(link.Neighbour.GetPoint(point));
+        Waypoints.Add(new(link.Neighbour, point, 0));
     }
 
     internal void Finish(NavWalker to)
     {
         Corners.Add(to.Position);
-        Trail.Add(new(to.Polygon, to.Place, 0));
-        for (int i = Trail.Count - 2; i >= 0; i--)
+        Waypoints.Add(new(to.Polygon, to.MapPosition, 0));
+        for (int i = Waypoints.Count - 2; i >= 0; i--)
         {
-            NavStation next = Trail[i + 1];
-            Trail[i] = Trail[i] with { Left = next.Left + Vector2.Distance(Trail[i].Place, next.Place) };
+            NavWaypoint next = Waypoints[i + 1];
+            float distance = Vector2.Distance(Waypoints[i].MapPosition, next.MapPosition);
+            Waypoints[i] = Waypoints[i] with { RemainingLength = next.RemainingLength + distance };
         }
     }
 }
 
-/// <param name="Left">The length of the way from here to its end.</param>
-internal readonly record struct NavStation(NavPolygon Polygon, Vector2 Place, float Left);
+/// <param name="RemainingLength">The length of the path from here to its end.</param>
+internal readonly record struct NavWaypoint(NavPolygon Polygon, Vector2 MapPosition, float RemainingLength);

@@ -1,14 +1,14 @@
 namespace Engine;
 
 /// <summary>
-/// A piece of the walkable surface that is convex on the map, so that every point of it can be reached from every other
-/// by a straight line. Its ground needn't be flat.
+/// A part of the walkable surface. It is convex on the map, so a straight line between two of its points never leaves
+/// it. Its ground may have several slopes.
 /// </summary>
 internal sealed class NavPolygon
 {
-    public NavPolygon(Vector2[] map, NavFacet[] ground)
+    public NavPolygon(Vector2[] outline, NavFacet[] ground)
     {
-        Map = map;
+        Outline = outline;
         Ground = ground;
         float low = float.PositiveInfinity, high = float.NegativeInfinity;
         foreach (NavFacet facet in ground)
@@ -19,42 +19,53 @@ internal sealed class NavPolygon
                 high = Math.Max(high, corner.Y);
             }
         }
-        Vector2 min = map[0], max = map[0];
-        foreach (Vector2 corner in map)
+        Vector2 min = outline[0], max = outline[0];
+        foreach (Vector2 corner in outline)
         {
             min = Vector2.Min(min, corner);
             max = Vector2.Max(max, corner);
         }
         Bounds box = Bounds.FromMinMax(new(min.X, low, min.Y), new(max.X, high, max.Y));
-        Bounds = box with { Extents = box.Extents + new Vector3(NavMap.TOUCH) };
+        Bounds = box with { Extents = box.Extents + new Vector3(NavGeometry.SAME_POINT_DISTANCE) };
     }
 
-    public Vector2[] Map { get; }
-    /// <summary>What it lies on; may reach beyond its border.</summary>
+    public Vector2[] Outline { get; }
+    /// <summary>The facets of the ground under the polygon. They may extend beyond its border.</summary>
     public NavFacet[] Ground { get; }
-    /// <summary>With a hair to spare, so that a point on the border is within.</summary>
+    /// <summary>The bounds, a little enlarged so that they contain all points of the border.</summary>
     public Bounds Bounds { get; }
     public NavLink[] Links { get; set; } = [];
-    /// <summary>The parts of its border where no way leads on, from right to left as seen from within.</summary>
+    /// <summary>
+    /// The parts of the border that lead to no other polygon. Each has a right and a left end, as seen from inside the
+    /// polygon.
+    /// </summary>
     public (Vector2 Right, Vector2 Left)[] Walls { get; set; } = [];
-    /// <summary>Polygons of one island can be reached from one another.</summary>
+    /// <summary>
+    /// The number of the polygon's island. All polygons of an island can be reached from one another.
+    /// </summary>
     public int Island { get; set; }
-    /// <summary>A cut has put others into its place: its links mean nothing any more, its heights are right still.</summary>
-    public bool IsGone { get; set; }
-    /// <summary>For whoever works on the polygons at the moment.</summary>
-    public int Mark { get; set; }
+    /// <summary>
+    /// True if obstacles have changed and other polygons have replaced this one. Its links are out of date then, but
+    /// its heights are still right.
+    /// </summary>
+    public bool IsReplaced { get; set; }
+    /// <summary>
+    /// The index of the last crossing at which a path enters this polygon. Only <see cref="NavSearch"/> uses this
+    /// value, while it writes a path.
+    /// </summary>
+    public int LastCrossing { get; set; }
 
-    public Vector3 PointAt(Vector2 point) => new(point.X, HeightAt(point), point.Y);
+    public Vector3 GetPoint(Vector2 point) => new(point.X, GetHeight(point), point.Y);
 
-    public float HeightAt(Vector2 point)
+    public float GetHeight(Vector2 point)
     {
         NavFacet nearest = Ground[0];
         if (Ground.Length == 1)
-            return nearest.HeightAt(point);
+            return nearest.GetHeight(point);
         float best = float.PositiveInfinity;
         foreach (NavFacet facet in Ground)
         {
-            float beyond = NavMap.Beyond(facet.Map, point);
+            float beyond = NavGeometry.GetDistanceOutside(facet.Outline, point);
             if (beyond >= best)
                 continue;
             best = beyond;
@@ -62,37 +73,43 @@ internal sealed class NavPolygon
             if (beyond <= 0)
                 break;
         }
-        return nearest.HeightAt(point);
+        return nearest.GetHeight(point);
     }
 
-    /// <summary>The nearest point of the border.</summary>
-    public Vector3 NearestOnBorder(Vector2 place)
+    /// <summary>Returns the nearest point of the border.</summary>
+    public Vector3 FindNearestOnBorder(Vector2 position)
     {
         Vector2 nearest = default;
         float best = float.PositiveInfinity;
-        for (int i = 0; i < Map.Length; i++)
+        for (int i = 0; i < Outline.Length; i++)
         {
-            Vector2 found = NavMap.NearestOnLine(Map[i], NavMap.End(Map, i), place);
-            float distance = Vector2.DistanceSquared(found, place);
+            Vector2 found = NavGeometry.FindNearestOnLine(Outline[i], NavGeometry.GetEdgeEnd(Outline, i), position);
+            float distance = Vector2.DistanceSquared(found, position);
             if (distance >= best)
                 continue;
             best = distance;
             nearest = found;
         }
-        return PointAt(nearest);
+        return GetPoint(nearest);
     }
 }
 
-/// <summary>A part of a polygon's border where the surface goes on, from right to left as seen from within.</summary>
-/// <param name="rise">The largest difference in height along it.</param>
-internal sealed class NavLink(NavPolygon to, int edge, Vector2 right, Vector2 left, float rise)
+/// <summary>
+/// A part of a polygon's border that leads to another polygon. It has a right and a left end, as seen from inside the
+/// first polygon.
+/// </summary>
+/// <param name="heightDifference">The largest difference in height between the two polygons along this part.</param>
+internal sealed class NavLink(
+    NavPolygon neighbour, int edge, Vector2 right, Vector2 left, float heightDifference)
 {
-    public NavPolygon To { get; } = to;
+    public NavPolygon Neighbour { get; } = neighbour;
     public int Edge { get; } = edge;
     public Vector2 Right { get; } = right;
     public Vector2 Left { get; } = left;
-    public float Rise { get; } = rise;
-    /// <summary>Where a way may turn around a wall's end, its number; otherwise -1.</summary>
+    public float HeightDifference { get; } = heightDifference;
+    /// <summary>
+    /// The number of the corner at the right end; -1 if no wall ends there. Paths may only turn at the ends of walls.
+    /// </summary>
     public int RightCorner { get; set; } = -1;
     public int LeftCorner { get; set; } = -1;
 }

@@ -1,117 +1,131 @@
 namespace Engine;
 
 /// <summary>
-/// The polygons of a navigation mesh, linked and sorted for queries. Outlines can be cut out of them and given back.
+/// The polygons of a navigation mesh, linked with their neighbours and sorted for searches. The ground under obstacles
+/// is cut out of the polygons as long as the obstacles are there.
 /// </summary>
 internal sealed class NavSurface
 {
-    /// <summary>A point that lies beyond a border by less is still on the surface.</summary>
-    private const float HAIR = 1e-4f;
-    private const int REMEMBERED_CHANGES = 64;
+    /// <summary>A point that lies outside a border by less than this, in metres, is still on the surface.</summary>
+    private const float TOLERANCE = 1e-4f;
+    private const int MAX_CHANGES = 64;
 
-    private readonly NavPolygon[] mWhole;
-    /// <summary>What cuts have left of a polygon; null where none touches it.</summary>
+    private readonly NavPolygon[] mBakedPolygons;
+    /// <summary>
+    /// The pieces of each baked polygon that remain around obstacles; null for a polygon that no obstacle touches.
+    /// </summary>
     private readonly NavPolygon[]?[] mPieces;
     private readonly BoundsTree mTree;
     private readonly NavLinker mLinker;
-    private readonly List<NavPolygon> mFlood = [];
-    private readonly Bounds[] mChanges = new Bounds[REMEMBERED_CHANGES];
+    private readonly List<NavPolygon> mOpenPolygons = [];
+    private readonly Bounds[] mChanges = new Bounds[MAX_CHANGES];
 
-    /// <param name="step">The height that the polygons' borders may differ by and still be passable.</param>
+    /// <param name="step">The largest difference in height, in metres, between polygons that are linked.</param>
     public NavSurface(IEnumerable<NavPolygon> polygons, float step)
     {
-        mWhole = [.. polygons];
-        mPieces = new NavPolygon[]?[mWhole.Length];
-        mTree = new(Array.ConvertAll(mWhole, polygon => polygon.Bounds));
+        mBakedPolygons = [.. polygons];
+        mPieces = new NavPolygon[]?[mBakedPolygons.Length];
+        mTree = new(Array.ConvertAll(mBakedPolygons, polygon => polygon.Bounds));
         mLinker = new(step);
         Step = step;
-        Link([.. mWhole]);
+        Link([.. mBakedPolygons]);
     }
 
     public float Step { get; }
-    /// <summary>Grows with every change of the polygons.</summary>
+    /// <summary>Increases with every change of the polygons.</summary>
     public int Version { get; private set; }
     public int CornerCount => mLinker.CornerCount;
-    /// <summary>As they are baked.</summary>
-    public IReadOnlyList<NavPolygon> Whole => mWhole;
-    /// <summary>As they are now.</summary>
-    public IEnumerable<NavPolygon> Polygons => Enumerable.Range(0, mWhole.Length).SelectMany(PiecesOf);
+    /// <summary>The polygons as they were baked, without obstacles.</summary>
+    public IReadOnlyList<NavPolygon> BakedPolygons => mBakedPolygons;
+    /// <summary>The current polygons, after obstacles were cut out.</summary>
+    public IEnumerable<NavPolygon> CurrentPolygons => Enumerable.Range(0, mBakedPolygons.Length).SelectMany(EnumeratePieces);
 
-    /// <summary>The nearest point of the surface.</summary>
-    /// <param name="island">The only one that counts; -1 for all.</param>
+    /// <summary>
+    /// Finds the nearest point of the surface. Returns its polygon, or null if no point is within reach.
+    /// </summary>
+    /// <param name="island">The number of the only island to search, as in <see cref="NavPolygon.Island"/>; -1 for all
+    /// islands.</param>
     public NavPolygon? FindNearest(Vector3 point, float reach, int island, out Vector3 nearest)
     {
         var search = new NearestPoint(this, point, reach, island);
         mTree.Visit(ref search);
-        nearest = search.Found;
+        nearest = search.NearestPosition;
         return search.Polygon;
     }
 
-    /// <summary>The nearest point of a wall, and the direction in which the wall runs.</summary>
+    /// <summary>
+    /// Finds the nearest point of a wall, and the direction of the wall. Returns false if there are no walls.
+    /// </summary>
     public bool FindNearestWall(Vector3 point, out Vector3 nearest, out Vector2 along)
     {
         var search = new NearestWall(this, point);
         mTree.Visit(ref search);
-        nearest = search.Found;
-        along = search.Along;
+        nearest = search.NearestPosition;
+        along = search.Direction;
         return search.Limit < float.MaxValue;
     }
 
-    /// <summary>The wall that goes on where one of a polygon's ends, with the surface on its left.</summary>
+    /// <summary>
+    /// Returns the wall that begins where one of a polygon's walls ends; null if there is none. The surface is on the
+    /// left of each wall.
+    /// </summary>
     public (Vector2 Right, Vector2 Left)? FindNextWall(NavPolygon polygon, Vector2 end) =>
         mLinker.FindNextWall(polygon, end);
 
-    /// <summary>Adds the polygons whose boxes touch a box.</summary>
+    /// <summary>Adds all current polygons whose bounds touch a box to a list.</summary>
     public void FindTouching(Bounds box, List<NavPolygon> into)
     {
         var touched = new TouchedItems(box, []);
         mTree.Visit(ref touched);
         foreach (int index in touched.Items)
-            foreach (NavPolygon piece in PiecesOf(index))
+            foreach (NavPolygon piece in EnumeratePieces(index))
                 if (piece.Bounds.Intersects(box))
                     into.Add(piece);
     }
 
-    /// <summary>Cuts anew what lies in a box.</summary>
-    public void Cut(Bounds region, IReadOnlyList<NavCut> cuts)
+    /// <summary>Cuts the polygons in a region again, with the current obstacles.</summary>
+    public void UpdateCuts(Bounds region, IReadOnlyList<NavCut> cuts)
     {
         var touched = new TouchedItems(region, []);
         mTree.Visit(ref touched);
         if (touched.Items.Count == 0)
             return;
-        Bounds changed = mWhole[touched.Items[0]].Bounds;
+        Bounds changed = mBakedPolygons[touched.Items[0]].Bounds;
         foreach (int index in touched.Items)
         {
-            changed = changed.Union(mWhole[index].Bounds);
-            foreach (NavPolygon piece in PiecesAt(index))
-                piece.IsGone = true;
-            mPieces[index] = CutOut(mWhole[index], cuts);
-            foreach (NavPolygon piece in PiecesAt(index))
-                piece.IsGone = false;
+            changed = changed.Union(mBakedPolygons[index].Bounds);
+            foreach (NavPolygon piece in GetPieces(index))
+                piece.IsReplaced = true;
+            mPieces[index] = SplitPolygon(mBakedPolygons[index], cuts);
+            foreach (NavPolygon piece in GetPieces(index))
+                piece.IsReplaced = false;
         }
         var polygons = new List<NavPolygon>();
         FindTouching(changed, polygons);
         Link(polygons);
-        mChanges[Version % REMEMBERED_CHANGES] = region;
+        mChanges[Version % MAX_CHANGES] = region;
     }
 
-    /// <summary>Whether a way must be looked for anew because of what changed since a version.</summary>
-    /// <param name="place">How far it was walked.</param>
-    /// <param name="next">The entry of its trail after that place.</param>
-    public bool HasChangedFor(NavPath path, Vector2 place, int next, int since)
+    /// <summary>
+    /// True if the path must be searched again, because the surface has changed since the version "since".
+    /// </summary>
+    /// <param name="position">The position that the agent has reached on the path.</param>
+    /// <param name="nextWaypoint">The index of the next waypoint after that position.</param>
+    public bool MustSearchAgain(NavPath path, Vector2 position, int nextWaypoint, int since)
     {
-        // What can't be reached now may be anywhere.
-        if (path.Status != NavPathStatus.Complete || Version - since > REMEMBERED_CHANGES)
+        // If the target couldn't be reached, any change may make it reachable. If there were too many changes, the
+        // oldest ones are no longer stored, and they may affect any path.
+        if (path.Status != NavPathStatus.Complete || Version - since > MAX_CHANGES)
             return true;
         for (int version = since + 1; version <= Version; version++)
-            if (path.DependsOn(mChanges[version % REMEMBERED_CHANGES], place, next))
+            if (path.IsAffectedBy(mChanges[version % MAX_CHANGES], position, nextWaypoint))
                 return true;
         return false;
     }
 
-    private static NavPolygon[]? CutOut(NavPolygon polygon, IReadOnlyList<NavCut> cuts)
+    private static NavPolygon[]? SplitPolygon(NavPolygon polygon, IReadOnlyList<NavCut> cuts)
     {
-        List<Vector2[]> pieces = [polygon.Map];
+        List<Vector2[]> pieces = [polygon.Outline];
         bool isWhole = true;
         foreach (NavCut cut in cuts)
         {
@@ -122,47 +136,47 @@ internal sealed class NavSurface
                 isWhole &= !NavCutter.Subtract(piece, cut.Outline, left);
             pieces = left;
         }
-        return isWhole ? null : [.. pieces.Select(map => new NavPolygon(map, polygon.Ground))];
+        return isWhole ? null : [.. pieces.Select(outline => new NavPolygon(outline, polygon.Ground))];
     }
 
     private void Link(List<NavPolygon> polygons)
     {
         mLinker.Link(polygons, FindTouching);
-        mLinker.Renumber(Polygons);
+        mLinker.RenumberCornersIfNeeded(CurrentPolygons);
         FindIslands();
         Version++;
     }
 
     private void FindIslands()
     {
-        foreach (NavPolygon polygon in Polygons)
+        foreach (NavPolygon polygon in CurrentPolygons)
             polygon.Island = -1;
         int island = 0;
-        foreach (NavPolygon start in Polygons)
+        foreach (NavPolygon start in CurrentPolygons)
         {
             if (start.Island >= 0)
                 continue;
-            mFlood.Add(start);
+            mOpenPolygons.Add(start);
             start.Island = island;
-            while (mFlood.Count > 0)
+            while (mOpenPolygons.Count > 0)
             {
-                NavPolygon polygon = mFlood[^1];
-                mFlood.RemoveAt(mFlood.Count - 1);
+                NavPolygon polygon = mOpenPolygons[^1];
+                mOpenPolygons.RemoveAt(mOpenPolygons.Count - 1);
                 foreach (NavLink link in polygon.Links)
                 {
-                    if (link.To.Island >= 0)
+                    if (link.Neighbour.Island >= 0)
                         continue;
-                    link.To.Island = island;
-                    mFlood.Add(link.To);
+                    link.Neighbour.Island = island;
+                    mOpenPolygons.Add(link.Neighbour);
                 }
             }
             island++;
         }
     }
 
-    private ReadOnlySpan<NavPolygon> PiecesAt(int index) => mPieces[index] ?? mWhole.AsSpan(index, 1);
+    private ReadOnlySpan<NavPolygon> GetPieces(int index) => mPieces[index] ?? mBakedPolygons.AsSpan(index, 1);
 
-    private IEnumerable<NavPolygon> PiecesOf(int index) => mPieces[index] ?? [mWhole[index]];
+    private IEnumerable<NavPolygon> EnumeratePieces(int index) => mPieces[index] ?? [mBakedPolygons[index]];
 
     private readonly struct TouchedItems(Bounds box, List<int> items) : IBoundsVisitor
     {
@@ -173,13 +187,13 @@ internal sealed class NavSurface
     }
 
     /// <summary>
-    /// Ground straight below or above counts as half as far away: on a slope the nearest point in space lies uphill,
-    /// and whoever jumps or flies there hasn't moved sideways.
+    /// Finds the nearest point of the surface. The distance to ground straight below or above counts half. Otherwise,
+    /// above a slope, the result would lie uphill, although an entity that jumps or flies hasn't moved sideways.
     /// </summary>
     private struct NearestPoint(NavSurface surface, Vector3 point, float reach, int island) : IBoundsVisitor
     {
         public NavPolygon? Polygon { get; private set; }
-        public Vector3 Found { get; private set; }
+        public Vector3 NearestPosition { get; private set; }
         public float Limit { get; private set; } = float.MaxValue;
 
         public readonly float DistanceTo(in Bounds box)
@@ -193,13 +207,13 @@ internal sealed class NavSurface
 
         public void Visit(int item)
         {
-            foreach (NavPolygon polygon in surface.PiecesAt(item))
+            foreach (NavPolygon polygon in surface.GetPieces(item))
             {
                 if (island >= 0 && polygon.Island != island)
                     continue;
-                Vector2 place = NavMap.Flat(point);
-                bool isOver = NavMap.Beyond(polygon.Map, place) <= HAIR;
-                Vector3 nearest = isOver ? polygon.PointAt(place) : polygon.NearestOnBorder(place);
+                Vector2 position = NavGeometry.ToMap(point);
+                bool isOver = NavGeometry.GetDistanceOutside(polygon.Outline, position) <= TOLERANCE;
+                Vector3 nearest = isOver ? polygon.GetPoint(position) : polygon.FindNearestOnBorder(position);
                 float distance = Vector3.Distance(nearest, point);
                 if (distance > reach)
                     continue;
@@ -209,15 +223,15 @@ internal sealed class NavSurface
                     continue;
                 Limit = distance;
                 Polygon = polygon;
-                Found = nearest;
+                NearestPosition = nearest;
             }
         }
     }
 
     private struct NearestWall(NavSurface surface, Vector3 point) : IBoundsVisitor
     {
-        public Vector3 Found { get; private set; }
-        public Vector2 Along { get; private set; }
+        public Vector3 NearestPosition { get; private set; }
+        public Vector2 Direction { get; private set; }
         public float Limit { get; private set; } = float.MaxValue;
 
         public readonly float DistanceTo(in Bounds box) =>
@@ -225,23 +239,23 @@ internal sealed class NavSurface
 
         public void Visit(int item)
         {
-            foreach (NavPolygon polygon in surface.PiecesAt(item))
+            foreach (NavPolygon polygon in surface.GetPieces(item))
             {
                 foreach ((Vector2 right, Vector2 left) in polygon.Walls)
                 {
-                    Vector3 nearest = polygon.PointAt(NavMap.NearestOnLine(right, left, NavMap.Flat(point)));
+                    Vector3 nearest = polygon.GetPoint(NavGeometry.FindNearestOnLine(right, left, NavGeometry.ToMap(point)));
                     float distance = Vector3.Distance(nearest, point);
                     if (distance >= Limit)
                         continue;
                     Limit = distance;
-                    Found = nearest;
-                    Along = Vector2.Normalize(left - right);
+                    NearestPosition = nearest;
+                    Direction = Vector2.Normalize(left - right);
                 }
             }
         }
     }
 }
 
-/// <summary>Something that stands on the surface and takes its ground away.</summary>
-/// <param name="Box">Only ground in it is taken away.</param>
+/// <summary>An outline that is cut out of the surface, for example around an obstacle.</summary>
+/// <param name="Box">Only the ground inside this box is cut.</param>
 internal sealed record NavCut(Vector2[] Outline, Bounds Box);

@@ -3,99 +3,109 @@ using Clipper2Lib;
 namespace Engine;
 
 /// <summary>
-/// Lays a surface that was cut to pieces anew: takes the outline of what hangs together, holes included, and divides it
-/// into as few polygons as it can.
+/// Replaces a surface that was cut into many pieces by as few polygons as possible. It first joins connected pieces to
+/// a common outline, which may have holes. Then it divides this outline into new polygons.
 /// </summary>
 internal sealed class NavTiler
 {
-    /// <summary>Decimal places, which makes tenths of a millimetre.</summary>
+    /// <summary>The number of decimal places for coordinates in metres.</summary>
     private const int PRECISION = 4;
-    /// <summary>Gaps between pieces, from rounding, are closed up to twice this width.</summary>
+    /// <summary>
+    /// Gaps between two pieces are closed if they are at most twice as wide as this, in metres. Such gaps come from
+    /// rounding.
+    /// </summary>
     private const float GAP = 0.002f;
-    /// <summary>How far corners of the outline may be moved to save one.</summary>
-    private const float STRAIGHT = 0.001f;
-    private const float SAME_HEIGHT = 0.001f;
-    /// <summary>Square metres, from rounding.</summary>
-    private const float SAME_AREA = 0.01f;
+    /// <summary>
+    /// A corner of the outline may be removed if this moves the outline by no more than this, in metres.
+    /// </summary>
+    private const float MAX_DEVIATION = 0.001f;
+    private const float HEIGHT_TOLERANCE = 0.001f;
+    /// <summary>Two areas count as the same if they differ by less than this, in square metres.</summary>
+    private const float AREA_TOLERANCE = 0.01f;
 
     private readonly NavSurface mSurface;
     private readonly HashSet<NavPolygon> mDone = [];
-    private readonly List<NavPolygon> mNear = [];
+    private readonly List<NavPolygon> mNearPolygons = [];
 
     private NavTiler(NavSurface surface) => mSurface = surface;
 
-    /// <param name="surface">Between its walls and other ground must lie more than the gaps that are closed.</param>
+    /// <param name="surface">The surface to divide. Separate parts of its ground must be farther apart than the gaps
+    /// that are closed.</param>
     public static List<NavPolygon> Tile(NavSurface surface)
     {
         var tiler = new NavTiler(surface);
         var tiles = new List<NavPolygon>();
-        foreach (NavPolygon polygon in surface.Whole)
+        foreach (NavPolygon polygon in surface.BakedPolygons)
         {
             if (tiler.mDone.Contains(polygon))
                 continue;
-            HashSet<NavPolygon> sheet = tiler.FindSheet(polygon);
-            tiles.AddRange(tiler.Divide(sheet) ?? [.. sheet]);
+            HashSet<NavPolygon> connected = tiler.FindConnected(polygon);
+            tiles.AddRange(tiler.Triangulate(connected) ?? [.. connected]);
         }
         return NavMerger.Merge(tiles, surface.Step);
     }
 
-    /// <summary>What can be reached without a step, and lies side by side on the map.</summary>
-    private HashSet<NavPolygon> FindSheet(NavPolygon start)
+    /// <summary>
+    /// Returns a polygon and all others that are connected to it without steps. Polygons that lie above or below one of
+    /// them are left out.
+    /// </summary>
+    private HashSet<NavPolygon> FindConnected(NavPolygon start)
     {
-        HashSet<NavPolygon> sheet = [start];
-        var open = new Queue<NavPolygon>(sheet);
+        HashSet<NavPolygon> connected = [start];
+        var open = new Queue<NavPolygon>(connected);
         mDone.Add(start);
         while (open.TryDequeue(out NavPolygon? polygon))
         {
             foreach (NavLink link in polygon.Links)
             {
-                if (link.Rise > SAME_HEIGHT || mDone.Contains(link.To))
+                if (link.HeightDifference > HEIGHT_TOLERANCE || mDone.Contains(link.Neighbour))
                     continue;
-                if (FindNear(link.To.Map, sheet).Exists(near => NavCutter.Overlap(near.Map, link.To.Map)))
+                Vector2[] outline = link.Neighbour.Outline;
+                if (FindPolygonsNear(outline, connected).Exists(near => NavCutter.AreOverlapping(near.Outline, outline)))
                     continue;
-                mDone.Add(link.To);
-                sheet.Add(link.To);
-                open.Enqueue(link.To);
+                mDone.Add(link.Neighbour);
+                connected.Add(link.Neighbour);
+                open.Enqueue(link.Neighbour);
             }
         }
-        return sheet;
+        return connected;
     }
 
-    /// <summary>Null where it can't be done.</summary>
-    private List<NavPolygon>? Divide(HashSet<NavPolygon> sheet)
+    /// <summary>Divides the common outline of some polygons into triangles. Returns null if that fails.</summary>
+    private List<NavPolygon>? Triangulate(HashSet<NavPolygon> connected)
     {
-        var outline = new PathsD(sheet.Select(polygon => new PathD(polygon.Map.Select(p => new PointD(p.X, p.Y)))));
+        var outline = new PathsD(connected.Select(polygon => new PathD(polygon.Outline.Select(p => new PointD(p.X, p.Y)))));
         outline = Clipper.InflatePaths(outline, GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
         outline = Clipper.InflatePaths(outline, -GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
-        outline = Clipper.SimplifyPaths(outline, STRAIGHT);
+        outline = Clipper.SimplifyPaths(outline, MAX_DEVIATION);
         if (Clipper.Triangulate(outline, PRECISION, out PathsD triangles) != TriangulateResult.success)
             return null;
-        // Now and then it fills a hole.
+        // The library sometimes fills a hole with triangles. Their area shows it.
         double covered = triangles.Sum(triangle => Math.Abs(Clipper.Area(triangle)));
-        if (Math.Abs(covered - Clipper.Area(outline)) > SAME_AREA)
+        if (Math.Abs(covered - Clipper.Area(outline)) > AREA_TOLERANCE)
             return null;
 
         var tiles = new List<NavPolygon>();
         foreach (PathD triangle in triangles)
         {
-            Vector2[] map = [.. triangle.Select(p => new Vector2((float)p.x, (float)p.y))];
-            if (NavMap.Area(map) < 0)
-                Array.Reverse(map);
-            if (NavCutter.IsNarrow(map))
+            Vector2[] tile = [.. triangle.Select(p => new Vector2((float)p.x, (float)p.y))];
+            if (NavGeometry.GetArea(tile) < 0)
+                Array.Reverse(tile);
+            if (NavCutter.IsNarrow(tile))
                 continue;
-            IEnumerable<NavFacet> ground = FindNear(map, sheet).SelectMany(polygon => polygon.Ground).Distinct();
-            tiles.Add(new(map, NavMerger.FindGround(map, ground)));
+            IEnumerable<NavFacet> ground = FindPolygonsNear(tile, connected).SelectMany(polygon => polygon.Ground).Distinct();
+            tiles.Add(new(tile, NavMerger.FindFacets(tile, ground)));
         }
         return tiles;
     }
 
-    /// <summary>The polygons of a sheet around an outline, at whatever height.</summary>
-    private List<NavPolygon> FindNear(Vector2[] map, HashSet<NavPolygon> sheet)
+    /// <summary>Returns those of the given polygons that are near an outline on the map, at any height.</summary>
+    private List<NavPolygon> FindPolygonsNear(Vector2[] outline, HashSet<NavPolygon> connected)
     {
-        Vector2 min = map.Aggregate(Vector2.Min), max = map.Aggregate(Vector2.Max);
-        mNear.Clear();
-        mSurface.FindTouching(Bounds.FromMinMax(new(min.X, -1e6f, min.Y), new(max.X, 1e6f, max.Y)), mNear);
-        mNear.RemoveAll(polygon => !sheet.Contains(polygon));
-        return mNear;
+        Vector2 min = outline.Aggregate(Vector2.Min), max = outline.Aggregate(Vector2.Max);
+        mNearPolygons.Clear();
+        mSurface.FindTouching(Bounds.FromMinMax(new(min.X, -1e6f, min.Y), new(max.X, 1e6f, max.Y)), mNearPolygons);
+        mNearPolygons.RemoveAll(polygon => !connected.Contains(polygon));
+        return mNearPolygons;
     }
 }

@@ -1,76 +1,84 @@
 namespace Engine;
 
-/// <summary>A place on the surface that moves from polygon to polygon.</summary>
-internal struct NavWalker(NavPolygon polygon, Vector2 place)
+/// <summary>A position on the surface that can move from polygon to polygon.</summary>
+internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
 {
-    private const float HAIR = 1e-4f;
-    private const int MOST_SLIDES = 8;
-    /// <summary>More than any straight line crosses.</summary>
-    private const int MOST_CROSSINGS = 10_000;
+    /// <summary>Distances below this, in metres, count as 0.</summary>
+    private const float TOLERANCE = 1e-4f;
+    private const int MAX_SLIDES = 8;
+    /// <summary>
+    /// The largest number of borders that a straight line may cross. Valid lines cross fewer; this only prevents an
+    /// endless loop.
+    /// </summary>
+    private const int MAX_CROSSINGS = 10_000;
 
     public NavPolygon Polygon { get; private set; } = polygon;
-    public Vector2 Place { get; private set; } = place;
-    public readonly Vector3 Position => Polygon.PointAt(Place);
+    public Vector2 MapPosition { get; private set; } = mapPosition;
+    public readonly Vector3 Position => Polygon.GetPoint(MapPosition);
 
-    /// <summary>Goes straight to a point; false when a wall, whose direction is told, ends the way.</summary>
-    public bool Walk(Vector2 target, out Vector2 wall)
+    /// <summary>
+    /// Moves straight to a point. If there is a wall in between, the walker stops at the wall and the result is false.
+    /// The wall's direction is then in "wall".
+    /// </summary>
+    public bool WalkStraight(Vector2 target, out Vector2 wall)
     {
         wall = default;
         NavPolygon? last = null;
-        for (int i = 0; i < MOST_CROSSINGS; i++)
+        for (int i = 0; i < MAX_CROSSINGS; i++)
         {
             if (!FindExit(target, last, out int edge, out Vector2 exit, out NavLink? link))
             {
-                Place = target;
+                MapPosition = target;
                 return true;
             }
-            Place = exit;
+            MapPosition = exit;
             if (link is null)
             {
-                wall = Vector2.Normalize(NavMap.End(Polygon.Map, edge) - Polygon.Map[edge]);
+                wall = Vector2.Normalize(NavGeometry.GetEdgeEnd(Polygon.Outline, edge) - Polygon.Outline[edge]);
                 return false;
             }
             last = Polygon;
-            Polygon = link.To;
+            Polygon = link.Neighbour;
         }
         return false;
     }
 
-    /// <summary>Goes towards a point as far as walls let it, along them where it meets them at an angle.</summary>
+    /// <summary>Moves towards a point. If there is a wall in between, the walker continues along the wall.</summary>
     public void Slide(Vector2 target)
     {
-        for (int i = 0; i < MOST_SLIDES; i++)
+        for (int i = 0; i < MAX_SLIDES; i++)
         {
-            if (Walk(target, out Vector2 wall))
+            if (WalkStraight(target, out Vector2 wall))
                 return;
-            float left = Vector2.Dot(target - Place, wall);
-            if (Math.Abs(left) < HAIR)
+            float left = Vector2.Dot(target - MapPosition, wall);
+            if (Math.Abs(left) < TOLERANCE)
                 return;
-            target = Place + wall * left;
+            target = MapPosition + wall * left;
         }
     }
 
     /// <summary>
-    /// Where the way leaves the polygon. Through a corner it may leave by either edge; one that leads on is taken.
+    /// Finds the point at which the line to the target leaves the polygon. If this point is a corner, an edge that
+    /// leads to another polygon is preferred to a wall. Returns false if the target lies inside the polygon.
     /// </summary>
     private readonly bool FindExit(Vector2 target, NavPolygon? last, out int edge, out Vector2 exit, out NavLink? link)
     {
         edge = -1;
         exit = default;
         link = null;
-        Vector2 way = target - Place;
-        float length = way.Length(), nearest = float.PositiveInfinity;
-        for (int i = 0; i < Polygon.Map.Length; i++)
+        Vector2 toTarget = target - MapPosition;
+        float length = toTarget.Length(), nearest = float.PositiveInfinity;
+        for (int i = 0; i < Polygon.Outline.Length; i++)
         {
-            float end = NavMap.Beyond(Polygon.Map, i, target);
-            if (end <= HAIR)
+            float end = NavGeometry.GetDistanceOutside(Polygon.Outline, i, target);
+            if (end <= TOLERANCE)
                 continue;
-            float start = Math.Min(0, NavMap.Beyond(Polygon.Map, i, Place));
+            float start = Math.Min(0, NavGeometry.GetDistanceOutside(Polygon.Outline, i, MapPosition));
             float distance = length * start / (start - end);
-            bool isSame = Math.Abs(distance - nearest) < HAIR;
+            bool isSame = Math.Abs(distance - nearest) < TOLERANCE;
             if (distance > nearest && !(isSame && link is null))
                 continue;
-            Vector2 point = Place + way * (distance / length);
+            Vector2 point = MapPosition + toTarget * (distance / length);
             NavLink? found = FindLink(i, point, last);
             if (isSame && found is null)
                 continue;
@@ -83,12 +91,12 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
     private readonly NavLink? FindLink(int edge, Vector2 point, NavPolygon? last)
     {
         NavLink? nearest = null;
-        float best = NavMap.TOUCH;
+        float best = NavGeometry.SAME_POINT_DISTANCE;
         foreach (NavLink link in Polygon.Links)
         {
-            if (link.Edge != edge || link.To == last)
+            if (link.Edge != edge || link.Neighbour == last)
                 continue;
-            float distance = Vector2.Distance(NavMap.NearestOnLine(link.Right, link.Left, point), point);
+            float distance = Vector2.Distance(NavGeometry.FindNearestOnLine(link.Right, link.Left, point), point);
             if (distance > best)
                 continue;
             best = distance;

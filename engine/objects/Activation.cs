@@ -1,102 +1,108 @@
 namespace Engine;
 
 /// <summary>
-/// Tells components what became of their objects: active or not, created, switched on. Each component compares what it
-/// was told last with what holds now, so hooks may switch, move and destroy whatever they like: whoever tells first
-/// tells everybody, and those who come later find nothing left to say.
+/// Calls the hooks of behaviours when they are created, enabled or disabled. Each component stores the state for which
+/// it last ran its hooks. So a hook may itself activate, move or destroy any object: the hooks that follow from this
+/// run at once, and none runs twice.
 /// </summary>
 internal static class Activation
 {
-    private static readonly Stack<List<Component>> mSpare = [];
+    private static readonly Stack<List<Component>> mListPool = [];
 
-    /// <summary>To be called after anything that may change whether an object is active in the hierarchy.</summary>
+    /// <summary>
+    /// Updates whether an object and its descendants are active in the hierarchy, and runs the hooks that follow from
+    /// this. Must be called after every change that can make an object active or inactive.
+    /// </summary>
     public static void Refresh(SceneObject root)
     {
-        List<Component> parts = Rent();
+        List<Component> components = RentList();
         bool parentActive = root.Transform.Parent is not { } parent || parent.SceneObject.ActiveInHierarchy;
-        UpdateTree(root, parentActive, parts);
-        Settle(parts);
-        Return(parts);
+        UpdateActiveStates(root, parentActive, components);
+        RunDueHooks(components);
+        ReturnList(components);
     }
 
-    /// <summary>Wakes a component that was just added.</summary>
-    public static void Begin(Component component)
+    /// <summary>
+    /// Runs the creation hook of a component that was just added, and its enabled hook if it is active.
+    /// </summary>
+    public static void RunFirstHooks(Component component)
     {
         if (component.SceneObject.IsDestroyed)
             component.IsDestroyed = true;
-        component.SettleLive();
+        component.UpdateActivated();
         component.Create();
-        component.SettleEnabled();
+        component.UpdateEnabled();
     }
 
     /// <summary>
-    /// Wakes a tree that was copied: first all are created, then those that are active are switched on.
+    /// Runs the first hooks of a copied tree: the creation hooks of all components, then the enabled hooks of those
+    /// that are active.
     /// </summary>
-    public static void Begin(SceneObject root)
+    public static void RunFirstHooks(SceneObject root)
     {
-        List<Component> parts = Collect(root);
-        foreach (Component part in parts)
-            part.SceneObject.LeaveTemplate();
-        Return(parts);
+        List<Component> components = CollectComponents(root);
+        foreach (Component component in components)
+            component.SceneObject.EnterScene();
+        ReturnList(components);
 
-        parts = Rent();
+        components = RentList();
         bool parentActive = root.Transform.Parent is not { } parent || parent.SceneObject.ActiveInHierarchy;
-        UpdateTree(root, parentActive, parts);
-        foreach (Component part in parts)
-            part.SettleLive();
-        Return(parts);
+        UpdateActiveStates(root, parentActive, components);
+        foreach (Component component in components)
+            component.UpdateActivated();
+        ReturnList(components);
 
-        parts = Collect(root);
-        foreach (Component part in parts)
-            if (!part.IsDestroyed)
-                part.Create();
-        foreach (Component part in parts)
-            part.SettleEnabled();
-        Return(parts);
+        components = CollectComponents(root);
+        foreach (Component component in components)
+            if (!component.IsDestroyed)
+                component.Create();
+        foreach (Component component in components)
+            component.UpdateEnabled();
+        ReturnList(components);
     }
 
     /// <summary>
-    /// All components of a tree, depth first, as they are now: hooks may change the tree while they are visited. Give
-    /// the list back when done.
+    /// Returns the components of an object and all its descendants, depth first. The list is a copy, because hooks may
+    /// change the tree while the caller loops over the list. Pass the list to <see cref="ReturnList"/> afterwards.
     /// </summary>
-    public static List<Component> Collect(SceneObject root)
+    public static List<Component> CollectComponents(SceneObject root)
     {
-        List<Component> parts = Rent();
-        Append(root, parts);
-        return parts;
+        List<Component> components = RentList();
+        AppendComponents(root, components);
+        return components;
     }
 
-    public static void Return(List<Component> parts)
+    public static void ReturnList(List<Component> components)
     {
-        parts.Clear();
-        mSpare.Push(parts);
+        components.Clear();
+        mListPool.Push(components);
     }
 
-    private static List<Component> Rent() => mSpare.TryPop(out List<Component>? parts) ? parts : [];
+    private static List<Component> RentList() => mListPool.TryPop(out List<Component>? components) ? components : [];
 
-    private static void Append(SceneObject thing, List<Component> into)
+    private static void AppendComponents(SceneObject sceneObject, List<Component> into)
     {
-        into.AddRange(thing.Components);
-        Transform transform = thing.Transform;
+        into.AddRange(sceneObject.Components);
+        Transform transform = sceneObject.Transform;
         for (int i = 0; i < transform.ChildCount; i++)
-            Append(transform.GetChild(i).SceneObject, into);
+            AppendComponents(transform.GetChild(i).SceneObject, into);
     }
 
-    private static void UpdateTree(SceneObject thing, bool parentActive, List<Component> changed)
+    private static void UpdateActiveStates(SceneObject sceneObject, bool parentActive, List<Component> changed)
     {
-        if (!thing.UpdateActive(parentActive))
+        if (!sceneObject.UpdateActive(parentActive))
             return;
-        changed.AddRange(thing.Components);
-        Transform transform = thing.Transform;
+        changed.AddRange(sceneObject.Components);
+        Transform transform = sceneObject.Transform;
         for (int i = 0; i < transform.ChildCount; i++)
-            UpdateTree(transform.GetChild(i).SceneObject, thing.ActiveInHierarchy, changed);
+            UpdateActiveStates(transform.GetChild(i).SceneObject, sceneObject.ActiveInHierarchy, changed);
     }
 
-    private static void Settle(List<Component> parts)
+    private static void RunDueHooks(List<Component> components)
     {
-        foreach (Component part in parts)
-            part.SettleLive();
-        foreach (Component part in parts)
-            part.SettleEnabled();
+        foreach (Component component in components)
+            component.UpdateActivated();
+        foreach (Component component in components)
+            component.UpdateEnabled();
     }
 }

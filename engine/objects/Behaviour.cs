@@ -3,8 +3,8 @@ using System.Collections;
 namespace Engine;
 
 /// <summary>
-/// A component that lives: the engine calls its hooks, of which a type overrides those that it needs. A hook that
-/// throws is logged, and everything else goes on.
+/// A component with hooks: methods such as <see cref="OnFrame"/> that the engine calls. A class overrides the hooks
+/// that it needs. If a hook throws an exception, the engine logs it and continues.
 /// </summary>
 public class Behaviour : Component
 {
@@ -12,7 +12,7 @@ public class Behaviour : Component
     private bool mIsCreated;
     private bool mIsAwake;
 
-    protected Behaviour() => Hooks = HookKinds.Of(GetType());
+    protected Behaviour() => OverriddenHooks = HookKinds.FindOverridden(GetType());
 
     public bool Enabled
     {
@@ -23,24 +23,27 @@ public class Behaviour : Component
                 return;
             mEnabled = value;
             if (SceneObject is not null)
-                SettleEnabled();
+                UpdateEnabled();
         }
     }
 
     public bool IsActiveAndEnabled => mEnabled && !IsDestroyed && SceneObject.ActiveInHierarchy;
 
-    /// <summary>The hooks that its type overrides.</summary>
-    internal HookKind Hooks { get; }
-    /// <summary>The lists that it stands in; see <see cref="HookList"/>.</summary>
-    internal HookKind Listed { get; set; }
+    /// <summary>The hooks that the class of this behaviour overrides.</summary>
+    internal HookKind OverriddenHooks { get; }
+    /// <summary>The hook lists that contain this behaviour; see <see cref="HookList"/>.</summary>
+    internal HookKind JoinedHookLists { get; set; }
     internal bool HasStarted { get; set; }
-    /// <summary>Enabled, on an active object, and told so: the state in which its frame hooks run.</summary>
+    /// <summary>
+    /// True from the call of <see cref="OnEnabled"/> to that of <see cref="OnDisabled"/>. Frame hooks run only in this
+    /// state.
+    /// </summary>
     internal bool IsAwake => mIsAwake && !IsDestroyed;
 
-    /// <summary>Runs inside AddComponent, on inactive objects too.</summary>
+    /// <summary>Called once, before <c>AddComponent</c> returns. Runs on inactive objects too.</summary>
     protected internal virtual void OnCreated() { }
     protected internal virtual void OnEnabled() { }
-    /// <summary>Once, before the first frame in which the behaviour is enabled.</summary>
+    /// <summary>Runs once, before the frame hooks of the first frame in which the behaviour is enabled.</summary>
     protected internal virtual void OnStart() { }
     protected internal virtual void OnFixed() { }
     protected internal virtual void OnFrame() { }
@@ -50,25 +53,35 @@ public class Behaviour : Component
     protected internal virtual void OnAppPause(bool paused) { }
     protected internal virtual void OnAppQuit() { }
     /// <summary>
-    /// On any object, for each camera that draws its layer: adds lines and the like to what the camera has drawn.
+    /// Called once for each camera that draws the layer of this object, after the camera has drawn the scene. Can draw
+    /// additional lines and the like.
     /// </summary>
     protected internal virtual void OnAfterScene(Camera camera) { }
-    /// <summary>This and the next two on a camera's own object.</summary>
+    /// <summary>
+    /// Called only for the camera on the same object, as are <see cref="OnAfterRender"/> and <see cref="OnImage"/>.
+    /// </summary>
     protected internal virtual void OnBeforeRender(Camera camera) { }
     protected internal virtual void OnAfterRender(Camera camera) { }
-    /// <summary>Changes the finished picture on its way from source to destination.</summary>
+    /// <summary>
+    /// Can change the finished image of a camera. Reads the image from the source, and must write the result to the
+    /// destination. The destination is null if the result goes to the window.
+    /// </summary>
     protected internal virtual void OnImage(RenderTexture source, RenderTexture? destination) { }
     protected internal virtual void OnGui() { }
 
     /// <summary>
-    /// Runs the steps at once up to their first wait, then one a frame, also while the behaviour is switched off.
+    /// Starts a routine and runs it up to its first wait. The routine continues in later frames, even while the
+    /// behaviour is disabled.
     /// </summary>
     public Routine StartRoutine(IEnumerator steps) => Routines.Start(this, steps);
     public void StopRoutine(Routine? routine) => routine?.Stop();
     public void StopRoutines() => Routines.StopAll(this);
 
-    /// <summary>Calls back again and again by real time, at most once a frame; goes on after exceptions.</summary>
-    public Repeat Every(float delay, float period, Action call) => Repeats.Start(this, delay, period, call);
+    /// <summary>
+    /// Calls a method after a delay, and then once in each period. Both are in seconds of real time. The method is
+    /// called at most once per frame. If it throws an exception, it is still called again.
+    /// </summary>
+    public Repeat CallRepeatedly(float delay, float period, Action call) => Repeats.Start(this, delay, period, call);
 
     internal override void Create()
     {
@@ -83,15 +96,16 @@ public class Behaviour : Component
         }
     }
 
-    internal override void SettleEnabled()
+    internal override void UpdateEnabled()
     {
-        // A destroyed behaviour hears of it at the frame's end, one that is being created afterwards.
+        // A destroyed behaviour runs its disabled hook at the end of the frame. A new one runs its enabled hook only
+        // after its creation hook.
         if (IsDestroyed || !mIsCreated || mIsAwake == IsActiveAndEnabled)
             return;
         mIsAwake = !mIsAwake;
         if (!mIsAwake)
         {
-            RunOnDisabled();
+            CallDisabledHook();
             return;
         }
         try
@@ -102,26 +116,26 @@ public class Behaviour : Component
         {
             Log.Exception(e);
         }
-        Behaviours.Join(this);
+        Behaviours.Add(this);
     }
 
-    internal override void Withdraw()
+    internal override void Unregister()
     {
-        base.Withdraw();
+        base.Unregister();
         StopRoutines();
         Repeats.StopAll(this);
-        Behaviours.Leave(this);
+        Behaviours.Remove(this);
     }
 
-    internal override void RunDisabled()
+    internal override void RunDisabledHook()
     {
         if (!mIsAwake)
             return;
         mIsAwake = false;
-        RunOnDisabled();
+        CallDisabledHook();
     }
 
-    private protected override void RunLastHook()
+    private protected override void RunDestroyedHook()
     {
         if (!mIsCreated)
             return;
@@ -135,9 +149,9 @@ public class Behaviour : Component
         }
     }
 
-    private void RunOnDisabled()
+    private void CallDisabledHook()
     {
-        Behaviours.Leave(this);
+        Behaviours.Remove(this);
         try
         {
             OnDisabled();

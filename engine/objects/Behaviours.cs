@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Calls the hooks of all behaviours, kind by kind, as the frame asks for them.</summary>
+/// <summary>Calls the hooks of all behaviours. Each kind of hook has its own step in the frame.</summary>
 internal static class Behaviours
 {
     private static readonly HookList mFixed = new(HookKind.Fixed, static b => b.OnFixed());
@@ -9,43 +9,48 @@ internal static class Behaviours
     private static readonly HookList mGui = new(HookKind.Gui, static b => b.OnGui());
     private static readonly HookList mPause = new(HookKind.AppPause, static b => b.OnAppPause(ArePaused));
     private static readonly HookList mQuit = new(HookKind.AppQuit, static b => b.OnAppQuit());
-    private static readonly HookList mAfterScene = new(HookKind.AfterScene, AfterScene);
+    private static readonly HookList mAfterScene = new(HookKind.AfterScene, RunAfterScene);
     private static readonly HookList[] mLists = [mFixed, mFrame, mLate, mGui, mPause, mQuit, mAfterScene];
-    private static readonly List<Behaviour> mNew = [];
+    private static readonly List<Behaviour> mNotStarted = [];
 
-    /// <summary>They were told that nobody sees the game.</summary>
+    /// <summary>True while the window is minimized. Set just before the pause hooks run.</summary>
     public static bool ArePaused { get; private set; }
-    /// <summary>They were told that the game ends.</summary>
+    /// <summary>True once the game is quitting. Set just before the quit hooks run.</summary>
     public static bool HaveQuit { get; private set; }
 
-    /// <summary>Some add controls or lines to the picture.</summary>
-    public static bool DrawByHand => !mGui.IsEmpty || !mAfterScene.IsEmpty;
+    /// <summary>True if any behaviour has a hook that draws controls or lines.</summary>
+    public static bool HaveDrawingHooks => !mGui.IsEmpty || !mAfterScene.IsEmpty;
 
-    /// <summary>It was switched on: it starts with the next frame, or goes on where it had started before.</summary>
-    public static void Join(Behaviour behaviour)
+    /// <summary>
+    /// Adds an enabled behaviour to the lists of the hooks that it overrides. If its start hook hasn't run yet,
+    /// <see cref="StartNew"/> runs that first and adds the behaviour afterwards.
+    /// </summary>
+    public static void Add(Behaviour behaviour)
     {
-        if (behaviour.Hooks == HookKind.None || !behaviour.IsAwake)
+        if (behaviour.OverriddenHooks == HookKind.None || !behaviour.IsAwake)
             return;
         if (behaviour.HasStarted)
-            JoinLists(behaviour);
+            AddToLists(behaviour);
         else
-            mNew.Add(behaviour);
+            mNotStarted.Add(behaviour);
     }
 
-    public static void Leave(Behaviour behaviour)
+    public static void Remove(Behaviour behaviour)
     {
-        if (behaviour.Listed == HookKind.None)
+        if (behaviour.JoinedHookLists == HookKind.None)
             return;
         foreach (HookList list in mLists)
-            list.Leave(behaviour);
+            list.Remove(behaviour);
     }
 
-    /// <summary>Starts those that are new, and those that their start hooks create.</summary>
-    public static void Start()
+    /// <summary>
+    /// Runs the start hooks of all new behaviours, including behaviours that are created by these hooks.
+    /// </summary>
+    public static void StartNew()
     {
-        for (int i = 0; i < mNew.Count; i++)
+        for (int i = 0; i < mNotStarted.Count; i++)
         {
-            Behaviour behaviour = mNew[i];
+            Behaviour behaviour = mNotStarted[i];
             if (behaviour.HasStarted || !behaviour.IsAwake)
                 continue;
             behaviour.HasStarted = true;
@@ -58,25 +63,27 @@ internal static class Behaviours
                 Log.Exception(e);
             }
             if (behaviour.IsAwake)
-                JoinLists(behaviour);
+                AddToLists(behaviour);
         }
-        mNew.Clear();
+        mNotStarted.Clear();
     }
 
-    public static void Fixed() => mFixed.Run();
-    public static void Frame() => mFrame.Run();
-    public static void Late() => mLate.Run();
-    public static void Gui() => mGui.Run();
-    /// <summary>For the camera that draws now.</summary>
-    public static void AfterScene() => mAfterScene.Run();
+    public static void RunFixed() => mFixed.Run();
+    public static void RunFrame() => mFrame.Run();
+    public static void RunLate() => mLate.Run();
+    public static void RunGui() => mGui.Run();
+    /// <summary>
+    /// Runs the <see cref="Behaviour.OnAfterScene"/> hooks for the camera that has just drawn the scene.
+    /// </summary>
+    public static void RunAfterScene() => mAfterScene.Run();
 
-    public static void NoticePause()
+    public static void CheckPause()
     {
-        if (ArePaused != Window.IsMinimized)
-            AppPause(!ArePaused);
+        if (ArePaused != Window.IsMinimised)
+            RunAppPause(!ArePaused);
     }
 
-    public static void NoticeQuit()
+    public static void CheckQuit()
     {
         if (!App.IsQuitting || HaveQuit)
             return;
@@ -84,7 +91,7 @@ internal static class Behaviours
         mQuit.Run();
     }
 
-    internal static void AppPause(bool paused)
+    internal static void RunAppPause(bool paused)
     {
         ArePaused = paused;
         mPause.Run();
@@ -94,19 +101,19 @@ internal static class Behaviours
     {
         foreach (HookList list in mLists)
             list.Clear();
-        mNew.Clear();
+        mNotStarted.Clear();
         ArePaused = HaveQuit = false;
     }
 
-    private static void AfterScene(Behaviour behaviour)
+    private static void RunAfterScene(Behaviour behaviour)
     {
         if (CameraRenderer.Current is { } camera && (camera.CullingMask & 1 << behaviour.SceneObject.Layer) != 0)
             behaviour.OnAfterScene(camera);
     }
 
-    private static void JoinLists(Behaviour behaviour)
+    private static void AddToLists(Behaviour behaviour)
     {
         foreach (HookList list in mLists)
-            list.Join(behaviour);
+            list.Add(behaviour);
     }
 }

@@ -1,10 +1,10 @@
 namespace Engine;
 
-/// <summary>A part of a scene object. Shares its name.</summary>
+/// <summary>A part of a scene object. The component has the same name as its object.</summary>
 public class Component : EngineObject
 {
-    private bool mIsLive;
-    private bool mIsBuried;
+    private bool mIsActivated;
+    private bool mHasRunLastHooks;
 
     public SceneObject SceneObject { get; internal set; } = null!;
     public Transform Transform => SceneObject.Transform;
@@ -13,33 +13,41 @@ public class Component : EngineObject
     public T? GetComponent<T>() where T : class => SceneObject.GetComponent<T>();
 
     /// <summary>
-    /// The object became active in the hierarchy (or the component was added to an active one): where renderers,
-    /// colliders and lights enter the lists that the engine walks. Comes before the hooks of behaviours.
+    /// Called when the object becomes active in the hierarchy, or when the component is added to an active object.
+    /// Renderers, colliders and lights then add themselves to the lists that the engine loops over. Called before the
+    /// hooks of behaviours.
     /// </summary>
-    internal virtual void Activated() { }
+    internal virtual void OnActivated() { }
 
-    /// <summary>The object was switched off or destroyed; comes at once, not at the frame's end.</summary>
-    internal virtual void Deactivated() { }
+    /// <summary>Called as soon as the object is deactivated or destroyed, not only at the end of the frame.</summary>
+    internal virtual void OnDeactivated() { }
 
-    /// <summary>Takes over what the public settings of the source don't say; comes after these.</summary>
+    /// <summary>
+    /// Copies the state that isn't in public fields or properties. Called after these have been copied.
+    /// </summary>
     internal virtual void CopyFrom(Component source, Copier copier) { }
 
-    /// <summary>Runs the creation hook, once.</summary>
+    /// <summary>
+    /// Called once, after the component was added to its object. Behaviours then run their creation hook.
+    /// </summary>
     internal virtual void Create() { }
 
-    /// <summary>Tells the component whether its object is active, if it doesn't know yet.</summary>
-    internal void SettleLive()
+    /// <summary>
+    /// Calls <see cref="OnActivated"/> or <see cref="OnDeactivated"/> if the object's state has changed since the last
+    /// call.
+    /// </summary>
+    internal void UpdateActivated()
     {
-        bool live = !IsDestroyed && SceneObject.ActiveInHierarchy;
-        if (live == mIsLive)
+        bool isActive = !IsDestroyed && SceneObject.ActiveInHierarchy;
+        if (isActive == mIsActivated)
             return;
-        mIsLive = live;
+        mIsActivated = isActive;
         try
         {
-            if (live)
-                Activated();
+            if (isActive)
+                OnActivated();
             else
-                Deactivated();
+                OnDeactivated();
         }
         catch (Exception e)
         {
@@ -47,38 +55,44 @@ public class Component : EngineObject
         }
     }
 
-    /// <summary>Runs the enabled or disabled hook, if its turn has come.</summary>
-    internal virtual void SettleEnabled() { }
+    /// <summary>
+    /// If the component is a behaviour that was enabled or disabled since the last call, runs the hook for this.
+    /// </summary>
+    internal virtual void UpdateEnabled() { }
 
-    internal sealed override void Doom()
+    internal sealed override void MarkDestroyed()
     {
-        base.Doom();
-        Withdraw();
+        base.MarkDestroyed();
+        Unregister();
     }
 
-    /// <summary>Takes it, once destroyed, out of everything that the engine runs.</summary>
-    internal virtual void Withdraw() => SettleLive();
+    /// <summary>
+    /// Removes a destroyed component from the lists of the engine, so that it is no longer updated or drawn.
+    /// </summary>
+    internal virtual void Unregister() => UpdateActivated();
 
-    internal sealed override void Bury()
+    internal sealed override void RunLastHooks()
     {
-        RunDisabled();
-        RunDestroyed();
-        SceneObject.Forget(this);
+        RunDisabledHook();
+        FinishDestruction();
+        SceneObject.RemoveComponent(this);
     }
 
-    /// <summary>The disabled hook of a destroyed component, unless it ran before.</summary>
-    internal virtual void RunDisabled() { }
+    /// <summary>Runs the disabled hook of a destroyed behaviour, unless it has run already.</summary>
+    internal virtual void RunDisabledHook() { }
 
-    /// <summary>The destroyed hook, once.</summary>
-    internal void RunDestroyed()
+    /// <summary>
+    /// Runs the destroyed hook and frees the component's resources. Does nothing if that has happened already.
+    /// </summary>
+    internal void FinishDestruction()
     {
-        if (mIsBuried)
+        if (mHasRunLastHooks)
             return;
-        mIsBuried = true;
-        RunLastHook();
+        mHasRunLastHooks = true;
+        RunDestroyedHook();
         try
         {
-            Released();
+            OnReleased();
         }
         catch (Exception e)
         {
@@ -86,5 +100,5 @@ public class Component : EngineObject
         }
     }
 
-    private protected virtual void RunLastHook() { }
+    private protected virtual void RunDestroyedHook() { }
 }

@@ -3,28 +3,29 @@ using System.Reflection;
 namespace Engine;
 
 /// <summary>
-/// Finds component classes by the names that templates give them: the full name, or the short one where only one class
-/// has it. The engine's own ones come first, then those of all assemblies that are loaded.
+/// Finds component classes by the names that template files contain. A name without a namespace is enough if only one
+/// class has it. The engine's own classes take precedence over those of other loaded assemblies.
 /// </summary>
 internal static class ComponentTypes
 {
     private static readonly Dictionary<string, List<Type>> mByName = [];
-    private static readonly HashSet<Assembly> mSeen = [];
+    private static readonly HashSet<Assembly> mSearchedAssemblies = [];
 
-    /// <exception cref="ArgumentException">There is no such class, or more than one; says so.</exception>
+    /// <exception cref="ArgumentException">No class has this name, or several have it. The message says so.</exception>
     public static Type Find(string name)
     {
         if (!mByName.TryGetValue(name, out List<Type>? types))
         {
             foreach (Assembly assembly in AppDomain.CurrentDomain.GetAssemblies())
-                if (mSeen.Add(assembly))
+                if (mSearchedAssemblies.Add(assembly))
                     AddAll(assembly);
             if (!mByName.TryGetValue(name, out types))
-                throw new ArgumentException($"there is no component \"{name}\"{Advice.Meant(name, mByName.Keys)}");
+                throw new ArgumentException($"there is no component \"{name}\"{Advice.SuggestClosest(name, mByName.Keys)}");
         }
         if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly)
             return types[0];
-        // One without a namespace has no other name.
+        // Several classes in different namespaces have this name. If one of them has no namespace, the name can only
+        // mean that one.
         if (types.Find(type => type.FullName == name) is { } whole)
             return whole;
         string choice = string.Join(", ", types.Select(type => type.FullName));
@@ -33,7 +34,7 @@ internal static class ComponentTypes
 
     private static void AddAll(Assembly assembly)
     {
-        if (assembly.IsDynamic || !KnowsEngine(assembly))
+        if (assembly.IsDynamic || !ReferencesEngine(assembly))
             return;
         foreach (Type type in assembly.GetTypes())
         {
@@ -45,8 +46,10 @@ internal static class ComponentTypes
         }
     }
 
-    /// <summary>Only such an assembly can have classes that derive from the engine's.</summary>
-    private static bool KnowsEngine(Assembly assembly)
+    /// <summary>
+    /// Returns true if an assembly uses the engine. Only such an assembly can contain component classes.
+    /// </summary>
+    private static bool ReferencesEngine(Assembly assembly)
     {
         Assembly engine = typeof(Component).Assembly;
         return assembly == engine

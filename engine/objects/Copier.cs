@@ -4,49 +4,53 @@ using System.Reflection;
 namespace Engine;
 
 /// <summary>
-/// Copies trees of objects. What points into the tree points into the copy afterwards; lists, arrays and classes marked
-/// as serializable are copied; assets and everything else are shared.
+/// Copies objects with all their descendants. If a component refers to an object that is copied too, its copy refers to
+/// the copy of that object. Lists, arrays and classes marked as serializable are also copied. Assets and everything
+/// else are shared between the original and the copy.
 /// </summary>
 internal sealed class Copier
 {
-    private static readonly Stack<Copier> mSpare = [];
+    private static readonly Stack<Copier> mPool = [];
     private static readonly MethodInfo mClone =
         typeof(object).GetMethod("MemberwiseClone", BindingFlags.Instance | BindingFlags.NonPublic)!;
 
-    /// <summary>From objects and components to their copies.</summary>
+    /// <summary>Maps the objects and components of the source to their copies.</summary>
     private readonly Dictionary<EngineObject, EngineObject> mCopies = [];
-    private readonly List<(Component Source, Component Copy)> mParts = [];
-    private readonly Queue<Transform> mNodes = [];
+    private readonly List<(Component Source, Component Copy)> mComponents = [];
+    private readonly Queue<Transform> mTransforms = [];
 
-    /// <summary>The copy wakes before this returns, unless it belongs to a template.</summary>
+    /// <summary>
+    /// Copies an object with all its descendants. The first hooks of the copy run before this method returns, unless a
+    /// template is being built.
+    /// </summary>
     public static SceneObject Copy(SceneObject source, Transform? parent)
     {
-        if (!mSpare.TryPop(out Copier? copier))
+        if (!mPool.TryPop(out Copier? copier))
             copier = new();
         SceneObject copy;
         try
         {
-            copy = Template.Dormant(() => copier.CopyAll(source));
+            copy = Template.BuildWithoutHooks(() => copier.CopyAll(source));
         }
         finally
         {
             copier.mCopies.Clear();
-            copier.mParts.Clear();
-            copier.mNodes.Clear();
-            mSpare.Push(copier);
+            copier.mComponents.Clear();
+            copier.mTransforms.Clear();
+            mPool.Push(copier);
         }
         if (parent != null)
-            copy.Transform.Enter(parent);
+            copy.Transform.AttachTo(parent);
         if (Template.IsBuilding)
             return copy;
         if (parent == null)
             SceneTree.Roots.Add(copy.Transform);
-        Activation.Begin(copy);
+        Activation.RunFirstHooks(copy);
         return copy;
     }
 
-    /// <summary>What a value of the source becomes in the copy.</summary>
-    public object? Translate(object? value)
+    /// <summary>Returns the value that a setting of the copy gets if the original has the given value.</summary>
+    public object? CopyValue(object? value)
     {
         switch (value)
         {
@@ -59,7 +63,7 @@ internal sealed class Copier
                 if (array.GetType().GetElementType()!.IsValueType)
                     return items;
                 for (int i = 0; i < items.Length; i++)
-                    items.SetValue(Translate(items.GetValue(i)), i);
+                    items.SetValue(CopyValue(items.GetValue(i)), i);
                 return items;
             case IList list when list.GetType() is { IsGenericType: true } type
                                  && type.GetGenericTypeDefinition() == typeof(List<>):
@@ -67,10 +71,10 @@ internal sealed class Copier
                     return Activator.CreateInstance(type, list);
                 var copies = (IList)Activator.CreateInstance(type)!;
                 foreach (object? item in list)
-                    copies.Add(Translate(item));
+                    copies.Add(CopyValue(item));
                 return copies;
             case { } data when data.GetType().IsClass && data.GetType().IsDefined(typeof(SerializableAttribute), false):
-                return TranslateFields(mClone.Invoke(data, null)!);
+                return CopyFields(mClone.Invoke(data, null)!);
             default:
                 return value;
         }
@@ -78,11 +82,11 @@ internal sealed class Copier
 
     private SceneObject CopyAll(SceneObject source)
     {
-        MakeNodes(source.Transform);
+        CreateTransforms(source.Transform);
         SceneObject copy = CopyTree(source);
-        foreach ((Component from, Component to) in mParts)
+        foreach ((Component from, Component to) in mComponents)
         {
-            foreach (Setting setting in Setting.Of(from.GetType()))
+            foreach (Setting setting in Setting.GetAll(from.GetType()))
             {
                 if (!setting.IsCopied)
                     continue;
@@ -101,46 +105,46 @@ internal sealed class Copier
     }
 
     /// <summary>
-    /// All at once, so that they lie side by side in memory: whoever moves a whole tree, as each clip does, gets through it
-    /// much sooner.
+    /// Creates all transforms of the copy at once, so that they are next to each other in memory. Code that moves a
+    /// whole tree in each frame, such as animations, is much faster then.
     /// </summary>
-    private void MakeNodes(Transform source)
+    private void CreateTransforms(Transform source)
     {
-        Transform node = source is RectTransform ? new RectTransform() : new Transform();
-        node.ReserveChildren(source.ChildCount);
-        mNodes.Enqueue(node);
+        Transform transform = source is RectTransform ? new RectTransform() : new Transform();
+        transform.ReserveChildren(source.ChildCount);
+        mTransforms.Enqueue(transform);
         for (int i = 0; i < source.ChildCount; i++)
-            MakeNodes(source.GetChild(i));
+            CreateTransforms(source.GetChild(i));
     }
 
     private SceneObject CopyTree(SceneObject source)
     {
-        var copy = new SceneObject(source.Name, mNodes.Dequeue());
+        var copy = new SceneObject(source.Name, mTransforms.Dequeue());
         copy.Layer = source.Layer;
         copy.Tag = source.Tag;
         copy.SetActive(source.ActiveSelf);
         mCopies[source] = copy;
-        foreach (Component part in source.Components)
+        foreach (Component component in source.Components)
         {
-            if (part.IsDestroyed)
+            if (component.IsDestroyed)
                 continue;
-            Component twin = part is Transform ? copy.Transform : copy.Attach(part.GetType());
-            mCopies[part] = twin;
-            mParts.Add((part, twin));
+            Component copied = component is Transform ? copy.Transform : copy.AddWithoutHooks(component.GetType());
+            mCopies[component] = copied;
+            mComponents.Add((component, copied));
         }
         for (int i = 0; i < source.Transform.ChildCount; i++)
-            CopyTree(source.Transform.GetChild(i).SceneObject).Transform.Enter(copy.Transform);
+            CopyTree(source.Transform.GetChild(i).SceneObject).Transform.AttachTo(copy.Transform);
         return copy;
     }
 
-    private object TranslateFields(object data)
+    private object CopyFields(object data)
     {
         const BindingFlags OWN =
             BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
         for (Type? type = data.GetType(); type is not null && type != typeof(object); type = type.BaseType)
             foreach (FieldInfo field in type.GetFields(OWN))
                 if (!field.FieldType.IsPrimitive)
-                    field.SetValue(data, Translate(field.GetValue(data)));
+                    field.SetValue(data, CopyValue(field.GetValue(data)));
         return data;
     }
 }

@@ -1,9 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// The base of everything that the engine can destroy. A destroyed object equals null from the moment of
-/// <see cref="Destroy"/>, so write <c>x == null</c>: never <c>is null</c>, <c>?.</c> or <c>??</c>, which the language
-/// doesn't let us overload.
+/// The base class of everything that the engine can destroy. A destroyed object equals null, so write <c>x == null</c>
+/// to test for it. Don't write <c>x is null</c>, <c>x?.</c> or <c>x ??</c>: they treat a destroyed object as an
+/// existing one, because C# doesn't let us overload them.
 /// </summary>
 public abstract class EngineObject
 {
@@ -12,48 +12,51 @@ public abstract class EngineObject
     public virtual string Name { get; set; } = "";
     public int InstanceId { get; } = Interlocked.Increment(ref mLastId);
 
-    /// <summary>
-    /// True from the moment of destruction on; the same as <c>x == null</c> for an object that isn't null.
-    /// </summary>
+    /// <summary>True as soon as the object is destroyed. From then on, the object also equals null.</summary>
     public bool IsDestroyed { get; internal set; }
 
     /// <summary>
-    /// At once it tests as none; its last hooks run at the frame's end, or after the delay in seconds.
+    /// Destroys an object: it equals null at once, and its last hooks run at the end of the frame. With a delay in
+    /// seconds, all of this happens after the delay.
     /// </summary>
     public static void Destroy(EngineObject? target, float delay = 0)
     {
-        if (target == null || !MayGo(target))
+        if (target == null || !CanDestroy(target))
             return;
         if (delay > 0)
         {
-            Doomed.Schedule(target, delay);
+            DestructionQueue.Schedule(target, delay);
             return;
         }
-        target.Doom();
-        Doomed.Add(target);
+        target.MarkDestroyed();
+        DestructionQueue.Add(target);
     }
 
-    /// <summary>Destroys and runs the last hooks of the whole subtree before it returns.</summary>
+    /// <summary>
+    /// Destroys an object with all its descendants. Their last hooks have run when this method returns.
+    /// </summary>
     public static void DestroyNow(EngineObject? target)
     {
-        if (target == null || !MayGo(target))
+        if (target == null || !CanDestroy(target))
             return;
-        target.Doom();
-        target.Bury();
+        target.MarkDestroyed();
+        target.RunLastHooks();
     }
 
-    /// <summary>Keeps an object (with its whole tree, which becomes a root) across scene changes.</summary>
+    /// <summary>
+    /// Makes an object stay when the scene changes. The object becomes a root, and its descendants stay too.
+    /// </summary>
     public static void Persist(EngineObject target)
     {
-        SceneObject? thing = target as SceneObject ?? (target as Component)?.SceneObject;
-        if (thing == null)
+        SceneObject? sceneObject = target as SceneObject ?? (target as Component)?.SceneObject;
+        if (sceneObject == null)
             return;
-        thing.Transform.SetParent(null);
-        thing.IsPersistent = true;
+        sceneObject.Transform.SetParent(null);
+        sceneObject.IsPersistent = true;
     }
 
     public static bool operator ==(EngineObject? a, EngineObject? b) =>
-        IsNone(a) ? IsNone(b) : ReferenceEquals(a, b);
+        IsNullOrDestroyed(a) ? IsNullOrDestroyed(b) : ReferenceEquals(a, b);
 
     public static bool operator !=(EngineObject? a, EngineObject? b) => !(a == b);
 
@@ -62,17 +65,20 @@ public abstract class EngineObject
     public override string ToString() => IsDestroyed ? "null" : $"{Name} ({GetType().Name})";
 
     /// <summary>
-    /// The first half of destruction, at once: it tests as none, and nothing finds or draws it any more.
+    /// The first half of destruction, which happens at once: the object equals null, and nothing finds or draws it any
+    /// more.
     /// </summary>
-    internal virtual void Doom() => IsDestroyed = true;
+    internal virtual void MarkDestroyed() => IsDestroyed = true;
 
-    /// <summary>The second half, at the frame's end: the last hooks run.</summary>
-    internal virtual void Bury() => Released();
+    /// <summary>The second half of destruction, at the end of the frame: runs the last hooks.</summary>
+    internal virtual void RunLastHooks() => OnReleased();
 
-    /// <summary>Runs once, at the very end: gives back what the garbage collector can't, such as GPU memory.</summary>
-    internal virtual void Released() { }
+    /// <summary>
+    /// Called once, after the last hooks. Frees what the garbage collector can't free, such as GPU memory.
+    /// </summary>
+    internal virtual void OnReleased() { }
 
-    private static bool MayGo(EngineObject target)
+    private static bool CanDestroy(EngineObject target)
     {
         if (target is not Transform)
             return true;
@@ -80,5 +86,5 @@ public abstract class EngineObject
         return false;
     }
 
-    private static bool IsNone(EngineObject? o) => o is null || o.IsDestroyed;
+    private static bool IsNullOrDestroyed(EngineObject? o) => o is null || o.IsDestroyed;
 }

@@ -3,8 +3,8 @@ namespace Engine;
 public static class EngineObjectExtensions
 {
     /// <summary>
-    /// A destroyed object as plain null, which <c>?.</c>, <c>??</c> and patterns notice:
-    /// <c>thing.OrNull()?.Name</c>.
+    /// Returns null for a destroyed object, so that <c>?.</c>, <c>??</c> and patterns work:
+    /// <c>target.OrNull()?.Name</c>.
     /// </summary>
-    public static T? OrNull<T>(this T? thing) where T : EngineObject => thing == null ? null : thing;
+    public static T? OrNull<T>(this T? target) where T : EngineObject => target == null ? null : target;
 }

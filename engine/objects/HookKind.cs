@@ -2,7 +2,9 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>The hooks that the frame calls, so that it visits only those behaviours that override them.</summary>
+/// <summary>
+/// The hooks that a behaviour can override. The engine calls each hook only on the behaviours that override it.
+/// </summary>
 [Flags]
 internal enum HookKind
 {
@@ -39,8 +41,11 @@ internal static class HookKinds
 
     private static readonly Dictionary<Type, HookKind> mByType = [];
 
-    /// <summary>Found by reflection when a type is first seen.</summary>
-    public static HookKind Of(Type type)
+    /// <summary>
+    /// Returns the hooks that a class overrides. Finds them by reflection at the first call, and remembers them for
+    /// later calls.
+    /// </summary>
+    public static HookKind FindOverridden(Type type)
     {
         if (mByType.TryGetValue(type, out HookKind kinds))
             return kinds;

@@ -1,34 +1,36 @@
 namespace Engine;
 
 /// <summary>
-/// The behaviours that one hook is called on, in the order in which they started. While a pass runs, members may come
-/// and go: one that is switched off isn't called any more, one that is switched off and on again keeps its place and
-/// gets its one call, and one that is new waits for the next pass.
+/// The behaviours that override one kind of hook, in the order in which they started. Hooks can change the list while
+/// the engine loops over it. A behaviour that was disabled isn't called any more. One that was disabled and enabled
+/// again keeps its place and is called only once. A new one is called from the next pass on.
 /// </summary>
 internal sealed class HookList(HookKind kind, Action<Behaviour> call)
 {
     private readonly List<Behaviour> mMembers = [];
-    private int mPasses;
-    private bool mHasLeavers;
+    private int mRunningPasses;
+    private bool mHasDisabled;
 
     public bool IsEmpty => mMembers.Count == 0;
 
-    public void Join(Behaviour behaviour)
+    public void Add(Behaviour behaviour)
     {
-        if ((behaviour.Hooks & kind) == 0 || (behaviour.Listed & kind) != 0)
+        if ((behaviour.OverriddenHooks & kind) == 0 || (behaviour.JoinedHookLists & kind) != 0)
             return;
-        behaviour.Listed |= kind;
+        behaviour.JoinedHookLists |= kind;
         mMembers.Add(behaviour);
     }
 
-    /// <summary>Its place goes after the pass, unless it is back by then.</summary>
-    public void Leave(Behaviour behaviour) => mHasLeavers |= (behaviour.Listed & kind) != 0;
+    /// <summary>
+    /// Makes the next pass remove a disabled behaviour from the list first, unless it has been enabled again by then.
+    /// </summary>
+    public void Remove(Behaviour behaviour) => mHasDisabled |= (behaviour.JoinedHookLists & kind) != 0;
 
     public void Run()
     {
-        if (mHasLeavers && mPasses == 0)
-            RemoveLeavers();
-        mPasses++;
+        if (mHasDisabled && mRunningPasses == 0)
+            RemoveDisabled();
+        mRunningPasses++;
         int count = mMembers.Count;
         for (int i = 0; i < count; i++)
         {
@@ -44,18 +46,18 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
                 Log.Exception(e);
             }
         }
-        mPasses--;
+        mRunningPasses--;
     }
 
     public void Clear()
     {
         mMembers.Clear();
-        mHasLeavers = false;
+        mHasDisabled = false;
     }
 
-    private void RemoveLeavers()
+    private void RemoveDisabled()
     {
-        mHasLeavers = false;
+        mHasDisabled = false;
         int kept = 0;
         for (int i = 0; i < mMembers.Count; i++)
         {
@@ -63,7 +65,7 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
             if (behaviour.IsAwake)
                 mMembers[kept++] = behaviour;
             else
-                behaviour.Listed &= ~kind;
+                behaviour.JoinedHookLists &= ~kind;
         }
         mMembers.RemoveRange(kept, mMembers.Count - kept);
     }

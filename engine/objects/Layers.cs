@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>The names of the 32 layers; the game sets its own at start.</summary>
+/// <summary>
+/// The names of the 32 layers, by which cameras, lights and ray casts select objects. The game sets the names when it
+/// starts.
+/// </summary>
 public static class Layers
 {
     private static readonly string[] mNames = new string[32];
@@ -8,10 +11,10 @@ public static class Layers
     public static void Define(int layer, string name) => mNames[layer] = name;
     public static string NameOf(int layer) => mNames[layer] ?? "";
 
-    /// <summary>The layer of a name, or -1.</summary>
+    /// <summary>Returns the number of the layer with this name, or -1 if there is none.</summary>
     public static int IndexOf(string name) => Array.IndexOf(mNames, name);
 
-    /// <summary>The mask of all the named layers; unknown names add nothing.</summary>
+    /// <summary>Returns a bit mask of the layers with these names. Ignores unknown names.</summary>
     public static int Mask(params ReadOnlySpan<string> names)
     {
         int mask = 0;
@@ -21,9 +24,9 @@ public static class Layers
         return mask;
     }
 
-    /// <summary>What to say of a name that no layer has.</summary>
-    internal static string Missing(string? name) =>
-        $"there is no layer \"{name}\"{Advice.Meant(name ?? "", mNames.OfType<string>())}";
+    /// <summary>Returns the error message for an unknown layer name.</summary>
+    internal static string DescribeMissing(string? name) =>
+        $"there is no layer \"{name}\"{Advice.SuggestClosest(name ?? "", mNames.OfType<string>())}";
 
     internal static void Reset() => Array.Clear(mNames);
 }

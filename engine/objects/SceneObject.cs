@@ -2,12 +2,14 @@ using System.Reflection;
 
 namespace Engine;
 
-/// <summary>A thing in the scene: a name, a place in the tree, and the components that make it what it is.</summary>
+/// <summary>
+/// An object in the scene: a name, a place in the tree, and components that define what it is and does.
+/// </summary>
 public sealed class SceneObject : EngineObject
 {
     private readonly List<Component> mComponents = [];
     private bool mActiveInHierarchy;
-    private bool mIsBuried;
+    private bool mHasRunLastHooks;
     private string mName = "";
 
     public SceneObject(string name, params Type[] components)
@@ -17,15 +19,15 @@ public sealed class SceneObject : EngineObject
             AddComponent(type);
     }
 
-    /// <param name="transform">A new one that belongs to nobody yet.</param>
+    /// <param name="transform">A new transform that doesn't belong to an object yet.</param>
     internal SceneObject(string name, Transform transform)
     {
         Name = name;
-        IsDormant = Template.IsBuilding;
+        IsInTemplate = Template.IsBuilding;
         Transform = transform;
         Transform.SceneObject = this;
         mComponents.Add(Transform);
-        if (!IsDormant)
+        if (!IsInTemplate)
             SceneTree.Roots.Add(Transform);
         Activation.Refresh(this);
     }
@@ -42,17 +44,22 @@ public sealed class SceneObject : EngineObject
 
     public Transform Transform { get; private set; }
 
-    /// <summary>0 to 31, see <see cref="Layers"/>; cameras, lights and queries choose by it.</summary>
+    /// <summary>
+    /// The number of the object's layer, from 0 to 31; see <see cref="Layers"/>. Cameras, lights and ray casts select
+    /// objects by their layers.
+    /// </summary>
     public int Layer { get; set; }
     public string Tag { get; set; } = "";
     public bool ActiveSelf { get; private set; } = true;
     public bool ActiveInHierarchy => mActiveInHierarchy && !IsDestroyed;
 
-    /// <summary>Set on roots that outlive a scene change.</summary>
+    /// <summary>True for root objects that stay when the scene changes.</summary>
     internal bool IsPersistent { get; set; }
-    /// <summary>Part of a template: no hook runs, and nothing finds it.</summary>
-    internal bool IsDormant { get; private set; }
-    /// <summary>Those that are doomed included.</summary>
+    /// <summary>
+    /// True if the object belongs to a template. Its hooks don't run then, and searches don't find it.
+    /// </summary>
+    internal bool IsInTemplate { get; private set; }
+    /// <summary>All components, including those that are destroyed but haven't run their last hooks yet.</summary>
     internal List<Component> Components => mComponents;
 
     public void SetActive(bool active)
@@ -64,7 +71,8 @@ public sealed class SceneObject : EngineObject
     }
 
     /// <summary>
-    /// Its creation hook has run when this returns (and its enabled hook, where the object is active).
+    /// Adds a component. Its creation hook has run when this method returns, and its enabled hook too if the object is
+    /// active.
     /// </summary>
     public T AddComponent<T>() where T : Component => (T)AddComponent(typeof(T));
 
@@ -72,19 +80,19 @@ public sealed class SceneObject : EngineObject
     {
         if (!type.IsAssignableTo(typeof(Component)) || type.IsAbstract)
             throw new ArgumentException($"{type} can't be added to \"{Name}\": it isn't a component that can be made");
-        if (mIsBuried)
+        if (mHasRunLastHooks)
             throw new InvalidOperationException($"{type} can't be added to \"{Name}\": it was destroyed");
         if (type.IsAssignableTo(typeof(Transform)))
             return AddTransform(type);
         if (type.IsAssignableTo(typeof(IInterfaceElement)))
             AddTransform(typeof(RectTransform));
-        Component component = Attach(type);
-        if (!IsDormant)
-            Activation.Begin(component);
+        Component component = AddWithoutHooks(type);
+        if (!IsInTemplate)
+            Activation.RunFirstHooks(component);
         return component;
     }
 
-    /// <summary>The first component of a type (interfaces count too) that isn't doomed.</summary>
+    /// <summary>Returns the first component of a class or interface. Ignores destroyed components.</summary>
     public T? GetComponent<T>() where T : class
     {
         foreach (Component component in mComponents)
@@ -116,7 +124,10 @@ public sealed class SceneObject : EngineObject
         AppendComponents(into);
     }
 
-    /// <summary>Depth first, this object included; what was in the list goes.</summary>
+    /// <summary>
+    /// Replaces the content of a list with all components of a type on this object and its descendants, depth first.
+    /// Searches inactive objects only if <paramref name="inactive"/> is true.
+    /// </summary>
     public void GetInChildren<T>(List<T> into, bool inactive = false) where T : class
     {
         into.Clear();
@@ -135,7 +146,9 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    /// <summary>On this object or its nearest ancestor that has one.</summary>
+    /// <summary>
+    /// Returns the first component of a type on this object, or on the nearest ancestor that has one.
+    /// </summary>
     public T? GetInParents<T>() where T : class
     {
         for (Transform? at = Transform; at is not null; at = at.Parent)
@@ -144,18 +157,24 @@ public sealed class SceneObject : EngineObject
         return null;
     }
 
-    /// <summary>By name, or by path from a root ("Canvas/Panel"); active objects first, then inactive ones.</summary>
+    /// <summary>
+    /// Finds an object by name, or by path from a root ("Canvas/Panel"). Active objects take precedence over inactive
+    /// ones.
+    /// </summary>
     public static SceneObject? Find(string nameOrPath) => SceneTree.Find(nameOrPath);
     public static SceneObject? FindTagged(string tag) => SceneTree.FindTagged(tag);
 
-    /// <summary>The first one on an active object.</summary>
+    /// <summary>Returns the first component of a type on an active object.</summary>
     public static T? FindComponent<T>() where T : class => SceneTree.FindComponent<T>();
 
-    /// <summary>A copy of an object with its whole tree, as a root or below a parent.</summary>
+    /// <summary>
+    /// Copies an object with all its descendants. The copy becomes a child of the parent, or a root if the parent is
+    /// null.
+    /// </summary>
     public static SceneObject Copy(SceneObject source, Transform? parent = null) => Copier.Copy(source, parent);
 
-    /// <summary>Adds a component without waking it.</summary>
-    internal Component Attach(Type type)
+    /// <summary>Adds a component without running its hooks.</summary>
+    internal Component AddWithoutHooks(Type type)
     {
         const BindingFlags ANY = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic
             | BindingFlags.DoNotWrapExceptions;
@@ -165,58 +184,63 @@ public sealed class SceneObject : EngineObject
         return component;
     }
 
-    internal void Forget(Component component) => mComponents.Remove(component);
+    internal void RemoveComponent(Component component) => mComponents.Remove(component);
 
-    /// <summary>Takes part in the scene from now on; the caller wakes its components.</summary>
-    internal void LeaveTemplate() => IsDormant = false;
+    /// <summary>
+    /// Marks a copied object as a part of the scene. Until then, it counts as a part of a template. The caller then
+    /// runs the hooks of its components.
+    /// </summary>
+    internal void EnterScene() => IsInTemplate = false;
 
-    /// <summary>Sets whether it counts as active, and says whether that changed.</summary>
+    /// <summary>Updates <see cref="ActiveInHierarchy"/>. Returns true if the value has changed.</summary>
     internal bool UpdateActive(bool parentActive)
     {
-        bool active = parentActive && ActiveSelf && !IsDormant;
+        bool active = parentActive && ActiveSelf && !IsInTemplate;
         if (active == mActiveInHierarchy)
             return false;
         mActiveInHierarchy = active;
         return true;
     }
 
-    internal override void Doom()
+    internal override void MarkDestroyed()
     {
-        Transform.LeaveTree();
-        List<Component> parts = Activation.Collect(this);
-        // The whole tree tests as none before anything is told.
-        foreach (Component part in parts)
-            part.SceneObject.IsDestroyed = part.IsDestroyed = true;
-        foreach (Component part in parts)
-            part.Withdraw();
-        Activation.Return(parts);
+        Transform.RemoveFromTree();
+        List<Component> components = Activation.CollectComponents(this);
+        // All objects of the tree must equal null before the first hook runs.
+        foreach (Component component in components)
+            component.SceneObject.IsDestroyed = component.IsDestroyed = true;
+        foreach (Component component in components)
+            component.Unregister();
+        Activation.ReturnList(components);
     }
 
-    internal override void Bury()
+    internal override void RunLastHooks()
     {
-        List<Component> parts = Activation.Collect(this);
-        foreach (Component part in parts)
-            part.RunDisabled();
-        foreach (Component part in parts)
-            part.SceneObject.mIsBuried = true;
-        foreach (Component part in parts)
-            part.RunDestroyed();
-        Activation.Return(parts);
+        List<Component> components = Activation.CollectComponents(this);
+        foreach (Component component in components)
+            component.RunDisabledHook();
+        foreach (Component component in components)
+            component.SceneObject.mHasRunLastHooks = true;
+        foreach (Component component in components)
+            component.FinishDestruction();
+        Activation.ReturnList(components);
     }
 
-    /// <summary>The transform of another kind takes over the place, parent and children of the one before.</summary>
+    /// <summary>
+    /// Replaces the transform with one of another class, which takes over its position, parent and children.
+    /// </summary>
     private Transform AddTransform(Type type)
     {
         if (type.IsInstanceOfType(Transform))
             return Transform;
         Transform before = Transform;
-        Transform = (Transform)Attach(type);
+        Transform = (Transform)AddWithoutHooks(type);
         mComponents.RemoveAt(mComponents.Count - 1);
         mComponents[0] = Transform;
-        Transform.TakePlaceOf(before);
-        before.Doom();
-        if (!IsDormant)
-            Transform.SettleLive();
+        Transform.Replace(before);
+        before.MarkDestroyed();
+        if (!IsInTemplate)
+            Transform.UpdateActivated();
         return Transform;
     }
 

@@ -1,12 +1,14 @@
 namespace Engine;
 
-/// <summary>The roots of all trees in the scene, and the searches that begin there.</summary>
+/// <summary>The root objects of the scene, and methods that search the whole scene.</summary>
 internal static class SceneTree
 {
-    /// <summary>Persistent ones included.</summary>
+    /// <summary>The transforms of all root objects, including those that stay when the scene changes.</summary>
     public static List<Transform> Roots { get; } = [];
 
-    /// <summary>Active objects first, then inactive ones.</summary>
+    /// <summary>
+    /// Finds an object by name, or by path from a root. Active objects take precedence over inactive ones.
+    /// </summary>
     public static SceneObject? Find(string nameOrPath)
     {
         ReadOnlySpan<char> path = nameOrPath.AsSpan().TrimStart('/');
@@ -15,7 +17,7 @@ internal static class SceneTree
         return Find(path, active: true) ?? Find(path, active: false);
     }
 
-    /// <summary>Only active objects count.</summary>
+    /// <summary>Finds the first active object with a tag.</summary>
     public static SceneObject? FindTagged(string tag)
     {
         foreach (Transform root in Roots)
@@ -34,10 +36,13 @@ internal static class SceneTree
 
     public static void Reset() => Clear(persistentToo: true);
 
-    /// <summary>Destroys all objects that a scene change doesn't spare, or really all of them.</summary>
+    /// <summary>
+    /// Destroys all objects of the scene. Objects that stay when the scene changes are destroyed only if
+    /// <paramref name="persistentToo"/> is set.
+    /// </summary>
     public static void Clear(bool persistentToo)
     {
-        // Last hooks may create objects, which belong to the old scene too.
+        // Last hooks can create new objects. These belong to the old scene too, so destroy them in the next pass.
         for (int pass = 0; pass < 8; pass++)
         {
             List<Transform> going = Roots.FindAll(root => persistentToo || !root.SceneObject.IsPersistent);
@@ -46,7 +51,7 @@ internal static class SceneTree
             Roots.RemoveAll(root => persistentToo || !root.SceneObject.IsPersistent);
             foreach (Transform root in going)
                 EngineObject.Destroy(root.SceneObject);
-            Doomed.BuryAll();
+            DestructionQueue.RunLastHooks();
         }
         Log.Error("Objects go on creating others when they are destroyed.");
     }

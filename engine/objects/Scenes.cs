@@ -1,49 +1,57 @@
 namespace Engine;
 
 /// <summary>
-/// The scene that is open. A change asked for anywhere happens between two frames: old objects go (persistent ones
-/// stay), new ones are created, <see cref="Loaded"/> is raised, then their start hooks run.
+/// Changes the scene. <see cref="Load"/> can be called at any time, but the scene changes only between two frames: the
+/// old objects are destroyed (except persistent ones), the new ones are created, <see cref="Loaded"/> is raised, and
+/// then the start hooks run.
 /// </summary>
 public static class Scenes
 {
     private static readonly Dictionary<string, Action> mDefined = [];
-    private static readonly Queue<SceneRequest> mWanted = [];
-    /// <summary>Keeps what was prepared until somebody opens a scene.</summary>
+    private static readonly Queue<SceneRequest> mRequests = [];
+    /// <summary>
+    /// The last request of <see cref="Prepare"/>. It keeps the assets of the prepared scene in memory until a scene
+    /// opens.
+    /// </summary>
     private static AssetRequest? mPrepared;
 
     public static string ActiveName { get; private set; } = "";
     public static event Action<string>? Loaded;
 
     /// <summary>
-    /// Reads a scene with all that it needs, a little in each frame, so that <see cref="Load"/> has hardly anything left
-    /// to do. Null when there is nothing to read.
+    /// Reads a scene and all assets that it needs over several frames, so that <see cref="Load"/> takes less time.
+    /// Returns null if no open bundle contains the scene.
     /// </summary>
     public static AsyncRequest? Prepare(string name) => mPrepared = SceneFile.FindAsync(name);
 
-    /// <summary>A scene out of an open scene bundle, or an empty one registered with <see cref="Define"/>.</summary>
+    /// <summary>Opens a scene from an open bundle, or one that was registered with <see cref="Define"/>.</summary>
     public static AsyncRequest Load(string name)
     {
         var request = new SceneRequest(name);
-        mWanted.Enqueue(request);
+        mRequests.Enqueue(request);
         return request;
     }
 
-    /// <summary>A scene that code builds instead of a file; for tests and for the first scene of a program.</summary>
+    /// <summary>
+    /// Registers a scene whose objects are created by code instead of being read from a file. Tests use this, and so
+    /// does the first scene of a program.
+    /// </summary>
     public static void Define(string name, Action build) => mDefined[name] = build;
 
     /// <summary>
-    /// Does the changes that were asked for so far; those asked for meanwhile wait for the next frame.
+    /// Opens all scenes that have been requested. If code requests further scenes during this, they open in the next
+    /// frame.
     /// </summary>
     internal static void Change()
     {
-        for (int left = mWanted.Count; left > 0; left--)
-            Change(mWanted.Dequeue());
+        for (int left = mRequests.Count; left > 0; left--)
+            Change(mRequests.Dequeue());
     }
 
     internal static void Reset()
     {
         mDefined.Clear();
-        mWanted.Clear();
+        mRequests.Clear();
         ActiveName = "";
         Loaded = null;
         mPrepared = null;

@@ -4,15 +4,15 @@ using System.Reflection;
 namespace Engine;
 
 /// <summary>
-/// Marks a setting of a component that follows from others, or that must not be touched without need: copies of the
-/// object don't take it over.
+/// Marks a field or property of a component that isn't copied together with the object, because its value follows from
+/// others, or because reading or setting it has side effects.
 /// </summary>
 [AttributeUsage(AttributeTargets.Property | AttributeTargets.Field)]
 public sealed class NotCopiedAttribute : Attribute;
 
 /// <summary>
-/// A public field, or a public property with getter and setter, of a component: what templates can set and copies take
-/// over.
+/// A setting of a component: a public field, or a public property with getter and setter. Template files can set it,
+/// and a copy of the object gets the same value.
 /// </summary>
 internal abstract class Setting(MemberInfo member, Type type)
 {
@@ -27,30 +27,31 @@ internal abstract class Setting(MemberInfo member, Type type)
     public abstract void Copy(object source, object target, Copier copier);
 
     /// <summary>
-    /// All settings of a type, those of its base types first; <see cref="Component"/> itself has none.
+    /// Returns all settings of a class, beginning with those of its base classes. Leaves out the members of
+    /// <see cref="Component"/>.
     /// </summary>
-    public static Setting[] Of(Type type) => mByType.GetOrAdd(type, static type =>
+    public static Setting[] GetAll(Type type) => mByType.GetOrAdd(type, static type =>
     {
         var settings = new List<Setting>();
         for (Type? at = type; at is not null && at != typeof(Component) && at != typeof(object); at = at.BaseType)
-            settings.InsertRange(0, DeclaredBy(at));
-        // An overriding property stands for the one it overrides.
+            settings.InsertRange(0, GetDeclared(at));
+        // If a class overrides a property, use its own declaration.
         return [.. settings.GroupBy(setting => setting.Name).Select(group => group.Last())];
     });
 
-    /// <summary>By name; templates may begin it in lower case.</summary>
+    /// <summary>Finds a setting by name. Templates may write the first letter in lower case.</summary>
     public static Setting? Find(Type type, string name)
     {
-        Setting[] all = Of(type);
+        Setting[] all = GetAll(type);
         return Array.Find(all, setting => setting.Name == name)
             ?? Array.Find(all, setting => setting.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
     }
 
-    /// <summary>A setting's name as files write it.</summary>
-    public static string Written(string name) =>
+    /// <summary>Returns the name of a setting as files write it, such as "fontSize" for "FontSize".</summary>
+    public static string ToCamelCase(string name) =>
         name.Length > 1 && char.IsLower(name[1]) ? char.ToLowerInvariant(name[0]) + name[1..] : name;
 
-    private static IEnumerable<Setting> DeclaredBy(Type type)
+    private static IEnumerable<Setting> GetDeclared(Type type)
     {
         const BindingFlags OWN = BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly;
         foreach (MemberInfo member in type.GetMembers(OWN).OrderBy(member => member.MetadataToken))
@@ -69,10 +70,13 @@ internal sealed class FieldSetting(FieldInfo field) : Setting(field, field.Field
 {
     public override void Set(object target, object? value) => field.SetValue(target, value);
     public override void Copy(object source, object target, Copier copier) =>
-        field.SetValue(target, copier.Translate(field.GetValue(source)));
+        field.SetValue(target, copier.CopyValue(field.GetValue(source)));
 }
 
-/// <summary>Goes through delegates, so that numbers and vectors needn't be boxed.</summary>
+/// <summary>
+/// A setting that is a property. Reads and writes it with delegates instead of reflection, so that numbers and vectors
+/// aren't boxed.
+/// </summary>
 internal sealed class PropertySetting<TOwner, TValue>(PropertyInfo property) : Setting(property, typeof(TValue))
     where TOwner : class
 {
@@ -85,7 +89,7 @@ internal sealed class PropertySetting<TOwner, TValue>(PropertyInfo property) : S
     {
         TValue value = mGet((TOwner)source);
         if (!typeof(TValue).IsValueType)
-            value = (TValue)copier.Translate(value)!;
+            value = (TValue)copier.CopyValue(value)!;
         mSet((TOwner)target, value);
     }
 }

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>An object tree kept as an asset, to be copied into the scene as often as needed.</summary>
+/// <summary>A tree of objects that is stored as an asset. The scene can contain any number of copies of it.</summary>
 public sealed class Template : EngineObject
 {
-    private static int mBuilders;
+    private static int mBuildDepth;
 
     private Template(string name, SceneObject root)
     {
@@ -12,29 +12,35 @@ public sealed class Template : EngineObject
     }
 
     /// <summary>
-    /// The tree as it is kept, to look things up in, such as the clips of a file of motions. No hook ran in it, and
-    /// nothing in the scene finds it. Whoever changes it changes all copies to come.
+    /// The root of the original tree. Code can look up data in the tree, such as the clips of an animation file. The
+    /// hooks of the original objects never run, and searches in the scene don't find them. If one of them is changed,
+    /// all later copies have the change too.
     /// </summary>
     public SceneObject Root { get; }
-    internal static bool IsBuilding => mBuilders > 0;
+    internal static bool IsBuilding => mBuildDepth > 0;
 
-    /// <summary>Keeps what is built inside as a template: objects made there sleep until they are copied.</summary>
-    internal static Template Build(string name, Func<SceneObject> build) => new(name, Dormant(build));
+    /// <summary>
+    /// Creates a template from the objects that a function creates. The hooks of these objects don't run, only those of
+    /// their copies.
+    /// </summary>
+    internal static Template Build(string name, Func<SceneObject> build) => new(name, BuildWithoutHooks(build));
 
-    /// <summary>Builds objects that sleep for now.</summary>
-    internal static SceneObject Dormant(Func<SceneObject> build)
+    /// <summary>Calls a function that creates objects, without running the hooks of these objects.</summary>
+    internal static SceneObject BuildWithoutHooks(Func<SceneObject> build)
     {
-        mBuilders++;
+        mBuildDepth++;
         try
         {
             return build();
         }
         finally
         {
-            mBuilders--;
+            mBuildDepth--;
         }
     }
 
-    /// <summary>Copies objects, components and flags; meshes, materials and other assets stay shared.</summary>
+    /// <summary>
+    /// Copies the objects into the scene. The copies share meshes, materials and other assets with the original.
+    /// </summary>
     public SceneObject Instantiate(Transform? parent = null) => Copier.Copy(Root, parent);
 }

@@ -1,12 +1,15 @@
 namespace Engine;
 
-/// <summary>The transform's place in the tree.</summary>
+/// <summary>The parent and the children of a transform.</summary>
 public partial class Transform
 {
-    /// <summary>Of all that have no children, as half of all bones. Nobody adds to it.</summary>
-    private static readonly List<Transform> mNone = [];
+    /// <summary>
+    /// An empty list that all transforms without children share, because there are many of them, such as half of all
+    /// bones. Nothing may be added to it.
+    /// </summary>
+    private static readonly List<Transform> mNoChildren = [];
 
-    private List<Transform> mChildren = mNone;
+    private List<Transform> mChildren = mNoChildren;
     private Transform? mParent;
 
     [NotCopied]
@@ -41,14 +44,18 @@ public partial class Transform
     }
 
     /// <summary>
-    /// Grows whenever anything below comes, goes, moves within the tree or changes its name, and when a renderer comes.
+    /// Increases whenever a descendant is added, removed, renamed or moved within the tree, and whenever the visible
+    /// components of a descendant change.
     /// </summary>
     internal int TreeVersion { get; private set; }
 
     private List<Transform> Siblings => mParent is null ? SceneTree.Roots : mParent.OwnChildren;
-    private List<Transform> OwnChildren => ReferenceEquals(mChildren, mNone) ? mChildren = [] : mChildren;
+    private List<Transform> OwnChildren => ReferenceEquals(mChildren, mNoChildren) ? mChildren = [] : mChildren;
 
-    /// <summary>Moves the object with its tree; a parent that is none makes it a root.</summary>
+    /// <summary>
+    /// Makes the object a child of another one, or a root if the parent is null. Its own children stay with it. If
+    /// <paramref name="keepWorld"/> is true, its place in the world stays the same.
+    /// </summary>
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
         if (parent == null)
@@ -58,12 +65,12 @@ public partial class Transform
         if (parent is not null && parent.IsChildOf(this))
             throw new ArgumentException($"\"{Name}\" can't be put below itself or what hangs on it");
         bool persistent = Root.SceneObject.IsPersistent;
-        Link(parent, keepWorld);
+        ChangeParent(parent, keepWorld);
         SceneObject.IsPersistent = parent is null && persistent;
         Activation.Refresh(SceneObject);
     }
 
-    /// <summary>Itself included.</summary>
+    /// <summary>Returns true if this transform is the other one or a descendant of it.</summary>
     public bool IsChildOf(Transform other)
     {
         for (Transform? at = this; at is not null; at = at.mParent)
@@ -73,19 +80,20 @@ public partial class Transform
     }
 
     /// <summary>
-    /// A child by name, or a descendant by path from here ("Bip001/Bip001 Spine"); inactive ones too.
+    /// Finds a child by name, or a descendant by its path from this object, such as "Bip001/Bip001 Spine". Finds
+    /// inactive objects too.
     /// </summary>
     public Transform? Find(string nameOrPath) => nameOrPath == "" ? this : Find(nameOrPath.AsSpan());
 
-    /// <summary>So many are to come.</summary>
+    /// <summary>Reserves memory for a number of children that will be added.</summary>
     internal void ReserveChildren(int count)
     {
         if (count > 0)
             OwnChildren.Capacity = count;
     }
 
-    /// <summary>Hangs a copy that isn't awake yet below its parent.</summary>
-    internal void Enter(Transform parent)
+    /// <summary>Makes a copied object a child of its parent without running any hooks.</summary>
+    internal void AttachTo(Transform parent)
     {
         MarkMoved();
         mParent = parent;
@@ -93,15 +101,18 @@ public partial class Transform
         parent.MarkTreeChanged();
     }
 
-    /// <summary>Out of the tree for good, with the place in the world kept for what still asks.</summary>
-    internal void LeaveTree()
+    /// <summary>
+    /// Removes a destroyed object from the tree. Its position in the world stays the same, because its last hooks may
+    /// read it.
+    /// </summary>
+    internal void RemoveFromTree()
     {
         if (mParent is not null)
-            Link(null, keepWorld: true);
+            ChangeParent(null, keepWorld: true);
         SceneTree.Roots.Remove(this);
     }
 
-    internal void TakePlaceOf(Transform other)
+    internal void Replace(Transform other)
     {
         List<Transform> siblings = other.Siblings;
         int index = siblings.IndexOf(other);
@@ -145,7 +156,7 @@ public partial class Transform
         return null;
     }
 
-    private void Link(Transform? parent, bool keepWorld)
+    private void ChangeParent(Transform? parent, bool keepWorld)
     {
         Matrix4x4 matrix = keepWorld ? LocalToWorld : default;
         Quaternion rotation = keepWorld ? Rotation : default;
@@ -154,24 +165,26 @@ public partial class Transform
         mParent?.MarkTreeChanged();
         mParent = parent;
         mParent?.MarkTreeChanged();
-        if (!SceneObject.IsDormant || parent is not null)
+        if (!SceneObject.IsInTemplate || parent is not null)
             Siblings.Add(this);
         if (keepWorld)
-            Settle(matrix, rotation);
+            SetWorldPlace(matrix, rotation);
     }
 
     /// <summary>
-    /// Finds the local values that lead to a place in the world; rounding doesn't creep into those that fit.
+    /// Sets the local position, rotation and scale so that the object gets a given place in the world. Doesn't change
+    /// the scale if the difference is only a rounding error.
     /// </summary>
-    private void Settle(in Matrix4x4 world, Quaternion rotation)
+    private void SetWorldPlace(in Matrix4x4 world, Quaternion rotation)
     {
         Matrix4x4 local = mParent is null ? world : world * mParent.WorldToLocal;
         Rotation = rotation;
         LocalPosition = local.Translation;
-        // What was scaled to nothing, as windows are that close, has kept its own scale.
+        // If the object or a parent is scaled to zero, such as a closed window, the local scale can't be calculated. It
+        // stays as it is.
         if (world.GetDeterminant() == 0)
             return;
-        Vector3 scale = ScaleOf(local, LocalRotation);
+        Vector3 scale = GetScale(local, LocalRotation);
         Vector3 change = Vector3.Abs(scale - LocalScale);
         Vector3 margin = Vector3.Abs(LocalScale) * ROUNDING;
         if (change.X > margin.X || change.Y > margin.Y || change.Z > margin.Z)

@@ -3,7 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Where an object stands, and its place in the tree. World matrices are cached and renewed on demand.
+/// The position, rotation and scale of an object, and its place in the tree. World matrices are cached and updated when
+/// they are needed.
 /// </summary>
 public partial class Transform : Component
 {
@@ -13,11 +14,14 @@ public partial class Transform : Component
     private Quaternion mLocalRotation = Quaternion.Identity;
     private Vector3 mLocalScale = Vector3.One;
 
-    private bool mIsCurrent;
+    private bool mIsMatrixValid;
     private int mVersion;
     private Quaternion mRotation;
     private Matrix4x4 mMatrix;
-    /// <summary>Most are never asked for it, and of bones there are thousands, which all move in each frame.</summary>
+    /// <summary>
+    /// The inverse of the world matrix. Created on first use, because most transforms never need it, such as those of
+    /// thousands of bones.
+    /// </summary>
     private Inverse? mInverse;
 
     [NotCopied]
@@ -29,10 +33,10 @@ public partial class Transform : Component
 
     public Vector3 LocalPosition
     {
-        get => Place;
+        get => LocalPositionCore;
         set
         {
-            if (Put(value))
+            if (SetLocalPosition(value))
                 MarkMoved();
         }
     }
@@ -42,13 +46,16 @@ public partial class Transform : Component
         get => mLocalScale;
         set
         {
-            if (Resize(value))
+            if (SetLocalScale(value))
                 MarkMoved();
         }
     }
 
-    /// <summary>The scale in the world, as far as three numbers can say it.</summary>
-    public Vector3 LossyScale => ScaleOf(LocalToWorld, Rotation);
+    /// <summary>
+    /// The scale in the world. It is only approximate if parents are scaled and rotated in such a way that the object
+    /// is distorted.
+    /// </summary>
+    public Vector3 LossyScale => GetScale(LocalToWorld, Rotation);
     [NotCopied]
     public Vector3 EulerAngles { get => Angles.FromRotation(Rotation); set => Rotation = Angles.ToRotation(value); }
     [NotCopied]
@@ -58,16 +65,16 @@ public partial class Transform : Component
         set => LocalRotation = Angles.ToRotation(value);
     }
 
-    /// <summary>The zero quaternion counts as identity.</summary>
+    /// <summary>The rotation in the world. A quaternion that consists of zeros counts as no rotation.</summary>
     [NotCopied]
     public Quaternion Rotation
     {
         get
         {
-            Renew();
+            UpdateMatrix();
             return mRotation;
         }
-        set => LocalRotation = mParent is null ? value : Quaternion.Conjugate(mParent.Rotation) * Sound(value);
+        set => LocalRotation = mParent is null ? value : Quaternion.Conjugate(mParent.Rotation) * NormalizeRotation(value);
     }
 
     public Quaternion LocalRotation
@@ -75,7 +82,7 @@ public partial class Transform : Component
         get => mLocalRotation;
         set
         {
-            if (Turn(value))
+            if (SetLocalRotation(value))
                 MarkMoved();
         }
     }
@@ -86,69 +93,76 @@ public partial class Transform : Component
     public Vector3 Forward
     {
         get => TransformDirection(Vector3.UnitZ);
-        set => Rotation = Angles.Look(value, Vector3.UnitY);
+        set => Rotation = Angles.LookRotation(value, Vector3.UnitY);
     }
 
     public Matrix4x4 LocalToWorld
     {
         get
         {
-            Renew();
+            UpdateMatrix();
             return mMatrix;
         }
     }
 
-    /// <summary>The matrix itself, good until the object moves.</summary>
-    internal ref readonly Matrix4x4 World
+    /// <summary>A reference to the world matrix, without copying it. Valid until the object moves.</summary>
+    internal ref readonly Matrix4x4 WorldMatrix
     {
         get
         {
-            Renew();
+            UpdateMatrix();
             return ref mMatrix;
         }
     }
 
-    /// <summary>Where the object is scaled to nothing, and no way leads back, the scale is left out.</summary>
+    /// <summary>
+    /// The matrix that converts from world to local coordinates. If the object is scaled to zero, there is no such
+    /// matrix, and the result ignores the scale.
+    /// </summary>
     public Matrix4x4 WorldToLocal
     {
         get
         {
-            Renew();
+            UpdateMatrix();
             mInverse ??= new();
             if (mInverse.Version != mVersion)
             {
                 mInverse.Version = mVersion;
                 if (!Matrix4x4.Invert(mMatrix, out mInverse.Matrix))
-                    mInverse.Matrix = InvertUnscaled();
+                    mInverse.Matrix = InvertWithoutScale();
             }
             return mInverse.Matrix;
         }
     }
 
     /// <summary>
-    /// Grows whenever the world matrix may have changed, so that users can cache what they derive from it.
+    /// Increases whenever the world matrix may have changed. Code that stores values calculated from the matrix can
+    /// check it to see whether they are still valid.
     /// </summary>
     public int Version
     {
         get
         {
-            Renew();
+            UpdateMatrix();
             return mVersion;
         }
     }
 
     /// <summary>
-    /// The world matrix may have changed. Comes once, and again only after somebody has asked for the matrix.
+    /// Raised when the world matrix may have changed. After that it isn't raised again until the matrix has been read.
     /// </summary>
     internal event Action? Moved;
 
-    /// <summary>Where it stands in its parent; rectangles derive it from their anchors.</summary>
-    private protected virtual Vector3 Place { get => mLocalPosition; set => mLocalPosition = value; }
+    /// <summary>
+    /// The local position. <see cref="RectTransform"/> overrides this property and calculates the position from the
+    /// anchors.
+    /// </summary>
+    private protected virtual Vector3 LocalPositionCore { get => mLocalPosition; set => mLocalPosition = value; }
 
     public Vector3 TransformPoint(Vector3 point) => Vector3.Transform(point, LocalToWorld);
-    /// <summary>Turned, not scaled.</summary>
+    /// <summary>Rotates a direction from local to world space, without scaling it.</summary>
     public Vector3 TransformDirection(Vector3 direction) => Vector3.Transform(direction, Rotation);
-    /// <summary>Turned and scaled.</summary>
+    /// <summary>Rotates and scales a vector from local to world space.</summary>
     public Vector3 TransformVector(Vector3 vector) => Vector3.TransformNormal(vector, LocalToWorld);
     public Vector3 InverseTransformPoint(Vector3 point) => Vector3.Transform(point, WorldToLocal);
     public Vector3 InverseTransformDirection(Vector3 direction) =>
@@ -165,28 +179,29 @@ public partial class Transform : Component
             LocalRotation = LocalRotation * turn;
     }
 
-    public void LookAt(Vector3 target) => Rotation = Angles.Look(target - Position, Vector3.UnitY);
+    public void LookAt(Vector3 target) => Rotation = Angles.LookRotation(target - Position, Vector3.UnitY);
 
-    // For whoever changes many: each answers whether MarkMoved has to follow.
+    // The next methods are for code that changes several values at once. Each returns true if the value has changed.
+    // After the last one, the caller must call MarkMoved if any of them returned true.
 
-    internal bool Put(Vector3 place)
+    internal bool SetLocalPosition(Vector3 place)
     {
-        if (Place == place)
+        if (LocalPositionCore == place)
             return false;
-        Place = place;
+        LocalPositionCore = place;
         return true;
     }
 
-    internal bool Turn(Quaternion rotation)
+    internal bool SetLocalRotation(Quaternion rotation)
     {
-        rotation = Sound(rotation);
+        rotation = NormalizeRotation(rotation);
         if (mLocalRotation == rotation)
             return false;
         mLocalRotation = rotation;
         return true;
     }
 
-    internal bool Resize(Vector3 scale)
+    internal bool SetLocalScale(Vector3 scale)
     {
         if (mLocalScale == scale)
             return false;
@@ -194,26 +209,26 @@ public partial class Transform : Component
         return true;
     }
 
-    /// <summary>To be called when something changed from which the world matrix follows.</summary>
+    /// <summary>Marks the world matrix as outdated. Must be called after every change that affects it.</summary>
     internal void MarkMoved()
     {
-        // Whoever isn't current has no descendant that is.
-        if (!mIsCurrent)
+        // If this matrix is outdated, those of all descendants are outdated already.
+        if (!mIsMatrixValid)
             return;
-        mIsCurrent = false;
+        mIsMatrixValid = false;
         Moved?.Invoke();
         foreach (Transform child in CollectionsMarshal.AsSpan(mChildren))
             child.MarkMoved();
     }
 
-    private void Renew()
+    private void UpdateMatrix()
     {
-        if (mIsCurrent)
+        if (mIsMatrixValid)
             return;
         Matrix4x4 local = Matrix4x4.CreateFromQuaternion(mLocalRotation);
         if (mLocalScale != Vector3.One)
             local = Matrix4x4.CreateScale(mLocalScale) * local;
-        local.Translation = Place;
+        local.Translation = LocalPositionCore;
         if (mParent is null)
         {
             mMatrix = local;
@@ -221,19 +236,19 @@ public partial class Transform : Component
         }
         else
         {
-            mParent.Renew();
+            mParent.UpdateMatrix();
             mMatrix = local * mParent.mMatrix;
             mRotation = mParent.mRotation * mLocalRotation;
         }
         mVersion++;
-        mIsCurrent = true;
+        mIsMatrixValid = true;
     }
 
-    private Matrix4x4 InvertUnscaled() =>
+    private Matrix4x4 InvertWithoutScale() =>
         Matrix4x4.CreateTranslation(-mMatrix.Translation)
         * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(mRotation));
 
-    private static Quaternion Sound(Quaternion rotation)
+    private static Quaternion NormalizeRotation(Quaternion rotation)
     {
         float length = rotation.LengthSquared();
         if (length == 0)
@@ -241,7 +256,7 @@ public partial class Transform : Component
         return Math.Abs(length - 1) > ROUNDING ? Quaternion.Normalize(rotation) : rotation;
     }
 
-    private static Vector3 ScaleOf(in Matrix4x4 matrix, Quaternion rotation)
+    private static Vector3 GetScale(in Matrix4x4 matrix, Quaternion rotation)
     {
         Matrix4x4 scale = matrix * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation));
         return new(scale.M11, scale.M22, scale.M33);

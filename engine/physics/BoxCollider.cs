@@ -5,7 +5,7 @@ public sealed class BoxCollider : SolidCollider
     public Vector3 Center { get; set => SetShape(ref field, value); }
     public Vector3 Size { get; set => SetShape(ref field, value); } = Vector3.One;
 
-    private protected override Solid MakeSolid() => new(
+    private protected override Solid CreateSolid() => new(
         Transform.TransformPoint(Center),
         Transform.TransformVector(new(Size.X / 2, 0, 0)),
         Transform.TransformVector(new(0, Size.Y / 2, 0)),

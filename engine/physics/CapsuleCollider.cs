@@ -1,16 +1,19 @@
 namespace Engine;
 
-/// <summary>Stays round however its object is scaled: of the two scales across its axis, the larger counts.</summary>
+/// <summary>
+/// A capsule that physics queries can find. If its object is scaled unevenly, the capsule stays round. Its radius then
+/// depends on the larger of the two scales across its axis.
+/// </summary>
 public sealed class CapsuleCollider : SolidCollider
 {
     public Vector3 Center { get; set => SetShape(ref field, value); }
     public float Radius { get; set => SetShape(ref field, value); } = 0.5f;
-    /// <summary>Ends included.</summary>
+    /// <summary>The whole height, including the round ends.</summary>
     public float Height { get; set => SetShape(ref field, value); } = 2;
-    /// <summary>0, 1 or 2 for x, y or z.</summary>
+    /// <summary>The direction of the capsule: 0 for the x axis, 1 for y and 2 for z.</summary>
     public int Axis { get; set => SetShape(ref field, value); } = 1;
 
-    private protected override Solid MakeSolid()
+    private protected override Solid CreateSolid()
     {
         Vector3 scale = Vector3.Abs(Transform.LossyScale), axis = default;
         axis[Axis] = 1;

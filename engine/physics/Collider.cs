@@ -1,41 +1,47 @@
 namespace Engine;
 
-/// <summary>A shape that physics queries find. There is no simulation.</summary>
+/// <summary>
+/// A shape that physics queries can find. Nothing moves or collides by itself, because there is no simulation.
+/// </summary>
 public abstract class Collider : Component
 {
     public bool Enabled { get; set; } = true;
     public bool IsTrigger { get; set; }
-    /// <summary>In world space, from the transform as it is now.</summary>
+    /// <summary>The bounds in world space. They always match the current transform.</summary>
     public abstract Bounds Bounds { get; }
 
-    /// <summary>Grows whenever the shape itself changes.</summary>
+    /// <summary>Increases whenever the shape itself changes.</summary>
     internal int ShapeVersion { get; private set; }
-    /// <summary>Its entry in the tree while the object is active.</summary>
+    /// <summary>The collider's entry in the tree; null while its object is inactive.</summary>
     internal ColliderEntry? Entry { get; set; }
 
-    /// <summary>Meets this collider only, also while it is disabled.</summary>
+    /// <summary>Casts a ray against this collider only, even if the collider is disabled.</summary>
     public bool Raycast(Ray ray, float distance, out RayHit hit)
     {
         hit = default;
-        if (!Cast(ray.Origin, ray.Direction, out float at, out Vector3 normal) || at > distance)
+        if (!CastRay(ray.Origin, ray.Direction, out float at, out Vector3 normal) || at > distance)
             return false;
-        hit = new(ray.At(at), normal, at, this);
+        hit = new(ray.GetPoint(at), normal, at, this);
         return true;
     }
 
-    /// <summary>Whether a line meets the shape from outside, and after how many times the way.</summary>
-    internal abstract bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal);
+    /// <summary>
+    /// Casts a ray against the shape. Only hits from outside count. The resulting time is the distance to the hit,
+    /// divided by the length of the direction.
+    /// </summary>
+    internal abstract bool CastRay(Vector3 origin, Vector3 direction, out float time, out Vector3 normal);
 
     /// <summary>
-    /// Whether a moving body meets the shape, and after how many times the way; 0 where they overlap.
+    /// Moves a body and finds the first point at which it hits the shape. The resulting time is the part of the
+    /// movement until the hit, or 0 if the body overlaps the shape already.
     /// </summary>
-    internal abstract bool Sweep(in Solid body, Vector3 way, out float time, out Vector3 point, out Vector3 normal);
+    internal abstract bool Sweep(in Solid body, Vector3 movement, out float time, out Vector3 point, out Vector3 normal);
 
     internal abstract bool Overlaps(in Solid body);
 
-    internal override void Activated() => ColliderTree.Add(this);
+    internal override void OnActivated() => ColliderTree.Add(this);
 
-    internal override void Deactivated() => ColliderTree.Remove(this);
+    internal override void OnDeactivated() => ColliderTree.Remove(this);
 
     private protected void SetShape<T>(ref T field, T value)
     {
@@ -45,35 +51,35 @@ public abstract class Collider : Component
     }
 }
 
-/// <summary>A collider that is a single convex body.</summary>
+/// <summary>A collider whose shape is a single convex body.</summary>
 public abstract class SolidCollider : Collider
 {
     private Solid mSolid;
-    private (int Transform, int Shape) mKnown = (-1, 0);
+    private (int Transform, int Shape) mSolidVersions = (-1, 0);
 
     public sealed override Bounds Bounds => Solid.Bounds;
 
-    /// <summary>In world space, from the transform as it is now.</summary>
+    /// <summary>The body in world space. It always matches the current transform.</summary>
     internal Solid Solid
     {
         get
         {
             (int, int) now = (Transform.Version, ShapeVersion);
-            if (mKnown == now)
+            if (mSolidVersions == now)
                 return mSolid;
-            mKnown = now;
-            return mSolid = MakeSolid();
+            mSolidVersions = now;
+            return mSolid = CreateSolid();
         }
     }
 
-    internal sealed override bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal) =>
-        Solid.Cast(origin, way, out time, out normal);
+    internal sealed override bool CastRay(Vector3 origin, Vector3 direction, out float time, out Vector3 normal) =>
+        Solid.CastRay(origin, direction, out time, out normal);
 
     internal sealed override bool Sweep(
-        in Solid body, Vector3 way, out float time, out Vector3 point, out Vector3 normal)
+        in Solid body, Vector3 movement, out float time, out Vector3 point, out Vector3 normal)
     {
         Solid solid = Solid;
-        return body.Sweep(way, solid, solid.Center, out time, out point, out normal);
+        return body.Sweep(movement, solid, solid.Center, out time, out point, out normal);
     }
 
     internal sealed override bool Overlaps(in Solid body)
@@ -82,5 +88,5 @@ public abstract class SolidCollider : Collider
         return body.Overlaps(solid, solid.Center);
     }
 
-    private protected abstract Solid MakeSolid();
+    private protected abstract Solid CreateSolid();
 }

@@ -5,13 +5,13 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// All colliders of active objects, sorted by place. Objects move between queries without a frame in between, so those
-/// that did are sorted in anew before each query.
+/// All colliders of active objects, in a tree that is sorted by position. Objects can move between two queries in the
+/// same frame, so each query first updates the entries of all objects that have moved.
 /// </summary>
 internal static class ColliderTree
 {
     private static readonly List<ColliderEntry> mStale = [];
-    private static DynamicTree mTree = MakeTree();
+    private static DynamicTree mTree = CreateTree();
 
     public static void Add(Collider collider)
     {
@@ -30,39 +30,43 @@ internal static class ColliderTree
         mTree.RemoveProxy(entry);
         if (entry.StaleIndex < 0)
             return;
-        // The last one takes its place.
+        // The last entry of the list takes the place of the removed one.
         mStale[entry.StaleIndex] = mStale[^1];
         mStale[^1].StaleIndex = entry.StaleIndex;
         mStale.RemoveAt(mStale.Count - 1);
     }
 
-    public static void NoteStale(ColliderEntry entry)
+    public static void AddStale(ColliderEntry entry)
     {
         entry.StaleIndex = mStale.Count;
         mStale.Add(entry);
     }
 
-    /// <summary>Adds the colliders of the layers whose boxes touch a box, in no order.</summary>
+    /// <summary>
+    /// Adds all colliders on the given layers whose bounds touch a box to a list, in no particular order.
+    /// </summary>
     public static void Find(Bounds box, int layers, List<Collider> into)
     {
-        Renew();
+        Update();
         var sink = new Sink(into, layers);
         mTree.Query(ref sink, new JBoundingBox(box.Min, box.Max));
     }
 
-    /// <summary>Adds the colliders of the layers whose boxes a line meets, in no order.</summary>
+    /// <summary>
+    /// Adds all colliders on the given layers whose bounds a ray hits to a list, in no particular order.
+    /// </summary>
     public static void Find(Ray ray, int layers, List<Collider> into)
     {
-        Renew();
+        Update();
         var sink = new Sink(into, layers);
         mTree.Query(ref sink, ray.Origin, ray.Direction);
     }
 
-    private static void Renew()
+    private static void Update()
     {
         foreach (ColliderEntry entry in mStale)
         {
-            entry.Renew();
+            entry.Update();
             mTree.Update(entry);
         }
         mStale.Clear();
@@ -71,11 +75,13 @@ internal static class ColliderTree
     public static void Reset()
     {
         mStale.Clear();
-        mTree = MakeTree();
+        mTree = CreateTree();
     }
 
-    /// <summary>Nobody asks it for pairs.</summary>
-    private static DynamicTree MakeTree() => new((_, _) => false);
+    /// <summary>
+    /// Creates an empty tree. Its filter rejects all pairs of colliders, because the tree is only used for queries.
+    /// </summary>
+    private static DynamicTree CreateTree() => new((_, _) => false);
 
     private readonly struct Sink(List<Collider> into, int layers) : ISink<IDynamicTreeProxy>
     {
@@ -88,17 +94,17 @@ internal static class ColliderTree
     }
 }
 
-/// <summary>A collider as the tree knows it.</summary>
+/// <summary>The entry of a collider in the tree.</summary>
 internal sealed class ColliderEntry : IDynamicTreeProxy
 {
     public ColliderEntry(Collider collider)
     {
         Collider = collider;
-        Renew();
+        Update();
     }
 
     public Collider Collider { get; }
-    /// <summary>Among those that have to be sorted in anew; -1 for one that lies right.</summary>
+    /// <summary>The entry's index in the list of entries to update; -1 if the entry is up to date.</summary>
     public int StaleIndex { get; set; }
     public int SetIndex { get; set; } = -1;
     public int NodePtr { get; set; }
@@ -108,10 +114,10 @@ internal sealed class ColliderEntry : IDynamicTreeProxy
     public void MarkStale()
     {
         if (StaleIndex < 0)
-            ColliderTree.NoteStale(this);
+            ColliderTree.AddStale(this);
     }
 
-    public void Renew()
+    public void Update()
     {
         StaleIndex = -1;
         Bounds box = Collider.Bounds;

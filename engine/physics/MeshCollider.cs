@@ -4,23 +4,24 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// The triangles of a mesh. Rays meet their fronts only; whatever lies within the mesh overlaps nothing.
+/// The triangles of a mesh. Rays only hit their front sides. A body that is completely inside the mesh doesn't overlap
+/// it.
 /// </summary>
 public sealed class MeshCollider : Collider
 {
-    private int mKnown = -1;
-    private MeshShape mShape = MeshShape.None;
+    private int mKnownVersion = -1;
+    private MeshShape mShape = MeshShape.Empty;
 
-    /// <summary>Assign one that has changed anew.</summary>
+    /// <summary>The mesh. If its triangles have changed, assign it again.</summary>
     public Mesh? Mesh
     {
         get;
         set
         {
             SetShape(ref field, value);
-            // By the first question it may be sorted.
+            // This starts sorting the triangles in the background, so that they may be ready for the first query.
             if (value != null)
-                _ = value.Shape;
+                _ = value.ColliderShape;
         }
     }
 
@@ -28,27 +29,28 @@ public sealed class MeshCollider : Collider
         ? new(Transform.Position, default)
         : Mesh.Bounds.Transform(Transform.LocalToWorld);
 
-    internal override bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal)
+    internal override bool CastRay(Vector3 origin, Vector3 direction, out float time, out Vector3 normal)
     {
-        Renew();
-        // The times are the same in every space.
+        UpdateShape();
+        // Convert the ray to the mesh's own space. The resulting time is the same there, because the distance and the
+        // length of the direction change by the same factor.
         Matrix4x4 inverse = Transform.WorldToLocal;
         normal = default;
-        if (!mShape.Cast(Vector3.Transform(origin, inverse), Vector3.TransformNormal(way, inverse), out time, out int triangle))
+        if (!mShape.CastRay(Vector3.Transform(origin, inverse), Vector3.TransformNormal(direction, inverse), out time, out int triangle))
             return false;
-        (Vector3 a, Vector3 b, Vector3 c) = WorldTriangle(triangle, Transform.LocalToWorld);
+        (Vector3 a, Vector3 b, Vector3 c) = GetWorldTriangle(triangle, Transform.LocalToWorld);
         normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
-        // A mirrored mesh is seen from its other side.
-        if (Vector3.Dot(normal, way) > 0)
+        // A negative scale turns the triangles inside out, and the normal with them.
+        if (Vector3.Dot(normal, direction) > 0)
             normal = -normal;
         return true;
     }
 
-    internal override bool Sweep(in Solid body, Vector3 way, out float time, out Vector3 point, out Vector3 normal)
+    internal override bool Sweep(in Solid body, Vector3 movement, out float time, out Vector3 point, out Vector3 normal)
     {
-        Renew();
-        Bounds start = body.Bounds, end = start with { Center = start.Center + way };
-        var sweep = new BodySweep(this, body, way, start.Union(end).Transform(Transform.WorldToLocal));
+        UpdateShape();
+        Bounds start = body.Bounds, end = start with { Center = start.Center + movement };
+        var sweep = new BodySweep(this, body, movement, start.Union(end).Transform(Transform.WorldToLocal));
         mShape.Tree.Visit(ref sweep);
         (time, point, normal) = (sweep.Time, sweep.Point, sweep.Normal);
         return time < float.PositiveInfinity;
@@ -57,23 +59,23 @@ public sealed class MeshCollider : Collider
     internal override bool Overlaps(in Solid body) =>
         Sweep(body, default, out float time, out _, out _) && time == 0;
 
-    private void Renew()
+    private void UpdateShape()
     {
-        if (mKnown == ShapeVersion)
+        if (mKnownVersion == ShapeVersion)
             return;
-        mKnown = ShapeVersion;
-        mShape = MeshShape.None;
+        mKnownVersion = ShapeVersion;
+        mShape = MeshShape.Empty;
         if (Mesh != null)
-            mShape = Mesh.Shape.GetAwaiter().GetResult();
+            mShape = Mesh.ColliderShape.GetAwaiter().GetResult();
     }
 
-    private (Vector3 A, Vector3 B, Vector3 C) WorldTriangle(int index, in Matrix4x4 matrix)
+    private (Vector3 A, Vector3 B, Vector3 C) GetWorldTriangle(int index, in Matrix4x4 matrix)
     {
         (Vector3 a, Vector3 b, Vector3 c) = mShape[index];
         return (Vector3.Transform(a, matrix), Vector3.Transform(b, matrix), Vector3.Transform(c, matrix));
     }
 
-    private struct BodySweep(MeshCollider mesh, Solid body, Vector3 way, Bounds region) : IBoundsVisitor
+    private struct BodySweep(MeshCollider mesh, Solid body, Vector3 movement, Bounds region) : IBoundsVisitor
     {
         private readonly Matrix4x4 mMatrix = mesh.Transform.LocalToWorld;
 
@@ -86,26 +88,26 @@ public sealed class MeshCollider : Collider
 
         public void Visit(int item)
         {
-            (Vector3 a, Vector3 b, Vector3 c) = mesh.WorldTriangle(item, mMatrix);
-            var triangle = new Sheet(a - a, b - a, c - a);
+            (Vector3 a, Vector3 b, Vector3 c) = mesh.GetWorldTriangle(item, mMatrix);
+            var triangle = new CollisionTriangle(a - a, b - a, c - a);
             if (body.Overlaps(triangle, a))
                 (Time, Point, Normal) = (0, default, default);
-            if (Time == 0 || way == default)
+            if (Time == 0 || movement == default)
                 return;
-            if (!body.Sweep(way, triangle, a, out float time, out Vector3 point, out Vector3 normal))
+            if (!body.Sweep(movement, triangle, a, out float time, out Vector3 point, out Vector3 normal))
                 return;
             if (time < Time)
                 (Time, Point, Normal) = (time, point, normal);
         }
     }
 
-    /// <summary>One triangle for the narrow phase.</summary>
-    private readonly record struct Sheet(Vector3 A, Vector3 B, Vector3 C) : ISupportMappable
+    /// <summary>A triangle in the form that the collision library needs.</summary>
+    private readonly record struct CollisionTriangle(Vector3 A, Vector3 B, Vector3 C) : ISupportMappable
     {
         public void SupportMap(in JVector direction, out JVector result)
         {
-            Vector3 way = direction;
-            float a = Vector3.Dot(A, way), b = Vector3.Dot(B, way), c = Vector3.Dot(C, way);
+            Vector3 towards = direction;
+            float a = Vector3.Dot(A, towards), b = Vector3.Dot(B, towards), c = Vector3.Dot(C, towards);
             result = a >= b && a >= c ? A : b >= c ? B : C;
         }
 

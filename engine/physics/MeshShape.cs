@@ -1,9 +1,11 @@
 namespace Engine;
 
-/// <summary>The triangles of a mesh, sorted by place. Many colliders can share them.</summary>
+/// <summary>
+/// The triangles of a mesh, in a tree that is sorted by position. All colliders with this mesh share it.
+/// </summary>
 internal sealed class MeshShape
 {
-    public static readonly MeshShape None = new([], []);
+    public static readonly MeshShape Empty = new([], []);
 
     private readonly Vector3[] mPositions;
     private readonly int[] mIndices;
@@ -12,7 +14,7 @@ internal sealed class MeshShape
     {
         mPositions = positions;
         mIndices = indices;
-        Tree = new(MeshMaths.TriangleBoundsOf(positions, indices));
+        Tree = new(MeshMaths.GetTriangleBounds(positions, indices));
     }
 
     public BoundsTree Tree { get; }
@@ -26,18 +28,21 @@ internal sealed class MeshShape
         }
     }
 
-    /// <summary>Finds the first triangle whose front a ray meets.</summary>
-    /// <param name="time">In lengths of the way.</param>
-    public bool Cast(Vector3 origin, Vector3 way, out float time, out int triangle)
+    /// <summary>Finds the first triangle whose front side a ray hits.</summary>
+    /// <param name="time">The distance to the triangle, divided by the length of the direction.</param>
+    public bool CastRay(Vector3 origin, Vector3 direction, out float time, out int triangle)
     {
-        var cast = new RayCast(this, origin, way);
+        var cast = new RayCast(this, origin, direction);
         Tree.Visit(ref cast);
         (time, triangle) = (cast.Limit, cast.Triangle);
         return triangle >= 0;
     }
 
-    /// <summary>Sorts them on another thread: the ground of a valley takes longer than a frame.</summary>
-    public static Task<MeshShape> Sort(Mesh mesh)
+    /// <summary>
+    /// Collects and sorts the triangles of a mesh on another thread, because for a large landscape this takes longer
+    /// than a frame.
+    /// </summary>
+    public static Task<MeshShape> CreateAsync(Mesh mesh)
     {
         Vector3[] positions = mesh.Positions;
         int[][] submeshes = [.. Enumerable.Range(0, mesh.SubmeshCount)
@@ -46,43 +51,43 @@ internal sealed class MeshShape
         return Task.Run(() => new MeshShape(positions, [.. submeshes.SelectMany(indices => indices)]));
     }
 
-    private struct RayCast(MeshShape shape, Vector3 origin, Vector3 way) : IBoundsVisitor
+    private struct RayCast(MeshShape shape, Vector3 origin, Vector3 direction) : IBoundsVisitor
     {
-        private const float HAIR = 1e-5f;
+        private const float TOLERANCE = 1e-5f;
 
         public int Triangle { get; private set; } = -1;
         public float Limit { get; private set; } = float.MaxValue;
 
         public readonly float DistanceTo(in Bounds box)
         {
-            Vector3 a = (box.Min - origin) / way, b = (box.Max - origin) / way;
+            Vector3 a = (box.Min - origin) / direction, b = (box.Max - origin) / direction;
             float enter = 0, leave = float.MaxValue;
             for (int axis = 0; axis < 3; axis++)
             {
-                if (way[axis] == 0)
+                if (direction[axis] == 0)
                 {
-                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis] + HAIR * (1 + Math.Abs(origin[axis])))
+                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis] + TOLERANCE * (1 + Math.Abs(origin[axis])))
                         return float.PositiveInfinity;
                     continue;
                 }
                 enter = Math.Max(enter, Math.Min(a[axis], b[axis]));
                 leave = Math.Min(leave, Math.Max(a[axis], b[axis]));
             }
-            // Flat boxes are left where they are entered, but for rounding.
+            // A ray enters and leaves a flat box at the same time. Without this tolerance, rounding could hide the box.
             return enter <= leave * 1.00001f ? enter : float.PositiveInfinity;
         }
 
         public void Visit(int item)
         {
             (Vector3 a, Vector3 b, Vector3 c) = shape[item];
-            Vector3 ab = b - a, ac = c - a, across = Vector3.Cross(way, ac);
+            Vector3 ab = b - a, ac = c - a, across = Vector3.Cross(direction, ac);
             float facing = Vector3.Dot(ab, across);
             if (facing <= 0)
                 return;
             Vector3 from = origin - a, turned = Vector3.Cross(from, ab);
-            float u = Vector3.Dot(from, across), v = Vector3.Dot(way, turned), time = Vector3.Dot(ac, turned) / facing;
-            // So much wider than it is, or a ray could go between two that share an edge.
-            float edge = HAIR * facing;
+            float u = Vector3.Dot(from, across), v = Vector3.Dot(direction, turned), time = Vector3.Dot(ac, turned) / facing;
+            // Enlarge each triangle a little. Otherwise a ray could pass between two triangles that share an edge.
+            float edge = TOLERANCE * facing;
             if (u < -edge || v < -edge || u + v > facing + edge || time < 0 || time >= Limit)
                 return;
             Limit = time;

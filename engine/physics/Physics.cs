@@ -1,13 +1,13 @@
 namespace Engine;
 
 /// <summary>
-/// Finds colliders. Each is found once, where it is first met. Triggers are found like all others; inactive and
-/// disabled ones are not. Layers are a mask.
+/// Searches for colliders. The result contains each collider once, with the point that is hit first. Triggers are
+/// included; disabled colliders and those of inactive objects are not. The parameter "layers" is a bit mask.
 /// </summary>
 public static class Physics
 {
-    /// <summary>As far as a sweep without an end goes.</summary>
-    private const float FARTHEST = 10_000;
+    /// <summary>The distance, in metres, at which a sweep without a limit ends.</summary>
+    private const float MAX_DISTANCE = 10_000;
 
     private static readonly List<Collider> mNear = [];
     private static readonly List<RayHit> mHits = [];
@@ -19,7 +19,7 @@ public static class Physics
     public static bool Raycast(Ray ray, out RayHit hit, float distance = float.PositiveInfinity, int layers = -1)
     {
         hit = default;
-        Find(ray, distance, layers);
+        FindNear(ray, distance, layers);
         foreach (Collider collider in mNear)
         {
             if (!collider.Raycast(ray, distance, out RayHit found))
@@ -34,13 +34,14 @@ public static class Physics
     }
 
     /// <summary>
-    /// How far it is to what the ray meets first, infinitely far where that is nothing. For scripts that ask in each frame: a
-    /// hit would leave them garbage.
+    /// Returns the distance to the first collider that a ray hits; infinity if it hits none. Scripts should use this
+    /// method if they need only the distance in each frame, because passing them a <see cref="RayHit"/> allocates
+    /// memory.
     /// </summary>
     public static float Reach(Ray ray, float distance = float.PositiveInfinity, int layers = -1) =>
         Raycast(ray, out RayHit hit, distance, layers) ? hit.Distance : float.PositiveInfinity;
 
-    /// <summary>Nearest first. Colliders in which the ray begins are left out.</summary>
+    /// <summary>Returns all hits, nearest first. Colliders that contain the start of the ray are left out.</summary>
     public static RayHit[] RaycastAll(Ray ray, float distance = float.PositiveInfinity, int layers = -1)
     {
         RaycastAll(ray, mHits, distance, layers);
@@ -49,12 +50,14 @@ public static class Physics
         return hits;
     }
 
-    /// <summary>The same into a list, which is cleared first; gives the number of hits.</summary>
+    /// <summary>
+    /// Writes all hits into a list, nearest first, and returns their number. The list is cleared first.
+    /// </summary>
     public static int RaycastAll(
         Ray ray, List<RayHit> into, float distance = float.PositiveInfinity, int layers = -1)
     {
         into.Clear();
-        Find(ray, distance, layers);
+        FindNear(ray, distance, layers);
         foreach (Collider collider in mNear)
             if (collider.Raycast(ray, distance, out RayHit hit))
                 into.Add(hit);
@@ -64,8 +67,9 @@ public static class Physics
     }
 
     /// <summary>
-    /// Nearest first; of those at one distance, the oldest. A collider that overlaps the capsule at its start reports
-    /// the point (0, 0, 0) and the distance 0.
+    /// Returns all colliders that a moving capsule hits, nearest first. If several have the same distance, the oldest
+    /// comes first. For a collider that overlaps the capsule at the start, the hit has the point (0, 0, 0) and the
+    /// distance 0.
     /// </summary>
     public static RayHit[] CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction,
         float distance = float.PositiveInfinity, int layers = -1)
@@ -76,21 +80,23 @@ public static class Physics
         return hits;
     }
 
-    /// <summary>The same into a list, which is cleared first; gives the number of hits.</summary>
+    /// <summary>
+    /// Writes all hits into a list, nearest first, and returns their number. The list is cleared first.
+    /// </summary>
     public static int CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction, List<RayHit> into,
         float distance = float.PositiveInfinity, int layers = -1)
     {
         into.Clear();
         Solid body = Solid.Capsule(start, end, radius);
-        distance = Math.Min(distance, FARTHEST);
-        Vector3 way = direction == default ? default : Vector3.Normalize(direction) * distance;
+        distance = Math.Min(distance, MAX_DISTANCE);
+        Vector3 movement = direction == default ? default : Vector3.Normalize(direction) * distance;
         Bounds box = body.Bounds;
-        ColliderTree.Find(box.Union(box with { Center = box.Center + way }), layers, mNear);
+        ColliderTree.Find(box.Union(box with { Center = box.Center + movement }), layers, mNear);
         foreach (Collider collider in mNear)
         {
             if (collider.Overlaps(body))
                 into.Add(new(default, default, 0, collider));
-            else if (way != default && collider.Sweep(body, way, out float time, out Vector3 point, out Vector3 normal)
+            else if (movement != default && collider.Sweep(body, movement, out float time, out Vector3 point, out Vector3 normal)
                 && time <= 1)
                 into.Add(new(point, normal, time * distance, collider));
         }
@@ -99,13 +105,13 @@ public static class Physics
         return into.Count;
     }
 
-    private static void Find(Ray ray, float distance, int layers)
+    private static void FindNear(Ray ray, float distance, int layers)
     {
-        if (distance >= FARTHEST)
+        if (distance >= MAX_DISTANCE)
             ColliderTree.Find(ray, layers, mNear);
         else
         {
-            Vector3 start = ray.Origin, end = ray.At(distance);
+            Vector3 start = ray.Origin, end = ray.GetPoint(distance);
             ColliderTree.Find(Bounds.FromMinMax(Vector3.Min(start, end), Vector3.Max(start, end)), layers, mNear);
         }
     }

@@ -4,10 +4,11 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// A convex body in the world: up to three half axes span it, and a radius rounds it. That makes boxes, also skewed
-/// ones, capsules and spheres.
+/// A convex body in world space. It is described by up to three half axes and a radius. This is enough for boxes,
+/// skewed boxes, capsules and spheres.
 /// </summary>
-/// <param name="Center">All else, also for the narrow phase, is measured from here.</param>
+/// <param name="Center">The center in world space. The collision library receives all other points relative to
+/// it.</param>
 internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vector3 Z, float Radius) : ISupportMappable
 {
     public Bounds Bounds => new(Center, Vector3.Abs(X) + Vector3.Abs(Y) + Vector3.Abs(Z) + new Vector3(Radius));
@@ -17,30 +18,34 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
 
     public void SupportMap(in JVector direction, out JVector result)
     {
-        Vector3 way = direction;
-        Vector3 point = Toward(X, way) + Toward(Y, way) + Toward(Z, way);
+        Vector3 towards = direction;
+        Vector3 point = PointTowards(X, towards) + PointTowards(Y, towards) + PointTowards(Z, towards);
         if (Radius > 0)
-            point += way * (Radius / way.Length());
+            point += towards * (Radius / towards.Length());
         result = point;
     }
 
     public void GetCenter(out JVector point) => point = default;
 
-    /// <summary>Whether a line meets the body's outside, and after how many times the way.</summary>
-    public bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal)
+    /// <summary>
+    /// Casts a ray against the body. Only hits from outside count. The resulting time is the distance to the hit,
+    /// divided by the length of the direction.
+    /// </summary>
+    public bool CastRay(Vector3 origin, Vector3 direction, out float time, out Vector3 normal)
     {
-        bool isHit = NarrowPhase.RayCast(this, JQuaternion.Identity, Center, origin, way, out time, out JVector found);
+        bool isHit = NarrowPhase.RayCast(this, JQuaternion.Identity, Center, origin, direction, out time, out JVector found);
         normal = found;
         return isHit && time > 0;
     }
 
     /// <summary>
-    /// Whether a moving body runs into another one, and after how many times the way; 0 where they overlap.
+    /// Moves this body and finds the first point at which it hits another one. The resulting time is the part of the
+    /// movement until the hit, or 0 if they overlap already.
     /// </summary>
-    public bool Sweep<T>(Vector3 way, in T other, Vector3 center, out float time, out Vector3 point, out Vector3 normal)
+    public bool Sweep<T>(Vector3 movement, in T other, Vector3 center, out float time, out Vector3 point, out Vector3 normal)
         where T : ISupportMappable
     {
-        bool isHit = NarrowPhase.Sweep(this, other, JQuaternion.Identity, JQuaternion.Identity, Center, center, way,
+        bool isHit = NarrowPhase.Sweep(this, other, JQuaternion.Identity, JQuaternion.Identity, Center, center, movement,
             JVector.Zero, out _, out JVector at, out JVector found, out time);
         point = at;
         normal = -(Vector3)found;
@@ -50,5 +55,5 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     public bool Overlaps<T>(in T other, Vector3 center) where T : ISupportMappable =>
         NarrowPhase.Overlap(this, other, JQuaternion.Identity, JQuaternion.Identity, Center, center);
 
-    private static Vector3 Toward(Vector3 axis, Vector3 way) => Vector3.Dot(axis, way) < 0 ? -axis : axis;
+    private static Vector3 PointTowards(Vector3 axis, Vector3 direction) => Vector3.Dot(axis, direction) < 0 ? -axis : axis;
 }

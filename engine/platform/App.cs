@@ -11,7 +11,7 @@ public static class App
 {
     private const string FIRST_VERSION = "1.0";
 
-    private static readonly Lazy<string> mDeviceId = new(MakeDeviceId);
+    private static readonly Lazy<string> mDeviceId = new(CreateDeviceId);
 
     public static AppPlatform Platform { get; } =
         OperatingSystem.IsAndroid() ? AppPlatform.Android
@@ -20,54 +20,66 @@ public static class App
         : OperatingSystem.IsMacOS() ? AppPlatform.MacOS
         : AppPlatform.Linux;
 
-    /// <summary>The game's, which stands in "Directory.Build.props". Each name has data of its own.</summary>
+    /// <summary>
+    /// The game's name, from "Directory.Build.props". Games with different names have separate data folders.
+    /// </summary>
     public static string Name { get; } =
         Assembly.GetEntryAssembly()?.GetCustomAttribute<AssemblyProductAttribute>()?.Product ?? "engine";
 
     public static string Version { get; set; } = FIRST_VERSION;
 
-    /// <summary>The package's own files, read only.</summary>
+    /// <summary>The folder with the game's own files. The game only reads them.</summary>
     public static string PackagePath => Options.PackagePath ?? Path.Combine(AppContext.BaseDirectory, "package");
 
-    /// <summary>The game's data folder.</summary>
-    public static string DataPath => Path.Combine(Root, "data");
+    /// <summary>The folder to which relative paths of the game's files refer.</summary>
+    public static string DataPath => Path.Combine(RootPath, "data");
 
-    /// <summary>Where the game may write. Not below <see cref="DataPath"/>, but next to it.</summary>
-    public static string PersistentPath => Path.Combine(Root, "persistent");
+    /// <summary>
+    /// The folder for files that the game writes, such as the player's preferences. It is next to
+    /// <see cref="DataPath"/>, not inside it.
+    /// </summary>
+    public static string PersistentPath => Path.Combine(RootPath, "persistent");
 
-    /// <summary>What this machine's servers keep, and the keys of whoever publishes the game.</summary>
-    public static string ServerPath => Path.Combine(UserData, $"{Name.ToLowerInvariant()}-server");
+    /// <summary>The folder for the data of the local servers, and for the keys with which updates are signed.</summary>
+    public static string ServerPath => Path.Combine(UserDataPath, $"{Name.ToLowerInvariant()}-server");
 
     public static bool IsQuitting { get; private set; }
 
     /// <summary>
-    /// Whether frames go on while the window lies in the task bar. Behaviours hear of the pause either way; losing the
-    /// focus is none.
+    /// True if the game continues to run frames while its window is minimised. With either value, behaviours are
+    /// notified when the window is minimised, but not when it only loses the focus.
     /// </summary>
     public static bool RunInBackground { get; set; } = true;
 
-    /// <summary>Loopback counts as a local network.</summary>
+    /// <summary>The kind of network connection. Loopback counts as a local network.</summary>
     public static Reachability Reachability =>
         NetworkInterface.GetAllNetworkInterfaces().Any(n => n.OperationalStatus != OperationalStatus.Down)
             ? Reachability.Local
             : Reachability.None;
 
-    /// <summary>Stays the same on this machine, and tells nothing about it.</summary>
+    /// <summary>
+    /// An ID that stays the same on this machine for this user. It is a hash, so it reveals nothing about them.
+    /// </summary>
     public static string DeviceId => mDeviceId.Value;
 
-    private static HostOptions Options => Host.Current?.Options ?? mNoHost;
-    private static readonly HostOptions mNoHost = new();
+    private static HostOptions Options => Host.Current?.Options ?? mDefaultOptions;
+    private static readonly HostOptions mDefaultOptions = new();
 
-    private static string Root => Options.DataPath ?? Path.Combine(UserData, Name);
+    private static string RootPath => Options.DataPath ?? Path.Combine(UserDataPath, Name);
 
-    /// <summary>Whoever writes there makes it.</summary>
-    private static string UserData =>
+    /// <summary>
+    /// The parent folder of all data folders. It may not exist yet; code that writes there creates it.
+    /// </summary>
+    private static string UserDataPath =>
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify);
 
-    /// <summary>Ends the run after this frame, quit hooks first.</summary>
+    /// <summary>Ends the program after the current frame. Behaviours are notified first.</summary>
     public static void Quit() => IsQuitting = true;
 
-    /// <summary>Shows a page in the player's browser: http and https only; false for anything else.</summary>
+    /// <summary>
+    /// Opens a web page in the player's browser. Returns false if the address isn't http or https, or no browser can be
+    /// started.
+    /// </summary>
     public static bool OpenUrl(string url)
     {
         if (!IsWebAddress(url))
@@ -76,19 +88,20 @@ public static class App
         string address = new Uri(url).AbsoluteUri;
         try
         {
-            using Process? browser = Process.Start(Browser(address));
+            using Process? browser = Process.Start(GetBrowserCommand(address));
             return true;
         }
         catch (Exception e) when (e is System.ComponentModel.Win32Exception or FileNotFoundException)
         {
-            Log.Warning($"No browser shows {address}: {e.Message}");
+            Log.Warning($"No browser could open {address}: {e.Message}");
             return false;
         }
     }
 
     /// <summary>
-    /// Whether an address leads to a web server. One that comes from outside could also name a file, or another machine's
-    /// folder, to which Windows would send proof of the player's password.
+    /// True if an address begins with http or https. Check this before opening an address that comes from outside the
+    /// game. Another kind of address could open a local file, or a folder on another machine, to which Windows would
+    /// send a hash of the player's password.
     /// </summary>
     public static bool IsWebAddress(string? url) =>
         Uri.TryCreate(url, UriKind.Absolute, out Uri? uri) && (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps);
@@ -100,14 +113,14 @@ public static class App
         Version = FIRST_VERSION;
     }
 
-    private static ProcessStartInfo Browser(string address)
+    private static ProcessStartInfo GetBrowserCommand(string address)
     {
         if (OperatingSystem.IsWindows())
             return new ProcessStartInfo(address) { UseShellExecute = true };
         return new ProcessStartInfo(OperatingSystem.IsMacOS() ? "open" : "xdg-open", [address]);
     }
 
-    private static string MakeDeviceId()
+    private static string CreateDeviceId()
     {
         const string MACHINE_ID = "/etc/machine-id";
         string machine = File.Exists(MACHINE_ID) ? File.ReadAllText(MACHINE_ID).Trim() : Environment.MachineName;

@@ -2,7 +2,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The text that programs hand to one another; without a window only this one sees it.</summary>
+/// <summary>The text in the system's clipboard. Without a window, the text is only visible to this program.</summary>
 public static class Clipboard
 {
     private static string mText = "";

@@ -2,29 +2,34 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Turns what the window's devices did since the last frame into <see cref="Input"/>'s events.</summary>
+/// <summary>
+/// Reads the window's input devices in each frame and passes their changes to <see cref="Input"/> as events.
+/// </summary>
 internal static class DeviceInput
 {
-    private static readonly KeyboardKey[] mKeys = NativeKeys();
-    private static readonly bool[] mDown = new bool[mKeys.Length];
-    private static readonly bool[] mButtons = new bool[3];
-    private static readonly Queue<int> mLetters = new(), mPressed = new();
-    private static Vector2 mMouse;
+    private static readonly KeyboardKey[] mNativeKeys = GetNativeKeys();
+    private static readonly bool[] mHeldKeys = new bool[mNativeKeys.Length];
+    private static readonly bool[] mHeldButtons = new bool[3];
+    private static readonly Queue<int> mTypedLetters = new(), mPressedKeys = new();
+    private static Vector2 mMousePosition;
     private static bool mHasFocus;
-    /// <summary>Where the pointer was when it began to turn something.</summary>
-    private static Vector2? mStart;
-    private static BoundPointer mBound;
+    /// <summary>
+    /// The pointer's position when the player began to turn the camera, or something else, with the mouse. The pointer
+    /// returns there at the end. Null while the player doesn't turn anything.
+    /// </summary>
+    private static Vector2? mTurnStart;
+    private static EndlessPointer mTurnPointer;
 
     public static void Start()
     {
-        Array.Clear(mDown);
-        Array.Clear(mButtons);
+        Array.Clear(mHeldKeys);
+        Array.Clear(mHeldButtons);
         mHasFocus = true;
-        mMouse = Raylib.GetMousePosition();
-        mStart = null;
+        mMousePosition = Raylib.GetMousePosition();
+        mTurnStart = null;
     }
 
-    public static void Pump()
+    public static void Update()
     {
         if (Raylib.IsWindowFocused() != mHasFocus)
         {
@@ -32,58 +37,59 @@ internal static class DeviceInput
             Input.Add(new(InputEventKind.Focus, Down: mHasFocus));
         }
 
-        PumpMouse();
-        Vector2 wheel = MouseSteps.Wheel != Vector2.Zero ? MouseSteps.Wheel : Raylib.GetMouseWheelMoveV();
+        UpdateMouse();
+        Vector2 wheel = RecordedMouseEvents.Wheel != Vector2.Zero ? RecordedMouseEvents.Wheel : Raylib.GetMouseWheelMoveV();
         if (wheel != Vector2.Zero)
             Input.Add(new(InputEventKind.Wheel, Value: wheel));
 
-        PumpPresses();
-        PumpKeys();
+        AddPressesAndText();
+        UpdateKeys();
     }
 
-    private static void PumpMouse()
+    private static void UpdateMouse()
     {
-        foreach ((int button, bool down, Vector2 position) in MouseSteps.Buttons)
+        foreach ((int button, bool down, Vector2 position) in RecordedMouseEvents.Buttons)
         {
-            MoveMouse(Follow(position));
+            MoveMouse(WithoutEdges(position));
             SetButton(button, down);
         }
 
-        // Under some window managers the window library hears nothing of what a held button does outside the window.
-        Vector2 place = Raylib.GetMousePosition();
+        // Under some window managers the window library doesn't notice when a button is released outside the window, so
+        // ask X11 directly.
+        Vector2 pointer = Raylib.GetMousePosition();
         int held = -1;
-        if (IsDown(0) || IsDown(1) || IsDown(2))
-            XButtons.Ask(ref place, ref held);
-        MoveMouse(Follow(place));
-        for (int button = 0; button < mButtons.Length; button++)
-            SetButton(button, IsDown(button) && (held & 1 << button) != 0);
-        Input.IsTurning &= mHasFocus && Array.Exists(mButtons, isDown => isDown);
-        if (Input.IsTurning != mStart.HasValue)
-            Bind(Input.IsTurning);
+        if (IsButtonDown(0) || IsButtonDown(1) || IsButtonDown(2))
+            X11InputRecorder.ReadPointer(ref pointer, ref held);
+        MoveMouse(WithoutEdges(pointer));
+        for (int button = 0; button < mHeldButtons.Length; button++)
+            SetButton(button, IsButtonDown(button) && (held & 1 << button) != 0);
+        Input.IsTurning &= mHasFocus && Array.Exists(mHeldButtons, isDown => isDown);
+        if (Input.IsTurning != mTurnStart.HasValue)
+            SetTurning(Input.IsTurning);
     }
 
-    private static bool IsDown(int button) => Raylib.IsMouseButtonDown((MouseButton)button);
+    private static bool IsButtonDown(int button) => Raylib.IsMouseButtonDown((MouseButton)button);
 
-    private static Vector2 Follow(Vector2 position)
+    private static Vector2 WithoutEdges(Vector2 position)
     {
-        if (mStart is null)
+        if (mTurnStart is null)
             return position;
-        Vector2 place = mBound.Follow(position, new(Screen.Width, Screen.Height), out Vector2? putBack);
+        Vector2 result = mTurnPointer.Update(position, new(Screen.Width, Screen.Height), out Vector2? putBack);
         if (putBack is { } middle)
             Raylib.SetMousePosition((int)middle.X, (int)middle.Y);
-        return place;
+        return result;
     }
 
-    private static void Bind(bool isTurning)
+    private static void SetTurning(bool isTurning)
     {
         if (isTurning)
         {
-            (mStart, mBound) = (mMouse, default);
+            (mTurnStart, mTurnPointer) = (mMousePosition, default);
             Raylib.HideCursor();
             return;
         }
-        Vector2 start = mStart!.Value;
-        mStart = null;
+        Vector2 start = mTurnStart!.Value;
+        mTurnStart = null;
         Raylib.SetMousePosition((int)start.X, (int)start.Y);
         Raylib.ShowCursor();
         MoveMouse(start);
@@ -91,93 +97,94 @@ internal static class DeviceInput
 
     private static void MoveMouse(Vector2 position)
     {
-        if (position == mMouse)
+        if (position == mMousePosition)
             return;
-        mMouse = position;
+        mMousePosition = position;
         Input.Add(new(InputEventKind.Mouse, Value: new(position.X, Screen.Height - position.Y)));
     }
 
     private static void SetButton(int button, bool down)
     {
-        if (mButtons[button] == down)
+        if (mHeldButtons[button] == down)
             return;
-        mButtons[button] = down;
+        mHeldButtons[button] = down;
         Input.Add(new(InputEventKind.Button, button, down));
     }
 
     /// <summary>
-    /// The window library lists letters and keys apart, though it matters whether a letter came before Enter or after it.
-    /// The last letter belongs to the last key that writes any, and so on; those before the first one's come from a key
-    /// that was held already.
+    /// Adds the keys that were pressed, and the text that was typed. The window library has separate lists for these,
+    /// but their order matters, for example for a letter before or after Enter. So the last letter is assigned to the
+    /// last pressed key that writes text, and so on backwards. Letters that are left over come first, because they
+    /// belong to a key that was already held.
     /// </summary>
-    private static void PumpPresses()
+    private static void AddPressesAndText()
     {
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
-            mLetters.Enqueue(letter);
-        // Keys that went down and up again between two frames stand only in this list.
+            mTypedLetters.Enqueue(letter);
+        // This list also contains keys that were pressed and released again between two frames.
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
-            mPressed.Enqueue(key);
+            mPressedKeys.Enqueue(key);
 
         int writing = 0;
-        foreach (int key in mPressed)
-            writing += Writes(key) ? 1 : 0;
-        while (mLetters.Count > writing)
-            Write();
-        while (mPressed.Count > 0)
+        foreach (int key in mPressedKeys)
+            writing += WritesText(key) ? 1 : 0;
+        while (mTypedLetters.Count > writing)
+            AddNextLetter();
+        while (mPressedKeys.Count > 0)
         {
-            while (KeySteps.TryTake(mPressed.Count, out Key free))
-                Release((int)free);
-            int key = mPressed.Dequeue();
-            if (Writes(key) && writing-- == mLetters.Count)
-                Write();
-            Press(Array.IndexOf(mKeys, (KeyboardKey)key));
+            while (RecordedKeyReleases.TryTake(mPressedKeys.Count, out Key free))
+                ReleaseKey((int)free);
+            int key = mPressedKeys.Dequeue();
+            if (WritesText(key) && writing-- == mTypedLetters.Count)
+                AddNextLetter();
+            PressKey(Array.IndexOf(mNativeKeys, (KeyboardKey)key));
         }
     }
 
-    private static bool Writes(int key) => (KeyboardKey)key is < KeyboardKey.Escape
+    private static bool WritesText(int key) => (KeyboardKey)key is < KeyboardKey.Escape
         or (>= KeyboardKey.Kp0 and <= KeyboardKey.KpEqual and not KeyboardKey.KpEnter);
 
-    private static void Write() => Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(mLetters.Dequeue())));
+    private static void AddNextLetter() => Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(mTypedLetters.Dequeue())));
 
-    private static void Press(int key)
+    private static void PressKey(int key)
     {
         if (key <= 0)
             return;
-        if (mDown[key])
+        if (mHeldKeys[key])
             Input.Add(new(InputEventKind.Key, key, false));
-        mDown[key] = true;
+        mHeldKeys[key] = true;
         Input.Add(new(InputEventKind.Key, key, true));
     }
 
-    private static void Release(int key)
+    private static void ReleaseKey(int key)
     {
-        if (mDown[key])
+        if (mHeldKeys[key])
             Input.Add(new(InputEventKind.Key, key, false));
-        mDown[key] = false;
+        mHeldKeys[key] = false;
     }
 
-    private static void PumpKeys()
+    private static void UpdateKeys()
     {
-        for (int key = 1; key < mKeys.Length; key++)
+        for (int key = 1; key < mNativeKeys.Length; key++)
         {
-            bool down = Raylib.IsKeyDown(mKeys[key]);
-            if (down == mDown[key])
+            bool down = Raylib.IsKeyDown(mNativeKeys[key]);
+            if (down == mHeldKeys[key])
                 continue;
-            mDown[key] = down;
+            mHeldKeys[key] = down;
             Input.Add(new(InputEventKind.Key, key, down));
         }
     }
 
-    private static KeyboardKey[] NativeKeys()
+    private static KeyboardKey[] GetNativeKeys()
     {
         Key[] keys = Enum.GetValues<Key>();
         var native = new KeyboardKey[keys.Length];
         foreach (Key key in keys)
-            native[(int)key] = Native(key);
+            native[(int)key] = GetNativeKey(key);
         return native;
     }
 
-    private static KeyboardKey Native(Key key) => key switch
+    private static KeyboardKey GetNativeKey(Key key) => key switch
     {
         Key.None => KeyboardKey.Null,
         >= Key.A and <= Key.Z => KeyboardKey.A + (key - Key.A),

@@ -3,40 +3,54 @@ using System.Security.Cryptography;
 namespace Engine;
 
 /// <summary>
-/// Downloads straight to a file, which appears only when it is whole. Its events are raised on background threads.
+/// Downloads an address to a file, which only appears when it is complete. The events are raised on background threads.
 /// </summary>
 public sealed class FileDownload : IDisposable
 {
     private Transfer? mTransfer;
 
-    /// <summary>Bytes received, and those expected (−1 where the sender doesn't say).</summary>
+    /// <summary>
+    /// Raised when data has arrived. The arguments are the number of bytes that were received so far, and the expected
+    /// number, which is -1 if the sender doesn't report it.
+    /// </summary>
     public event Action<long, long>? ProgressChanged;
-    /// <summary>The error, or null; and whether it was cancelled. The next download may start from here.</summary>
+    /// <summary>
+    /// Raised at the end. The first argument is the error; null if the download succeeded or was cancelled. The second
+    /// one is true if it was cancelled. A handler may start the next download.
+    /// </summary>
     public event Action<Exception?, bool>? Completed;
 
-    /// <summary>For the answer, and for each further part of it.</summary>
+    /// <summary>
+    /// The longest time, in seconds, to wait for the start of the response, and then for each further part of it.
+    /// <see cref="MinSpeed"/> decides how large a part must be.
+    /// </summary>
     public float TimeoutSeconds { get; set; } = 30;
-    /// <summary>Bytes a second below which a sender counts as silent.</summary>
-    public int LowestSpeed { get; set; }
-    /// <summary>Bytes after which the sender can't mean this file any more.</summary>
-    public long Most { get; set; } = long.MaxValue;
-    /// <summary>Off, each download has a connection of its own.</summary>
+    /// <summary>
+    /// The lowest accepted speed, in bytes per second. The download fails if its average speed over
+    /// <see cref="TimeoutSeconds"/> is lower.
+    /// </summary>
+    public int MinSpeed { get; set; }
+    /// <summary>The largest number of bytes to accept. A response with more bytes can't be the expected file.</summary>
+    public long MaxBytes { get; set; } = long.MaxValue;
+    /// <summary>True to use the same connection for several downloads.</summary>
     public bool KeepAlive { get; set; } = true;
-    /// <summary>The checksum of what has come, in hexadecimal; null until it is whole.</summary>
+    /// <summary>The MD5 checksum of the file in hexadecimal; null until the download is complete.</summary>
     public string? Md5 { get; private set; }
     public bool IsBusy => mTransfer is not null;
 
-    /// <summary>The most connections to one server at a time, of all transfers that start from now on.</summary>
+    /// <summary>
+    /// The largest number of connections to one server at the same time. It applies to all transfers that start later.
+    /// </summary>
     public static int ConnectionLimit { set => Transfer.ConnectionLimit = value; }
 
     public void Start(string address, string file)
     {
         var transfer = new Transfer(address)
         {
-            Patience = TimeSpan.FromSeconds(TimeoutSeconds),
-            Part = Math.Max(1, (long)(LowestSpeed * TimeoutSeconds)),
+            PartTimeout = TimeSpan.FromSeconds(TimeoutSeconds),
+            MinPartSize = Math.Max(1, (long)(MinSpeed * TimeoutSeconds)),
             KeepAlive = KeepAlive,
-            Most = Most,
+            MaxBytes = MaxBytes,
         };
         if (Interlocked.CompareExchange(ref mTransfer, transfer, null) is not null)
             throw new InvalidOperationException("a download is running already");
@@ -55,14 +69,14 @@ public sealed class FileDownload : IDisposable
         {
             using var checksum = IncrementalHash.CreateHash(HashAlgorithmName.MD5);
             transfer.Checksum = checksum;
-            Stream from = await transfer.Open();
-            transfer.Answer!.EnsureSuccessStatusCode();
-            await transfer.Save(from, file);
+            Stream from = await transfer.OpenResponse();
+            transfer.Response!.EnsureSuccessStatusCode();
+            await transfer.SaveToFile(from, file);
             Md5 = Convert.ToHexString(checksum.GetHashAndReset());
         }
         catch (Exception e)
         {
-            error = e is OperationCanceledException ? new TimeoutException(transfer.Describe(e), e) : e;
+            error = e is OperationCanceledException ? new TimeoutException(transfer.DescribeError(e), e) : e;
         }
 
         bool isCancelled = error is not null && transfer.IsStopped;

@@ -1,63 +1,68 @@
 namespace Engine;
 
 /// <summary>
-/// Writes files that others rely on. A file is written beside its place and moves there in one step: whatever happens
-/// meanwhile, the place holds the old content or the new one, never a part.
+/// Writes files safely. The new content is written to a temporary file next to the target and moved there in one step.
+/// So even after a crash the target has either the old or the new content, never a part of it.
 /// </summary>
 /// <remarks>
-/// On Windows a file that another program has open, such as a virus scanner, can't be replaced or deleted, and often not be
-/// read. That mostly passes in a moment.
+/// On Windows a file can't be replaced or deleted, and often not read, while another program such as a virus scanner
+/// has it open. This usually lasts only a moment, so these methods try again.
 /// </remarks>
 public static class Files
 {
-    private const string UNFINISHED = ".part";
-    /// <summary>Of a file that is in use.</summary>
-    private const int MOST_TRIES = 50;
+    private const string UNFINISHED_EXTENSION = ".part";
+    /// <summary>The number of attempts for a file that is in use.</summary>
+    private const int MAX_TRIES = 50;
 
-    // What the systems say of such a file.
-    private const int HELD_ON_LINUX = 11;
-    private const int SHARED_ON_WINDOWS = 32;
-    private const int HELD_ON_WINDOWS = 33;
+    // The systems' error codes for a file that is in use.
+    private const int LINUX_LOCKED = 11;
+    private const int WINDOWS_SHARING_VIOLATION = 32;
+    private const int WINDOWS_LOCK_VIOLATION = 33;
 
-    private static readonly TimeSpan mLongestWrite = TimeSpan.FromHours(1);
-    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(20);
-
-    /// <summary>Moves a file, also over another one. Tests let it refuse what Windows refuses.</summary>
-    public static Action<string, string> Rename { get; set; } = MoveOver;
+    private static readonly TimeSpan mMaxWriteTime = TimeSpan.FromHours(1);
+    private static readonly TimeSpan mRetryDelay = TimeSpan.FromMilliseconds(20);
 
     /// <summary>
-    /// Whether the system speaks of missing rights where a file is only open, as Windows does. Elsewhere who has no rights gets
-    /// none by waiting. Tests say it, too.
+    /// Moves a file and overwrites the target. Tests replace this method to simulate the errors of Windows.
     /// </summary>
-    public static bool IsOpenLikeForbidden { get; set; } = OperatingSystem.IsWindows();
+    public static Action<string, string> MoveFile { get; set; } = MoveAndOverwrite;
+
+    /// <summary>
+    /// True if an error about missing permissions can also mean that another program has the file open, as on Windows.
+    /// The methods then try again. On other systems waiting wouldn't help. Tests can change this value.
+    /// </summary>
+    public static bool IsAccessDeniedWhenInUse { get; set; } = OperatingSystem.IsWindows();
 
     public static void Replace(string file, byte[] content) => Replace(file, stream => stream.Write(content));
 
-    /// <summary>As UTF-8.</summary>
+    /// <summary>Replaces the content of a file by a text in UTF-8.</summary>
     public static void Replace(string file, string text) => Replace(file, System.Text.Encoding.UTF8.GetBytes(text));
 
+    /// <summary>
+    /// Replaces the content of a file. If the method that writes it throws an exception, the file keeps its old
+    /// content.
+    /// </summary>
     public static void Replace(string file, Action<FileStream> write) => ReplaceAsync(file, stream =>
     {
         write(stream);
         return Task.CompletedTask;
     }).GetAwaiter().GetResult();
 
-    /// <param name="write">What it throws leaves the place as it was.</param>
-    /// <param name="isLasting">
-    /// Also when the power goes in this moment. That takes longer than writing a small file, so what can be had again
-    /// does without.
-    /// </param>
+    /// <summary>Replaces the content of a file, and creates its folder if necessary.</summary>
+    /// <param name="write">Writes the new content. If it throws an exception, the file keeps its old content.</param>
+    /// <param name="isLasting">True to make sure that the file survives a power failure directly after this call. This
+    /// is slow, so use false for data that can be downloaded or created again.</param>
     public static async Task ReplaceAsync(string file, Func<FileStream, Task> write, bool isLasting = true)
     {
         if (Path.GetDirectoryName(Path.GetFullPath(file)) is { } folder)
             Directory.CreateDirectory(folder);
-        string unfinished = NameBeside(file);
+        string unfinished = GetUnfinishedName(file);
         try
         {
             using (FileStream stream = File.Create(unfinished))
             {
                 await write(stream);
-                // Otherwise the move can reach the disk before the content does.
+                // Otherwise the system could write the move to the disk before the content.
                 stream.Flush(flushToDisk: isLasting);
             }
             Move(unfinished, file);
@@ -69,44 +74,48 @@ public static class Files
         }
     }
 
-    /// <summary>Puts a whole file in another one's place, in one step.</summary>
-    public static void Move(string file, string place) => Insist(() => Rename(file, place));
+    /// <summary>Moves a complete file to another name in one step, and overwrites the file there.</summary>
+    public static void Move(string file, string target) => RetryWhileInUse(() => MoveFile(file, target));
 
     /// <summary>
-    /// The same for what can be had again, such as downloads: the old file may be open for long. It moves aside, and whoever
-    /// reads it goes on with the old content. For this moment the place is empty.
+    /// Replaces a file even if a program has it open for a long time. The old file gets another name first, so that
+    /// this program can continue to read it. For a moment there is no file with the target's name, so only use this for
+    /// data that can be downloaded or created again.
     /// </summary>
-    public static void MoveOverOpen(string file, string place) => Insist(() =>
+    public static void ReplaceOpenFile(string file, string target) => RetryWhileInUse(() =>
     {
         try
         {
-            Rename(file, place);
+            MoveFile(file, target);
         }
-        catch (Exception e) when (IsInUse(e) && File.Exists(place))
+        catch (Exception e) when (IsInUse(e) && File.Exists(target))
         {
-            // A later start clears it away.
-            string aside = NameBeside(place);
-            Rename(place, aside);
+            // The next start of the game deletes the renamed file.
+            string oldFile = GetUnfinishedName(target);
+            MoveFile(target, oldFile);
             try
             {
-                Rename(file, place);
+                MoveFile(file, target);
             }
             catch
             {
-                Rename(aside, place);
+                MoveFile(oldFile, target);
                 throw;
             }
         }
     });
 
-    /// <summary>Does something with a file, again and again for a moment while that is in use.</summary>
-    public static void Insist(Action action) => Insist(() =>
+    /// <summary>
+    /// Runs an action that uses a file. While another program has the file open, the action is tried again, for about a
+    /// second.
+    /// </summary>
+    public static void RetryWhileInUse(Action action) => RetryWhileInUse(() =>
     {
         action();
         return true;
     });
 
-    public static T Insist<T>(Func<T> action)
+    public static T RetryWhileInUse<T>(Func<T> action)
     {
         for (int tries = 1; ; tries++)
         {
@@ -114,15 +123,15 @@ public static class Files
             {
                 return action();
             }
-            catch (Exception e) when (IsInUse(e) && tries < MOST_TRIES)
+            catch (Exception e) when (IsInUse(e) && tries < MAX_TRIES)
             {
-                Thread.Sleep(mPause);
+                Thread.Sleep(mRetryDelay);
             }
         }
     }
 
-    /// <summary>For what only takes up room.</summary>
-    /// <returns>False when it is still there.</returns>
+    /// <summary>Tries to delete a file that isn't needed any more.</summary>
+    /// <returns>False if the file couldn't be deleted.</returns>
     public static bool TryDelete(string file) => TryDelete(new FileInfo(file));
 
     private static bool TryDelete(FileSystemInfo entry)
@@ -142,43 +151,48 @@ public static class Files
     }
 
     /// <summary>
-    /// Makes a folder into which no other user of the machine can look; one that is there is closed to them. On Windows a player's
-    /// own folders are so by themselves.
+    /// Creates a folder that other users of this machine can't open. If the folder exists already, their access is
+    /// removed. On Windows the folders of a user are private by default.
     /// </summary>
-    public static void CreatePrivate(string folder)
+    public static void CreatePrivateFolder(string folder)
     {
         Directory.CreateDirectory(folder);
         if (OperatingSystem.IsWindows())
             return;
         try
         {
-            // One that all users write into, such as the system's for temporary files, stays theirs.
+            // Don't change folders that all users share, such as the system's temporary folder.
             if (!File.GetUnixFileMode(folder).HasFlag(UnixFileMode.StickyBit))
                 File.SetUnixFileMode(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // Somebody else shares his with this player, or the disk knows no rights.
+            // The permissions can't be changed, because the folder belongs to another user or its disk doesn't support
+            // them. Use the folder as it is.
         }
     }
 
-    /// <summary>Deletes what processes left in a folder, or below, that were killed while they wrote.</summary>
+    /// <summary>
+    /// Deletes unfinished files in a folder and its subfolders. They remain if a process is killed while it writes.
+    /// Files that changed in the last hour are kept, because they may still be being written.
+    /// </summary>
     public static void DeleteUnfinished(string folder)
     {
         List<FileSystemInfo> unfinished =
-            [.. new DirectoryInfo(folder).EnumerateFileSystemInfos("*" + UNFINISHED, SearchOption.AllDirectories)];
+            [.. new DirectoryInfo(folder).EnumerateFileSystemInfos("*" + UNFINISHED_EXTENSION, SearchOption.AllDirectories)];
         foreach (FileSystemInfo entry in unfinished)
-            if (DateTime.UtcNow - entry.LastWriteTimeUtc > mLongestWrite)
+            if (DateTime.UtcNow - entry.LastWriteTimeUtc > mMaxWriteTime)
                 TryDelete(entry);
     }
 
     /// <summary>
-    /// For a file or folder that isn't finished, one of its own: two who write the same must not write into each other.
+    /// Returns a unique name for an unfinished file or folder next to its target, so that two processes can't write to
+    /// the same one.
     /// </summary>
-    public static string NameBeside(string place) => $"{place}.{Guid.NewGuid():N}{UNFINISHED}";
+    public static string GetUnfinishedName(string target) => $"{target}.{Guid.NewGuid():N}{UNFINISHED_EXTENSION}";
 
-    private static void MoveOver(string file, string place) => File.Move(file, place, overwrite: true);
+    private static void MoveAndOverwrite(string file, string target) => File.Move(file, target, overwrite: true);
 
-    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException && IsOpenLikeForbidden ||
-        e is IOException && (e.HResult & ushort.MaxValue) is HELD_ON_LINUX or SHARED_ON_WINDOWS or HELD_ON_WINDOWS;
+    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException && IsAccessDeniedWhenInUse ||
+        e is IOException && (e.HResult & ushort.MaxValue) is LINUX_LOCKED or WINDOWS_SHARING_VIOLATION or WINDOWS_LOCK_VIOLATION;
 }

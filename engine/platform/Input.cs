@@ -2,18 +2,22 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>What the player does, as it stands in this frame. Positions in pixels from the lower left.</summary>
+/// <summary>The player's input in the current frame. Positions are in pixels from the lower left corner.</summary>
 /// <remarks>
-/// Devices and <see cref="Simulate"/> write into one queue, which each frame takes up. A button, key or finger changes
-/// at most once in a frame; what follows waits. So even the shortest click is seen going down, then up. What is typed
-/// after Enter, Tab or Escape waits, too: it is meant for what they open or choose. Letters, and each key that changes a text
-/// or moves in it, come in the order in which they were pressed, with Ctrl, Shift and Alt as they were then.
+/// Devices and <see cref="Simulate"/> add events to one queue, and each frame processes events from it. A button, key
+/// or finger changes at most once in a frame; the next change waits for the next frame. So even a very short click is
+/// visible as pressed in one frame and as released in another. Input after Enter, Tab or Escape also waits, because it
+/// is meant for whatever these keys open or select. In text fields, letters and editing keys take effect in the order
+/// in which they were pressed, with the state of Ctrl, Shift and Alt at that time.
 /// </remarks>
 public static class Input
 {
     private const int BUTTONS = 3;
-    /// <summary>Events that may wait before presses are joined. They would come later and later where frames are slow.</summary>
-    private const int MOST_WAITING = 4;
+    /// <summary>
+    /// If more events than this are waiting, some of a key's repeated presses are dropped. Otherwise the input would
+    /// fall further and further behind when frames are slow.
+    /// </summary>
+    private const int MAX_WAITING = 4;
 
     private static readonly Queue<InputEvent> mQueue = new();
     private static readonly Switches mButtons = new(BUTTONS);
@@ -22,93 +26,109 @@ public static class Input
     private static readonly List<Touch> mTouches = [];
     private static readonly StringBuilder mText = new();
     private static bool mIsSimulated;
-    /// <summary>What has gone down in this frame: any key but Ctrl, Shift and Alt, and one that edits.</summary>
-    private static bool mHasPressed, mHasEdited;
+    /// <summary>True if any key except Ctrl, Shift and Alt was pressed in this frame.</summary>
+    private static bool mHasPressedKey;
+    /// <summary>
+    /// True if a key was pressed in this frame that edits the text of a text field or moves its cursor.
+    /// </summary>
+    private static bool mHasEditedText;
 
-    /// <summary>Follows the first finger where there is one.</summary>
+    /// <summary>The position of the mouse pointer, or of the first finger on a touch screen.</summary>
     public static Vector2 MousePosition { get; private set; }
     public static Vector2 Scroll { get; private set; }
-    /// <summary>What was typed in this frame.</summary>
+    /// <summary>The text that was typed in this frame.</summary>
     public static string Typed { get; private set; } = "";
     public static int TouchCount => MultiTouch ? mTouches.Count : Math.Min(mTouches.Count, 1);
     public static bool MultiTouch { get; set; } = true;
-    /// <summary>Whether keys go to the game's window.</summary>
+    /// <summary>True if the game's window has the keyboard focus.</summary>
     public static bool HasFocus { get; private set; } = true;
 
     /// <summary>
-    /// The mouse turns something until its buttons are up: meanwhile nobody sees the pointer, its way goes on beyond the
-    /// window's edges, and then it is where it was before.
+    /// Set this to true when the player begins to drag with the mouse to turn something, such as the camera. The
+    /// pointer is then hidden and can move beyond the window's edges. When the player releases all buttons, this
+    /// becomes false and the pointer returns to its old position.
     /// </summary>
     public static bool IsTurning { get; set; }
 
-    /// <summary>0 left, 1 right, 2 middle.</summary>
+    /// <summary>
+    /// Returns true while a mouse button is held: 0 is the left one, 1 the right one and 2 the middle one.
+    /// </summary>
     public static bool GetMouseButton(int button) => mButtons.IsOn(button);
-    public static bool GetMouseButtonDown(int button) => mButtons.WentOn(button);
-    public static bool GetMouseButtonUp(int button) => mButtons.WentOff(button);
+    public static bool GetMouseButtonDown(int button) => mButtons.WasTurnedOn(button);
+    public static bool GetMouseButtonUp(int button) => mButtons.WasTurnedOff(button);
 
     public static bool GetKey(Key key) => mKeys.IsOn((int)key);
-    public static bool GetKeyDown(Key key) => mKeys.WentOn((int)key);
+    public static bool GetKeyDown(Key key) => mKeys.WasTurnedOn((int)key);
 
-    /// <summary>How many keys went down in this frame, and which, in their order.</summary>
+    /// <summary>
+    /// The number of keys that were pressed in this frame. <see cref="GetPressed"/> returns them in order.
+    /// </summary>
     public static int PressedCount => mPressed.Count;
     public static Key GetPressed(int index) => mPressed[index];
 
-    /// <summary>How to name a key to the player: a letter's place by what stands there on his keyboard.</summary>
-    public static string GetKeySign(Key key) => KeySigns.Find(key) ?? key.ToString();
+    /// <summary>
+    /// Returns the label of a key to show to the player. For letters it depends on the player's keyboard layout.
+    /// </summary>
+    public static string GetKeySign(Key key) => KeyLabels.Find(key) ?? key.ToString();
 
     public static Touch GetTouch(int index) => mTouches[index];
 
-    /// <summary>Keys are down, and all of them have been for some time.</summary>
-    internal static bool IsHoldingOnly => mKeys.AnyOn && !mKeys.AnyChanged;
-
-    /// <summary>Somebody writes into a field, in this frame: no press of his may be lost.</summary>
-    internal static bool IsWriting { get; set; }
-
-    /// <summary>The last to point at something was a finger: no mouse hovers where it was.</summary>
-    internal static bool IsTouched { get; private set; }
+    /// <summary>True if keys are held down and no key has changed in this frame.</summary>
+    internal static bool IsOnlyHoldingKeys => mKeys.AnyOn && !mKeys.AnyChanged;
 
     /// <summary>
-    /// Feeds the same road as the devices, for journeys and tests; takes effect in the next frame. From the first use on
-    /// the devices are left out: on a screen that several games share, the real pointer moves by itself.
+    /// Text fields set this to true in each frame in which the player writes into them. No key press is dropped then.
+    /// </summary>
+    internal static bool IsWriting { get; set; }
+
+    /// <summary>
+    /// True if the last pointer event came from a finger. Then there is no mouse pointer that hovers over anything.
+    /// </summary>
+    internal static bool IsLastInputTouch { get; private set; }
+
+    /// <summary>
+    /// Adds events to the same queue as the devices, for tests. They take effect in the next frame. After the first
+    /// call all real devices are ignored, because on a screen that several games share, the real pointer may move by
+    /// itself.
     /// </summary>
     public static class Simulate
     {
-        public static void Mouse(Vector2 position) => Play(new(InputEventKind.Mouse, Value: position));
-        public static void Button(int button, bool down) => Play(new(InputEventKind.Button, button, down));
-        public static void Wheel(Vector2 delta) => Play(new(InputEventKind.Wheel, Value: delta));
-        public static void Press(Key key, bool down) => Play(new(InputEventKind.Key, (int)key, down));
-        public static void Type(string text) => Play(new(InputEventKind.Text, Text: text));
-        public static void Focus(bool on) => Play(new(InputEventKind.Focus, Down: on));
+        public static void Mouse(Vector2 position) => AddSimulated(new(InputEventKind.Mouse, Value: position));
+        public static void Button(int button, bool down) => AddSimulated(new(InputEventKind.Button, button, down));
+        public static void Wheel(Vector2 delta) => AddSimulated(new(InputEventKind.Wheel, Value: delta));
+        public static void Press(Key key, bool down) => AddSimulated(new(InputEventKind.Key, (int)key, down));
+        public static void Type(string text) => AddSimulated(new(InputEventKind.Text, Text: text));
+        public static void Focus(bool on) => AddSimulated(new(InputEventKind.Focus, Down: on));
 
         public static void Finger(int id, Vector2 position, TouchPhase phase) =>
-            Play(new(InputEventKind.Finger, id, Value: position, Phase: phase));
+            AddSimulated(new(InputEventKind.Finger, id, Value: position, Phase: phase));
 
-        private static void Play(in InputEvent happened)
+        private static void AddSimulated(in InputEvent inputEvent)
         {
             mIsSimulated = true;
-            mQueue.Enqueue(happened);
+            mQueue.Enqueue(inputEvent);
         }
     }
 
-    /// <summary>Something that a device did.</summary>
-    internal static void Add(in InputEvent happened)
+    /// <summary>Adds an event from a real device. It is ignored if input is simulated.</summary>
+    internal static void Add(in InputEvent inputEvent)
     {
         if (!mIsSimulated)
-            mQueue.Enqueue(happened);
+            mQueue.Enqueue(inputEvent);
     }
 
-    /// <summary>Moves on to the next frame.</summary>
-    internal static void Advance()
+    /// <summary>Processes the events for the next frame.</summary>
+    internal static void ProcessEvents()
     {
-        mButtons.Advance();
-        mKeys.Advance();
+        mButtons.ForgetChanges();
+        mKeys.ForgetChanges();
         mPressed.Clear();
-        AdvanceTouches();
+        UpdateTouches();
         Scroll = Vector2.Zero;
         mText.Clear();
-        mHasPressed = mHasEdited = false;
+        mHasPressedKey = mHasEditedText = false;
 
-        while (mQueue.TryPeek(out InputEvent next) && (Take(next) || IsOutdated(next)))
+        while (mQueue.TryPeek(out InputEvent next) && (TryProcess(next) || CanBeSkipped(next)))
             mQueue.Dequeue();
         IsWriting = false;
 
@@ -126,54 +146,64 @@ public static class Input
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
         MultiTouch = HasFocus = true;
-        IsTouched = mIsSimulated = IsTurning = IsWriting = false;
+        IsLastInputTouch = mIsSimulated = IsTurning = IsWriting = false;
     }
 
-    /// <summary>Somebody presses a key again and again, faster than frames pass: the last press is enough.</summary>
-    private static bool IsOutdated(InputEvent e) => !IsWriting && e.Kind == InputEventKind.Key && mQueue.Count > MOST_WAITING &&
+    /// <summary>
+    /// True if a waiting key event can be dropped, because at least two later events of the same key are waiting. This
+    /// happens if the player presses a key several times within a frame.
+    /// </summary>
+    private static bool CanBeSkipped(InputEvent e) => !IsWriting && e.Kind == InputEventKind.Key && mQueue.Count > MAX_WAITING &&
         mQueue.Skip(1).Count(later => later.Kind == e.Kind && later.Code == e.Code) > 1;
 
-    private static bool IsLedElsewhere => GetKeyDown(Key.Enter) || GetKeyDown(Key.Tab) || GetKeyDown(Key.Escape);
+    /// <summary>
+    /// True if Enter, Tab or Escape was pressed in this frame. These keys may open or select something, so later key
+    /// presses and text wait for the next frame.
+    /// </summary>
+    private static bool HasNavigationKeyDown => GetKeyDown(Key.Enter) || GetKeyDown(Key.Tab) || GetKeyDown(Key.Escape);
 
-    private static bool IsHeld(Key left, Key right) => GetKey(left) || GetKey(right);
+    private static bool IsEitherHeld(Key left, Key right) => GetKey(left) || GetKey(right);
 
-    /// <summary>As a field reads them: see <see cref="InputField"/>.</summary>
-    private static bool Edits(Key key) =>
+    /// <summary>
+    /// True if an <see cref="InputField"/> uses this key to edit its text, to move its cursor, or to select, copy or
+    /// paste.
+    /// </summary>
+    private static bool IsEditingKey(Key key) =>
         key is Key.Left or Key.Right or Key.Up or Key.Down or Key.Home or Key.End or Key.Backspace or Key.Delete ||
-        key is Key.A or Key.C or Key.V or Key.X && IsHeld(Key.LeftControl, Key.RightControl);
+        key is Key.A or Key.C or Key.V or Key.X && IsEitherHeld(Key.LeftControl, Key.RightControl);
 
     private static bool SetKey(Key key, bool isDown)
     {
         bool isModifier = key is Key.LeftControl or Key.RightControl or Key.LeftShift or Key.RightShift or Key.LeftAlt or Key.RightAlt;
-        // Of a letter the text itself comes, and needn't wait until its key is up.
-        if (IsWriting && key is >= Key.A and <= Key.Z && !IsHeld(Key.LeftControl, Key.RightControl))
+        // Text fields receive letters as text events, so the key itself may change more than once in a frame.
+        if (IsWriting && key is >= Key.A and <= Key.Z && !IsEitherHeld(Key.LeftControl, Key.RightControl))
         {
-            mKeys.Put((int)key, isDown);
-            mHasPressed |= isDown;
+            mKeys.Set((int)key, isDown);
+            mHasPressedKey |= isDown;
             return true;
         }
-        bool edits = isDown && Edits(key);
-        if (IsWriting && (isModifier ? mHasPressed : edits && (mText.Length > 0 || mHasEdited)))
+        bool edits = isDown && IsEditingKey(key);
+        if (IsWriting && (isModifier ? mHasPressedKey : edits && (mText.Length > 0 || mHasEditedText)))
             return false;
-        if (!mKeys.Set((int)key, isDown))
+        if (!mKeys.TrySet((int)key, isDown))
             return false;
-        mHasPressed |= isDown && !isModifier;
-        mHasEdited |= edits;
+        mHasPressedKey |= isDown && !isModifier;
+        mHasEditedText |= edits;
         return true;
     }
 
-    /// <summary>False when this must wait for the next frame.</summary>
-    private static bool Take(in InputEvent e)
+    /// <summary>Processes an event. Returns false if the event must wait for the next frame.</summary>
+    private static bool TryProcess(in InputEvent e)
     {
-        if (IsLedElsewhere && (e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down)))
+        if (HasNavigationKeyDown && (e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down)))
             return false;
-        if (IsWriting && mHasEdited && e.Kind == InputEventKind.Text)
+        if (IsWriting && mHasEditedText && e.Kind == InputEventKind.Text)
             return false;
         switch (e.Kind)
         {
             case InputEventKind.Button:
-                return mButtons.Set(e.Code, e.Down);
-            case InputEventKind.Key when e.Down && Window.Takes((Key)e.Code):
+                return mButtons.TrySet(e.Code, e.Down);
+            case InputEventKind.Key when e.Down && Window.TryHandleKey((Key)e.Code):
                 return true;
             case InputEventKind.Key:
                 if (!SetKey((Key)e.Code, e.Down))
@@ -184,15 +214,16 @@ public static class Input
             case InputEventKind.Finger:
                 if (!MoveTouch(e))
                     return false;
-                if (IndexOfTouch(e.Code) == 0)
-                    (MousePosition, IsTouched) = (e.Value, true);
+                if (FindTouch(e.Code) == 0)
+                    (MousePosition, IsLastInputTouch) = (e.Value, true);
                 return true;
             case InputEventKind.Mouse:
-                // A press belongs to the place where it happened.
+                // If a button has changed in this frame, the change belongs to the current position. So a later
+                // movement waits.
                 if (mButtons.AnyChanged && e.Value != MousePosition)
                     return false;
                 MousePosition = e.Value;
-                IsTouched = false;
+                IsLastInputTouch = false;
                 return true;
             case InputEventKind.Wheel:
                 Scroll += e.Value;
@@ -206,7 +237,7 @@ public static class Input
         }
     }
 
-    private static void AdvanceTouches()
+    private static void UpdateTouches()
     {
         for (int i = mTouches.Count - 1; i >= 0; i--)
         {
@@ -220,10 +251,10 @@ public static class Input
 
     private static bool MoveTouch(in InputEvent e)
     {
-        int at = IndexOfTouch(e.Code);
+        int at = FindTouch(e.Code);
         if (at < 0)
         {
-            // A finger that never came down can't move or leave.
+            // Ignore the events of a finger if the event that begins its touch is missing.
             if (e.Phase == TouchPhase.Began)
                 mTouches.Add(new Touch(e.Code, e.Value, Vector2.Zero, TouchPhase.Began));
             return true;
@@ -237,7 +268,7 @@ public static class Input
         return true;
     }
 
-    private static int IndexOfTouch(int id)
+    private static int FindTouch(int id)
     {
         for (int i = 0; i < mTouches.Count; i++)
             if (mTouches[i].Id == id)

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Keys by their place on a US keyboard.</summary>
+/// <summary>The keys, named after their positions on a US keyboard.</summary>
 public enum Key
 {
     None, Escape, Enter, Tab, Backspace, Delete, Space, Left, Right, Up, Down, Home, End, PageUp, PageDown,

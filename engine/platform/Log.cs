@@ -4,38 +4,39 @@ using System.Diagnostics;
 namespace Engine;
 
 /// <summary>
-/// Takes lines from any thread. They reach the console at once, and <see cref="Received"/> on the main thread: at once
-/// from there, else early in the next frame. Without a host they wait for the next one. One that comes again and again is
-/// mostly left out.
+/// Writes the messages of all threads to the console at once, and raises <see cref="Received"/> for them on the main
+/// thread. Messages of other threads are raised early in the next frame. While no frames run, all messages wait until
+/// the next host runs frames. If a message is repeated very often, most repetitions are left out.
 /// </summary>
 public static class Log
 {
-    // What nobody collects, for want of frames, must not fill the memory. The console had those lines.
-    private const int MOST_WAITING = 10_000;
+    // While no frames run, messages are only collected. If there are more than this, the oldest ones are dropped; the
+    // console has shown them already.
+    private const int MAX_WAITING = 10_000;
 
-    private static readonly Repetitions mRepetitions = new();
+    private static readonly RepetitionFilter mRepetitionFilter = new();
     private static readonly ConcurrentQueue<LogLine> mWaiting = new();
-    private static bool mHandingOn;
-    /// <summary>Of the main thread; 0 while no frames run.</summary>
-    private static int mMainThread;
+    private static bool mIsRaising;
+    /// <summary>The ID of the main thread; 0 while no frames run.</summary>
+    private static int mMainThreadId;
 
     public static event Action<LogLine>? Received;
 
-    public static void Plain(string text)
+    public static void Info(string text)
     {
-        if (mRepetitions.Admit(ref text))
-            Add(LogLevel.Plain, text, "");
+        if (mRepetitionFilter.LetThrough(ref text))
+            Add(LogLevel.Info, text, "");
     }
 
     public static void Warning(string text)
     {
-        if (mRepetitions.Admit(ref text))
+        if (mRepetitionFilter.LetThrough(ref text))
             Add(LogLevel.Warning, text, "");
     }
 
     public static void Error(string text)
     {
-        if (mRepetitions.Admit(ref text))
+        if (mRepetitionFilter.LetThrough(ref text))
             Add(LogLevel.Error, text, new StackTrace(1, true).ToString().TrimEnd());
     }
 
@@ -43,48 +44,50 @@ public static class Log
     {
         string text = $"{exception.GetType().Name}: {exception.Message}";
         string stack = exception.ToString();
-        // Most say the same wherever they come from.
-        if (mRepetitions.Admit(ref text, stack))
+        // Exceptions from different places often have the same message, so the stack trace identifies them.
+        if (mRepetitionFilter.LetThrough(ref text, stack))
             Add(LogLevel.Exception, text, stack);
     }
 
-    /// <summary>A step of the frame, and so of the main thread.</summary>
-    internal static void Advance()
+    /// <summary>
+    /// Passes on the messages of other threads. The host calls this in each frame, on the main thread.
+    /// </summary>
+    internal static void RaiseWaiting()
     {
-        mMainThread = Environment.CurrentManagedThreadId;
-        HandOn();
+        mMainThreadId = Environment.CurrentManagedThreadId;
+        RaiseReceived();
     }
 
     internal static void Reset()
     {
-        HandOn();
-        mMainThread = 0;
+        RaiseReceived();
+        mMainThreadId = 0;
         Received = null;
         mWaiting.Clear();
-        mRepetitions.Clear();
+        mRepetitionFilter.Clear();
     }
 
     /// <summary>
-    /// Gives the waiting lines to <see cref="Received"/>. What a receiver logs itself waits for the next frame, so that
-    /// it can't call itself without end.
+    /// Raises <see cref="Received"/> for all waiting messages. If a handler logs a message itself, this message waits
+    /// for the next frame. Otherwise the handler could cause its own call again and again.
     /// </summary>
-    private static void HandOn()
+    private static void RaiseReceived()
     {
-        if (mHandingOn)
+        if (mIsRaising)
             return;
-        mHandingOn = true;
+        mIsRaising = true;
         try
         {
             for (int left = mWaiting.Count; left > 0 && mWaiting.TryDequeue(out LogLine line); left--)
-                HandOn(line);
+                RaiseReceived(line);
         }
         finally
         {
-            mHandingOn = false;
+            mIsRaising = false;
         }
     }
 
-    private static void HandOn(in LogLine line)
+    private static void RaiseReceived(in LogLine line)
     {
         try
         {
@@ -92,7 +95,7 @@ public static class Log
         }
         catch (Exception e)
         {
-            // Logged as a line of its own it would come back here, and fail again.
+            // Don't log this error, because the same handler would receive it and fail again.
             Console.Error.WriteLine($"A receiver of the log failed: {e}");
         }
     }
@@ -102,15 +105,15 @@ public static class Log
         var line = new LogLine(level, text, stack, DateTime.Now);
         Print(line);
         mWaiting.Enqueue(line);
-        if (mWaiting.Count > MOST_WAITING)
+        if (mWaiting.Count > MAX_WAITING)
             mWaiting.TryDequeue(out _);
-        if (Environment.CurrentManagedThreadId == mMainThread)
-            HandOn();
+        if (Environment.CurrentManagedThreadId == mMainThreadId)
+            RaiseReceived();
     }
 
     private static void Print(in LogLine line)
     {
-        if (line.Level is LogLevel.Plain)
+        if (line.Level is LogLevel.Info)
             Console.Out.WriteLine(line.Text);
         else
             Console.Error.WriteLine(line.Level is LogLevel.Exception ? line.Stack : line.Text);

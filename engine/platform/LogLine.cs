@@ -1,6 +1,6 @@
 namespace Engine;
 
-public enum LogLevel { Plain, Warning, Error, Exception }
+public enum LogLevel { Info, Warning, Error, Exception }
 
-/// <summary>One line of the log; errors come with their stack.</summary>
+/// <summary>A message of the log. Errors and exceptions have a stack trace.</summary>
 public readonly record struct LogLine(LogLevel Level, string Text, string Stack, DateTime Time);

@@ -3,36 +3,46 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// What the C library does with freed memory. Where the processor draws, all pictures lie there. Of its own accord it soon keeps
-/// the place of large ones too, and a window that is dragged to another size leaves hundreds of MB of gaps behind.
+/// Settings for the native memory of the process on Linux. If the processor draws the graphics, all textures are in
+/// this memory. By default the C library begins to keep large freed blocks for later use. Each change of the window's
+/// size would then leave hundreds of MB unused.
 /// </summary>
 internal static partial class NativeMemory
 {
-    /// <summary>The numbers by which it knows the two limits.</summary>
-    private const int MOST_KEPT = -1, LARGE = -3;
+    /// <summary>
+    /// The numbers of two settings of the C library: how much freed memory it may keep, and from which size on a block
+    /// is returned to the system as soon as it is freed.
+    /// </summary>
+    private const int TRIM_THRESHOLD = -1, LARGE_BLOCK_THRESHOLD = -3;
 
-    /// <summary>Bytes in use, and bytes that it keeps for later, for measurements. Only the first tell of a leak.</summary>
+    /// <summary>
+    /// Returns the bytes in use, and the bytes that the C library keeps for later. Only the first number is a sign of a
+    /// memory leak.
+    /// </summary>
     public static (long Used, long Kept) Measure()
     {
         if (!OperatingSystem.IsLinux())
             return default;
-        Amounts now = mallinfo2();
-        return ((long)(now.Used + now.InLargePieces), (long)now.Free);
+        MemoryInfo now = mallinfo2();
+        return ((long)(now.Used + now.InLargeBlocks), (long)now.Free);
     }
 
-    /// <summary>Pieces of 1 MB and more go back to the system at once; of the rest it may keep 16 MB.</summary>
-    public static void ReturnLargePieces()
+    /// <summary>
+    /// Sets the limits: blocks of 1 MB or more are returned to the system when they are freed, and at most 16 MB of
+    /// other freed memory are kept.
+    /// </summary>
+    public static void LimitFreeMemory()
     {
         if (!OperatingSystem.IsLinux())
             return;
         try
         {
-            _ = mallopt(LARGE, 1 << 20);
-            _ = mallopt(MOST_KEPT, 16 << 20);
+            _ = mallopt(LARGE_BLOCK_THRESHOLD, 1 << 20);
+            _ = mallopt(TRIM_THRESHOLD, 16 << 20);
         }
         catch (Exception e) when (e is DllNotFoundException or EntryPointNotFoundException)
         {
-            // Another C library, with ways of its own.
+            // Another C library manages its memory differently and has no such settings.
         }
     }
 
@@ -40,13 +50,13 @@ internal static partial class NativeMemory
     private static partial int mallopt(int limit, int bytes);
 
     [LibraryImport("libc")]
-    private static partial Amounts mallinfo2();
+    private static partial MemoryInfo mallinfo2();
 
-    /// <summary>In the C library's order; what has no use here has no name.</summary>
+    /// <summary>The result of mallinfo2. Its fields have the C library's order; unused ones are left out.</summary>
     [StructLayout(LayoutKind.Explicit, Size = 10 * 8)]
-    private struct Amounts
+    private struct MemoryInfo
     {
-        [FieldOffset(4 * 8)] public nuint InLargePieces;
+        [FieldOffset(4 * 8)] public nuint InLargeBlocks;
         [FieldOffset(7 * 8)] public nuint Used;
         [FieldOffset(8 * 8)] public nuint Free;
     }

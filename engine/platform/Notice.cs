@@ -2,11 +2,12 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>What the program has to say before it has a window, or instead of one.</summary>
+/// <summary>Shows messages to the player while there is no window, or if none can open.</summary>
 public static class Notice
 {
     /// <summary>
-    /// In the terminal. On Windows no program with a window has one, so there it is a box, with room for the first paragraph.
+    /// Writes a text to the terminal. On Windows, programs with a window have no terminal, so a message box shows the
+    /// first paragraph.
     /// </summary>
     public static void Show(TextWriter terminal, string text)
     {

@@ -4,40 +4,43 @@ using Newtonsoft.Json.Linq;
 namespace Engine;
 
 /// <summary>
-/// What the game remembers of its player between runs. A change is on the disk a moment later, without a frame that waits
-/// for it. The file is replaced in one step, so that a crash leaves the old one or the new one. What another game has
-/// written there meanwhile stays.
+/// Values that the game saves for the player between runs, in a file. Changes are written a second later in the
+/// background, so that no frame has to wait. A crash can't damage the file, because it is replaced in one step. Values
+/// that another running game has written to the file are kept.
 /// </summary>
 public static class Prefs
 {
-    /// <summary>Seconds until a change is written, together with those that follow it.</summary>
-    private const double DELAY = 1;
-    /// <summary>Seconds until the next attempt where the file can't be written.</summary>
-    private const double LONG_DELAY = 30;
+    /// <summary>
+    /// The delay, in seconds, before a change is written. Later changes within this time are written together with it.
+    /// </summary>
+    private const double WRITE_DELAY = 1;
+    /// <summary>The delay, in seconds, before the next attempt if the file couldn't be written.</summary>
+    private const double RETRY_DELAY = 30;
 
     private static JObject? mValues;
-    /// <summary>The names of values that aren't written yet.</summary>
-    private static HashSet<string> mChanged = [];
-    /// <summary>Says whether all went well.</summary>
+    /// <summary>The keys of all values that have changed since the last write.</summary>
+    private static HashSet<string> mChangedKeys = [];
+    /// <summary>The write that is running; null if there is none. Its result is true on success.</summary>
     private static Task<bool>? mWriting;
-    /// <summary>What is being written.</summary>
-    private static HashSet<string> mLeaving = [];
-    private static double mDue;
-    private static string? mAside;
+    /// <summary>The keys of the changed values that are being written.</summary>
+    private static HashSet<string> mKeysBeingWritten = [];
+    /// <summary>The time, on the clock <see cref="Time.RealNow"/>, at which changes are written next.</summary>
+    private static double mNextWriteTime;
+    private static string? mDamagedFile;
 
     /// <summary>
-    /// The player's old file, which couldn't be read and lies here now, while he has none of what he had; null when all is
-    /// well.
+    /// If the preferences file was damaged, the path under which it is kept; null if the file could be read. With a
+    /// damaged file the game has started without the player's saved values.
     /// </summary>
-    public static string? Aside => Values is null ? null : mAside;
+    public static string? Aside => Values is null ? null : mDamagedFile;
 
-    /// <summary>What has changed can't be written right now.</summary>
+    /// <summary>True if the last attempt to write the changes has failed.</summary>
     public static bool HasFailed { get; private set; }
 
-    private static string File => Path.Combine(App.PersistentPath, "prefs.json");
-    private static JObject Values => mValues ??= Read();
+    private static string FilePath => Path.Combine(App.PersistentPath, "prefs.json");
+    private static JObject Values => mValues ??= ReadOrCreate();
 
-    /// <summary>The fallback also where something other than a whole number stands.</summary>
+    /// <summary>Returns a value. The fallback is used if the value is missing or not a whole number.</summary>
     public static int GetInt(string key, int fallback = 0) =>
         Values[key] is JValue { Value: long and >= int.MinValue and <= int.MaxValue and var value } ? (int)value : fallback;
 
@@ -47,16 +50,16 @@ public static class Prefs
     public static string GetText(string key, string fallback = "") =>
         Values[key] is { Type: JTokenType.String } value ? (string)value! : fallback;
 
-    public static void Set(string key, int value) => Put(key, value);
-    public static void Set(string key, float value) => Put(key, value);
-    public static void Set(string key, string value) => Put(key, value);
+    public static void Set(string key, int value) => SetValue(key, value);
+    public static void Set(string key, float value) => SetValue(key, value);
+    public static void Set(string key, string value) => SetValue(key, value);
 
     public static bool Has(string key) => Values.ContainsKey(key);
 
     public static void Remove(string key)
     {
         if (Values.Remove(key))
-            Change(key);
+            MarkChanged(key);
     }
 
     public static void RemoveAll()
@@ -65,12 +68,12 @@ public static class Prefs
             Remove(key);
     }
 
-    /// <summary>At once, for what mustn't wait.</summary>
-    /// <returns>False, with a line in the log, when the file can't be written.</returns>
+    /// <summary>Writes all changes at once and waits for the result.</summary>
+    /// <returns>False if the file can't be written. The error is in the log.</returns>
     public static bool Save()
     {
         FinishWriting();
-        if (mChanged.Count > 0)
+        if (mChangedKeys.Count > 0)
         {
             BeginWriting();
             FinishWriting();
@@ -78,18 +81,19 @@ public static class Prefs
         return !HasFailed;
     }
 
-    /// <summary>A step of the frame.</summary>
-    internal static void Advance()
+    /// <summary>Starts to write changes when they are due. The host calls this in each frame.</summary>
+    internal static void WriteWhenDue()
     {
         if (mWriting is { IsCompleted: true })
         {
             FinishWriting();
             if (HasFailed)
-                mDue = Time.RealNow + LONG_DELAY;
+                mNextWriteTime = Time.RealNow + RETRY_DELAY;
         }
-        // Clocks stand still while nobody sees the game, and systems like to end it then.
-        bool isDue = Time.RealNow >= mDue || Behaviours.ArePaused && !HasFailed;
-        if (mChanged.Count > 0 && mWriting is null && isDue)
+        // While the window is minimised the clock may stand still, and the system may end the program. So write at
+        // once.
+        bool isDue = Time.RealNow >= mNextWriteTime || Behaviours.ArePaused && !HasFailed;
+        if (mChangedKeys.Count > 0 && mWriting is null && isDue)
             BeginWriting();
     }
 
@@ -97,35 +101,38 @@ public static class Prefs
     {
         Save();
         mValues = null;
-        mAside = null;
-        mChanged.Clear();
+        mDamagedFile = null;
+        mChangedKeys.Clear();
         HasFailed = false;
-        mDue = 0;
+        mNextWriteTime = 0;
     }
 
-    private static void Put(string key, JToken value)
+    private static void SetValue(string key, JToken value)
     {
         if (JToken.DeepEquals(Values[key], value))
             return;
         Values[key] = value;
-        Change(key);
+        MarkChanged(key);
     }
 
-    private static void Change(string key)
+    private static void MarkChanged(string key)
     {
-        if (mChanged.Count == 0)
-            mDue = Math.Max(mDue, Time.RealNow + DELAY);
-        mChanged.Add(key);
+        if (mChangedKeys.Count == 0)
+            mNextWriteTime = Math.Max(mNextWriteTime, Time.RealNow + WRITE_DELAY);
+        mChangedKeys.Add(key);
     }
 
-    /// <summary>Making a text of the values takes longer than a frame has, the first time.</summary>
+    /// <summary>
+    /// Starts to write the changes on another thread, because converting the values to text for the first time takes
+    /// longer than a frame.
+    /// </summary>
     private static void BeginWriting()
     {
         var values = new List<(string, JToken?)>(Values.Count);
         foreach (var (key, value) in Values)
             values.Add((key, value));
-        HashSet<string> changed = mChanged;
-        (mLeaving, mChanged) = (changed, []);
+        HashSet<string> changed = mChangedKeys;
+        (mKeysBeingWritten, mChangedKeys) = (changed, []);
         mWriting = Task.Run(() => Write(values, changed));
     }
 
@@ -135,7 +142,7 @@ public static class Prefs
             return;
         HasFailed = !mWriting.GetAwaiter().GetResult();
         if (HasFailed)
-            mChanged.UnionWith(mLeaving);
+            mChangedKeys.UnionWith(mKeysBeingWritten);
         mWriting = null;
     }
 
@@ -143,76 +150,83 @@ public static class Prefs
     {
         try
         {
-            JObject? there = ReadAgain();
-            JObject all = there ?? [];
+            JObject? current = ReadCurrentFile();
+            JObject all = current ?? [];
             foreach (string key in changed)
                 all.Remove(key);
             foreach (var (key, value) in values)
-                if (there is null || changed.Contains(key))
+                if (current is null || changed.Contains(key))
                     all[key] = value;
-            Files.Replace(File, all.ToString(Formatting.Indented));
+            Files.Replace(FilePath, all.ToString(Formatting.Indented));
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            Log.Error($"{File} can't be written: {e.Message}");
+            Log.Error($"{FilePath} can't be written: {e.Message}");
             return false;
         }
     }
 
-    /// <exception cref="Exception">Somebody has the file open. What is in there is still the player's.</exception>
-    private static JObject? ReadAgain()
+    /// <summary>
+    /// Reads the file again, because another game may have changed it. Returns null if the file is missing or damaged.
+    /// </summary>
+    /// <exception cref="Exception">The file exists but can't be opened. It must not be overwritten, because it still
+    /// has the player's values.</exception>
+    private static JObject? ReadCurrentFile()
     {
         try
         {
-            return Load();
+            return ParseFile();
         }
         catch (Exception e) when (e is JsonException or FileNotFoundException or DirectoryNotFoundException)
         {
-            // It has gone, or is damaged: then all that is known here makes a new one.
+            // The caller then writes all values that this game has in memory, not only the changed ones.
             return null;
         }
     }
 
-    private static JObject Load() => Files.Insist(() =>
+    private static JObject ParseFile() => Files.RetryWhileInUse(() =>
     {
-        // Texts that look like dates stay texts.
-        using var reader = new JsonTextReader(new StreamReader(File));
+        // Texts that look like dates must stay texts.
+        using var reader = new JsonTextReader(new StreamReader(FilePath));
         reader.DateParseHandling = DateParseHandling.None;
         return JObject.Load(reader);
     });
 
-    private static JObject Read()
+    private static JObject ReadOrCreate()
     {
-        if (!Path.Exists(File))
+        if (!Path.Exists(FilePath))
             return [];
         try
         {
-            return Load();
+            return ParseFile();
         }
         catch (Exception e)
         {
-            mAside = PutAside();
-            Log.Error($"{File} can't be read and lies as {mAside} now: {e.Message}");
+            mDamagedFile = RenameDamagedFile();
+            Log.Error($"{FilePath} can't be read. It is kept as {mDamagedFile}: {e.Message}");
             return [];
         }
     }
 
-    /// <summary>Somebody may yet read it, so it never takes the place of an older one.</summary>
-    private static string PutAside()
+    /// <summary>
+    /// Gives the damaged file a new name that isn't in use yet, and returns it. The file is kept because a person may
+    /// still be able to repair it.
+    /// </summary>
+    private static string RenameDamagedFile()
     {
-        string aside = File + ".broken";
-        for (int number = 2; Path.Exists(aside); number++)
-            aside = $"{File}.broken{number}";
+        string newPath = FilePath + ".broken";
+        for (int number = 2; Path.Exists(newPath); number++)
+            newPath = $"{FilePath}.broken{number}";
         try
         {
-            Directory.Move(File, aside);
-            return aside;
+            Directory.Move(FilePath, newPath);
+            return newPath;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // Then nothing can take its place either.
-            return File;
+            // The file can't be renamed, so it keeps its name.
+            return FilePath;
         }
     }
 }

@@ -2,47 +2,45 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The window's inside, in pixels. The player changes it between two frames.</summary>
+/// <summary>The inner area of the window, in pixels. Its size only changes between two frames.</summary>
 public static class Screen
 {
-    private static (int Width, int Height) mNoticed;
+    private static (int Width, int Height) mLastSize;
 
     public static int Width { get; private set; }
     public static int Height { get; private set; }
 
-    /// <summary>It has another size than in the last frame. Whatever was computed from that asks again.</summary>
+    /// <summary>Raised when the size has changed since the last frame.</summary>
     public static event Action? Resized;
 
     /// <summary>
-    /// The window covers all of its monitor. The player may have said so to the system as well, and counts as heard before
-    /// the window has followed.
+    /// True if the window covers its whole monitor. The player can also change this through the system. After it was
+    /// set, this property has the new value at once, even if the window hasn't changed yet.
     /// </summary>
     public static bool FullScreen { get => Window.IsFullScreen; set => Window.IsFullScreen = value; }
 
-    /// <summary>It lies in the task bar, and has no place on the monitor.</summary>
-    public static bool IsMinimised => Window.IsMinimized;
+    /// <summary>True if the window is minimised. It has no position on a monitor then.</summary>
+    public static bool IsMinimised => Window.IsMinimised;
 
-    /// <summary>It is as large as its monitor lets it be, with its title bar.</summary>
+    /// <summary>True if the window is maximised. It still has its title bar then.</summary>
     public static bool IsMaximised { get => Window.IsMaximised; set => Window.IsMaximised = value; }
 
     /// <summary>
-    /// Asks for another place of the window. One that no monitor has any more is left to the system, and so is a size that
-    /// is larger than the monitor.
+    /// The position and size of the window's inner area. If the window wouldn't be completely on one monitor, a new
+    /// position is ignored. If the new size is larger than every monitor, nothing changes.
     /// </summary>
     public static WindowPlace Place { get => Window.Place; set => Window.Place = value; }
 
-    /// <summary>
-    /// Where the player has the system show everything larger, the window becomes so much larger, too, as far as its monitor has room.
-    /// </summary>
+    /// <summary>Enlarges the window by the system's display scale, as far as the monitor has room.</summary>
     public static void Enlarge() => Window.Enlarge();
 
-    /// <summary>Pixels in an inch of the monitor; 0 when it doesn't say.</summary>
+    /// <summary>The pixels per inch of the monitor; 0 if it is unknown.</summary>
     public static float Density => Window.Density;
 
-    /// <summary>For phones; a desktop's player decides that.</summary>
+    /// <summary>True to keep the screen from turning off on phones. It has no effect on desktops.</summary>
     public static bool KeepAwake { get; set; }
 
-    /// <summary>Shows a frame only when the screen begins a new picture, so that none is torn.</summary>
+    /// <summary>True to show a new frame only when the monitor begins a new image. This avoids tearing.</summary>
     public static bool VerticalSync
     {
         get;
@@ -53,50 +51,59 @@ public static class Screen
         }
     }
 
-    /// <summary>Who looks elsewhere sees in the system's task bar that there is something for him, until he is back.</summary>
+    /// <summary>
+    /// If the player is using another program, marks the game in the system's task bar until they return.
+    /// </summary>
     public static void CallPlayer()
     {
         if (Window.IsOpen)
             TaskBar.Mark();
     }
 
-    /// <summary>Asks for a window of another size; the system may have the last word.</summary>
+    /// <summary>Asks for another size of the window. The system may choose a different one.</summary>
     public static void Resize(int width, int height)
     {
         if (Window.IsOpen)
             Window.Resize(width, height);
         else
-            TakeSize(width, height);
+            SetSize(width, height);
     }
 
-    /// <summary>Nobody draws at the moment. A window that lies in the task bar may have no size.</summary>
-    internal static void TakeSize(int width, int height)
+    /// <summary>
+    /// Sets the size, between two frames. A size of 0 is ignored, because minimised windows may report it.
+    /// </summary>
+    internal static void SetSize(int width, int height)
     {
         if (width > 0 && height > 0)
             (Width, Height) = (width, height);
     }
 
-    /// <summary>Tells of a new size, once for all that happened to the window since the last frame.</summary>
-    internal static void NoticeSize()
+    /// <summary>
+    /// Raises <see cref="Resized"/> if the size has changed since the last frame, once for all changes.
+    /// </summary>
+    internal static void RaiseResizedIfNeeded()
     {
-        if ((Width, Height) == mNoticed)
+        if ((Width, Height) == mLastSize)
             return;
-        mNoticed = (Width, Height);
+        mLastSize = (Width, Height);
         foreach (Action listener in Delegate.EnumerateInvocationList(Resized))
             Guard.Run(listener);
     }
 
-    internal static void Begin(int width, int height) => (Width, Height) = mNoticed = (width, height);
+    /// <summary>Sets the first size of a new window, without an event.</summary>
+    internal static void Initialize(int width, int height) => (Width, Height) = mLastSize = (width, height);
 
     internal static void Reset()
     {
         VerticalSync = false;
         Resized = null;
-        Begin(0, 0);
+        Initialize(0, 0);
     }
 
-    /// <summary>Writes the finished frame as a .png; false without a window.</summary>
-    /// <remarks>A frame is finished when a routine's <see cref="Wait.FrameEnd"/> is over.</remarks>
+    /// <summary>Writes the finished frame to a .png file. Returns false if that fails or there is no window.</summary>
+    /// <remarks>
+    /// Call this in a routine after it has waited for <see cref="Wait.FrameEnd"/>. The frame isn't finished earlier.
+    /// </remarks>
     public static unsafe bool Capture(string file)
     {
         if (!Window.IsOpen)
@@ -117,7 +124,9 @@ public static class Screen
         return written;
     }
 
-    /// <summary>The finished frame's pixels, row 0 the lowest; none without a window.</summary>
+    /// <summary>
+    /// Returns the pixels of the finished frame, with the lowest row first. The result is empty if there is no window.
+    /// </summary>
     public static unsafe Color32[] ReadPixels()
     {
         if (!Window.IsOpen)
@@ -131,17 +140,20 @@ public static class Screen
         return pixels;
     }
 
-    /// <summary>The window's own pixels, the highest row first, whatever is being drawn to at the moment.</summary>
+    /// <summary>
+    /// Reads the pixels of the window, with the highest row first. It doesn't matter whether the game is drawing into a
+    /// texture at the moment.
+    /// </summary>
     private static unsafe void* ReadRows()
     {
-        Picture.Complete();
+        WindowImage.DrawIfSkipped();
         Rlgl.DrawRenderBatchActive();
         GpuFences.EndPart();
         uint target = Rlgl.GetActiveFramebuffer();
         Rlgl.DisableFramebuffer();
         void* rows = Rlgl.ReadScreenPixels(Width, Height);
         Rlgl.EnableFramebuffer(target);
-        Gpu.Forget();
+        Gpu.ForgetState();
         return rows;
     }
 }

@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Things that are on or off, and what changed in this frame. Numbers out of range are always off.</summary>
+/// <summary>
+/// A set of states, such as keys, that can be on or off. It also records which of them have changed in the current
+/// frame. Indexes out of range are always off.
+/// </summary>
 internal sealed class Switches(int count)
 {
     private readonly bool[] mOn = new bool[count];
@@ -10,11 +13,13 @@ internal sealed class Switches(int count)
     public bool AnyOn => Array.IndexOf(mOn, true) >= 0;
 
     public bool IsOn(int index) => (uint)index < (uint)count && mOn[index];
-    public bool WentOn(int index) => IsOn(index) && mChanged[index];
-    public bool WentOff(int index) => (uint)index < (uint)count && !mOn[index] && mChanged[index];
+    public bool WasTurnedOn(int index) => IsOn(index) && mChanged[index];
+    public bool WasTurnedOff(int index) => (uint)index < (uint)count && !mOn[index] && mChanged[index];
 
-    /// <summary>False when it has changed in this frame already and would change again.</summary>
-    public bool Set(int index, bool on)
+    /// <summary>
+    /// Changes a state. Returns false, and changes nothing, if the state has already changed in this frame.
+    /// </summary>
+    public bool TrySet(int index, bool on)
     {
         if ((uint)index >= (uint)count || mOn[index] == on)
             return true;
@@ -25,8 +30,8 @@ internal sealed class Switches(int count)
         return true;
     }
 
-    /// <summary>For one of which nobody minds how often it changes.</summary>
-    public void Put(int index, bool on)
+    /// <summary>Changes a state even if it has already changed in this frame.</summary>
+    public void Set(int index, bool on)
     {
         if (mOn[index] == on)
             return;
@@ -34,7 +39,7 @@ internal sealed class Switches(int count)
         mChanged[index] = AnyChanged = true;
     }
 
-    public void Advance()
+    public void ForgetChanges()
     {
         if (!AnyChanged)
             return;
@@ -45,6 +50,6 @@ internal sealed class Switches(int count)
     public void Clear()
     {
         Array.Clear(mOn);
-        Advance();
+        ForgetChanges();
     }
 }

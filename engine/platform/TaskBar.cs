@@ -4,12 +4,14 @@ using Raylib_cs;
 namespace Engine;
 
 /// <summary>
-/// Marks the window in the system's task bar until the player looks at it again: once, however often he is called meanwhile.
-/// On macOS nothing does.
+/// Marks the game in the system's task bar until the player looks at its window again. On macOS this has no effect.
 /// </summary>
 internal static partial class TaskBar
 {
-    /// <summary>The button in the task bar lights up a few times, and stays lit.</summary>
+    /// <summary>
+    /// Arguments of FlashWindowEx: flash the button in the task bar, and do it this many times. After that the button
+    /// stays highlighted.
+    /// </summary>
     private const uint FLASH_BUTTON = 2, TIMES = 3;
 
     private static bool mIsMarked;
@@ -22,35 +24,41 @@ internal static partial class TaskBar
         Show();
     }
 
-    /// <summary>Each frame.</summary>
-    public static void Follow()
+    /// <summary>Removes the mark when the player has returned to the window. This is called in each frame.</summary>
+    public static void Update()
     {
         if (!mIsMarked || !Raylib.IsWindowFocused())
             return;
         mIsMarked = false;
-        // Windows sees to that by itself.
+        // Windows removes the mark by itself.
         if (OperatingSystem.IsLinux())
-            XManager.Mark(false);
+            X11WindowManager.MarkInTaskBar(false);
     }
 
-    public static void Forget() => mIsMarked = false;
+    public static void Reset() => mIsMarked = false;
 
     private static unsafe void Show()
     {
         if (OperatingSystem.IsLinux())
-            XManager.Mark(true);
+            X11WindowManager.MarkInTaskBar(true);
         if (!OperatingSystem.IsWindows())
             return;
-        var flash = new Flash { Size = (uint)sizeof(Flash), Window = (nint)Raylib.GetWindowHandle(), Kind = FLASH_BUTTON, Times = TIMES };
+        var flash = new FlashInfo
+        {
+            Size = (uint)sizeof(FlashInfo),
+            Window = (nint)Raylib.GetWindowHandle(),
+            Kind = FLASH_BUTTON,
+            Times = TIMES,
+        };
         FlashWindowEx(&flash);
     }
 
     [LibraryImport("user32")]
-    private static unsafe partial int FlashWindowEx(Flash* flash);
+    private static unsafe partial int FlashWindowEx(FlashInfo* flash);
 
-    /// <summary>As C lays it out.</summary>
+    /// <summary>The argument of FlashWindowEx, in the layout of the C structure.</summary>
     [StructLayout(LayoutKind.Sequential)]
-    private struct Flash
+    private struct FlashInfo
     {
         public uint Size;
         public nint Window;

@@ -6,90 +6,104 @@ using System.Security.Cryptography;
 namespace Engine;
 
 /// <summary>
-/// Fetches one address, over http, https or from a file. The sender has <see cref="Patience"/> for the beginning of the
-/// answer, and again for each further part of it.
+/// Sends a request to one address, over http or https, or reads a file. <see cref="PartTimeout"/> limits how long the
+/// sender may take for the start of the response, and again for each further part of it.
 /// </summary>
 internal sealed class Transfer(string address) : IDisposable
 {
-    private static HttpClient mClient = MakeClient(int.MaxValue);
+    private static HttpClient mClient = CreateClient(int.MaxValue);
 
-    private readonly CancellationTokenSource mStop = new();
-    private readonly long mStart = Stopwatch.GetTimestamp();
-    private CancellationTokenSource? mPatience;
+    private readonly CancellationTokenSource mCancellation = new();
+    private readonly long mStartTime = Stopwatch.GetTimestamp();
+    private CancellationTokenSource? mTimeLimit;
     private long mReceived;
 
-    /// <summary>The most connections to one server at a time; for transfers that start from now on.</summary>
-    public static int ConnectionLimit { set => mClient = MakeClient(value); }
+    /// <summary>
+    /// The largest number of connections to one server at the same time. It applies to all transfers that start later.
+    /// </summary>
+    public static int ConnectionLimit { set => mClient = CreateClient(value); }
 
     public bool KeepAlive { get; set; } = true;
-    /// <summary>Never without end: a server can take a connection and then forget about it.</summary>
-    public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
-    /// <summary>So many bytes make such a part: a server can also keep an answer going with a byte now and then.</summary>
-    public long Part { get; set; } = 1;
-    /// <summary>For all of it.</summary>
-    public TimeSpan Longest { get; set; } = TimeSpan.MaxValue;
+    /// <summary>
+    /// The time limit for the start of the response, and again for each further part of it. There is always a limit,
+    /// because a server may accept a connection and then never respond.
+    /// </summary>
+    public TimeSpan PartTimeout { get; set; } = TimeSpan.FromSeconds(30);
+    /// <summary>
+    /// The time limit starts again whenever this many bytes have arrived. With a larger value, a server can't keep a
+    /// transfer alive with single bytes.
+    /// </summary>
+    public long MinPartSize { get; set; } = 1;
+    /// <summary>The time limit for the whole transfer.</summary>
+    public TimeSpan MaxDuration { get; set; } = TimeSpan.MaxValue;
     public HttpMethod Method { get; set; } = HttpMethod.Get;
     public HttpContent? Body { get; set; }
     public List<(string Name, string Value)> Headers { get; } = [];
 
-    public HttpResponseMessage? Answer { get; private set; }
+    public HttpResponseMessage? Response { get; private set; }
     public long Received => Interlocked.Read(ref mReceived);
-    /// <summary>−1 until it is known, and where the sender doesn't say.</summary>
+    /// <summary>The expected number of bytes; -1 if it isn't known yet or the sender doesn't report it.</summary>
     public long Total { get; private set; } = -1;
-    /// <summary>Called on a pool thread whenever a piece has arrived.</summary>
+    /// <summary>Called on a background thread whenever data has arrived.</summary>
     public Action? Progressed { get; set; }
-    /// <summary>Bytes that may come; a server can send without end, and a small answer can unpack into a huge one.</summary>
-    public long Most { get; set; } = long.MaxValue;
-    /// <summary>Takes in what comes, if somebody wants a checksum.</summary>
+    /// <summary>
+    /// The largest number of bytes to accept. A server could send data without end, and a small compressed response can
+    /// become huge.
+    /// </summary>
+    public long MaxBytes { get; set; } = long.MaxValue;
+    /// <summary>All received data is added to this checksum; null if none is needed.</summary>
     public IncrementalHash? Checksum { get; set; }
-    public bool IsStopped => mStop.IsCancellationRequested;
+    public bool IsStopped => mCancellation.IsCancellationRequested;
 
-    public void Stop() => mStop.Cancel();
+    public void Stop() => mCancellation.Cancel();
 
     public void Dispose()
     {
-        Answer?.Dispose();
+        Response?.Dispose();
         Body?.Dispose();
-        mPatience?.Dispose();
+        mTimeLimit?.Dispose();
     }
 
-    /// <summary>Waits for the beginning of the answer; <see cref="Answer"/> then says what came.</summary>
-    /// <exception cref="HttpRequestException">The address is of no kind that can be fetched, or nobody is there.</exception>
-    public async Task<Stream> Open()
+    /// <summary>
+    /// Sends the request and waits for the start of the response. After that, <see cref="Response"/> contains the
+    /// status and the headers.
+    /// </summary>
+    /// <exception cref="HttpRequestException">The address isn't supported, or the server can't be reached.</exception>
+    public async Task<Stream> OpenResponse()
     {
-        Uri uri = Parse();
-        mPatience = CancellationTokenSource.CreateLinkedTokenSource(mStop.Token);
-        mPatience.CancelAfter(Shorter(Patience));
-        Answer = uri.IsFile ? OpenFile(uri.LocalPath) : await mClient.SendAsync(
-            Request(uri), HttpCompletionOption.ResponseHeadersRead, mPatience.Token);
-        Total = Answer.Content.Headers.ContentLength ?? -1;
-        return await Answer.Content.ReadAsStreamAsync(mPatience.Token);
+        Uri uri = ParseAddress();
+        mTimeLimit = CancellationTokenSource.CreateLinkedTokenSource(mCancellation.Token);
+        mTimeLimit.CancelAfter(LimitToRemainingTime(PartTimeout));
+        Response = uri.IsFile ? OpenFile(uri.LocalPath) : await mClient.SendAsync(
+            CreateRequest(uri), HttpCompletionOption.ResponseHeadersRead, mTimeLimit.Token);
+        Total = Response.Content.Headers.ContentLength ?? -1;
+        return await Response.Content.ReadAsStreamAsync(mTimeLimit.Token);
     }
 
-    /// <summary>Takes the rest of the answer into a stream.</summary>
-    public async Task Copy(Stream from, Stream to)
+    /// <summary>Copies the rest of the response to a stream.</summary>
+    public async Task CopyResponse(Stream from, Stream to)
     {
         byte[] piece = ArrayPool<byte>.Shared.Rent(256 * 1024);
-        TimeSpan left = Patience;
+        TimeSpan left = PartTimeout;
         long part = 0;
         try
         {
             while (true)
             {
                 long start = Stopwatch.GetTimestamp();
-                mPatience!.CancelAfter(Shorter(left));
-                int count = await from.ReadAsync(piece, mPatience.Token);
-                // What is done with it here costs the sender no time.
-                mPatience.CancelAfter(Timeout.InfiniteTimeSpan);
+                mTimeLimit!.CancelAfter(LimitToRemainingTime(left));
+                int count = await from.ReadAsync(piece, mTimeLimit.Token);
+                // The time limit is for the server, so stop it while this method processes the data.
+                mTimeLimit.CancelAfter(Timeout.InfiniteTimeSpan);
                 if (count == 0)
                     return;
                 part += count;
                 left -= Stopwatch.GetElapsedTime(start);
-                if (part >= Part)
-                    (part, left) = (0, Patience);
-                if (Received + count > Most)
-                    throw new HttpRequestException($"more than {Most} bytes came");
-                // Handing a piece to yet another thread costs more than writing it.
+                if (part >= MinPartSize)
+                    (part, left) = (0, PartTimeout);
+                if (Received + count > MaxBytes)
+                    throw new HttpRequestException($"more than {MaxBytes} bytes came");
+                // Write synchronously, because passing each piece to another thread would take longer than writing it.
                 to.Write(piece.AsSpan(0, count));
                 Checksum?.AppendData(piece, 0, count);
                 Interlocked.Add(ref mReceived, count);
@@ -102,56 +116,59 @@ internal sealed class Transfer(string address) : IDisposable
         }
     }
 
-    /// <summary>Takes the rest of the answer into a file, which appears only when it is whole.</summary>
-    public Task Save(Stream from, string file) => Files.ReplaceAsync(file, async to =>
+    /// <summary>Writes the rest of the response to a file, which only appears when it is complete.</summary>
+    public Task SaveToFile(Stream from, string file) => Files.ReplaceAsync(file, async to =>
     {
-        await Copy(from, to);
-        mStop.Token.ThrowIfCancellationRequested();
+        await CopyResponse(from, to);
+        mCancellation.Token.ThrowIfCancellationRequested();
     }, isLasting: false);
 
-    /// <summary>Takes the rest of the answer into a file from a position on.</summary>
-    public async Task Continue(Stream from, string file, long position)
+    /// <summary>Writes the rest of the response into a file, beginning at a position in this file.</summary>
+    public async Task AppendToFile(Stream from, string file, long position)
     {
-        // The transfer that was stopped before this one may not have let go yet.
+        // An earlier transfer that was stopped may still have the file open, so allow shared access.
         using var to = new FileStream(file, FileMode.OpenOrCreate, FileAccess.Write, FileShare.ReadWrite);
         to.SetLength(position);
         to.Position = position;
-        await Copy(from, to);
+        await CopyResponse(from, to);
     }
 
-    /// <summary>What went wrong, for people.</summary>
-    public string Describe(Exception e) => e switch
+    /// <summary>Returns a readable description of an error.</summary>
+    public string DescribeError(Exception e) => e switch
     {
         OperationCanceledException when IsStopped => "aborted",
-        OperationCanceledException when Received > 0 && Part > 1 =>
-            $"only {Received} bytes came in {Stopwatch.GetElapsedTime(mStart).TotalSeconds:0.#} seconds",
-        OperationCanceledException => $"nothing came for {Patience.TotalSeconds:0.#} seconds",
+        OperationCanceledException when Received > 0 && MinPartSize > 1 =>
+            $"only {Received} bytes came in {Stopwatch.GetElapsedTime(mStartTime).TotalSeconds:0.#} seconds",
+        OperationCanceledException => $"nothing came for {PartTimeout.TotalSeconds:0.#} seconds",
         _ => e.Message,
     };
 
-    /// <summary>A time, or what is left for the whole.</summary>
-    private TimeSpan Shorter(TimeSpan time)
+    /// <summary>Returns a time limit, or the time that is left for the whole transfer if that is shorter.</summary>
+    private TimeSpan LimitToRemainingTime(TimeSpan time)
     {
-        TimeSpan left = Longest - Stopwatch.GetElapsedTime(mStart);
+        TimeSpan left = MaxDuration - Stopwatch.GetElapsedTime(mStartTime);
         return TimeSpan.FromTicks(Math.Max(0, Math.Min(time.Ticks, left.Ticks)));
     }
 
-    private static HttpClient MakeClient(int connectionLimit) => new(new SocketsHttpHandler
+    private static HttpClient CreateClient(int connectionLimit) => new(new SocketsHttpHandler
     {
         AutomaticDecompression = DecompressionMethods.All,
-        Proxy = new OutsideProxy(),
+        Proxy = new ProxyExceptLoopback(),
         PooledConnectionLifetime = TimeSpan.FromMinutes(5),
         MaxConnectionsPerServer = connectionLimit,
     })
     { Timeout = System.Threading.Timeout.InfiniteTimeSpan };
 
-    /// <summary>Addresses come from servers and settings too, so a wrong one is a failed transfer like any other.</summary>
-    private Uri Parse() => Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) &&
+    /// <summary>
+    /// Returns the address as an object. A wrong address causes the same kind of error as a failed transfer, because
+    /// addresses also come from servers and settings.
+    /// </summary>
+    private Uri ParseAddress() => Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) &&
         (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps || uri.IsFile)
             ? uri
             : throw new HttpRequestException($"not a http, https or file address: {address}");
 
-    private HttpRequestMessage Request(Uri uri)
+    private HttpRequestMessage CreateRequest(Uri uri)
     {
         var request = new HttpRequestMessage(Method, uri) { Content = Body };
         request.Headers.ConnectionClose = !KeepAlive;
@@ -174,8 +191,8 @@ internal sealed class Transfer(string address) : IDisposable
         return new HttpResponseMessage(HttpStatusCode.OK) { Content = content };
     }
 
-    /// <summary>The machine's proxy, but never for the machine itself.</summary>
-    private sealed class OutsideProxy : IWebProxy
+    /// <summary>The system's proxy, except for connections to this machine itself.</summary>
+    private sealed class ProxyExceptLoopback : IWebProxy
     {
         public ICredentials? Credentials { get; set; }
         public Uri? GetProxy(Uri destination) => HttpClient.DefaultProxy.GetProxy(destination);

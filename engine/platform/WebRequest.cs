@@ -5,13 +5,15 @@ using System.Text;
 namespace Engine;
 
 /// <summary>
-/// One transfer over http, https or from a file address. It progresses on pool threads, also while the main thread
-/// waits for it; a routine can yield it.
+/// A request over http or https, or to a file. It runs on background threads, even while the main thread waits for it.
+/// A routine can yield it to wait for its end.
 /// </summary>
 public sealed class WebRequest : AsyncRequest, IDisposable
 {
-    /// <summary>Bytes of an answer of the web that is kept in memory. Larger ones go into files.</summary>
-    private const long MOST_IN_MEMORY = 16 << 20;
+    /// <summary>
+    /// The largest response from the web, in bytes, that is kept in memory. Larger ones must be written to files.
+    /// </summary>
+    private const long MAX_BYTES_IN_MEMORY = 16 << 20;
 
     private readonly Transfer mTransfer;
     private string? mFile;
@@ -30,22 +32,24 @@ public sealed class WebRequest : AsyncRequest, IDisposable
 
     public override bool IsDone { get => mIsDone; protected internal set => mIsDone = value; }
 
-    /// <summary>0 to 1; stays 0 until the end where the sender doesn't tell the length.</summary>
+    /// <summary>The progress from 0 to 1. If the sender doesn't report the length, it stays 0 until the end.</summary>
     public override float Progress
     {
         get => IsDone ? 1 : mTransfer.Total > 0 ? Math.Min((float)mTransfer.Received / mTransfer.Total, 1) : 0;
         protected internal set => throw new NotSupportedException();
     }
 
-    /// <summary>Null when all went well; any status but a success is an error too.</summary>
+    /// <summary>The error; null on success. An HTTP status that doesn't mean success is also an error.</summary>
     public string? Error { get; private set; }
-    /// <summary>0 until an answer came. Files answer 200 or 404.</summary>
+    /// <summary>The HTTP status; 0 before there is a response. Files have the status 200 or 404.</summary>
     public int Status { get; private set; }
     public byte[] Bytes { get; private set; } = [];
     public string Text => TextAsset.Decode(Bytes);
     public long BytesReceived => mTransfer.Received;
 
-    /// <summary>An address that is no http, https or file address is an error of the transfer.</summary>
+    /// <summary>
+    /// Creates a request. If the address is wrong or not supported, the transfer will end with an error.
+    /// </summary>
     public static WebRequest Get(string address) => new(address, HttpMethod.Get, null);
 
     public static WebRequest Post(string address, IReadOnlyDictionary<string, string> form) =>
@@ -58,43 +62,46 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         return new WebRequest(address, HttpMethod.Post, content);
     }
 
-    public WebRequest Header(string name, string value)
+    public WebRequest AddHeader(string name, string value)
     {
         mTransfer.Headers.Add((name, value));
         return this;
     }
 
-    /// <summary>Writes the answer into a file instead of memory; the file appears only when it is whole.</summary>
-    public WebRequest Into(string file)
+    /// <summary>Writes the response to a file instead of memory. The file only appears when it is complete.</summary>
+    public WebRequest SaveTo(string file)
     {
         mFile = file;
         return this;
     }
 
     /// <summary>
-    /// Asks for the rest of a file and writes it where it belongs. What has come stays there, so that another request can
-    /// go on from there.
+    /// Requests the rest of a file and adds it to the part that exists already. If the transfer is interrupted, the
+    /// received data stays in the file, so that another request can continue there.
     /// </summary>
-    public WebRequest Into(string file, long position)
+    public WebRequest SaveTo(string file, long position)
     {
         mPosition = position;
-        return Into(file).Header("Range", $"bytes={position}-");
+        return SaveTo(file).AddHeader("Range", $"bytes={position}-");
     }
 
-    /// <summary>How long to wait for the answer, and for each further piece of it: half a minute unless set.</summary>
-    public WebRequest Timeout(float seconds)
+    /// <summary>
+    /// Sets the time limit for the start of the response, and again for each further part of it. The default is 30
+    /// seconds.
+    /// </summary>
+    public WebRequest SetTimeout(float seconds)
     {
-        mTransfer.Patience = TimeSpan.FromSeconds(seconds);
+        mTransfer.PartTimeout = TimeSpan.FromSeconds(seconds);
         return this;
     }
 
-    /// <summary>For an answer that is known to be small: what comes of it at all, and how long that may take.</summary>
-    /// <param name="part">Bytes that have to come within each time-out.</param>
-    public WebRequest AtMost(long bytes, float seconds, int part)
+    /// <summary>Limits the size and the duration of a response that should be small.</summary>
+    /// <param name="part">The number of bytes that must arrive within each time limit.</param>
+    public WebRequest SetLimits(long bytes, float seconds, int part)
     {
-        mTransfer.Most = bytes;
-        mTransfer.Longest = TimeSpan.FromSeconds(seconds);
-        mTransfer.Part = part;
+        mTransfer.MaxBytes = bytes;
+        mTransfer.MaxDuration = TimeSpan.FromSeconds(seconds);
+        mTransfer.MinPartSize = part;
         return this;
     }
 
@@ -102,17 +109,17 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     public WebRequest Send()
     {
         if (mIsSent)
-            throw new InvalidOperationException($"{Address} was asked for already");
+            throw new InvalidOperationException($"the request to {Address} has been sent already");
         mIsSent = true;
         _ = Task.Run(Run);
         return this;
     }
 
-    /// <summary>Ends the transfer at once, with an error; harmless when it is over.</summary>
+    /// <summary>Ends the transfer at once, with an error. If it has ended already, this does nothing.</summary>
     public void Abort()
     {
         mTransfer.Stop();
-        End("aborted");
+        Complete("aborted");
     }
 
     public void Dispose() => Abort();
@@ -121,26 +128,26 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     {
         try
         {
-            Stream from = await mTransfer.Open();
-            bool isGood = mTransfer.Answer!.IsSuccessStatusCode;
+            Stream from = await mTransfer.OpenResponse();
+            bool isGood = mTransfer.Response!.IsSuccessStatusCode;
             var bytes = new MemoryStream();
-            if (isGood && mPosition > 0 && mTransfer.Answer.StatusCode != HttpStatusCode.PartialContent)
+            if (isGood && mPosition > 0 && mTransfer.Response.StatusCode != HttpStatusCode.PartialContent)
                 throw new HttpRequestException("the server sends only whole files");
             if (isGood && mPosition is { } position)
-                await mTransfer.Continue(from, mFile!, position);
+                await mTransfer.AppendToFile(from, mFile!, position);
             else if (isGood && mFile is not null)
-                await mTransfer.Save(from, mFile);
+                await mTransfer.SaveToFile(from, mFile);
             else
             {
                 if (!new Uri(Address).IsFile)
-                    mTransfer.Most = Math.Min(mTransfer.Most, MOST_IN_MEMORY);
-                await mTransfer.Copy(from, bytes);
+                    mTransfer.MaxBytes = Math.Min(mTransfer.MaxBytes, MAX_BYTES_IN_MEMORY);
+                await mTransfer.CopyResponse(from, bytes);
             }
-            End(isGood ? null : $"{(int)mTransfer.Answer.StatusCode} {mTransfer.Answer.ReasonPhrase}", bytes.ToArray());
+            Complete(isGood ? null : $"{(int)mTransfer.Response.StatusCode} {mTransfer.Response.ReasonPhrase}", bytes.ToArray());
         }
         catch (Exception e)
         {
-            End(mTransfer.Describe(e));
+            Complete(mTransfer.DescribeError(e));
         }
         finally
         {
@@ -148,13 +155,15 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         }
     }
 
-    /// <summary>The first end counts: an abort and the last piece may come at the same time.</summary>
-    private void End(string? error, byte[]? bytes = null)
+    /// <summary>
+    /// Sets the result. Only the first call counts, because the transfer may be aborted just when it ends.
+    /// </summary>
+    private void Complete(string? error, byte[]? bytes = null)
     {
         if (Interlocked.Exchange(ref mEnded, 1) != 0)
             return;
         Error = error;
-        Status = (int)(mTransfer.Answer?.StatusCode ?? 0);
+        Status = (int)(mTransfer.Response?.StatusCode ?? 0);
         Bytes = bytes ?? [];
         IsDone = true;
     }

@@ -4,36 +4,45 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The native window and its OpenGL context, both bound to the thread that opened them.</summary>
+/// <summary>The native window and its OpenGL context. Both can only be used on the thread that opened them.</summary>
 internal static unsafe class Window
 {
-    private const string ICON = "icon.png";
-    /// <summary>From 256 pixels down to 16.</summary>
+    private const string ICON_FILE = "icon.png";
+    /// <summary>The number of icons. The largest one has 256 pixels, and each further one is half as large.</summary>
     private const int ICON_SIZES = 5;
-    /// <summary>Each side of a window that the player makes smaller.</summary>
-    private const int SMALLEST = 320;
+    /// <summary>The smallest width and height, in pixels, to which the player can resize the window.</summary>
+    private const int MIN_SIZE = 320;
 
-    /// <summary>No OpenGL, too old a version of it, no fitting picture format.</summary>
-    private static readonly string[] mFatal = ["GLFW: Error: 65542", "GLFW: Error: 65543", "GLFW: Error: 65545"];
+    /// <summary>
+    /// The window library's errors after which no window can open: OpenGL is missing or too old, or there is no
+    /// suitable pixel format.
+    /// </summary>
+    private static readonly string[] mFatalErrors = ["GLFW: Error: 65542", "GLFW: Error: 65543", "GLFW: Error: 65545"];
 
-    /// <summary>What was asked for and hasn't reached the system yet.</summary>
-    private static bool? mWantsFullScreen;
+    /// <summary>
+    /// The new value of <see cref="IsFullScreen"/>, until it has been passed on to the system; null if there is none.
+    /// </summary>
+    private static bool? mRequestedFullScreen;
     private static bool mIsResizable;
-    /// <summary>The window library keeps no copy, and looks at it again when another window opens.</summary>
+    /// <summary>
+    /// The window's title. The window library keeps no copy and reads it again when another window opens, so it must
+    /// stay in memory.
+    /// </summary>
     private static byte[] mTitle = [];
 
     public static bool IsOpen { get; private set; }
 
     /// <summary>
-    /// Window managers do it best, and have keys of their own for it. Without one the window covers the monitor by itself.
+    /// True if the window covers its whole monitor. On X11 the window manager changes this if it can, because it knows
+    /// the monitors best and has its own keys for full screen. Otherwise the window library does it.
     /// </summary>
     public static bool IsFullScreen
     {
-        get => mWantsFullScreen ?? (IsOpen && (XManager.KnowsFullScreen ? XManager.IsFullScreen : CoversMonitor));
+        get => mRequestedFullScreen ?? (IsOpen && (X11WindowManager.SupportsFullScreen ? X11WindowManager.IsFullScreen : CoversMonitor));
         set
         {
             if (IsOpen)
-                mWantsFullScreen = value;
+                mRequestedFullScreen = value;
         }
     }
 
@@ -64,33 +73,36 @@ internal static unsafe class Window
         {
             if (!IsOpen)
                 return;
-            WindowPlace[] monitors = [.. Enumerable.Range(0, Raylib.GetMonitorCount()).Select(Monitor)];
+            WindowPlace[] monitors = [.. Enumerable.Range(0, Raylib.GetMonitorCount()).Select(GetMonitor)];
             if (!Array.Exists(monitors, monitor => monitor.Width >= value.Width && monitor.Height >= value.Height))
                 return;
             Resize(value.Width, value.Height);
-            if (Array.Exists(monitors, monitor => monitor.Holds(value)))
+            if (Array.Exists(monitors, monitor => monitor.Contains(value)))
                 Raylib.SetWindowPosition(value.Left, value.Top);
         }
     }
 
-    /// <summary>On macOS the system does it by itself.</summary>
+    /// <summary>Enlarges the window by the system's display scale. macOS does this by itself.</summary>
     public static void Enlarge()
     {
         if (!IsOpen || OperatingSystem.IsMacOS())
             return;
-        WindowPlace wanted = Monitor(Raylib.GetCurrentMonitor()).Centre(Screen.Width, Screen.Height, Raylib.GetWindowScaleDPI().Y);
-        if (wanted.Width != Screen.Width)
-            Place = wanted;
+        WindowPlace monitor = GetMonitor(Raylib.GetCurrentMonitor());
+        WindowPlace enlarged = monitor.GetCentredPlace(Screen.Width, Screen.Height, Raylib.GetWindowScaleDPI().Y);
+        if (enlarged.Width != Screen.Width)
+            Place = enlarged;
     }
 
-    private static WindowPlace Monitor(int number)
+    private static WindowPlace GetMonitor(int number)
     {
         Vector2 corner = Raylib.GetMonitorPosition(number);
         return new((int)corner.X, (int)corner.Y, Raylib.GetMonitorWidth(number), Raylib.GetMonitorHeight(number));
     }
 
-    /// <summary>The window lies in the task bar, and nobody sees the game. Losing the focus doesn't count.</summary>
-    public static bool IsMinimized => IsOpen && Raylib.IsWindowMinimized();
+    /// <summary>
+    /// True if the window is minimised, so that the player can't see the game. Losing the focus doesn't count.
+    /// </summary>
+    public static bool IsMinimised => IsOpen && Raylib.IsWindowMinimized();
 
     public static float Density
     {
@@ -102,20 +114,20 @@ internal static unsafe class Window
         }
     }
 
-    /// <exception cref="InvalidOperationException">There is no display, or it has no OpenGL 3.3.</exception>
+    /// <exception cref="InvalidOperationException">There is no display, or it doesn't support OpenGL 3.3.</exception>
     public static void Open(HostOptions options)
     {
         if (IsOpen)
             throw new InvalidOperationException("the window is open already");
 
-        if (XDisplay.FindFault() is { } fault)
+        if (X11Display.FindFault() is { } fault)
             throw new InvalidOperationException($"no window can be opened: {fault}");
 
-        NativeMemory.ReturnLargePieces();
+        NativeMemory.LimitFreeMemory();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetTraceLogCallback(&OnNativeLog);
-        // Without any it would take that of the window before.
-        byte[] title = GL.Text(options.Title.Length > 0 ? options.Title : " ");
+        // With an empty title, the window would get the title of the previous one.
+        byte[] title = GL.ToCString(options.Title.Length > 0 ? options.Title : " ");
         mTitle = GC.AllocateUninitializedArray<byte>(title.Length, pinned: true);
         title.CopyTo(mTitle, 0);
         Raylib.InitWindow(options.Width, options.Height, (sbyte*)Marshal.UnsafeAddrOfPinnedArrayElement(mTitle, 0));
@@ -123,27 +135,30 @@ internal static unsafe class Window
             throw new InvalidOperationException("no window can be opened: is there a display with OpenGL 3.3?");
 
         Raylib.SetExitKey(KeyboardKey.Null);
-        ShowIcon(Path.Combine(App.PackagePath, ICON));
+        SetIcon(Path.Combine(App.PackagePath, ICON_FILE));
         IsOpen = true;
-        // Otherwise the window library waits until the window is seen again, and the game with it.
+        // Otherwise the window library, and with it the game, would stop while the window is minimised.
         Raylib.SetWindowState(ConfigFlags.AlwaysRunWindow);
-        mWantsFullScreen = null;
+        mRequestedFullScreen = null;
         mIsResizable = options.IsResizable;
         if (mIsResizable)
         {
             Raylib.SetWindowState(ConfigFlags.ResizableWindow);
-            Raylib.SetWindowMinSize(SMALLEST, SMALLEST);
+            Raylib.SetWindowMinSize(MIN_SIZE, MIN_SIZE);
         }
-        WindowsButtons.Start();
+        WindowsInputRecorder.Start();
         DeviceInput.Start();
     }
 
-    /// <summary>In the sizes that title bars and task bars ask for; macOS takes the program's own.</summary>
-    private static void ShowIcon(string file)
+    /// <summary>
+    /// Sets the icon in all sizes that title bars and task bars need. macOS uses the program's own icon.
+    /// </summary>
+    private static void SetIcon(string file)
     {
         if (OperatingSystem.IsMacOS() || !File.Exists(file))
             return;
-        // By itself the window library opens no file whose path has letters outside the system's code page.
+        // Read the file here, because on Windows the window library can't open paths with letters outside the system's
+        // code page.
         Raylib_cs.Image picture = Raylib.LoadImageFromMemory(Path.GetExtension(file), File.ReadAllBytes(file));
         if (!Raylib.IsImageValid(picture))
             return;
@@ -165,22 +180,28 @@ internal static unsafe class Window
         if (!IsOpen)
             return;
         IsOpen = false;
-        mWantsFullScreen = null;
-        XManager.Forget();
-        TaskBar.Forget();
-        WindowsButtons.Stop();
+        mRequestedFullScreen = null;
+        X11WindowManager.Reset();
+        TaskBar.Reset();
+        WindowsInputRecorder.Stop();
         Raylib.CloseWindow();
     }
 
-    /// <summary>The system ends a program that asks for a size which there can't be.</summary>
+    /// <summary>
+    /// Changes the window's size. It is limited first, because the system ends a program that asks for an impossible
+    /// size.
+    /// </summary>
     public static void Resize(int width, int height)
     {
-        (width, height) = RenderTexture.Possible(width, height);
+        (width, height) = RenderTexture.ClampSize(width, height);
         Raylib.SetWindowSize(width, height);
     }
 
-    /// <summary>Whether a key is meant for the window. Nobody else hears of it then, so that it does one thing only.</summary>
-    public static bool Takes(Key key)
+    /// <summary>
+    /// Handles the keys that change to full screen and back. Returns true for these keys, so that no other code
+    /// receives them.
+    /// </summary>
+    public static bool TryHandleKey(Key key)
     {
         bool isMeant = mIsResizable && (key == Key.F11
             || key == Key.Enter && (Input.GetKey(Key.LeftAlt) || Input.GetKey(Key.RightAlt)));
@@ -199,52 +220,52 @@ internal static unsafe class Window
             Raylib.ClearWindowState(ConfigFlags.VSyncHint);
     }
 
-    /// <summary>Takes what happened to the window since the last frame.</summary>
+    /// <summary>Processes everything that happened to the window since the last call.</summary>
     public static void Poll()
     {
         if (!IsOpen)
             return;
-        MouseSteps.Clear();
-        KeySteps.Clear();
-        XButtons.Look();
-        ChangeFullScreen();
+        RecordedMouseEvents.Clear();
+        RecordedKeyReleases.Clear();
+        X11InputRecorder.RecordEvents();
+        ApplyFullScreen();
         Raylib.PollInputEvents();
-        TaskBar.Follow();
-        FollowSize();
+        TaskBar.Update();
+        UpdateSize();
         if (Raylib.WindowShouldClose())
             App.Quit();
-        DeviceInput.Pump();
+        DeviceInput.Update();
     }
 
-    private static void ChangeFullScreen()
+    private static void ApplyFullScreen()
     {
-        if (mWantsFullScreen is not { } wanted)
+        if (mRequestedFullScreen is not { } isFullScreen)
             return;
-        if (!XManager.KnowsFullScreen)
+        if (!X11WindowManager.SupportsFullScreen)
         {
-            if (wanted != CoversMonitor)
+            if (isFullScreen != CoversMonitor)
                 Raylib.ToggleBorderlessWindowed();
         }
-        else if (!XManager.TryAsk(wanted))
+        else if (!X11WindowManager.TrySetFullScreen(isFullScreen))
         {
             return;
         }
-        mWantsFullScreen = null;
+        mRequestedFullScreen = null;
     }
 
-    private static void FollowSize()
+    private static void UpdateSize()
     {
         (int width, int height) = (Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
         if ((width, height) == (Screen.Width, Screen.Height))
             return;
-        Screen.TakeSize(width, height);
-        // The window library has fitted its own view.
-        Gpu.Forget();
+        Screen.SetSize(width, height);
+        // The window library has changed the OpenGL viewport to the new size, so the remembered state is wrong.
+        Gpu.ForgetState();
     }
 
     /// <summary>
-    /// Shows what was drawn. The host calls it when everything else in the frame is done, so that routines that wait
-    /// for the frame's end can still capture the picture.
+    /// Shows the frame in the window. The host calls this last, so that routines that wait for the end of the frame can
+    /// still capture it.
     /// </summary>
     public static void Present()
     {
@@ -253,11 +274,14 @@ internal static unsafe class Window
         Rlgl.DrawRenderBatchActive();
         GpuFences.EndPart();
         Raylib.SwapScreenBuffer();
-        Gpu.Forget();
+        Gpu.ForgetState();
     }
 
-    /// <summary>The native window goes on without a context, and would take the process with it.</summary>
-    private static void GiveUp(string problem)
+    /// <summary>
+    /// Shows an error and ends the program. Otherwise the window library would continue without an OpenGL context and
+    /// crash.
+    /// </summary>
+    private static void ExitWithError(string problem)
     {
         string advice = OperatingSystem.IsLinux()
             ? "Debian's drivers are in libgl1-mesa-dri."
@@ -270,8 +294,8 @@ internal static unsafe class Window
     private static void OnNativeLog(int level, sbyte* text, sbyte* arguments)
     {
         string line = Logging.GetLogMessage((nint)text, (nint)arguments);
-        if (!IsOpen && Array.Exists(mFatal, line.Contains))
-            GiveUp(line);
+        if (!IsOpen && Array.Exists(mFatalErrors, line.Contains))
+            ExitWithError(line);
         if (level >= (int)TraceLogLevel.Error)
             Log.Error(line);
         else

@@ -1,22 +1,28 @@
 namespace Engine;
 
-/// <summary>Where the window's inside lies on the player's monitors, in pixels from the upper left corner of them all.</summary>
+/// <summary>
+/// The position and size of the window's inner area, in pixels. The position is measured from the upper left corner of
+/// all monitors together.
+/// </summary>
 public readonly record struct WindowPlace(int Left, int Top, int Width, int Height)
 {
-    /// <summary>Title bar and task bar in their usual size, each as high as both need, for the window stands in the middle.</summary>
-    private const int BARS = 96;
+    /// <summary>
+    /// The height, in pixels at normal scale, that stays free above and below a centred window, for its title bar and
+    /// the task bar.
+    /// </summary>
+    private const int BARS_HEIGHT = 96;
 
     /// <summary>
-    /// The middle of this monitor, for a window of such a size where the system shows everything so much larger. What doesn't fit
-    /// between the bars becomes smaller.
+    /// If this is the place of a monitor, returns the place for a window in its centre. The window is enlarged by the
+    /// system's display scale, but leaves enough space for its title bar and the task bar.
     /// </summary>
-    internal WindowPlace Centre(int width, int height, float scale)
+    internal WindowPlace GetCentredPlace(int width, int height, float scale)
     {
-        float times = Math.Min(scale, Math.Min(Width / (float)width, (Height - BARS * scale) / height));
+        float times = Math.Min(scale, Math.Min(Width / (float)width, (Height - BARS_HEIGHT * scale) / height));
         (width, height) = ((int)(width * times), (int)(height * times));
         return new(Left + (Width - width) / 2, Top + (Height - height) / 2, width, height);
     }
 
-    internal bool Holds(WindowPlace other) => Left <= other.Left && Top <= other.Top &&
+    internal bool Contains(WindowPlace other) => Left <= other.Left && Top <= other.Top &&
         other.Left + other.Width <= Left + Width && other.Top + other.Height <= Top + Height;
 }

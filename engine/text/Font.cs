@@ -1,27 +1,32 @@
 namespace Engine;
 
 /// <summary>
-/// A typeface whose glyphs are drawn when they are first asked for. The atlas grows until all text on the screen fits;
-/// then every glyph moves and <see cref="Rebuilt"/> says so.
+/// A typeface. Each glyph, the image of a character, is drawn into a texture on first use. When the texture has to
+/// grow, the texture coordinates of all glyphs change, and <see cref="Rebuilt"/> is raised.
 /// </summary>
 public sealed class Font : EngineObject
 {
     /// <summary>
-    /// Glyph boxes reach this many pixels beyond the ink, so that a shader can draw an outline inside them.
+    /// The number of empty pixels on each side of the letter in its glyph, so that a shader can draw an outline there.
     /// </summary>
     private const int MARGIN = 1;
-    /// <summary>From this size on old glyphs are thrown out before the atlas grows further.</summary>
-    private const int ROOMY_ATLAS = 2048;
-    /// <summary>Throwing out didn't help when it is asked for again after fewer frames than this.</summary>
-    private const int FRAMES_BETWEEN_CLEARINGS = 300;
-    private const int REPLACEMENT = 0xFFFD;
+    /// <summary>The width in pixels from which a full texture is cleared before it grows further.</summary>
+    private const int LARGE_ATLAS_SIZE = 2048;
     /// <summary>
-    /// Stands in for what no font has, emoji above all: among words a dot disturbs less than the font's crossed box.
+    /// If the texture is full again within this number of frames after it was cleared, it grows instead.
     /// </summary>
-    private const int STAND_IN = '·';
+    private const int FRAMES_BETWEEN_CLEARINGS = 300;
+    private const int REPLACEMENT_CHARACTER = 0xFFFD;
+    /// <summary>
+    /// The character that is drawn for characters that no font has, mostly emoji. Fonts have a crossed box for this
+    /// purpose, but a dot disturbs less between words.
+    /// </summary>
+    private const int PLACEHOLDER = '·';
 
-    /// <summary>In pixels; what is set larger is drawn at this size.</summary>
-    internal const int LARGEST_SIZE = 512;
+    /// <summary>
+    /// The largest font size in pixels in which glyphs are drawn. Text with a larger size is drawn in this size.
+    /// </summary>
+    internal const int MAX_SIZE = 512;
 
     private readonly record struct Key(int Character, int Size, FontStyle Style);
     private readonly record struct Source(FontFace Face, int Glyph, float Advance, bool IsKnown = true);
@@ -36,26 +41,31 @@ public sealed class Font : EngineObject
     private readonly Dictionary<Key, Place> mPlaces = [];
     private Font? mFallback;
     private int mClearedFrame = -FRAMES_BETWEEN_CLEARINGS;
-    private bool mTelling, mTellAgain, mFull;
+    private bool mIsRaisingRebuilt, mRaiseAgain, mHasLoggedFull;
 
     private Font(FontFace face) => mFace = face;
 
-    /// <summary>From the bytes of a .ttf or .otf file; null when it isn't one.</summary>
+    /// <summary>
+    /// Creates a font from the bytes of a .ttf or .otf file. Returns null if they aren't a valid font.
+    /// </summary>
     public static Font? Decode(string name, byte[] file) =>
         FontFace.Open(file) is { } face ? new Font(face) { Name = name } : null;
 
-    /// <summary>The one that comes with the engine, for messages that must show before any bundle is open.</summary>
+    /// <summary>The font that comes with the engine, for messages that are shown before any bundle is open.</summary>
     public static Font Default => mDefault == null ? mDefault = LoadDefault() : mDefault;
 
     public Texture Texture => mAtlas.Texture;
 
-    /// <summary>All glyphs of a font have moved in its texture: ask for them again.</summary>
+    /// <summary>
+    /// Raised when the glyphs of a font have new texture coordinates, or were removed from the texture. Code that shows
+    /// text must then request its glyphs again.
+    /// </summary>
     public static event Action<Font>? Rebuilt;
 
-    /// <summary>Grows whenever the glyphs move.</summary>
+    /// <summary>Increases whenever the glyphs get new texture coordinates or are removed from the texture.</summary>
     internal int Version { get; private set; }
 
-    /// <summary>Where characters are looked up that this one lacks.</summary>
+    /// <summary>The font that draws the characters that this one doesn't have.</summary>
     public Font? Fallback
     {
         get => mFallback;
@@ -68,20 +78,22 @@ public sealed class Font : EngineObject
                     throw new ArgumentException($"The font {Name} can't stand in for itself.");
             mFallback = value;
             mSources.Clear();
-            ForgetGlyphs();
-            TellRebuilt();
+            ClearGlyphs();
+            RaiseRebuilt();
         }
     }
 
-    /// <summary>From the baseline to the top of a line, in whole pixels.</summary>
+    /// <summary>Returns the height of a line above its baseline, in whole pixels.</summary>
     public float Ascent(int size) => MathF.Round(mFace.Ascent * size);
 
-    /// <summary>From one baseline to the next, in whole pixels.</summary>
+    /// <summary>Returns the distance between the baselines of two lines, in whole pixels.</summary>
     public float LineHeight(int size) => Ascent(size) + MathF.Round((mFace.Descent + mFace.LineGap) * size);
 
-    public bool Has(int character) => FaceOf(character, out _) != null;
+    public bool HasCharacter(int character) => FindFace(character, out _) != null;
 
-    /// <summary>Asks for all characters of a text at once, so that at most one rebuild happens.</summary>
+    /// <summary>
+    /// Draws all characters of a text into the texture at once, so that <see cref="Rebuilt"/> is raised at most once.
+    /// </summary>
     public void Request(string text, int size, FontStyle style = FontStyle.Normal)
     {
         int before = Version, seen;
@@ -89,22 +101,23 @@ public sealed class Font : EngineObject
         {
             seen = Version;
             for (int i = 0; i < text.Length; i++)
-                Locate(new Key(CharacterAt(text, i), Sound(size), style));
+                GetPlace(new Key(GetCharacter(text, i), ClampSize(size), style));
         }
         while (seen != Version);
         if (before != Version)
-            TellRebuilt();
+            RaiseRebuilt();
     }
 
     /// <summary>
-    /// A character's place, drawn if need be. False when no font has it; then it is a dot's.
+    /// Gets the size and the texture coordinates of a character's glyph. Draws the glyph first if necessary. Returns
+    /// false if no font has the character. The glyph is then a dot.
     /// </summary>
     public bool Glyph(int character, int size, FontStyle style, out Glyph glyph)
     {
         int before = Version;
-        Place place = Locate(new Key(character, Sound(size), style));
+        Place place = GetPlace(new Key(character, ClampSize(size), style));
         if (before != Version)
-            TellRebuilt();
+            RaiseRebuilt();
 
         float u = 1f / mAtlas.Width, v = 1f / mAtlas.Height;
         float left = place.X * u, right = (place.X + place.Width) * u;
@@ -125,36 +138,45 @@ public sealed class Font : EngineObject
     }
 
     /// <summary>
-    /// The same for a position in a text, of which some characters take two: the second of them is nothing.
+    /// Gets the glyph of the character at a position in a text. Some characters, such as emoji, take two positions in
+    /// the text; the glyph for the second one is empty.
     /// </summary>
     public bool Glyph(ReadOnlySpan<char> text, int index, int size, FontStyle style, out Glyph glyph) =>
-        Glyph(CharacterAt(text, index), size, style, out glyph);
+        Glyph(GetCharacter(text, index), size, style, out glyph);
 
-    /// <summary>The way to the next character in whole pixels, without drawing anything.</summary>
+    /// <summary>
+    /// Returns the distance from the start of a character to that of the next one, in whole pixels. Doesn't draw the
+    /// glyph.
+    /// </summary>
     internal float Advance(int character, int size, FontStyle style)
     {
-        float advance = SourceOf(character).Advance * size;
+        float advance = GetSource(character).Advance * size;
         if (advance > 0 && (style & FontStyle.Bold) != 0)
             advance += size / 24f;
         return MathF.Round(advance);
     }
 
-    /// <summary>How much two neighbours move together, in whole pixels.</summary>
+    /// <summary>
+    /// Returns by how many pixels the distance between two particular characters differs from the usual distance. The
+    /// result is negative if they are closer together.
+    /// </summary>
     internal float Kerning(int left, int right, int size)
     {
-        Source a = SourceOf(left), b = SourceOf(right);
+        Source a = GetSource(left), b = GetSource(right);
         return a.Face == b.Face ? MathF.Round(a.Face.Kerning(a.Glyph, b.Glyph) * size) : 0;
     }
 
-    /// <summary>The character that starts at a position of a text; a pair's second half counts as nothing.</summary>
-    internal static int CharacterAt(ReadOnlySpan<char> text, int index)
+    /// <summary>
+    /// Returns the character that starts at a position of a text, or 0 for the second half of a surrogate pair.
+    /// </summary>
+    internal static int GetCharacter(ReadOnlySpan<char> text, int index)
     {
         char c = text[index];
         if (!char.IsSurrogate(c))
             return c;
         if (char.IsHighSurrogate(c) && index + 1 < text.Length && char.IsLowSurrogate(text[index + 1]))
             return char.ConvertToUtf32(c, text[index + 1]);
-        return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT;
+        return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT_CHARACTER;
     }
 
     internal static void Reset()
@@ -163,9 +185,9 @@ public sealed class Font : EngineObject
         Rebuilt = null;
     }
 
-    internal override void Released() => Destroy(mAtlas.Texture);
+    internal override void OnReleased() => Destroy(mAtlas.Texture);
 
-    private static int Sound(int size) => Math.Clamp(size, 1, LARGEST_SIZE);
+    private static int ClampSize(int size) => Math.Clamp(size, 1, MAX_SIZE);
 
     private static Font LoadDefault()
     {
@@ -175,15 +197,15 @@ public sealed class Font : EngineObject
         return Decode("Default", file)!;
     }
 
-    private Place Locate(Key key)
+    private Place GetPlace(Key key)
     {
         if (mPlaces.TryGetValue(key, out Place place))
             return place;
 
-        Source source = SourceOf(key.Character);
+        Source source = GetSource(key.Character);
         place = new Place { Advance = (short)Advance(key.Character, key.Size, key.Style), IsKnown = source.IsKnown };
         if (source.Advance > 0
-            && source.Face.Draw(source.Glyph, key.Character, key.Size, key.Style, out GlyphPicture ink)
+            && source.Face.Draw(source.Glyph, key.Character, key.Size, key.Style, out GlyphImage ink)
             && FindRoom(ink.Width + MARGIN * 2, ink.Height + MARGIN * 2, out int x, out int y))
         {
             mAtlas.Write(x + MARGIN, y + MARGIN, ink);
@@ -202,35 +224,36 @@ public sealed class Font : EngineObject
     }
 
     /// <summary>
-    /// Makes room where there is none. Text that left the screen long ago fills a large atlas, so that is thrown out
-    /// first; whatever is still shown asks again. If that doesn't last, the atlas must grow.
+    /// Finds room for a glyph in the texture. A small texture grows when it is full. A large one is cleared first,
+    /// because most of its glyphs may belong to text that is no longer visible. Visible text requests its glyphs again.
+    /// If the texture is soon full again, it grows too.
     /// </summary>
     private bool FindRoom(int width, int height, out int x, out int y)
     {
-        while (!mAtlas.TryPlace(width, height, out x, out y))
+        while (!mAtlas.TryReserve(width, height, out x, out y))
         {
             bool clearedLately = Time.Frame - mClearedFrame < FRAMES_BETWEEN_CLEARINGS;
-            if (mAtlas.CanGrow && (mAtlas.Width < ROOMY_ATLAS || clearedLately))
+            if (mAtlas.CanGrow && (mAtlas.Width < LARGE_ATLAS_SIZE || clearedLately))
             {
                 mAtlas.Grow();
                 Version++;
             }
             else if (!clearedLately)
             {
-                ForgetGlyphs();
+                ClearGlyphs();
             }
             else
             {
-                if (!mFull)
+                if (!mHasLoggedFull)
                     Log.Error($"The font {Name} has no room for more glyphs.");
-                mFull = true;
+                mHasLoggedFull = true;
                 return false;
             }
         }
         return true;
     }
 
-    private void ForgetGlyphs()
+    private void ClearGlyphs()
     {
         mClearedFrame = Time.Frame;
         mPlaces.Clear();
@@ -238,52 +261,58 @@ public sealed class Font : EngineObject
         Version++;
     }
 
-    /// <summary>Listeners ask for their glyphs again, which can move all of them once more.</summary>
-    private void TellRebuilt()
+    /// <summary>
+    /// Raises <see cref="Rebuilt"/>. The listeners request their glyphs again, which can change the texture coordinates
+    /// once more. In that case the event is raised again.
+    /// </summary>
+    private void RaiseRebuilt()
     {
-        mTellAgain = true;
-        if (mTelling)
+        mRaiseAgain = true;
+        if (mIsRaisingRebuilt)
             return;
-        mTelling = true;
-        while (mTellAgain)
+        mIsRaisingRebuilt = true;
+        while (mRaiseAgain)
         {
-            mTellAgain = false;
+            mRaiseAgain = false;
             Guard.Run(Rebuilt, this);
         }
-        mTelling = false;
+        mIsRaisingRebuilt = false;
     }
 
-    private Source SourceOf(int character)
+    private Source GetSource(int character)
     {
         if (mSources.TryGetValue(character, out Source source))
             return source;
 
         if (IsInvisible(character))
             source = new Source(mFace, 0, 0);
-        else if (FaceOf(character, out int glyph) is { } face)
+        else if (FindFace(character, out int glyph) is { } face)
             source = new Source(face, glyph, face.Advance(glyph));
         else
-            source = StandIn();
+            source = GetPlaceholder();
         if (character == '\t')
-            source = source with { Advance = SourceOf(' ').Advance * 4 };
+            source = source with { Advance = GetSource(' ').Advance * 4 };
         return mSources[character] = source;
     }
 
-    private Source StandIn()
+    private Source GetPlaceholder()
     {
-        FontFace face = FaceOf(STAND_IN, out int dot) ?? mFace;
+        FontFace face = FindFace(PLACEHOLDER, out int dot) ?? mFace;
         return new Source(face, dot, face.Advance(dot), IsKnown: false);
     }
 
-    private FontFace? FaceOf(int character, out int glyph)
+    private FontFace? FindFace(int character, out int glyph)
     {
-        glyph = mFace.Find(character);
+        glyph = mFace.FindGlyph(character);
         if (glyph != 0)
             return mFace;
-        return mFallback == null ? null : mFallback.FaceOf(character, out glyph);
+        return mFallback == null ? null : mFallback.FindFace(character, out glyph);
     }
 
-    /// <summary>Control characters, joiners, direction marks, and what selects a variant or the skin of an emoji.</summary>
+    /// <summary>
+    /// Returns true for characters without a glyph: control characters, joiners, direction marks, and the characters
+    /// that select a variant or the skin tone of an emoji.
+    /// </summary>
     private static bool IsInvisible(int c) =>
         c < ' ' || c is >= 0x7F and < 0xA0 or 0xAD or >= 0x200B and <= 0x200F or >= 0x2028 and <= 0x202E
             or >= 0x2060 and <= 0x206F or >= 0xFE00 and <= 0xFE0F or 0xFEFF

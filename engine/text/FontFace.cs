@@ -7,30 +7,34 @@ using static StbTrueTypeSharp.StbTrueType;
 namespace Engine;
 
 /// <summary>
-/// The outlines of one font file, and the way from an outline to a picture that is sharp at its size.
+/// Reads the outlines of the glyphs in a font file, and draws them as images that are sharp in a given size.
 /// </summary>
 internal sealed unsafe class FontFace
 {
-    /// <summary>How far an upright letter leans when it is made italic: about 12 degrees.</summary>
+    /// <summary>
+    /// The horizontal shift per unit of height with which italic letters are drawn. They lean by about 12 degrees.
+    /// </summary>
     private const float SLANT = 0.21f;
-    /// <summary>A bold stem is thicker by this part of the size.</summary>
+    /// <summary>How much thicker the strokes of a bold letter are, as a fraction of the font size.</summary>
     private const float BOLDNESS = 1 / 20f;
     private const int FIRST_EAST_ASIAN = 0x2E80;
-    private const uint COLLECTION = 0x74746366;
-    /// <summary>What all numbers of a font file add up to.</summary>
-    private const uint SUM = 0xB1B0AFBA;
+    private const uint COLLECTION_TAG = 0x74746366;
+    /// <summary>
+    /// The sum of all 32-bit numbers in a font file. The format prescribes this result for undamaged files.
+    /// </summary>
+    private const uint FILE_CHECKSUM = 0xB1B0AFBA;
     private static readonly uint[] mOutlineFormats = [0x00010000, 0x4F54544F, 0x74727565];
-    /// <summary>The tables that the outline reader looks into.</summary>
-    private const string NEEDED = "cmap head hhea hmtx maxp loca glyf kern GPOS CFF ";
-    private const string HEAD = "head", GLYPH_COUNT = "maxp";
+    /// <summary>The names of the tables that the library StbTrueType reads from a font file.</summary>
+    private const string USED_TABLES = "cmap head hhea hmtx maxp loca glyf kern GPOS CFF ";
+    private const string HEAD_TABLE = "head", GLYPH_COUNT_TABLE = "maxp";
 
     private readonly byte[] mFile;
     private readonly stbtt_fontinfo mInfo = new();
-    private readonly int mSmallHeight, mCapitalHeight;
+    private readonly int mLowerCaseHeight, mCapitalHeight;
 
     private FontFace(byte[] file)
     {
-        // The outline reader keeps a pointer into the file, so the bytes must never move.
+        // StbTrueType keeps a pointer into the file, so the bytes must never move in memory.
         mFile = GC.AllocateUninitializedArray<byte>(file.Length, pinned: true);
         file.CopyTo(mFile, 0);
         byte* data = (byte*)Marshal.UnsafeAddrOfPinnedArrayElement(mFile, 0);
@@ -43,17 +47,18 @@ internal sealed unsafe class FontFace
         Ascent = ascent * EmScale;
         Descent = -descent * EmScale;
         LineGap = gap * EmScale;
-        mSmallHeight = TopOf('x');
-        mCapitalHeight = TopOf('H');
+        mLowerCaseHeight = GetTop('x');
+        mCapitalHeight = GetTop('H');
         IsUsable = EmScale > 0 && float.IsFinite(EmScale);
     }
 
     private bool IsUsable { get; }
 
-    /// <summary>Font units into parts of the size.</summary>
+    /// <summary>The factor that converts the units of the font file to fractions of the font size.</summary>
     public float EmScale { get; }
     /// <summary>
-    /// Highest point of a line over its baseline, lowest below it and extra distance, as parts of the size.
+    /// The height of a line above its baseline, its depth below it (<see cref="Descent"/>), and the extra distance
+    /// between two lines (<see cref="LineGap"/>), as fractions of the font size.
     /// </summary>
     public float Ascent { get; }
     public float Descent { get; }
@@ -61,16 +66,18 @@ internal sealed unsafe class FontFace
 
     public static FontFace? Open(byte[] file)
     {
-        if (!HasSoundTables(file))
+        if (!HasValidTables(file))
             return null;
         var face = new FontFace(file);
         return face.IsUsable ? face : null;
     }
 
-    /// <summary>The glyph of a character; 0 when the face lacks it.</summary>
-    public int Find(int character) => stbtt_FindGlyphIndex(mInfo, character);
+    /// <summary>Returns the number of a character's glyph, or 0 if the font doesn't have the character.</summary>
+    public int FindGlyph(int character) => stbtt_FindGlyphIndex(mInfo, character);
 
-    /// <summary>In parts of the size.</summary>
+    /// <summary>
+    /// Returns the distance from the start of a glyph to that of the next one, as a fraction of the font size.
+    /// </summary>
     public float Advance(int glyph)
     {
         int advance, bearing;
@@ -78,12 +85,18 @@ internal sealed unsafe class FontFace
         return advance * EmScale;
     }
 
-    /// <summary>How much closer two neighbours stand, as a part of the size.</summary>
+    /// <summary>
+    /// Returns by how much the distance between two particular glyphs differs from the usual distance, as a fraction of
+    /// the font size.
+    /// </summary>
     public float Kerning(int left, int right) => stbtt_GetGlyphKernAdvance(mInfo, left, right) * EmScale;
 
-    /// <summary>Draws a glyph. Letters are stretched a little so that their tops meet a row of pixels.</summary>
-    /// <returns>False when there is nothing to see.</returns>
-    public bool Draw(int glyph, int character, int size, FontStyle style, out GlyphPicture picture)
+    /// <summary>
+    /// Draws a glyph. Letters are stretched a little in height, so that they end exactly at the edge of a pixel and
+    /// look sharp.
+    /// </summary>
+    /// <returns>False if the glyph is empty.</returns>
+    public bool Draw(int glyph, int character, int size, FontStyle style, out GlyphImage picture)
     {
         picture = default;
         int left, bottom, right, top;
@@ -94,7 +107,7 @@ internal sealed unsafe class FontFace
 
         float slant = (style & FontStyle.Italic) != 0 ? SLANT : 0;
         float across = EmScale * size;
-        float up = across * Stretch(character, across);
+        float up = across * GetStretch(character, across);
         int x = (int)MathF.Floor((left + bottom * slant) * across);
         int y = (int)MathF.Floor(-top * up);
         float thickening = (style & FontStyle.Bold) != 0 ? size * BOLDNESS : 0;
@@ -103,11 +116,11 @@ internal sealed unsafe class FontFace
         if (width <= 0 || height <= 0)
             return false;
 
-        picture = new GlyphPicture(x, -y - height, width, height, new byte[width * height]);
+        picture = new GlyphImage(x, -y - height, width, height, new byte[width * height]);
         stbtt_vertex* outline;
         int count = stbtt_GetGlyphShape(mInfo, glyph, &outline);
         if (slant != 0)
-            Lean(new Span<stbtt_vertex>(outline, count), slant);
+            Slant(new Span<stbtt_vertex>(outline, count), slant);
         fixed (byte* pixels = picture.Coverage)
         {
             var target = new stbtt__bitmap { w = width, h = height, stride = width, pixels = pixels };
@@ -119,23 +132,23 @@ internal sealed unsafe class FontFace
         return true;
     }
 
-    private int TopOf(char letter)
+    private int GetTop(char letter)
     {
         int left, bottom, right, top;
-        return stbtt_GetGlyphBox(mInfo, Find(letter), &left, &bottom, &right, &top) == 0 ? 0 : top;
+        return stbtt_GetGlyphBox(mInfo, FindGlyph(letter), &left, &bottom, &right, &top) == 0 ? 0 : top;
     }
 
-    private float Stretch(int character, float scale)
+    private float GetStretch(int character, float scale)
     {
         if (character >= FIRST_EAST_ASIAN)
             return 1;
         bool tall = character < 0x80 ? char.IsAsciiLetterUpper((char)character) || char.IsAsciiDigit((char)character)
             : character <= char.MaxValue && char.IsUpper((char)character);
-        float height = (tall ? mCapitalHeight : mSmallHeight) * scale;
+        float height = (tall ? mCapitalHeight : mLowerCaseHeight) * scale;
         return height < 3 ? 1 : MathF.Round(height) / height;
     }
 
-    private static void Lean(Span<stbtt_vertex> outline, float slant)
+    private static void Slant(Span<stbtt_vertex> outline, float slant)
     {
         foreach (ref stbtt_vertex v in outline)
         {
@@ -145,8 +158,10 @@ internal sealed unsafe class FontFace
         }
     }
 
-    /// <summary>Draws every row over itself, moved to the right by up to so many pixels.</summary>
-    private static void Thicken(in GlyphPicture picture, float pixels)
+    /// <summary>
+    /// Makes the strokes of a glyph thicker. Each covered area is extended to the right by this number of pixels.
+    /// </summary>
+    private static void Thicken(in GlyphImage picture, float pixels)
     {
         int whole = (int)pixels;
         float rest = pixels - whole;
@@ -166,16 +181,17 @@ internal sealed unsafe class FontFace
     }
 
     /// <summary>
-    /// The outline reader trusts its file, and a damaged one would lead it out of the process's memory. So before it sees
-    /// them, the tables must lie inside and be as they were made. The sum of the whole file tells that; but many have been
-    /// worked on since it was written, so where it is wrong, each table's own one counts.
+    /// Checks the tables of a font file before StbTrueType uses them. StbTrueType doesn't check the file itself, so a
+    /// damaged file could make it read outside the process's memory. All tables must be inside the file and undamaged.
+    /// This is certain if the checksum of the whole file is correct. Many tools change fonts without updating that
+    /// checksum. In that case the checksums of the single tables must be correct.
     /// </summary>
-    private static bool HasSoundTables(ReadOnlySpan<byte> file)
+    private static bool HasValidTables(ReadOnlySpan<byte> file)
     {
         if (file.Length < 12)
             return false;
         int start = 0;
-        if (BinaryPrimitives.ReadUInt32BigEndian(file) == COLLECTION)
+        if (BinaryPrimitives.ReadUInt32BigEndian(file) == COLLECTION_TAG)
         {
             if (file.Length < 16)
                 return false;
@@ -183,15 +199,15 @@ internal sealed unsafe class FontFace
             if (start < 0 || start > file.Length - 12)
                 return false;
         }
-        bool isAsMade = start == 0 && SumOf(file) == SUM;
+        bool isUnchanged = start == 0 && GetChecksum(file) == FILE_CHECKSUM;
         if (Array.IndexOf(mOutlineFormats, BinaryPrimitives.ReadUInt32BigEndian(file[start..])) < 0)
             return false;
 
         int tables = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
         if (start + 12 + tables * 16 > file.Length)
             return false;
-        // Without their number, the reader takes any glyph for one that is there.
-        bool areGlyphsCounted = false;
+        // Without the table that contains the number of glyphs, StbTrueType would accept any glyph number.
+        bool hasGlyphCount = false;
         for (int i = 0; i < tables; i++)
         {
             ReadOnlySpan<byte> entry = file[(start + 12 + i * 16)..];
@@ -200,22 +216,23 @@ internal sealed unsafe class FontFace
             long length = BinaryPrimitives.ReadUInt32BigEndian(entry[12..]);
             if (offset + length > file.Length)
                 return false;
-            areGlyphsCounted |= name == GLYPH_COUNT;
-            if (!isAsMade && NEEDED.Contains(name, StringComparison.Ordinal) &&
-                SumOf(name, file.Slice((int)offset, (int)length)) != BinaryPrimitives.ReadUInt32BigEndian(entry[4..]))
+            hasGlyphCount |= name == GLYPH_COUNT_TABLE;
+            if (!isUnchanged && USED_TABLES.Contains(name, StringComparison.Ordinal) &&
+                GetChecksum(name, file.Slice((int)offset, (int)length)) != BinaryPrimitives.ReadUInt32BigEndian(entry[4..]))
                 return false;
         }
-        return areGlyphsCounted;
+        return hasGlyphCount;
     }
 
-    private static uint SumOf(string name, ReadOnlySpan<byte> table)
+    private static uint GetChecksum(string name, ReadOnlySpan<byte> table)
     {
-        // This one holds the number that sets the whole file's sum right, and was counted without.
-        uint extra = name == HEAD && table.Length >= 12 ? BinaryPrimitives.ReadUInt32BigEndian(table[8..]) : 0;
-        return SumOf(table) - extra;
+        // The head table contains a number that makes the checksum of the whole file correct. The table's own checksum
+        // was calculated without that number.
+        uint extra = name == HEAD_TABLE && table.Length >= 12 ? BinaryPrimitives.ReadUInt32BigEndian(table[8..]) : 0;
+        return GetChecksum(table) - extra;
     }
 
-    private static uint SumOf(ReadOnlySpan<byte> file)
+    private static uint GetChecksum(ReadOnlySpan<byte> file)
     {
         uint sum = 0;
         foreach (uint number in MemoryMarshal.Cast<byte, uint>(file))
@@ -227,7 +244,7 @@ internal sealed unsafe class FontFace
 }
 
 /// <summary>
-/// A drawn glyph: its lower left corner from the pen on the baseline, and how much of each pixel it covers, from the
-/// top row down.
+/// The image of a glyph: its lower left corner relative to the start of the character on the baseline, its size, and
+/// how much of each pixel the glyph covers, row by row from the top.
 /// </summary>
-internal readonly record struct GlyphPicture(int X, int Y, int Width, int Height, byte[] Coverage);
+internal readonly record struct GlyphImage(int X, int Y, int Width, int Height, byte[] Coverage);

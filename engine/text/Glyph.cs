@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Where a character's picture lies: a box relative to the baseline, and its corners in the atlas.</summary>
+/// <summary>
+/// The place of a character's image. MinX to MaxY are its edges in pixels, relative to the start of the character on
+/// the baseline. LowerLeft to LowerRight are its corners in the font's texture.
+/// </summary>
 public struct Glyph
 {
     public float MinX, MinY, MaxX, MaxY;

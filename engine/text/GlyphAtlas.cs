@@ -1,47 +1,54 @@
 namespace Engine;
 
 /// <summary>
-/// The texture that holds a font's glyphs. Finds room along a skyline: for every column the height up to which it is
-/// taken. White everywhere, with the coverage in the alpha channel, so that text draws with the shader of pictures.
+/// The texture that contains the glyphs of a font. To find free room, it stores for each column up to which row the
+/// texture is used (a "skyline"). Glyphs are white, and their alpha channel says how much of each pixel they cover. So
+/// text can use the same shader as images.
 /// </summary>
 internal sealed class GlyphAtlas
 {
-    private const int FIRST_SIZE = 512;
-    private const int LARGEST_SIZE = 4096;
-    /// <summary>Empty pixels between neighbours, so that filtering never mixes them.</summary>
+    private const int INITIAL_SIZE = 512;
+    private const int MAX_SIZE = 4096;
+    /// <summary>
+    /// The number of empty pixels between two glyphs. They prevent texture filtering from mixing the glyphs.
+    /// </summary>
     private const int GAP = 1;
 
     /// <summary>
-    /// Half covered pixels of light text on a dark ground look darker than half, which makes thin strokes fade.
+    /// Maps the coverage of a pixel, from 0 to 255, to a higher one. Without this, thin strokes of light text on a dark
+    /// background look too faint.
     /// </summary>
-    private static readonly byte[] mStrengthened =
+    private static readonly byte[] mStrengthenedCoverage =
         [.. Enumerable.Range(0, 256).Select(cover => (byte)(MathF.Pow(cover / 255f, 0.8f) * 255 + 0.5f))];
 
-    private readonly record struct Step(int X, int Y, int Width);
+    private readonly record struct SkylineStep(int X, int Y, int Width);
 
-    private readonly List<Step> mSkyline = [];
+    private readonly List<SkylineStep> mSkyline = [];
     private Color32[] mScratch = [];
 
     public GlyphAtlas()
     {
-        Texture = new Texture(FIRST_SIZE, FIRST_SIZE) { Name = "Glyphs" };
+        Texture = new Texture(INITIAL_SIZE, INITIAL_SIZE) { Name = "Glyphs" };
         Clear();
     }
 
     public Texture Texture { get; }
     public int Width => Texture.Width;
     public int Height => Texture.Height;
-    public bool CanGrow => Height < LARGEST_SIZE;
+    public bool CanGrow => Height < MAX_SIZE;
 
-    /// <summary>Forgets every glyph.</summary>
+    /// <summary>Removes all glyphs.</summary>
     public void Clear()
     {
         mSkyline.Clear();
-        mSkyline.Add(new Step(GAP, GAP, Width - GAP));
+        mSkyline.Add(new SkylineStep(GAP, GAP, Width - GAP));
         Texture.SetPixels(new Color32[Width * Height]);
     }
 
-    /// <summary>Doubles the shorter side. Glyphs stay on their pixels, but their coordinates change.</summary>
+    /// <summary>
+    /// Doubles the shorter side of the texture. The glyphs stay on the same pixels, but their texture coordinates
+    /// change.
+    /// </summary>
     public void Grow()
     {
         if (Width > Height)
@@ -49,12 +56,12 @@ internal sealed class GlyphAtlas
             Texture.Resize(Width, Height * 2);
             return;
         }
-        mSkyline.Add(new Step(Width, GAP, Width));
+        mSkyline.Add(new SkylineStep(Width, GAP, Width));
         Texture.Resize(Width * 2, Height);
     }
 
-    /// <summary>Finds room and takes it; false when there is none.</summary>
-    public bool TryPlace(int width, int height, out int x, out int y)
+    /// <summary>Reserves room for a glyph. Returns false if there isn't enough.</summary>
+    public bool TryReserve(int width, int height, out int x, out int y)
     {
         width += GAP;
         height += GAP;
@@ -62,7 +69,7 @@ internal sealed class GlyphAtlas
         int best = -1, bestTop = int.MaxValue;
         for (int i = 0; i < mSkyline.Count; i++)
         {
-            int bottom = BottomAt(i, width);
+            int bottom = FindLowestRow(i, width);
             if (bottom < 0 || bottom + height > Height || bottom + height >= bestTop)
                 continue;
             (best, bestTop) = (i, bottom + height);
@@ -70,11 +77,11 @@ internal sealed class GlyphAtlas
         }
         if (best < 0)
             return false;
-        Raise(best, new Step(x, bestTop, width));
+        RaiseSkyline(best, new SkylineStep(x, bestTop, width));
         return true;
     }
 
-    public void Write(int x, int y, in GlyphPicture picture)
+    public void Write(int x, int y, in GlyphImage picture)
     {
         int count = picture.Width * picture.Height;
         if (mScratch.Length < count)
@@ -82,14 +89,15 @@ internal sealed class GlyphAtlas
         for (int row = 0; row < picture.Height; row++)
             for (int column = 0; column < picture.Width; column++)
                 mScratch[(picture.Height - 1 - row) * picture.Width + column] =
-                    new Color32(255, 255, 255, mStrengthened[picture.Coverage[row * picture.Width + column]]);
+                    new Color32(255, 255, 255, mStrengthenedCoverage[picture.Coverage[row * picture.Width + column]]);
         Texture.SetPixels(x, y, picture.Width, picture.Height, mScratch.AsSpan(0, count));
     }
 
     /// <summary>
-    /// The lowest place for something so wide that starts at a step; -1 where it would leave the texture.
+    /// Returns the lowest row in which a glyph of this width fits if it begins at a step of the skyline. Returns -1 if
+    /// the glyph would extend beyond the texture.
     /// </summary>
-    private int BottomAt(int index, int width)
+    private int FindLowestRow(int index, int width)
     {
         if (mSkyline[index].X + width > Width)
             return -1;
@@ -99,19 +107,19 @@ internal sealed class GlyphAtlas
         return bottom;
     }
 
-    private void Raise(int index, Step taken)
+    private void RaiseSkyline(int index, SkylineStep taken)
     {
         mSkyline.Insert(index, taken);
         int end = taken.X + taken.Width;
         for (int i = index + 1; i < mSkyline.Count;)
         {
-            Step next = mSkyline[i];
+            SkylineStep next = mSkyline[i];
             int covered = end - next.X;
             if (covered <= 0)
                 break;
             if (covered < next.Width)
             {
-                mSkyline[i] = new Step(end, next.Y, next.Width - covered);
+                mSkyline[i] = new SkylineStep(end, next.Y, next.Width - covered);
                 break;
             }
             mSkyline.RemoveAt(i);

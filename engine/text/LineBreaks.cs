@@ -3,8 +3,8 @@ using System.Buffers;
 namespace Engine;
 
 /// <summary>
-/// Where a line may end: at spaces, after hyphens, and around every Chinese or Japanese character, save that closing
-/// marks never begin a line and opening ones never end it.
+/// Decides where a line may end: at spaces, after hyphens, and around every Chinese or Japanese character. Closing
+/// punctuation never begins a line, and opening punctuation never ends one.
 /// </summary>
 internal static class LineBreaks
 {
@@ -16,11 +16,13 @@ internal static class LineBreaks
 
     public static bool IsSpace(char c) => c is ' ' or '\t' or '\u3000' or '\n' or '\r';
 
-    /// <summary>Characters that stand in a square of their own and know no words.</summary>
+    /// <summary>
+    /// Returns true if a character belongs to a script without spaces between words, such as Chinese or Japanese.
+    /// </summary>
     public static bool IsEastAsian(char c) => c >= FIRST_EAST_ASIAN;
 
-    /// <summary>Whether a line may end between two neighbours.</summary>
-    public static bool IsAllowed(char before, char after)
+    /// <summary>Returns true if a line may end between two characters.</summary>
+    public static bool CanBreak(char before, char after)
     {
         if (IsSpace(after) || char.IsLowSurrogate(after))
             return false;

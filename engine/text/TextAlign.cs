@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Across: left, centre, right. Down: upper, middle, lower.</summary>
+/// <summary>Where a text is placed in its rectangle.</summary>
 public enum TextAlign
 {
     UpperLeft, UpperCenter, UpperRight,
@@ -10,6 +10,8 @@ public enum TextAlign
 
 internal static class TextAlignment
 {
-    /// <summary>The share of the free space that lies left of the content, and below it.</summary>
-    public static Vector2 Anchor(this TextAlign align) => new((int)align % 3 * 0.5f, 1 - (int)align / 3 * 0.5f);
+    /// <summary>
+    /// Returns which fraction of the free space is to the left of the content (X), and which is below it (Y).
+    /// </summary>
+    public static Vector2 GetAnchor(this TextAlign align) => new((int)align % 3 * 0.5f, 1 - (int)align / 3 * 0.5f);
 }

@@ -3,9 +3,9 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Lays out text: four vertices for every character of the string, those of tags included (with no area), so that
-/// position i × 4 belongs to character i. Each four go upper left, upper right, lower right, lower left. Four more
-/// stand for the end of the text and are never drawn.
+/// Lays out text. Creates four vertices for each character of the string, in the order upper left, upper right, lower
+/// right, lower left. Characters of tags have vertices without an area, so the vertices of character i always begin at
+/// index i × 4. The last four vertices mark the end of the text and are never drawn.
 /// </summary>
 public sealed class TextGenerator
 {
@@ -15,23 +15,27 @@ public sealed class TextGenerator
     private Vector2 mOrigin;
 
     public List<UIVertex> Vertices { get; } = [];
-    /// <summary>Those that are shown.</summary>
+    /// <summary>The visible lines.</summary>
     public List<TextLine> Lines { get; } = [];
-    /// <summary>Cursor position in front of every character, and after the last: at the top of its line.</summary>
+    /// <summary>
+    /// The positions of the caret before each character and after the last one. The caret begins there and extends
+    /// downwards.
+    /// </summary>
     public List<Vector2> Carets { get; } = [];
 
-    /// <summary>Characters up to the last line that fits.</summary>
+    /// <summary>The number of characters up to the end of the last visible line.</summary>
     public int VisibleCharacters { get; private set; }
 
-    /// <summary>The size that a text to be shrunk was given.</summary>
+    /// <summary>The font size after the text was shrunk to fit; see <see cref="TextSettings.BestFit"/>.</summary>
     public int FittedSize { get; private set; }
 
     /// <summary>
-    /// All glyphs lie at whole pixels from this point, so that the text is sharp where the point is on one.
+    /// The point from which each glyph is a whole number of pixels away. If this point is drawn exactly at a pixel, all
+    /// glyphs are, and the text is sharp.
     /// </summary>
     internal Vector2 PixelOrigin { get; private set; }
 
-    /// <summary>False when nothing had to be done.</summary>
+    /// <summary>Lays out a text. Returns false if neither the text nor its settings have changed.</summary>
     public bool Populate(string text, in TextSettings settings)
     {
         if (text == mText && settings == mSettings && settings.Font.Version == mFontVersion)
@@ -39,15 +43,16 @@ public sealed class TextGenerator
         mText = text;
         mSettings = settings;
 
-        float scale = ScaleOf(settings);
-        float fit = FittingScale(text, settings, scale);
+        float scale = GetScale(settings);
+        float fit = FindFittingScale(text, settings, scale);
         FittedSize = Math.Max(1, (int)MathF.Round(settings.Size * fit));
         TextLayout layout = TextLayout.Shared;
-        layout.Run(text, settings, scale * fit, settings.Wrap ? settings.Extents.X * scale : 0);
-        Arrange(layout, settings, scale);
+        layout.LayOut(text, settings, scale * fit, settings.Wrap ? settings.Extents.X * scale : 0);
+        FindVisibleLines(layout, settings, scale);
         do
         {
-            // New glyphs can move those that were placed before them.
+            // Drawing a new glyph can change the texture coordinates of all others. In that case fill all vertices
+            // again.
             mFontVersion = settings.Font.Version;
             FillVertices(text, layout, settings, scale);
         }
@@ -55,28 +60,32 @@ public sealed class TextGenerator
         return true;
     }
 
-    /// <summary>Of the longest line, were the text not wrapped.</summary>
-    public float PreferredWidth(string text, in TextSettings settings)
+    /// <summary>Returns the width that a text needs if its lines aren't wrapped.</summary>
+    public float MeasureWidth(string text, in TextSettings settings)
     {
-        float scale = ScaleOf(settings);
-        TextLayout.Shared.Run(text, settings, scale, 0);
+        float scale = GetScale(settings);
+        TextLayout.Shared.LayOut(text, settings, scale, 0);
         return TextLayout.Shared.Width / scale;
     }
 
-    /// <summary>Of all lines, wrapped at the width of the extents.</summary>
-    public float PreferredHeight(string text, in TextSettings settings)
+    /// <summary>
+    /// Returns the height that a text needs if its lines are wrapped at the width of
+    /// <see cref="TextSettings.Extents"/>.
+    /// </summary>
+    public float MeasureHeight(string text, in TextSettings settings)
     {
-        float scale = ScaleOf(settings);
-        TextLayout.Shared.Run(text, settings, scale, settings.Wrap ? settings.Extents.X * scale : 0);
+        float scale = GetScale(settings);
+        TextLayout.Shared.LayOut(text, settings, scale, settings.Wrap ? settings.Extents.X * scale : 0);
         return TextLayout.Shared.Height / scale;
     }
 
-    private static float ScaleOf(in TextSettings settings) => settings.Scale > 0 ? settings.Scale : 1;
+    private static float GetScale(in TextSettings settings) => settings.Scale > 0 ? settings.Scale : 1;
 
     /// <summary>
-    /// By how much the text must shrink to fit into its extents, found by halving the range of sizes.
+    /// Returns the factor by which the text must shrink to fit into <see cref="TextSettings.Extents"/>. Finds it with a
+    /// binary search.
     /// </summary>
-    private static float FittingScale(string text, in TextSettings settings, float scale)
+    private static float FindFittingScale(string text, in TextSettings settings, float scale)
     {
         if (!settings.BestFit || Fits(text, settings, scale, settings.Size))
             return 1;
@@ -96,20 +105,20 @@ public sealed class TextGenerator
     {
         TextLayout layout = TextLayout.Shared;
         float maxWidth = settings.Extents.X * scale;
-        layout.Run(text, settings, scale * size / settings.Size, settings.Wrap ? maxWidth : 0);
-        return !layout.CutsWords && layout.Width <= maxWidth + 0.5f
+        layout.LayOut(text, settings, scale * size / settings.Size, settings.Wrap ? maxWidth : 0);
+        return !layout.HasCutWords && layout.Width <= maxWidth + 0.5f
             && layout.Height <= settings.Extents.Y * scale + 0.5f;
     }
 
-    /// <summary>Finds the lines that are shown, and where the block of them begins.</summary>
-    private void Arrange(TextLayout layout, in TextSettings settings, float scale)
+    /// <summary>Determines which lines are visible, and the position at which the first one begins.</summary>
+    private void FindVisibleLines(TextLayout layout, in TextSettings settings, float scale)
     {
         Vector2 extents = settings.Extents * scale;
         float height = 0, shown = 0;
         int lines = 0;
         foreach (ref readonly LayoutLine line in layout.Lines)
         {
-            // The first line is always shown: a label that is a little too low must not go blank.
+            // The first line is always visible. Otherwise a text whose rectangle is slightly too low would disappear.
             if (!settings.Overflow && lines > 0 && extents.Y > 0 && height + line.Height > extents.Y + 0.5f)
                 break;
             shown = height + line.Height;
@@ -117,7 +126,7 @@ public sealed class TextGenerator
             lines++;
         }
         mOrigin = new Vector2(-settings.Pivot.X * extents.X, (1 - settings.Pivot.Y) * extents.Y
-            - (extents.Y - shown) * (1 - settings.Align.Anchor().Y));
+            - (extents.Y - shown) * (1 - settings.Align.GetAnchor().Y));
         PixelOrigin = mOrigin / scale;
         CollectionsMarshal.SetCount(Lines, lines);
         VisibleCharacters = layout.Lines[lines - 1].End;
@@ -136,7 +145,7 @@ public sealed class TextGenerator
         for (int l = 0; l < layout.Lines.Length; l++)
         {
             LayoutLine line = layout.Lines[l];
-            lineX = mOrigin.X + MathF.Round((settings.Extents.X * scale - line.Width) * settings.Align.Anchor().X);
+            lineX = mOrigin.X + MathF.Round((settings.Extents.X * scale - line.Width) * settings.Align.GetAnchor().X);
             if (l < shown.Length)
                 shown[l] = new TextLine(line.Start, top * toUnits, line.Height * toUnits, line.Width * toUnits);
             for (int i = line.Start; i < line.End; i++)
@@ -147,13 +156,13 @@ public sealed class TextGenerator
                     pen = new Vector2(lineX + cell.X, top - line.Ascent);
                 Span<UIVertex> corners = vertices.Slice(i * 4, 4);
                 if (l >= shown.Length)
-                    Collapse(corners, pen * toUnits, cell.Color);
+                    CollapseCorners(corners, pen * toUnits, cell.Color);
                 else if (cell.Kind == TextCellKind.Glyph)
                     PlaceGlyph(corners, text, i, cell, settings.Font, pen, toUnits);
                 else if (cell.Kind == TextCellKind.Box)
                     PlaceBox(corners, cell, settings.Font, size, pen, toUnits);
                 else
-                    Collapse(corners, pen * toUnits, cell.Color);
+                    CollapseCorners(corners, pen * toUnits, cell.Color);
             }
             if (l < layout.Lines.Length - 1)
                 top -= line.Advance;
@@ -161,7 +170,7 @@ public sealed class TextGenerator
         LayoutLine last = layout.Lines[^1];
         float end = last.End > last.Start ? layout.Cells[last.End - 1].X + layout.Cells[last.End - 1].Advance : 0;
         carets[^1] = new Vector2(lineX + end, top) * toUnits;
-        Collapse(vertices[^4..], pen * toUnits, settings.Color);
+        CollapseCorners(vertices[^4..], pen * toUnits, settings.Color);
     }
 
     private static void PlaceGlyph(Span<UIVertex> corners, string text, int index, in TextCell cell, Font font,
@@ -169,7 +178,7 @@ public sealed class TextGenerator
     {
         font.Glyph(text, index, cell.Size, cell.Style, out Glyph glyph);
         Vector2 lower = pen + new Vector2(glyph.MinX, glyph.MinY), upper = pen + new Vector2(glyph.MaxX, glyph.MaxY);
-        Place(corners, lower * toUnits, upper * toUnits, cell.Color);
+        SetCorners(corners, lower * toUnits, upper * toUnits, cell.Color);
         corners[0].Coordinates = glyph.UpperLeft;
         corners[1].Coordinates = glyph.UpperRight;
         corners[2].Coordinates = glyph.LowerRight;
@@ -179,14 +188,14 @@ public sealed class TextGenerator
     private static void PlaceBox(Span<UIVertex> corners, in TextCell cell, Font font, int lineSize, Vector2 pen,
         float toUnits)
     {
-        Vector2 lower = pen + new Vector2(0, TextLayout.BoxBottom(font, lineSize, cell.Size));
-        Place(corners, lower * toUnits, (lower + new Vector2(cell.Advance, cell.Size)) * toUnits, cell.Color);
+        Vector2 lower = pen + new Vector2(0, TextLayout.GetBoxBottom(font, lineSize, cell.Size));
+        SetCorners(corners, lower * toUnits, (lower + new Vector2(cell.Advance, cell.Size)) * toUnits, cell.Color);
     }
 
-    private static void Collapse(Span<UIVertex> corners, Vector2 point, Color32 color) =>
-        Place(corners, point, point, color);
+    private static void CollapseCorners(Span<UIVertex> corners, Vector2 point, Color32 color) =>
+        SetCorners(corners, point, point, color);
 
-    private static void Place(Span<UIVertex> corners, Vector2 lower, Vector2 upper, Color32 color)
+    private static void SetCorners(Span<UIVertex> corners, Vector2 lower, Vector2 upper, Color32 color)
     {
         var vertex = new UIVertex { Color = color, Normal = -Vector3.UnitZ, Tangent = new Vector4(1, 0, 0, -1) };
         corners.Fill(vertex);

@@ -2,28 +2,32 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>A line of cells. Lengths in pixels.</summary>
+/// <summary>A line of characters. Lengths are in pixels.</summary>
 internal record struct LayoutLine(int Start, int End)
 {
-    /// <summary>Without the spaces at its end.</summary>
+    /// <summary>The width of the line without the spaces at its end.</summary>
     public float Width;
     public float Ascent;
-    /// <summary>Of the line itself, and to the next one.</summary>
+    /// <summary>The height of the line, and the distance from its top to the top of the next line.</summary>
     public float Height, Advance;
 }
 
 /// <summary>
-/// Breaks a text into lines, in whole pixels. One serves all texts, for its results are used at once and on the main
-/// thread only.
+/// Breaks a text into lines. All lengths are whole pixels. All texts share one instance, because its results are used
+/// immediately and only on the main thread.
 /// </summary>
 internal sealed class TextLayout
 {
-    /// <summary>Forgives the rounding of a width that was measured before and comes back as a limit.</summary>
+    /// <summary>
+    /// A number of pixels that is added to the maximum width. So a text isn't wrapped because of rounding errors if its
+    /// rectangle is exactly as wide as the measured text.
+    /// </summary>
     private const float TOLERANCE = 0.5f;
     /// <summary>
-    /// Middle of the capital letters above the baseline, as a part of the ascent: where boxes have theirs.
+    /// The height of the middle of capital letters above the baseline, as a fraction of the font's ascent. Boxes for
+    /// icons are centred at this height.
     /// </summary>
-    private const float MIDDLE = 0.38f;
+    private const float CAPITAL_MIDDLE = 0.38f;
 
     private readonly TextMarkup mMarkup = new();
     private readonly List<TextCell> mCells = [];
@@ -35,26 +39,26 @@ internal sealed class TextLayout
     public ReadOnlySpan<LayoutLine> Lines => CollectionsMarshal.AsSpan(mLines);
     public float Width { get; private set; }
     public float Height { get; private set; }
-    /// <summary>A word had to be cut because it is wider than a whole line.</summary>
-    public bool CutsWords { get; private set; }
+    /// <summary>True if a word was cut because it is wider than a whole line.</summary>
+    public bool HasCutWords { get; private set; }
 
-    /// <param name="maxWidth">In pixels; 0 for no limit.</param>
-    public void Run(string text, in TextSettings settings, float scale, float maxWidth)
+    /// <param name="maxWidth">The maximum width of a line in pixels; 0 for no limit.</param>
+    public void LayOut(string text, in TextSettings settings, float scale, float maxWidth)
     {
         CollectionsMarshal.SetCount(mCells, text.Length);
         mMarkup.Read(text, settings, scale, Cells);
-        Break(text, settings.Font, maxWidth > 0 ? maxWidth + TOLERANCE : float.PositiveInfinity);
+        BreakLines(text, settings.Font, maxWidth > 0 ? maxWidth + TOLERANCE : float.PositiveInfinity);
         Measure(settings, scale);
     }
 
-    /// <summary>How far a box's lower edge lies over the baseline.</summary>
-    public static float BoxBottom(Font font, int lineSize, int height) =>
-        MathF.Round(font.Ascent(lineSize) * MIDDLE - height / 2f);
+    /// <summary>Returns the height of the lower edge of an icon's box above the baseline, in pixels.</summary>
+    public static float GetBoxBottom(Font font, int lineSize, int height) =>
+        MathF.Round(font.Ascent(lineSize) * CAPITAL_MIDDLE - height / 2f);
 
-    private void Break(string text, Font font, float maxWidth)
+    private void BreakLines(string text, Font font, float maxWidth)
     {
         mLines.Clear();
-        CutsWords = false;
+        HasCutWords = false;
         Span<TextCell> cells = Cells;
         int start = 0, opportunity = 0, before = -1;
         float x = 0;
@@ -68,9 +72,9 @@ internal sealed class TextLayout
             }
             if (before >= start)
             {
-                if (IsBreak(text, cells, before, i))
+                if (CanBreak(text, cells, before, i))
                     opportunity = i;
-                x += KerningOf(text, font, cells[before], cell, before, i);
+                x += GetKerning(text, font, cells[before], cell, before, i);
             }
             cell.X = x;
             if (cell.Kind == TextCellKind.LineEnd)
@@ -80,10 +84,10 @@ internal sealed class TextLayout
                 continue;
             }
             if (cell.Kind != TextCellKind.Box)
-                cell.Advance = font.Advance(Font.CharacterAt(text, i), cell.Size, cell.Style);
+                cell.Advance = font.Advance(Font.GetCharacter(text, i), cell.Size, cell.Style);
             if (x + cell.Advance > maxWidth && before >= start && cell.Kind != TextCellKind.Space)
             {
-                CutsWords |= opportunity <= start;
+                HasCutWords |= opportunity <= start;
                 int end = opportunity > start ? opportunity : i;
                 mLines.Add(new LayoutLine(start, end));
                 (start, opportunity, before, x) = (end, end, -1, 0);
@@ -96,14 +100,14 @@ internal sealed class TextLayout
         mLines.Add(new LayoutLine(start, cells.Length));
     }
 
-    private static bool IsBreak(string text, Span<TextCell> cells, int before, int after)
+    private static bool CanBreak(string text, Span<TextCell> cells, int before, int after)
     {
         if (cells[before].Kind == TextCellKind.Box || cells[after].Kind == TextCellKind.Box)
             return cells[after].Kind != TextCellKind.Space;
-        return LineBreaks.IsAllowed(text[before], text[after]);
+        return LineBreaks.CanBreak(text[before], text[after]);
     }
 
-    private static float KerningOf(string text, Font font, in TextCell left, in TextCell right, int before, int after)
+    private static float GetKerning(string text, Font font, in TextCell left, in TextCell right, int before, int after)
     {
         if (left.Kind != TextCellKind.Glyph || right.Kind != TextCellKind.Glyph || left.Size != right.Size)
             return 0;
@@ -147,7 +151,7 @@ internal sealed class TextLayout
         {
             if (cell.Kind != TextCellKind.Box)
                 continue;
-            float bottom = BoxBottom(font, size, cell.Size);
+            float bottom = GetBoxBottom(font, size, cell.Size);
             line.Ascent = Math.Max(line.Ascent, bottom + cell.Size);
             below = Math.Max(below, -bottom);
         }

@@ -1,6 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// A line by its first character; its top in the space of the text, its size without spaces at the end.
+/// A visible line: the index of its first character, the position of its upper edge in the text's rectangle, its
+/// height, and its width without the spaces at its end.
 /// </summary>
 public record struct TextLine(int Start, float Top, float Height, float Width);

@@ -4,35 +4,36 @@ namespace Engine;
 
 internal enum TextCellKind : byte { Glyph, Space, LineEnd, Box, Hidden }
 
-/// <summary>One character of a text on its way to the screen. Lengths in pixels.</summary>
+/// <summary>The style and the position of one character. Lengths are in pixels.</summary>
 internal struct TextCell
 {
     public TextCellKind Kind;
     public FontStyle Style;
     public Color32 Color;
-    /// <summary>Of the glyph, or the height of a box.</summary>
+    /// <summary>The font size of a glyph, or the height of a box.</summary>
     public int Size;
     public float Advance;
     public float X;
 }
 
 /// <summary>
-/// Reads the tags b, i, color, size and quad. What isn't a sound tag stays text, so that players can write "&lt;3".
+/// Reads the tags b, i, color, size and quad. Anything that isn't a valid tag is shown as text, so that players can
+/// write "&lt;3".
 /// </summary>
 internal sealed class TextMarkup
 {
-    private const int LONGEST_TAG = 256;
+    private const int MAX_TAG_LENGTH = 256;
 
     private readonly List<Color32> mOpenColors = [];
     private readonly List<int> mOpenSizes = [];
     private int mBold, mItalic;
     private Color32 mBaseColor;
     private float mScale;
-    /// <summary>Width and height of the gap that the last tag asked for.</summary>
+    /// <summary>The width and height in pixels of the box that the last "quad" tag requested.</summary>
     private (int Width, int Height) mBox;
 
-    /// <summary>Gives every character its kind, style, colour and size.</summary>
-    /// <param name="scale">Pixels for one unit of size.</param>
+    /// <summary>Determines the kind, style, colour and size of every character.</summary>
+    /// <param name="scale">Pixels per unit of font size.</param>
     public void Read(string text, in TextSettings settings, float scale, Span<TextCell> cells)
     {
         mOpenColors.Clear();
@@ -46,30 +47,30 @@ internal sealed class TextMarkup
 
         for (int i = 0; i < text.Length;)
         {
-            int tag = settings.Rich && text[i] == '<' ? TagLength(text.AsSpan(i)) : 0;
+            int tag = settings.Rich && text[i] == '<' ? GetTagLength(text.AsSpan(i)) : 0;
             mBox = default;
-            if (tag > 0 && TryRead(text.AsSpan(i + 1, tag - 2)))
+            if (tag > 0 && TryApplyTag(text.AsSpan(i + 1, tag - 2)))
             {
-                TextCell hidden = Cell(TextCellKind.Hidden);
+                TextCell hidden = CreateCell(TextCellKind.Hidden);
                 cells.Slice(i, tag).Fill(hidden);
                 if (mBox.Width > 0)
                     cells[i] = hidden with { Kind = TextCellKind.Box, Size = mBox.Height, Advance = mBox.Width };
                 i += tag;
                 continue;
             }
-            cells[i] = Cell(KindOf(text[i]));
+            cells[i] = CreateCell(GetKind(text[i]));
             i++;
         }
     }
 
-    private static TextCellKind KindOf(char c) => c switch
+    private static TextCellKind GetKind(char c) => c switch
     {
         '\n' => TextCellKind.LineEnd,
         '\r' => TextCellKind.Hidden,
         _ => LineBreaks.IsSpace(c) ? TextCellKind.Space : TextCellKind.Glyph,
     };
 
-    private TextCell Cell(TextCellKind kind) => new()
+    private TextCell CreateCell(TextCellKind kind) => new()
     {
         Kind = kind,
         Style = (mBold > 0 ? FontStyle.Bold : 0) | (mItalic > 0 ? FontStyle.Italic : 0),
@@ -77,13 +78,13 @@ internal sealed class TextMarkup
         Size = mOpenSizes[^1],
     };
 
-    private int ToPixels(float size) => (int)MathF.Round(Math.Clamp(size * mScale, 1, Font.LARGEST_SIZE));
+    private int ToPixels(float size) => (int)MathF.Round(Math.Clamp(size * mScale, 1, Font.MAX_SIZE));
 
-    private static int TagLength(ReadOnlySpan<char> text) =>
-        text[..Math.Min(text.Length, LONGEST_TAG)].IndexOf('>') + 1;
+    private static int GetTagLength(ReadOnlySpan<char> text) =>
+        text[..Math.Min(text.Length, MAX_TAG_LENGTH)].IndexOf('>') + 1;
 
-    /// <summary>Takes the tag's effect; false when it isn't one.</summary>
-    private bool TryRead(ReadOnlySpan<char> tag)
+    /// <summary>Applies a tag to the characters after it. Returns false if it isn't a valid tag.</summary>
+    private bool TryApplyTag(ReadOnlySpan<char> tag)
     {
         int equals = tag.IndexOf('=');
         ReadOnlySpan<char> name = equals < 0 ? tag : tag[..equals];
@@ -92,10 +93,10 @@ internal sealed class TextMarkup
         {
             case "b": mBold++; return true;
             case "i": mItalic++; return true;
-            case "/b": return Close(ref mBold);
-            case "/i": return Close(ref mItalic);
-            case "/color": return Close(mOpenColors);
-            case "/size": return Close(mOpenSizes);
+            case "/b": return TryCloseTag(ref mBold);
+            case "/i": return TryCloseTag(ref mItalic);
+            case "/color": return TryCloseTag(mOpenColors);
+            case "/size": return TryCloseTag(mOpenSizes);
             case "color" when Color.TryParse(value, out Color color):
                 Color32 shown = color;
                 mOpenColors.Add(shown with { A = (byte)(shown.A * mBaseColor.A / 255) });
@@ -104,10 +105,10 @@ internal sealed class TextMarkup
                 mOpenSizes.Add(ToPixels(size));
                 return true;
         }
-        return tag.StartsWith("quad ") && TryReadBox(tag);
+        return tag.StartsWith("quad ") && TryReadQuad(tag);
     }
 
-    private static bool Close(ref int depth)
+    private static bool TryCloseTag(ref int depth)
     {
         if (depth == 0)
             return false;
@@ -115,7 +116,7 @@ internal sealed class TextMarkup
         return true;
     }
 
-    private static bool Close<T>(List<T> open)
+    private static bool TryCloseTag<T>(List<T> open)
     {
         if (open.Count == 1)
             return false;
@@ -126,8 +127,11 @@ internal sealed class TextMarkup
     private static bool TryReadNumber(ReadOnlySpan<char> text, out float number) =>
         float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
 
-    /// <summary>"quad name=gold size=20 width=1.5": a gap so high, and so many times as wide, for a picture.</summary>
-    private bool TryReadBox(ReadOnlySpan<char> tag)
+    /// <summary>
+    /// Reads a tag such as "quad name=gold size=20 width=1.5". It leaves an empty box in the text, in which an icon can
+    /// be shown. "size" is the height of the box, and "width" is its width as a multiple of the height.
+    /// </summary>
+    private bool TryReadQuad(ReadOnlySpan<char> tag)
     {
         if (!TryReadAttribute(tag, " size=", out float size) || size <= 0)
             return false;

@@ -1,10 +1,14 @@
 namespace Engine;
 
+/// <summary>
+/// Where a canvas is drawn: over everything else on the screen, at a fixed distance in front of a camera, or at its own
+/// place in the world.
+/// </summary>
 public enum CanvasMode { Screen, Camera, World }
 
 /// <summary>
-/// A page of interface. On the screen and before a camera it covers all of the target; <see cref="CanvasScaler"/> fits
-/// a design size to that.
+/// A rectangle that contains elements of the interface. In the modes Screen and Camera it always covers the whole
+/// render target, and a <see cref="CanvasScaler"/> scales the elements to the target's size.
 /// </summary>
 public sealed class Canvas : Behaviour, IInterfaceElement
 {
@@ -14,10 +18,11 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     public CanvasMode Mode { get; set; }
     public Camera? Camera { get; set; }
     public float PlaneDistance { get; set; } = 100;
-    /// <summary>Later canvases are drawn over earlier ones and get the pointer first.</summary>
+    /// <summary>Canvases with a higher order are drawn over the others and receive pointer events first.</summary>
     public int Order { get; set; }
     /// <summary>
-    /// A canvas below another one is drawn with it, unless this puts it among all canvases by its own order.
+    /// True if a canvas inside another canvas is drawn separately, in the position that its own <see cref="Order"/>
+    /// gives it. Otherwise its elements are drawn together with those of the outer canvas.
     /// </summary>
     public bool OverrideOrder
     {
@@ -30,17 +35,23 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         }
     }
 
-    /// <summary>What lies on it looks for room beside all others, and isn't in anybody's way there.</summary>
+    /// <summary>
+    /// True if the elements of this canvas must not cover those of other canvases. The engine doesn't take care of
+    /// that: the game moves the elements, and calls <see cref="AddCoveredAreas"/> to find out which areas are taken.
+    /// </summary>
     public bool GivesWay { get; set; }
 
-    /// <summary>Pixels of the target for one unit of the design.</summary>
+    /// <summary>Pixels of the render target per unit of the interface.</summary>
     public float ScaleFactor
     {
         get => RootCanvas.mScaleFactor;
         set => mScaleFactor = value > 0 ? value : 1;
     }
 
-    /// <summary>The topmost one of its tree, which decides where and how large everything below is drawn.</summary>
+    /// <summary>
+    /// The outermost canvas that contains this one, or this canvas itself if no other one contains it. Its mode, camera
+    /// and scale apply to all canvases inside it.
+    /// </summary>
     public Canvas RootCanvas
     {
         get
@@ -53,45 +64,50 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         }
     }
 
-    /// <summary>The camera through which it is seen; none for the screen's own.</summary>
+    /// <summary>The camera that shows the canvas; null for canvases in the mode Screen.</summary>
     public Camera? ViewCamera => RootCanvas is { Mode: not CanvasMode.Screen } root ? root.CameraOrMain : null;
 
     internal CanvasPage Page { get; private set; } = null!;
     private Camera? CameraOrMain => Camera == null ? Engine.Camera.Main : Camera;
 
-    /// <summary>Rebuilds and lays out everything that is dirty, ahead of the drawing.</summary>
-    public static void UpdateAll() => CanvasStage.Update();
+    /// <summary>Updates all canvases at once, instead of waiting until the frame is drawn.</summary>
+    public static void UpdateAll() => CanvasSystem.Update();
 
-    /// <summary>Adds the places of the screen that its canvases cover, in pixels from the lower left.</summary>
-    /// <param name="givesWay">Those of canvases that give way to the others, or of these.</param>
-    public static void FindPanels(List<Rect> places, bool givesWay)
+    /// <summary>
+    /// Adds to a list the areas of the screen that images and texts cover, in pixels from the lower left corner.
+    /// </summary>
+    /// <param name="givesWay">True to search only canvases with <see cref="GivesWay"/>, false to search only the
+    /// others.</param>
+    public static void AddCoveredAreas(List<Rect> places, bool givesWay)
     {
-        IReadOnlyList<CanvasPage> pages = CanvasStage.Pages;
+        IReadOnlyList<CanvasPage> pages = CanvasSystem.Pages;
         for (int i = 0; i < pages.Count; i++)
             if (pages[i].Canvas is { RootCanvas.Mode: CanvasMode.Screen } canvas && canvas.GivesWay == givesWay)
-                pages[i].FindPanels(places);
+                pages[i].AddCoveredAreas(places);
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
         Page ??= new CanvasPage(this);
         Transform.MarkTreeChanged();
-        CanvasStage.Add(this);
+        CanvasSystem.Add(this);
     }
 
-    internal override void Deactivated()
+    internal override void OnDeactivated()
     {
-        CanvasStage.Remove(this);
+        CanvasSystem.Remove(this);
         Transform.MarkTreeChanged();
     }
 
-    internal override void Released() => Page?.Free();
+    internal override void OnReleased() => Page?.Free();
 
     protected internal override void OnEnabled() => Transform.MarkTreeChanged();
     protected internal override void OnDisabled() => Transform.MarkTreeChanged();
 
-    /// <summary>Spreads a topmost canvas over its target.</summary>
-    internal void Fit()
+    /// <summary>
+    /// Makes a root canvas as large as its render target. Canvases in the mode World keep their size.
+    /// </summary>
+    internal void FitToTarget()
     {
         CanvasScaler? scaler = GetComponent<CanvasScaler>();
         Camera? camera = Mode == CanvasMode.Camera ? CameraOrMain : null;
@@ -100,16 +116,16 @@ public sealed class Canvas : Behaviour, IInterfaceElement
 
         Vector2 pixels = camera == null ? new(Screen.Width, Screen.Height) : new(camera.PixelWidth, camera.PixelHeight);
         if (scaler != null && scaler.Enabled)
-            mScaleFactor = scaler.ScaleFor(pixels);
+            mScaleFactor = scaler.GetScale(pixels);
         var rect = (RectTransform)Transform;
         rect.SetSize(pixels / mScaleFactor);
         if (camera == null)
-            Place(rect, new Vector3(pixels * (rect.Pivot), 0), Quaternion.Identity, mScaleFactor);
+            SetPlace(rect, new Vector3(pixels * (rect.Pivot), 0), Quaternion.Identity, mScaleFactor);
         else
-            PlaceBefore(camera, rect, pixels);
+            PlaceInFrontOfCamera(camera, rect, pixels);
     }
 
-    private void PlaceBefore(Camera camera, RectTransform rect, Vector2 pixels)
+    private void PlaceInFrontOfCamera(Camera camera, RectTransform rect, Vector2 pixels)
     {
         float height = camera.Orthographic
             ? camera.OrthographicSize * 2
@@ -118,11 +134,14 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         Vector2 offset = pixels * (rect.Pivot - new Vector2(0.5f)) * unitsPerPixel;
         Transform view = camera.Transform;
         Vector3 center = view.Position + view.Forward * PlaneDistance;
-        Place(rect, center + view.Right * offset.X + view.Up * offset.Y, view.Rotation, mScaleFactor * unitsPerPixel);
+        SetPlace(rect, center + view.Right * offset.X + view.Up * offset.Y, view.Rotation, mScaleFactor * unitsPerPixel);
     }
 
-    /// <summary>Leaves alone what stands right but for rounding, so that nothing below counts as moved.</summary>
-    private static void Place(RectTransform rect, Vector3 position, Quaternion rotation, float scale)
+    /// <summary>
+    /// Sets the position, rotation and scale of a canvas. Ignores changes that are only rounding errors, because each
+    /// change also marks all elements on the canvas as moved.
+    /// </summary>
+    private static void SetPlace(RectTransform rect, Vector3 position, Quaternion rotation, float scale)
     {
         if (Vector3.DistanceSquared(rect.Position, position) > 1e-8f)
             rect.Position = position;

@@ -3,15 +3,15 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The vertices of a canvas and the calls that draw them. Elements with the same material, texture and mask share a
-/// call, also when others lie between them in the tree, as long as none of those overlaps them on the screen.
+/// The vertices of a canvas and the draw calls for them. Elements with the same material, texture and mask share a draw
+/// call. An element can join an earlier draw call only if it doesn't overlap the elements that are drawn between them.
 /// </summary>
 internal sealed class CanvasBatches
 {
-    /// <summary>How many calls an element looks back for one that it can join.</summary>
-    private const int LOOK_BACK = 12;
-    private const int ROOM_STEP = 16;
-    private const int LOOSE_ROOM = 4096;
+    /// <summary>The number of most recent draw calls that are searched for one that an element can join.</summary>
+    private const int BATCHES_TO_CHECK = 12;
+    private const int RESERVE_STEP = 16;
+    private const int MAX_UNUSED_VERTICES = 4096;
 
     private static int mLastGeneration;
 
@@ -20,38 +20,42 @@ internal sealed class CanvasBatches
         public Material? Material;
         public Texture? Texture;
         public Rect Clip;
-        /// <summary>Around all of its elements.</summary>
+        /// <summary>The area that contains all elements of the batch.</summary>
         public Rect Bounds;
-        public int First, Last;
+        public int FirstGraphic, LastGraphic;
         public int Start, Count;
     }
 
-    private readonly List<Graphic> mShown = [];
+    private readonly List<Graphic> mGraphics = [];
     private readonly List<Batch> mBatches = [];
     private readonly DrawBuffer mBuffer = new();
     private UIVertex[] mVertices = [];
     private int[] mIndices = [];
-    private int mUsed, mIndexCount;
-    private bool mCutsInPixels, mIsFilled;
+    private int mUsedVertices, mIndexCount;
+    private bool mClipsInPixels, mIsFilled;
 
     public int Count => mBatches.Count;
-    /// <summary>Elements that carry another number have no place here, or lost it.</summary>
+    /// <summary>
+    /// Increases whenever the vertex array is emptied. Vertices that a <see cref="GraphicMesh"/> reserved in an older
+    /// generation are lost.
+    /// </summary>
     public int Generation { get; private set; } = ++mLastGeneration;
 
-    /// <summary>Writes an element's vertices to their place in the canvas's pixels.</summary>
-    public void Place(Graphic graphic)
+    /// <summary>Writes the vertices of an element into the array, converted to pixels of the canvas.</summary>
+    public void WriteVertices(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
         ReadOnlySpan<UIVertex> source = mesh.Vertices;
-        Span<UIVertex> target = RoomFor(mesh, source.Length);
-        Matrix4x4 matrix = mesh.Place;
-        // Depth means nothing on a flat page, and would leave the range that can be seen.
+        Span<UIVertex> target = ReserveVertices(mesh, source.Length);
+        Matrix4x4 matrix = mesh.ToPixels;
+        // A canvas is flat, so the depth is set to 0. Otherwise elements could be outside the depth range that is
+        // drawn.
         matrix.M13 = matrix.M23 = matrix.M33 = matrix.M43 = 0;
         PixelSnap snap = PixelSnap.None;
-        if (graphic.SnapToPixels && IsUpright(matrix))
-            snap = graphic.SnapAt(mesh.Scale, out Vector2 origin) switch
+        if (graphic.SnapToPixels && IsUnrotated(matrix))
+            snap = graphic.GetPixelSnap(mesh.Scale, out Vector2 origin) switch
         {
-            PixelSnap.Whole => SnapWhole(ref matrix, origin),
+            PixelSnap.Whole => SnapToPixel(ref matrix, origin),
             PixelSnap other => other,
         };
 
@@ -73,32 +77,36 @@ internal sealed class CanvasBatches
         mesh.Bounds = source.Length == 0 ? default : new Rect(min.X, min.Y, max.X - min.X, max.Y - min.Y);
     }
 
-    /// <summary>Starts over with the room once most of it belongs to elements that are gone.</summary>
-    /// <param name="live">The room of those that are still there.</param>
-    public void Pack(int live)
+    /// <summary>
+    /// Empties the vertex array if most of it belongs to elements that don't exist any more. The remaining elements
+    /// then reserve their vertices again.
+    /// </summary>
+    /// <param name="live">The number of vertices that are reserved for elements that still exist.</param>
+    public void ClearIfMostlyUnused(int live)
     {
-        if (mUsed <= live * 2 + LOOSE_ROOM)
+        if (mUsedVertices <= live * 2 + MAX_UNUSED_VERTICES)
             return;
-        mUsed = 0;
+        mUsedVertices = 0;
         Generation = ++mLastGeneration;
     }
 
-    /// <param name="cutsInPixels">What its mask hides can be left out.</param>
-    public void Begin(bool cutsInPixels)
+    /// <param name="clipsInPixels">True if masks and elements use the same pixel coordinates. Elements that a mask
+    /// hides completely are then left out.</param>
+    public void Begin(bool clipsInPixels)
     {
-        mCutsInPixels = cutsInPixels;
-        mShown.Clear();
+        mClipsInPixels = clipsInPixels;
+        mGraphics.Clear();
         mBatches.Clear();
     }
 
     public void Add(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
-        if (mesh.Indices.Length == 0 || (mCutsInPixels && !Overlap(mesh.Bounds, mesh.Clip)))
+        if (mesh.Indices.Length == 0 || (mClipsInPixels && !Overlaps(mesh.Bounds, mesh.Clip)))
             return;
-        int index = mShown.Count;
-        mShown.Add(graphic);
-        mesh.Next = -1;
+        int index = mGraphics.Count;
+        mGraphics.Add(graphic);
+        mesh.NextInBatch = -1;
 
         Material? material = graphic.Material;
         Texture? texture = graphic.MainTexture;
@@ -111,15 +119,15 @@ internal sealed class CanvasBatches
                 Texture = texture,
                 Clip = mesh.Clip,
                 Bounds = mesh.Bounds,
-                First = index,
-                Last = index,
+                FirstGraphic = index,
+                LastGraphic = index,
             });
             return;
         }
         ref Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[found];
-        mShown[batch.Last].Mesh.Next = index;
-        batch.Last = index;
-        batch.Bounds = Around(batch.Bounds, mesh.Bounds);
+        mGraphics[batch.LastGraphic].Mesh.NextInBatch = index;
+        batch.LastGraphic = index;
+        batch.Bounds = Unite(batch.Bounds, mesh.Bounds);
     }
 
     public void End()
@@ -128,19 +136,22 @@ internal sealed class CanvasBatches
         foreach (ref Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             batch.Start = mIndexCount;
-            for (int i = batch.First; i >= 0; i = mShown[i].Mesh.Next)
-                Append(mShown[i].Mesh);
+            for (int i = batch.FirstGraphic; i >= 0; i = mGraphics[i].Mesh.NextInBatch)
+                Append(mGraphics[i].Mesh);
             batch.Count = mIndexCount - batch.Start;
         }
         mIsFilled = false;
     }
 
-    /// <summary>Whether they show the same as long as the look stays the same; a shader of its own may move.</summary>
-    public bool AreStill(ref HashCode look)
+    /// <summary>
+    /// Adds everything that determines the look of the canvas to a hash. Returns false if the look can change while the
+    /// hash stays the same, because of a render texture or a material other than the default one.
+    /// </summary>
+    public bool IsStill(ref HashCode look)
     {
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
-            Texture texture = TextureOf(batch);
+            Texture texture = GetTexture(batch);
             if (batch.Material != null || texture is RenderTexture)
                 return false;
             look.Add(texture.InstanceId);
@@ -154,8 +165,8 @@ internal sealed class CanvasBatches
         Fill();
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
-            Painter.SetScissor(batch.Clip == CanvasState.Everywhere ? null : batch.Clip);
-            Painter.Draw(mBuffer, batch.Start, batch.Count, Matrix4x4.Identity, MaterialOf(batch), TextureOf(batch));
+            Painter.SetScissor(batch.Clip == CanvasState.NoClip ? null : batch.Clip);
+            Painter.Draw(mBuffer, batch.Start, batch.Count, Matrix4x4.Identity, GetMaterial(batch), GetTexture(batch));
         }
     }
 
@@ -165,9 +176,9 @@ internal sealed class CanvasBatches
         int place = order * 1000;
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
-            Rect? scissor = batch.Clip == CanvasState.Everywhere ? null : batch.Clip;
+            Rect? scissor = batch.Clip == CanvasState.NoClip ? null : batch.Clip;
             list.Add(mBuffer, batch.Start, batch.Count, toWorld, center,
-                MaterialOf(batch), place++, TextureOf(batch), scissor);
+                GetMaterial(batch), place++, GetTexture(batch), scissor);
         }
     }
 
@@ -177,64 +188,64 @@ internal sealed class CanvasBatches
         mIsFilled = false;
     }
 
-    private static Material MaterialOf(in Batch batch) =>
-        batch.Material == null ? CanvasStage.DefaultMaterial : batch.Material;
-    private static Texture TextureOf(in Batch batch) => batch.Texture == null ? Texture.White : batch.Texture;
+    private static Material GetMaterial(in Batch batch) =>
+        batch.Material == null ? CanvasSystem.DefaultMaterial : batch.Material;
+    private static Texture GetTexture(in Batch batch) => batch.Texture == null ? Texture.White : batch.Texture;
 
-    private static bool IsUpright(in Matrix4x4 m) =>
+    private static bool IsUnrotated(in Matrix4x4 m) =>
         Math.Abs(m.M12) + Math.Abs(m.M21) < 1e-4f && m.M11 > 0 && Math.Abs(m.M11 - m.M22) < 1e-4f * m.M11;
 
-    private static PixelSnap SnapWhole(ref Matrix4x4 matrix, Vector2 origin)
+    private static PixelSnap SnapToPixel(ref Matrix4x4 matrix, Vector2 origin)
     {
         Vector3 point = Vector3.Transform(new Vector3(origin, 0), matrix);
         matrix.Translation += Vector3.Round(point) - point;
         return PixelSnap.Whole;
     }
 
-    private static bool Overlap(in Rect a, in Rect b) =>
+    private static bool Overlaps(in Rect a, in Rect b) =>
         a.XMin < b.XMax && b.XMin < a.XMax && a.YMin < b.YMax && b.YMin < a.YMax;
 
-    private static Rect Around(in Rect a, in Rect b)
+    private static Rect Unite(in Rect a, in Rect b)
     {
         float x = Math.Min(a.XMin, b.XMin), y = Math.Min(a.YMin, b.YMin);
         return new Rect(x, y, Math.Max(a.XMax, b.XMax) - x, Math.Max(a.YMax, b.YMax) - y);
     }
 
-    private Span<UIVertex> RoomFor(GraphicMesh mesh, int count)
+    private Span<UIVertex> ReserveVertices(GraphicMesh mesh, int count)
     {
-        if (mesh.Room < count || mesh.Generation != Generation)
+        if (mesh.ReservedVertices < count || mesh.Generation != Generation)
         {
             mesh.Generation = Generation;
-            mesh.Room = (count + ROOM_STEP - 1) / ROOM_STEP * ROOM_STEP;
-            mesh.Start = mUsed;
-            mUsed += mesh.Room;
-            if (mVertices.Length < mUsed)
-                Array.Resize(ref mVertices, Math.Max(mUsed, mVertices.Length * 2));
+            mesh.ReservedVertices = (count + RESERVE_STEP - 1) / RESERVE_STEP * RESERVE_STEP;
+            mesh.FirstVertex = mUsedVertices;
+            mUsedVertices += mesh.ReservedVertices;
+            if (mVertices.Length < mUsedVertices)
+                Array.Resize(ref mVertices, Math.Max(mUsedVertices, mVertices.Length * 2));
         }
-        return mVertices.AsSpan(mesh.Start, count);
+        return mVertices.AsSpan(mesh.FirstVertex, count);
     }
 
     private int FindBatch(GraphicMesh mesh, Material? material, Texture? texture)
     {
-        int oldest = Math.Max(0, mBatches.Count - LOOK_BACK);
+        int oldest = Math.Max(0, mBatches.Count - BATCHES_TO_CHECK);
         for (int i = mBatches.Count - 1; i >= oldest; i--)
         {
             ref readonly Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[i];
             if (ReferenceEquals(batch.Material, material) && ReferenceEquals(batch.Texture, texture)
                 && batch.Clip == mesh.Clip)
                 return i;
-            if (Covers(batch, mesh.Bounds))
+            if (Overlaps(batch, mesh.Bounds))
                 return -1;
         }
         return -1;
     }
 
-    private bool Covers(in Batch batch, in Rect bounds)
+    private bool Overlaps(in Batch batch, in Rect bounds)
     {
-        if (!Overlap(batch.Bounds, bounds))
+        if (!Overlaps(batch.Bounds, bounds))
             return false;
-        for (int i = batch.First; i >= 0; i = mShown[i].Mesh.Next)
-            if (Overlap(mShown[i].Mesh.Bounds, bounds))
+        for (int i = batch.FirstGraphic; i >= 0; i = mGraphics[i].Mesh.NextInBatch)
+            if (Overlaps(mGraphics[i].Mesh.Bounds, bounds))
                 return true;
         return false;
     }
@@ -245,7 +256,7 @@ internal sealed class CanvasBatches
         if (mIndices.Length < mIndexCount + indices.Length)
             Array.Resize(ref mIndices, Math.Max(mIndexCount + indices.Length, mIndices.Length * 2));
         foreach (int index in indices)
-            mIndices[mIndexCount++] = index + mesh.Start;
+            mIndices[mIndexCount++] = index + mesh.FirstVertex;
     }
 
     private void Fill()
@@ -253,6 +264,6 @@ internal sealed class CanvasBatches
         if (mIsFilled)
             return;
         mIsFilled = true;
-        mBuffer.Fill(mVertices.AsSpan(0, mUsed), mIndices.AsSpan(0, mIndexCount));
+        mBuffer.Fill(mVertices.AsSpan(0, mUsedVertices), mIndices.AsSpan(0, mIndexCount));
     }
 }

@@ -1,12 +1,14 @@
 namespace Engine;
 
-/// <summary>Shared look and behaviour of everything below it.</summary>
+/// <summary>
+/// Sets the opacity of its object and of everything inside it, and whether the player can use these elements.
+/// </summary>
 public sealed class CanvasGroup : Behaviour, IInterfaceElement
 {
     private bool mInteractable = true;
 
     public float Alpha { get; set; } = 1;
-    /// <summary>Controls below it can be used.</summary>
+    /// <summary>True if the player can use the controls inside the group.</summary>
     public bool Interactable
     {
         get => mInteractable;
@@ -20,12 +22,14 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
         }
     }
 
-    /// <summary>What is below it takes the pointer; otherwise it falls through.</summary>
+    /// <summary>
+    /// True if the elements in the group receive pointer events. Otherwise the elements behind them do.
+    /// </summary>
     public bool BlocksPointer { get; set; } = true;
     public bool IgnoreParentGroups { get; set; }
 
-    /// <summary>Whether all groups around an element let its controls be used.</summary>
-    internal static bool AllowsUse(Transform element)
+    /// <summary>Returns true if all groups that contain an element allow the player to use it.</summary>
+    internal static bool AllowsInteraction(Transform element)
     {
         for (Transform? at = element; at is not null; at = at.Parent)
         {
@@ -39,8 +43,8 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
         return true;
     }
 
-    internal override void Activated() => Transform.MarkTreeChanged();
-    internal override void Deactivated() => Transform.MarkTreeChanged();
+    internal override void OnActivated() => Transform.MarkTreeChanged();
+    internal override void OnDeactivated() => Transform.MarkTreeChanged();
 
     private static void RefreshControls(Transform at)
     {

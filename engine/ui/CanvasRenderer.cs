@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Brings a canvas that stands in the world before its cameras.</summary>
+/// <summary>Lets cameras draw a canvas in the modes Camera and World.</summary>
 internal sealed class CanvasRenderer : Renderer
 {
     public override Bounds Bounds
@@ -16,10 +16,10 @@ internal sealed class CanvasRenderer : Renderer
         }
     }
 
-    protected internal override void Collect(Camera camera, DrawList list)
+    protected internal override void AddToDrawList(Camera camera, DrawList list)
     {
         Canvas? canvas = GetComponent<Canvas>();
-        if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnItself)
+        if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnSeparately)
             return;
         Canvas root = canvas.RootCanvas;
         if (root.Mode == CanvasMode.World || (root.Mode == CanvasMode.Camera && root.ViewCamera == camera))

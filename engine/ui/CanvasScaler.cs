@@ -1,18 +1,22 @@
 namespace Engine;
 
-/// <summary>Fits a canvas's design size to its target.</summary>
+/// <summary>Scales a canvas so that its design size fits the render target.</summary>
 public sealed class CanvasScaler : Behaviour
 {
     public Vector2 DesignSize { get; set; } = new(1136, 640);
     /// <summary>
-    /// Shows the whole design area on every target: what is wider or taller gets more room at the edges.
+    /// True if the whole design area must always be visible. If the target has another aspect ratio, the canvas becomes
+    /// wider or higher than the design area.
     /// </summary>
     public bool ShowAll { get; set; } = true;
-    /// <summary>Where not all need be seen: 0 fits the width, 1 the height.</summary>
+    /// <summary>
+    /// Used only if <see cref="ShowAll"/> is false: 0 fits the width of the design area to the target, 1 fits its
+    /// height, and values between them are a compromise.
+    /// </summary>
     public float MatchHeight { get; set; } = 1;
 
-    /// <summary>Pixels for one unit of the design.</summary>
-    internal float ScaleFor(Vector2 pixels)
+    /// <summary>Returns how many pixels one unit of the interface has on a render target of this size.</summary>
+    internal float GetScale(Vector2 pixels)
     {
         Vector2 scale = pixels / Vector2.Max(DesignSize, Vector2.One);
         if (ShowAll)

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The way between the world and the pixels in which a canvas is drawn. On the screen they are the same; any other
-/// canvas is drawn flat, as sharp as on the screen, and then put into the world as a whole.
+/// Converts between world positions and the pixel coordinates of a canvas. In the mode Screen both are the same. In the
+/// other modes, elements are placed in pixels on a flat canvas, and the whole canvas is then placed in the world.
 /// </summary>
 internal readonly struct CanvasSpace
 {
@@ -25,32 +25,39 @@ internal readonly struct CanvasSpace
 
     public Matrix4x4 ToPixels { get; }
     public Matrix4x4 ToWorld { get; }
-    /// <summary>Through which masks cut: a canvas in the world isn't parallel to its target.</summary>
+    /// <summary>
+    /// The camera that shows the canvas in the mode World; null in the other modes. Masks then use the pixels of the
+    /// camera's image, because the camera can look at the canvas from any angle.
+    /// </summary>
     private Camera? Camera { get; }
 
-    /// <summary>Masks are given in the same pixels as elements.</summary>
-    public bool CutsInPixels => mMode != CanvasMode.World;
+    /// <summary>True if the areas of masks are in the same pixel coordinates as the elements.</summary>
+    public bool ClipsInPixels => mMode != CanvasMode.World;
 
-    /// <summary>An element's way to the pixels; false when it is where it was.</summary>
-    public bool Place(Transform element, ref Matrix4x4 place)
+    /// <summary>
+    /// Calculates the matrix that converts an element's points to pixels of the canvas. Returns false if the matrix has
+    /// changed only by rounding errors.
+    /// </summary>
+    public bool UpdateMatrix(Transform element, ref Matrix4x4 matrix)
     {
         if (mMode == CanvasMode.Screen)
         {
-            place = element.LocalToWorld;
+            matrix = element.LocalToWorld;
             return true;
         }
-        // A canvas that moves with its camera carries everything along; only rounding changes.
+        // If a canvas moves together with its camera, the elements stay where they are on the canvas. Their matrices
+        // then change only by rounding errors.
         Matrix4x4 now = element.LocalToWorld * ToPixels;
-        Matrix4x4 change = now - place;
+        Matrix4x4 change = now - matrix;
         if (change.Translation.LengthSquared() < 1e-3f
             && Math.Abs(change.M11) + Math.Abs(change.M12) + Math.Abs(change.M21) + Math.Abs(change.M22) < 1e-4f)
             return false;
-        place = now;
+        matrix = now;
         return true;
     }
 
-    /// <summary>Around a rectangle, in pixels of the target.</summary>
-    public (Vector2 Min, Vector2 Max) Around(RectTransform rect)
+    /// <summary>Returns the area that contains a rectangle, in pixels of the render target.</summary>
+    public (Vector2 Min, Vector2 Max) GetBounds(RectTransform rect)
     {
         Span<Vector3> corners = stackalloc Vector3[4];
         rect.GetWorldCorners(corners);

@@ -1,6 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Marks the components of the interface: an object that gets one has a <see cref="RectTransform"/> from then on.
+/// Marks component classes that belong to the interface. An object gets a <see cref="RectTransform"/> when such a
+/// component is added to it.
 /// </summary>
 internal interface IInterfaceElement;

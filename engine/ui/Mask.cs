@@ -1,15 +1,16 @@
 namespace Engine;
 
 /// <summary>
-/// Cuts off what its children draw outside its rectangle. Masks within masks leave what lies in all of them.
+/// Hides those parts of the objects inside it that are outside its rectangle. If masks are nested, only the area that
+/// is inside all of them is visible.
 /// </summary>
 public sealed class Mask : Behaviour, IInterfaceElement
 {
-    /// <summary>Whether the graphic on the same object is drawn itself.</summary>
+    /// <summary>True if the graphic on the mask's own object is visible.</summary>
     public bool ShowGraphic { get; set; } = true;
 
     internal RectTransform Rect => (RectTransform)Transform;
 
-    internal override void Activated() => Transform.MarkTreeChanged();
-    internal override void Deactivated() => Transform.MarkTreeChanged();
+    internal override void OnActivated() => Transform.MarkTreeChanged();
+    internal override void OnDeactivated() => Transform.MarkTreeChanged();
 }

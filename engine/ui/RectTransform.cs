@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// The transform of interface elements: a rectangle held by anchors in its parent's. Adding one to an object replaces
-/// the plain transform, which keeps its place, parent and children.
+/// The transform of interface elements: a rectangle whose place is defined by two anchors in the rectangle of its
+/// parent. When it is added to an object, it replaces the plain transform and keeps the position, the parent and the
+/// children.
 /// </summary>
 public sealed class RectTransform : Transform
 {
@@ -14,20 +15,25 @@ public sealed class RectTransform : Transform
     private float mDepth;
 
     /// <summary>
-    /// From 0 to 1 in the parent's rectangle; apart from <see cref="AnchorMax"/> the element stretches.
+    /// The lower left anchor, as a fraction of the parent's rectangle from 0 to 1 on each axis. If it differs from
+    /// <see cref="AnchorMax"/>, the element is resized together with its parent.
     /// </summary>
     public Vector2 AnchorMin { get => mAnchorMin; set => Change(ref mAnchorMin, value); }
     public Vector2 AnchorMax { get => mAnchorMax; set => Change(ref mAnchorMax, value); }
     /// <summary>
-    /// From 0 to 1 in its own rectangle: the point that is placed, and about which it turns and scales.
+    /// The point around which the element rotates and scales, as a fraction of its own rectangle from 0 to 1 on each
+    /// axis. The position of the element is the position of this point.
     /// </summary>
     public Vector2 Pivot { get => mPivot; set => Change(ref mPivot, value); }
-    /// <summary>From the anchors' reference point to the pivot.</summary>
+    /// <summary>
+    /// The offset of the pivot from the anchor. If the two anchors differ, the offset is measured from the point
+    /// between them that corresponds to the pivot.
+    /// </summary>
     public Vector2 AnchoredPosition { get => mAnchoredPosition; set => Change(ref mAnchoredPosition, value); }
-    /// <summary>How much larger than the distance between the anchors.</summary>
+    /// <summary>The size of the rectangle minus the distance between the anchors.</summary>
     public Vector2 SizeDelta { get => mSizeDelta; set => Change(ref mSizeDelta, value); }
 
-    /// <summary>From the lower left anchor to the lower left corner.</summary>
+    /// <summary>The offset from the lower left anchor to the lower left corner.</summary>
     [NotCopied]
     public Vector2 OffsetMin
     {
@@ -35,7 +41,7 @@ public sealed class RectTransform : Transform
         set => SetOffsets(value, OffsetMax);
     }
 
-    /// <summary>From the upper right anchor to the upper right corner.</summary>
+    /// <summary>The offset from the upper right anchor to the upper right corner.</summary>
     [NotCopied]
     public Vector2 OffsetMax
     {
@@ -43,7 +49,7 @@ public sealed class RectTransform : Transform
         set => SetOffsets(OffsetMin, value);
     }
 
-    /// <summary>In its own space, with the pivot as origin.</summary>
+    /// <summary>The rectangle in local coordinates. The origin is the pivot.</summary>
     public Rect Rect
     {
         get
@@ -53,7 +59,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    private protected override Vector3 Place
+    private protected override Vector3 LocalPositionCore
     {
         get => new(AnchorPoint + mAnchoredPosition, mDepth);
         set
@@ -74,7 +80,7 @@ public sealed class RectTransform : Transform
         }
     }
 
-    /// <summary>Lower left, upper left, upper right, lower right, in world space.</summary>
+    /// <summary>Gets the corners in world space: lower left, upper left, upper right, lower right.</summary>
     public void GetWorldCorners(Span<Vector3> corners)
     {
         Rect rect = Rect;
@@ -85,14 +91,16 @@ public sealed class RectTransform : Transform
         corners[3] = Vector3.Transform(new Vector3(rect.XMax, rect.YMin, 0), toWorld);
     }
 
-    /// <summary>Gives it a size, whatever its anchors do.</summary>
+    /// <summary>Sets the size of the rectangle, whatever its anchors are.</summary>
     public void SetSize(Vector2 size) => SizeDelta = size - ParentRect.Size * (mAnchorMax - mAnchorMin);
 
     /// <summary>
-    /// From a screen point to a point in the rectangle's space; the camera is null for screen canvases.
+    /// Converts a point of the screen to local coordinates of the rectangle. The camera is the one that shows the
+    /// canvas; null for canvases in the mode Screen.
     /// </summary>
-    /// <returns>False when the rectangle is seen from its edge, or lies behind the camera.</returns>
-    public bool FromScreen(Vector2 screen, Camera? camera, out Vector2 local)
+    /// <returns>False if the camera sees the rectangle exactly from the side, or if the rectangle is behind the
+    /// camera.</returns>
+    public bool TryGetLocalPoint(Vector2 screen, Camera? camera, out Vector2 local)
     {
         Ray ray = camera == null ? new Ray(new Vector3(screen, 0), Vector3.UnitZ) : camera.ScreenToRay(screen);
         Matrix4x4 toLocal = WorldToLocal;
@@ -107,11 +115,11 @@ public sealed class RectTransform : Transform
         return camera == null || distance >= 0;
     }
 
-    public bool ContainsScreen(Vector2 screen, Camera? camera) =>
-        FromScreen(screen, camera, out Vector2 local) && Rect.Contains(local);
+    public bool ContainsScreenPoint(Vector2 screen, Camera? camera) =>
+        TryGetLocalPoint(screen, camera, out Vector2 local) && Rect.Contains(local);
 
-    internal override void Activated() => MarkTreeChanged();
-    internal override void Deactivated() => MarkTreeChanged();
+    internal override void OnActivated() => MarkTreeChanged();
+    internal override void OnDeactivated() => MarkTreeChanged();
 
     private void SetOffsets(Vector2 min, Vector2 max)
     {

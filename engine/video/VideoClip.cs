@@ -2,33 +2,38 @@ using StbImageSharp;
 
 namespace Engine;
 
-/// <summary>A film: pictures at an even pace, and perhaps a sound. The pictures stay packed until they are shown.</summary>
+/// <summary>
+/// A video: images at a constant rate, and optionally a sound. The images stay compressed until they are shown.
+/// </summary>
 public sealed class VideoClip : EngineObject
 {
     private readonly byte[] mFile;
-    /// <summary>Where the file has each picture. An empty one is the same as that before it.</summary>
-    private readonly Range[] mPictures;
+    /// <summary>The position of each image in the file. An empty range repeats the image before it.</summary>
+    private readonly Range[] mImages;
 
-    internal VideoClip(byte[] file, Range[] pictures, int width, int height, float rate, AudioClip? sound)
+    internal VideoClip(byte[] file, Range[] images, int width, int height, float rate, AudioClip? sound)
     {
-        (mFile, mPictures, Width, Height, Rate, Sound) = (file, pictures, width, height, rate, sound);
+        (mFile, mImages, Width, Height, Rate, Sound) = (file, images, width, height, rate, sound);
     }
 
     public int Width { get; }
     public int Height { get; }
-    /// <summary>Pictures a second.</summary>
+    /// <summary>Images per second.</summary>
     public float Rate { get; }
-    public int PictureCount => mPictures.Length;
-    /// <summary>Seconds.</summary>
-    public float Length => PictureCount / Rate;
+    public int ImageCount => mImages.Length;
+    /// <summary>The length in seconds.</summary>
+    public float Length => ImageCount / Rate;
     public AudioClip? Sound { get; }
 
-    /// <summary>Unpacks a picture, row 0 the lowest; on any thread. False leaves the pixels as they are.</summary>
-    /// <param name="number">From 0.</param>
-    internal bool Unpack(int number, Color32[] pixels)
+    /// <summary>
+    /// Decodes an image, starting with the lowest row. Can run on any thread. Returns false and leaves the pixels
+    /// unchanged if there is no valid image.
+    /// </summary>
+    /// <param name="number">The index of the image, from 0.</param>
+    internal bool DecodeImage(int number, Color32[] pixels)
     {
-        byte[] file = mFile[mPictures[number]];
-        if (file.Length == 0 || Texture.Unpack(file) is not { } image || (image.Width, image.Height) != (Width, Height))
+        byte[] file = mFile[mImages[number]];
+        if (file.Length == 0 || Texture.DecodeImage(file) is not { } image || (image.Width, image.Height) != (Width, Height))
             return false;
         Texture.CopyRows(image, pixels);
         return true;

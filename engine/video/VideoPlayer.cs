@@ -1,20 +1,20 @@
 namespace Engine;
 
 /// <summary>
-/// Plays a film, whose pictures are a texture for others to show. It keeps real time, however fast the game runs, and
-/// leaves pictures out where a machine is too slow.
+/// Plays a video into a texture that other components can show. The video always runs in real time, even if the game
+/// runs slower or faster. It skips images if the computer is too slow.
 /// </summary>
 public sealed class VideoPlayer : Behaviour
 {
     private Texture? mTexture;
     private AudioSource? mSound;
     private Color32[] mPixels = [];
-    /// <summary>The next picture, which is being unpacked into the pixels.</summary>
-    private Task<bool>? mNext;
-    private int mNextNumber, mShown = -1;
+    /// <summary>The task that decodes the next image into <see cref="mPixels"/>.</summary>
+    private Task<bool>? mNextImage;
+    private int mNextNumber, mShownNumber = -1;
     private double mTime;
 
-    /// <summary>Another one ends what plays.</summary>
+    /// <summary>Setting another clip stops the current one.</summary>
     public VideoClip? Clip
     {
         get => field == null ? null : field;
@@ -30,16 +30,16 @@ public sealed class VideoPlayer : Behaviour
     public bool Loop { get; set; }
     public bool PlayOnEnable { get; set; } = true;
     public bool IsPlaying { get; private set; }
-    /// <summary>Where in the film it is, in seconds.</summary>
+    /// <summary>The position in the video, in seconds.</summary>
     public float Time => (float)mTime;
 
-    /// <summary>The picture of this moment, and after the end the last one; null before the first.</summary>
+    /// <summary>The current image, or the last one after the end of the video; null before the first one.</summary>
     public Texture? Texture => mTexture == null ? null : mTexture;
 
-    /// <summary>How many sounds the film has whose volume can be set.</summary>
+    /// <summary>The number of sounds whose volume can be set: 1 if the video has a sound, otherwise 0.</summary>
     public int SoundCount => Clip?.Sound is null ? 0 : 1;
 
-    /// <summary>From the beginning.</summary>
+    /// <summary>Plays the video from its beginning.</summary>
     public void Play()
     {
         Stop();
@@ -53,25 +53,25 @@ public sealed class VideoPlayer : Behaviour
             mPixels = new Color32[clip.Width * clip.Height];
         }
         PlaySound(clip);
-        Show(clip, 0);
+        ShowImage(clip, 0);
     }
 
     public void Stop()
     {
         IsPlaying = false;
         mTime = 0;
-        mShown = -1;
-        mNext?.Wait();
-        mNext = null;
+        mShownNumber = -1;
+        mNextImage?.Wait();
+        mNextImage = null;
         if (mSound != null)
             mSound.StopClip();
     }
 
-    /// <param name="sound">From 0, below <see cref="SoundCount"/>.</param>
+    /// <param name="sound">The index of the sound, which must be less than <see cref="SoundCount"/>.</param>
     public void SetVolume(int sound, float volume)
     {
         ArgumentOutOfRangeException.ThrowIfGreaterThanOrEqual((uint)sound, (uint)SoundCount);
-        Speaker.Volume = volume;
+        SoundSource.Volume = volume;
     }
 
     protected internal override void OnEnabled()
@@ -83,7 +83,10 @@ public sealed class VideoPlayer : Behaviour
     protected internal override void OnDisabled() => Stop();
     protected internal override void OnDestroyed() => Destroy(mTexture);
 
-    /// <summary>By now its sound has gone on, too.</summary>
+    /// <summary>
+    /// Advances the video and shows its current image. This runs late in the frame, when the sound has already
+    /// advanced.
+    /// </summary>
     protected internal override void OnLate()
     {
         if (!IsPlaying)
@@ -101,31 +104,31 @@ public sealed class VideoPlayer : Behaviour
             if (Loop)
                 PlaySound(clip);
         }
-        Show(clip, Math.Min((int)(mTime * clip.Rate), clip.PictureCount - 1));
+        ShowImage(clip, Math.Min((int)(mTime * clip.Rate), clip.ImageCount - 1));
     }
 
-    private AudioSource Speaker => mSound == null ? mSound = SceneObject.AddComponent<AudioSource>() : mSound;
+    private AudioSource SoundSource => mSound == null ? mSound = SceneObject.AddComponent<AudioSource>() : mSound;
 
     private void PlaySound(VideoClip clip)
     {
         if (clip.Sound is null)
             return;
-        Speaker.Clip = clip.Sound;
-        Speaker.Time = Time;
-        Speaker.PlayClip();
+        SoundSource.Clip = clip.Sound;
+        SoundSource.Time = Time;
+        SoundSource.PlayClip();
     }
 
-    private void Show(VideoClip clip, int number)
+    private void ShowImage(VideoClip clip, int number)
     {
-        if (number == mShown)
+        if (number == mShownNumber)
             return;
-        mShown = number;
-        bool isReady = mNext?.Result is true;
-        if (mNext is null || mNextNumber != number)
-            isReady = clip.Unpack(number, mPixels);
+        mShownNumber = number;
+        bool isReady = mNextImage?.Result is true;
+        if (mNextImage is null || mNextNumber != number)
+            isReady = clip.DecodeImage(number, mPixels);
         if (isReady)
             mTexture!.SetPixels(mPixels);
-        int next = mNextNumber = (number + 1) % clip.PictureCount;
-        mNext = Task.Run(() => clip.Unpack(next, mPixels));
+        int nextNumber = mNextNumber = (number + 1) % clip.ImageCount;
+        mNextImage = Task.Run(() => clip.DecodeImage(nextNumber, mPixels));
     }
 }

@@ -1,6 +1,6 @@
 namespace Lua;
 
-/// <summary>The kinds of script values, numbered as the machine does.</summary>
+/// <summary>The types of script values, with the numbers that Lua uses.</summary>
 public enum LuaKind
 {
     None = -1,

@@ -3,24 +3,24 @@ using System.Runtime.InteropServices;
 
 namespace Lua;
 
-/// <summary>Finds the libraries of the Lua machine and of modules written in C.</summary>
+/// <summary>Finds the native libraries of Lua and of Lua modules that are written in C.</summary>
 public static class LuaLibrary
 {
     private const int RTLD_NOW = 2;
-    private static readonly int mGlobal = OperatingSystem.IsMacOS() ? 8 : 0x100;
+    private static readonly int mGlobalFlag = OperatingSystem.IsMacOS() ? 8 : 0x100;
 
-    private static readonly string mFile =
+    private static readonly string mFileName =
         OperatingSystem.IsWindows() ? "lua53.dll" : OperatingSystem.IsMacOS() ? "liblua5.3.dylib" : "liblua5.3.so.0";
-    private static readonly Lazy<nint> mMachine = new(() => Open(mFile));
+    private static readonly Lazy<nint> mLuaLibrary = new(() => Open(mFileName));
 
-    /// <summary>Whether this system has the machine.</summary>
-    public static bool IsInstalled => TryLoad(mFile, out _);
+    /// <summary>True if Lua 5.3 is installed on this machine.</summary>
+    public static bool IsInstalled => TryLoad(mFileName, out _);
 
-    /// <summary>The function that opens a C module, such as "cjson"; 0 when the module isn't installed.</summary>
+    /// <summary>Returns the function that opens a C module, such as "cjson"; 0 if the module isn't installed.</summary>
     public static nint FindOpener(string module)
     {
-        // C modules take the machine's functions from the process.
-        _ = mMachine.Value;
+        // C modules use Lua's own functions, so Lua must be loaded first.
+        _ = mLuaLibrary.Value;
         string file = OperatingSystem.IsWindows() ? $"{module}.dll" : $"liblua5.3-{module}.so";
         string[] names = OperatingSystem.IsLinux() ? [$"{file}.0", $"{file}.2", file] : [file];
         foreach (string name in names)
@@ -37,9 +37,12 @@ public static class LuaLibrary
         NativeLibrary.SetDllImportResolver(typeof(LuaLibrary).Assembly, Resolve);
 
     private static nint Resolve(string name, Assembly assembly, DllImportSearchPath? path) =>
-        name == Native.LIBRARY ? mMachine.Value : 0;
+        name == Native.LIBRARY ? mLuaLibrary.Value : 0;
 
-    /// <summary>Also from beside this assembly, for what starts the program may lie elsewhere.</summary>
+    /// <summary>
+    /// Loads a library. It also searches the folder of this assembly, because the program may have been started from
+    /// another one.
+    /// </summary>
     private static bool TryLoad(string file, out nint library) =>
         NativeLibrary.TryLoad(file, typeof(LuaLibrary).Assembly, null, out library);
 
@@ -47,7 +50,7 @@ public static class LuaLibrary
     {
         nint library = OperatingSystem.IsWindows()
             ? TryLoad(file, out nint found) ? found : 0
-            : OpenShared(file, RTLD_NOW | mGlobal);
+            : OpenShared(file, RTLD_NOW | mGlobalFlag);
         return library != 0 ? library : throw new DllNotFoundException(
             $"the scripts need Lua 5.3, but {file} isn't installed (the Debian package is liblua5.3-0)");
     }

@@ -3,8 +3,9 @@ using System.Runtime.InteropServices;
 namespace Lua;
 
 /// <summary>
-/// The functions of the Lua 5.3 machine that the binding uses. None of them may raise a script error: that would jump
-/// over managed frames and wreck the runtime. So whatever can fail goes through <see cref="lua_pcallk"/>.
+/// The functions of Lua's C API that this project uses. A Lua error must never be raised in them directly, because it
+/// would skip C# code that is still running and damage the .NET runtime. So everything that can fail is called through
+/// <see cref="lua_pcallk"/>.
 /// </summary>
 internal static unsafe partial class Native
 {
@@ -15,7 +16,10 @@ internal static unsafe partial class Native
 
     static Native() => LuaLibrary.Register();
 
-    /// <summary>The place of a C function's n-th own value, from 1.</summary>
+    /// <summary>
+    /// Returns the stack index of an upvalue. This is a value that is stored in the running C function. The first
+    /// upvalue has the number 1.
+    /// </summary>
     public static int Upvalue(int n) => REGISTRY - n;
 
     public static void Pop(nint L, int count) => lua_settop(L, -count - 1);
@@ -43,8 +47,8 @@ internal static unsafe partial class Native
     [DllImport(LIBRARY)] public static extern void lua_pushcclosure(nint L, nint function, int upvalues);
     [DllImport(LIBRARY)] public static extern byte* lua_pushlstring(nint L, byte* text, nuint size);
 
-    // These are over in a few nanoseconds and never come back into managed code, so they skip the bookkeeping that a
-    // call out of the runtime normally does.
+    // The following functions take only a few nanoseconds and never call C# code. So they can leave out the
+    // preparations for the garbage collector that native calls normally need.
 
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_checkstack(nint L, int count);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_gettop(nint L);

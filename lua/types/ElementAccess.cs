@@ -3,9 +3,16 @@ using System.Reflection;
 
 namespace Lua;
 
-/// <summary>What scripts can do with every array and list: count it, and read and write by place.</summary>
+/// <summary>
+/// Gives scripts access to all collections and arrays: to the number of elements, and to each element of an array by
+/// its index.
+/// </summary>
 internal static class ElementAccess
 {
+    /// <summary>
+    /// Returns the method for "get_Count", "get_Item" or "set_Item"; null if the type doesn't support it, and for other
+    /// names.
+    /// </summary>
     public static MethodInfo? Find(Type type, string name)
     {
         if (name == "get_Count" && type.IsAssignableTo(typeof(ICollection)))

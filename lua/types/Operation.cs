@@ -3,8 +3,8 @@ using System.Reflection;
 namespace Lua;
 
 /// <summary>
-/// Something of the client that scripts can call, under one name. Of several forms the one whose parameters fit the
-/// arguments best is taken.
+/// A member of a C# class that scripts can use. If it has several overloads, a call uses the one whose parameters fit
+/// the arguments best.
 /// </summary>
 internal sealed class Operation
 {
@@ -30,45 +30,49 @@ internal sealed class Operation
 
     public int Number { get; }
 
-    /// <summary>The number of its arguments, if that is fixed and there is at most one result.</summary>
-    public int? Arity => mOverloads is [{ TakesRest: false, HasMoreResults: false } only] ? only.Types.Length : null;
+    /// <summary>The number of arguments; null if it can vary or if there can be more than one result.</summary>
+    public int? ArgumentCount => mOverloads is [{ HasParamsArray: false, HasOutputs: false } only] ? only.Types.Length : null;
 
     public static Operation Get(int number) => mAll[number];
 
-    /// <summary>Runs with the arguments on the stack, and leaves the results there.</summary>
+    /// <summary>Runs the operation with the arguments on the stack, and pushes the results.</summary>
     /// <returns>The number of results.</returns>
-    public int Run(nint L) => (mOverloads.Length == 1 ? mOverloads[0] : Choose(L)).Run(L);
+    public int Run(nint L) => (mOverloads.Length == 1 ? mOverloads[0] : ChooseOverload(L)).Run(L);
 
-    /// <summary>An error's text for the script that caused it. Its arguments are still on the stack.</summary>
-    public string Describe(Exception error, nint L)
+    /// <summary>
+    /// Returns the message for an error that occurred in this operation. The arguments of the script must still be on
+    /// the stack.
+    /// </summary>
+    public string DescribeError(Exception error, nint L)
     {
         if (error is TargetInvocationException { InnerException: { } inner })
             error = inner;
-        // Wherever the client noticed it: what the script has left out is the reason.
+        // The exception may come from any code of the client. If the script has left out a required argument, report
+        // that instead.
         if (error is NullReferenceException or ArgumentNullException && mOverloads is [var only])
             error = only.FindMissing(L) ?? error;
         if (error is not LuaArgumentException wrong)
             return $"{mName}: {error.GetType().Name}: {error.Message}";
-        int place = wrong.Index - (mOverloads[0].IsOnObject ? 1 : 0);
+        int argument = wrong.Index - (mOverloads[0].NeedsObject ? 1 : 0);
         return wrong.Index == 0 ? $"{mName}: {wrong.Message}"
-            : place == 0 ? $"{mName}: {wrong.Message} (call it with ':', not '.')"
-            : $"{mName}: argument {place}: {wrong.Message}";
+            : argument == 0 ? $"{mName}: {wrong.Message} (call it with ':', not '.')"
+            : $"{mName}: argument {argument}: {wrong.Message}";
     }
 
-    private Overload Choose(nint L)
+    private Overload ChooseOverload(nint L)
     {
         int count = Native.lua_gettop(L);
         Overload? best = null;
         int bestScore = -1;
         foreach (Overload overload in mOverloads)
         {
-            int score = overload.Fits(L, count);
+            int score = overload.GetScore(L, count);
             if (score > bestScore)
                 (best, bestScore) = (overload, score);
         }
 
-        return best ?? throw new LuaArgumentException($"no form of it takes these arguments; there are: {Forms()}");
+        return best ?? throw new LuaArgumentException($"no form of it takes these arguments; there are: {DescribeOverloads()}");
     }
 
-    private string Forms() => string.Join("; ", mOverloads.Select(one => one.ToString()));
+    private string DescribeOverloads() => string.Join("; ", mOverloads.Select(one => one.ToString()));
 }

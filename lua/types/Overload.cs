@@ -4,7 +4,10 @@ using System.Runtime.CompilerServices;
 
 namespace Lua;
 
-/// <summary>One form of an operation: what it takes, and compiled code that runs it, made at its first call.</summary>
+/// <summary>
+/// One overload of an operation: the types of its arguments, and the code that runs it. The code is compiled at the
+/// first call.
+/// </summary>
 internal sealed class Overload
 {
     private readonly MethodBase? mMethod;
@@ -16,21 +19,21 @@ internal sealed class Overload
     {
         mMethod = method;
         IsGeneric = method.IsGenericMethodDefinition;
-        IsOnObject = !method.IsStatic && !method.IsConstructor;
-        ParameterInfo[] parameters = [.. method.GetParameters().Where(OverloadCompiler.IsGiven)];
-        Type[] own = [.. parameters.Select(parameter => OverloadCompiler.ValueType(parameter))];
-        List<Type> first = IsOnObject ? [method.DeclaringType!] : [];
+        NeedsObject = !method.IsStatic && !method.IsConstructor;
+        ParameterInfo[] parameters = [.. method.GetParameters().Where(OverloadCompiler.IsPassedByScripts)];
+        Type[] own = [.. parameters.Select(parameter => OverloadCompiler.GetValueType(parameter))];
+        List<Type> first = NeedsObject ? [method.DeclaringType!] : [];
         if (IsGeneric)
             first.Add(typeof(Type));
         Types = [.. first, .. own];
-        TakesRest = parameters.LastOrDefault()?.IsDefined(typeof(ParamArrayAttribute)) ?? false;
-        mRequired = first.Count + parameters.Count(parameter => !parameter.IsOptional) - (TakesRest ? 1 : 0);
-        HasMoreResults = method.GetParameters().Any(parameter => parameter.ParameterType.IsByRef && !parameter.IsIn);
+        HasParamsArray = parameters.LastOrDefault()?.IsDefined(typeof(ParamArrayAttribute)) ?? false;
+        mRequired = first.Count + parameters.Count(parameter => !parameter.IsOptional) - (HasParamsArray ? 1 : 0);
+        HasOutputs = method.GetParameters().Any(parameter => parameter.ParameterType.IsByRef && !parameter.IsIn);
         mCompile = IsGeneric
-            ? () => new GenericCalls((MethodInfo)method).Run : () => OverloadCompiler.CallOf(method);
+            ? () => new GenericMethod((MethodInfo)method).Run : () => OverloadCompiler.GetCompiledCall(method);
     }
 
-    /// <summary>The empty value of a structure.</summary>
+    /// <summary>Creates the overload for the constructor without arguments, which every structure has.</summary>
     public Overload(Type structure)
     {
         Types = [];
@@ -40,18 +43,23 @@ internal sealed class Overload
     private Overload(Type[] types, bool isOnObject, Func<Func<nint, int>> compile)
     {
         Types = types;
-        IsOnObject = isOnObject;
+        NeedsObject = isOnObject;
         mRequired = types.Length;
         mCompile = compile;
     }
 
-    /// <summary>Of the arguments, the object itself being the first where there is one.</summary>
+    /// <summary>The types of the arguments. If the operation needs an object, this is the first argument.</summary>
     public Type[] Types { get; }
-    public bool TakesRest { get; }
-    public bool HasMoreResults { get; }
-    public bool IsOnObject { get; }
+    /// <summary>True if the last parameter takes any number of arguments.</summary>
+    public bool HasParamsArray { get; }
+    /// <summary>True if there are "ref" or "out" parameters. Scripts receive their values as further results.</summary>
+    public bool HasOutputs { get; }
+    /// <summary>True if the operation needs an object as its first argument.</summary>
+    public bool NeedsObject { get; }
 
-    /// <summary>Scripts name the class that it works with as the first argument.</summary>
+    /// <summary>
+    /// True for a generic method. Scripts pass the class for its type parameter before the other arguments.
+    /// </summary>
     public bool IsGeneric { get; }
 
     public static bool IsCallable(MethodBase method)
@@ -82,63 +90,67 @@ internal sealed class Overload
         _ => false,
     };
 
-    public static Overload Getter(MemberInfo member)
+    public static Overload CreateGetter(MemberInfo member)
     {
         bool isStatic = OverloadCompiler.IsStatic(member);
-        return new(isStatic ? [] : [member.DeclaringType!], !isStatic, () => OverloadCompiler.GetterOf(member));
+        return new(isStatic ? [] : [member.DeclaringType!], !isStatic, () => OverloadCompiler.GetCompiledGetter(member));
     }
 
-    /// <summary>Takes the class itself as its first argument where there is no object.</summary>
-    public static Overload Setter(MemberInfo member) =>
-        new([member.DeclaringType!, typeof(object)], true, () => OverloadCompiler.SetterOf(member));
+    /// <summary>
+    /// Creates the overload that sets a field or property. Its first argument is the object, or the class for a static
+    /// member.
+    /// </summary>
+    public static Overload CreateSetter(MemberInfo member) =>
+        new([member.DeclaringType!, typeof(object)], true, () => OverloadCompiler.GetCompiledSetter(member));
 
     public int Run(nint L) => (mRun ??= mCompile())(L);
 
-    /// <returns>How well the arguments fit, or -1.</returns>
-    public int Fits(nint L, int count)
+    /// <returns>A score that is higher the better the arguments fit; -1 if they don't fit at all.</returns>
+    public int GetScore(nint L, int count)
     {
-        if (count < mRequired || count > Types.Length && !TakesRest)
+        if (count < mRequired || count > Types.Length && !HasParamsArray)
             return -1;
         int score = 0;
         for (int i = 0; i < count; i++)
         {
-            bool isRest = TakesRest && i >= Types.Length - 1;
-            int fit = Values.Fits(L, i + 1, isRest ? Types[^1].GetElementType()! : Types[i]);
+            bool isRest = HasParamsArray && i >= Types.Length - 1;
+            int fit = Values.GetConversionScore(L, i + 1, isRest ? Types[^1].GetElementType()! : Types[i]);
             if (fit == 0 && isRest && count == Types.Length)
-                fit = Values.Fits(L, i + 1, Types[^1]);
+                fit = Values.GetConversionScore(L, i + 1, Types[^1]);
             if (fit == 0)
                 return -1;
             score += fit;
         }
 
-        // Between equals, the one that leaves nothing open.
-        return 4 * score + (count == Types.Length ? 1 : 0) + (TakesRest ? 0 : 1);
+        // If the scores are equal, prefer an overload that has as many parameters as there are arguments, and no
+        // "params" array.
+        return 4 * score + (count == Types.Length ? 1 : 0) + (HasParamsArray ? 0 : 1);
     }
 
-    /// <returns>What is wrong with the first argument that has to be there and isn't; null when all are.</returns>
+    /// <returns>The error for the first required argument that is missing; null if there is none.</returns>
     public LuaArgumentException? FindMissing(nint L)
     {
-        ParameterInfo[] parameters = [.. mMethod?.GetParameters().Where(OverloadCompiler.IsGiven) ?? []];
+        ParameterInfo[] parameters = [.. mMethod?.GetParameters().Where(OverloadCompiler.IsPassedByScripts) ?? []];
         var known = new NullabilityInfoContext();
-        for (int i = 0, place = Types.Length - parameters.Length + 1; i < parameters.Length; i++, place++)
-            if (!Values.IsGiven(L, place) && !parameters[i].IsOptional
+        for (int i = 0, index = Types.Length - parameters.Length + 1; i < parameters.Length; i++, index++)
+            if (!Values.HasValue(L, index) && !parameters[i].IsOptional
                 && known.Create(parameters[i]).WriteState == NullabilityState.NotNull)
-                return Values.Unfit(L, place, parameters[i].ParameterType);
+                return Values.CreateTypeError(L, index, parameters[i].ParameterType);
         return null;
     }
 
     public override string ToString() =>
-        $"({string.Join(", ", Types.Skip(IsOnObject ? 1 : 0).Select(type => ScriptClass.Of(type).Name))})";
+        $"({string.Join(", ", Types.Skip(NeedsObject ? 1 : 0).Select(type => ScriptClass.Get(type).Name))})";
 
-    /// <summary>A generic method, compiled anew for each class that scripts name.</summary>
-    private sealed class GenericCalls(MethodInfo method)
+    /// <summary>Calls a generic method. It is compiled once for each class that scripts pass as its type.</summary>
+    private sealed class GenericMethod(MethodInfo method)
     {
         private readonly Dictionary<Type, Func<nint, int>> mCalls = [];
 
         public int Run(nint L)
         {
-            int place = method.IsStatic ? 1 : 2;
-            Type type = Values.Target<Type>(L, place);
+            int index = method.IsStatic ? 1 : 2;
+            Type type = Values.ToRequired<Type>(L, index);
             if (!mCalls.TryGetValue(type, out Func<nint, int>? call))
                 mCalls.Add(type, call = OverloadCompiler.Compile(method.MakeGenericMethod(type), 1));
             return call(L);

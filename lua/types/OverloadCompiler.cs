@@ -5,21 +5,26 @@ using System.Reflection;
 namespace Lua;
 
 /// <summary>
-/// Writes the code that takes arguments off a script's stack, does something of the client and puts the results there.
-/// Compiled, it is as fast as if somebody had written it by hand.
+/// Compiles code that takes arguments from the Lua stack, uses a member of a C# class and pushes the results. This code
+/// is as fast as code that is written by hand.
 /// </summary>
 internal static class OverloadCompiler
 {
     private static readonly ParameterExpression mState = Expression.Parameter(typeof(nint), "L");
 
-    /// <summary>What a class inherits is compiled once, for all that inherit it.</summary>
+    /// <summary>
+    /// The compiled code of each member. Members that several classes inherit are compiled only once.
+    /// </summary>
     private static readonly ConcurrentDictionary<(Type, int, MemberUse), Lazy<Func<nint, int>>> mCompiled = [];
 
-    public static Type ValueType(ParameterInfo parameter) =>
+    public static Type GetValueType(ParameterInfo parameter) =>
         parameter.ParameterType.IsByRef ? parameter.ParameterType.GetElementType()! : parameter.ParameterType;
 
-    /// <summary>Scripts give a value for it. An operation that asks for the machine gets the one that calls.</summary>
-    public static bool IsGiven(ParameterInfo parameter) =>
+    /// <summary>
+    /// True if scripts pass a value for a parameter. They pass none for "out" parameters, nor for a parameter of the
+    /// type <see cref="LuaMachine"/>, which receives the machine of the calling script.
+    /// </summary>
+    public static bool IsPassedByScripts(ParameterInfo parameter) =>
         !parameter.IsOut && parameter.ParameterType != typeof(LuaMachine);
 
     public static bool IsStatic(MemberInfo member) => member switch
@@ -30,40 +35,44 @@ internal static class OverloadCompiler
         _ => false,
     };
 
-    /// <summary>Those of arrays, and generic ones made for a class, share their tokens.</summary>
-    public static Func<nint, int> CallOf(MethodBase method) => method.IsGenericMethod || method.DeclaringType!.IsArray
-        ? Compile(method, 0) : Once(method, MemberUse.Call, () => Compile(method, 0));
+    /// <summary>
+    /// Returns the compiled call of a method. The compiled code is stored by the method's metadata token. The methods
+    /// of arrays, and the versions of a generic method, share a token, so they are compiled again each time.
+    /// </summary>
+    public static Func<nint, int> GetCompiledCall(MethodBase method) => method.IsGenericMethod || method.DeclaringType!.IsArray
+        ? Compile(method, 0) : GetOrCompile(method, MemberUse.Call, () => Compile(method, 0));
 
-    public static Func<nint, int> GetterOf(MemberInfo member) => Once(member, MemberUse.Get, () => CompileGetter(member));
-    public static Func<nint, int> SetterOf(MemberInfo member) => Once(member, MemberUse.Set, () => CompileSetter(member));
+    public static Func<nint, int> GetCompiledGetter(MemberInfo member) => GetOrCompile(member, MemberUse.Get, () => CompileGetter(member));
+    public static Func<nint, int> GetCompiledSetter(MemberInfo member) => GetOrCompile(member, MemberUse.Set, () => CompileSetter(member));
 
-    /// <param name="skipped">Arguments before the first parameter that aren't for the method.</param>
+    /// <param name="skipped">The number of arguments between the object and the method's own arguments, such as the
+    /// class for a generic method.</param>
     public static Func<nint, int> Compile(MethodBase method, int skipped)
     {
         var variables = new List<ParameterExpression>();
         var steps = new List<Expression>();
-        int place = 1;
+        int index = 1;
         ParameterExpression? target = null;
         if (!method.IsStatic && !method.IsConstructor)
         {
             target = Expression.Variable(method.DeclaringType!, "target");
             variables.Add(target);
-            steps.Add(Expression.Assign(target, Target(method.DeclaringType!, place++)));
+            steps.Add(Expression.Assign(target, Target(method.DeclaringType!, index++)));
         }
 
-        place += skipped;
+        index += skipped;
         var arguments = new List<Expression>();
         var results = new List<Expression>();
         foreach (ParameterInfo parameter in method.GetParameters())
         {
-            ParameterExpression argument = Expression.Variable(ValueType(parameter), parameter.Name);
+            ParameterExpression argument = Expression.Variable(GetValueType(parameter), parameter.Name);
             variables.Add(argument);
             arguments.Add(argument);
-            if (IsGiven(parameter))
-                steps.Add(Expression.Assign(argument, Read(parameter, argument.Type, place++)));
+            if (IsPassedByScripts(parameter))
+                steps.Add(Expression.Assign(argument, Read(parameter, argument.Type, index++)));
             else if (!parameter.IsOut)
                 steps.Add(Expression.Assign(
-                    argument, Expression.Call(typeof(LuaMachine), nameof(LuaMachine.Of), null, mState)));
+                    argument, Expression.Call(typeof(LuaMachine), nameof(LuaMachine.FromState), null, mState)));
             if (parameter.ParameterType.IsByRef && !parameter.IsIn)
                 results.Add(argument);
         }
@@ -84,12 +93,12 @@ internal static class OverloadCompiler
             steps.Add(Store(target));
         steps.AddRange(results.Select(Push));
         steps.Add(Expression.Constant(results.Count));
-        return Finish(variables, steps);
+        return CompileBlock(variables, steps);
     }
 
-    public static Func<nint, int> Compile(Expression value) => Finish([], [Push(value), Expression.Constant(1)]);
+    public static Func<nint, int> Compile(Expression value) => CompileBlock([], [Push(value), Expression.Constant(1)]);
 
-    private static Func<nint, int> Once(MemberInfo member, MemberUse use, Func<Func<nint, int>> compile) =>
+    private static Func<nint, int> GetOrCompile(MemberInfo member, MemberUse use, Func<Func<nint, int>> compile) =>
         mCompiled.GetOrAdd((member.DeclaringType!, member.MetadataToken, use), _ => new(compile)).Value;
 
     private static Func<nint, int> CompileGetter(MemberInfo member)
@@ -104,44 +113,46 @@ internal static class OverloadCompiler
     private static Func<nint, int> CompileSetter(MemberInfo member)
     {
         Type type = member is FieldInfo field ? field.FieldType : ((PropertyInfo)member).PropertyType;
-        Expression value = Call(nameof(Values.To), type, Expression.Constant(2));
+        Expression value = Call(nameof(Values.ConvertTo), type, Expression.Constant(2));
         if (IsStatic(member))
-            return Finish([], [Assign(null), Expression.Constant(0)]);
+            return CompileBlock([], [Assign(null), Expression.Constant(0)]);
 
         ParameterExpression target = Expression.Variable(member.DeclaringType!, "target");
         List<Expression> steps = [Expression.Assign(target, Target(target.Type, 1)), Assign(target)];
         if (target.Type.IsValueType)
             steps.Add(Store(target));
-        return Finish([target], [.. steps, Expression.Constant(0)]);
+        return CompileBlock([target], [.. steps, Expression.Constant(0)]);
 
-        // A property without a getter can't be assigned as a member.
+        // A property without a getter can't be used in an assignment expression, so call its setter.
         Expression Assign(Expression? on) => member is PropertyInfo property
             ? Expression.Call(on, property.SetMethod!, value)
             : Expression.Assign(Expression.MakeMemberAccess(on, member), value);
     }
 
-    private static Func<nint, int> Finish(IEnumerable<ParameterExpression> variables, IEnumerable<Expression> steps) =>
+    private static Func<nint, int> CompileBlock(IEnumerable<ParameterExpression> variables, IEnumerable<Expression> steps) =>
         Expression.Lambda<Func<nint, int>>(Expression.Block(variables, steps), mState).Compile();
 
-    private static Expression Read(ParameterInfo parameter, Type type, int place)
+    // The methods below create expressions that call the methods of the class "Values".
+
+    private static Expression Read(ParameterInfo parameter, Type type, int index)
     {
         if (parameter.IsDefined(typeof(ParamArrayAttribute)))
-            return Call(nameof(Values.Rest), type.GetElementType()!, Expression.Constant(place));
-        Expression given = Call(nameof(Values.To), type, Expression.Constant(place));
+            return Call(nameof(Values.ToParamsArray), type.GetElementType()!, Expression.Constant(index));
+        Expression passedValue = Call(nameof(Values.ConvertTo), type, Expression.Constant(index));
         if (!parameter.HasDefaultValue)
-            return given;
+            return passedValue;
 
-        Expression usual = parameter.DefaultValue is null ? Expression.Default(type)
+        Expression defaultValue = parameter.DefaultValue is null ? Expression.Default(type)
             : Expression.Convert(Expression.Constant(parameter.DefaultValue), type);
-        MethodInfo isGiven = typeof(Values).GetMethod(nameof(Values.IsGiven))!;
-        return Expression.Condition(Expression.Call(isGiven, mState, Expression.Constant(place)), given, usual);
+        MethodInfo hasValue = typeof(Values).GetMethod(nameof(Values.HasValue))!;
+        return Expression.Condition(Expression.Call(hasValue, mState, Expression.Constant(index)), passedValue, defaultValue);
     }
 
-    private static Expression Target(Type type, int place) =>
-        Call(nameof(Values.Target), type, Expression.Constant(place));
+    private static Expression Target(Type type, int index) =>
+        Call(nameof(Values.ToRequired), type, Expression.Constant(index));
 
     private static Expression Store(Expression target) =>
-        Call(nameof(Values.Store), target.Type, Expression.Constant(1), target);
+        Call(nameof(Values.StoreStructure), target.Type, Expression.Constant(1), target);
 
     private static Expression Push(Expression value) => Call(nameof(Values.Push), value.Type, value);
 

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Lua;
 
-/// <content>Finding members by the names that scripts write.</content>
+/// <content>Finds members by the names that scripts use.</content>
 internal sealed partial class ScriptClass
 {
     private const BindingFlags STATIC = BindingFlags.Public | BindingFlags.Static | BindingFlags.FlattenHierarchy;
@@ -11,39 +11,43 @@ internal sealed partial class ScriptClass
     private const string CONSTRUCTOR = ".ctor";
 
     /// <summary>
-    /// A member by its name; one that begins with '=' is looked up to be set. The class itself offers what is static,
-    /// its constructor as ".ctor", and the objects' methods too, which then take the object first.
+    /// Returns a member by its name; null if scripts can't use it. The name ".ctor" means the constructor, and a name
+    /// that begins with '=' means that the member will be set.
     /// </summary>
-    public ScriptMember? FindMember(string name, bool ofObjects)
+    /// <param name="onObjects">True to look on the class's objects. On the class itself, scripts find its static
+    /// members, its constructor, and also the methods of its objects, which take the object as the first
+    /// argument.</param>
+    public ScriptMember? FindMember(string name, bool onObjects)
     {
         lock (mMembers)
         {
-            if (!mMembers.TryGetValue((name, ofObjects), out ScriptMember? member))
-                mMembers.Add((name, ofObjects), member = CreateMember(name, ofObjects));
+            if (!mMembers.TryGetValue((name, onObjects), out ScriptMember? member))
+                mMembers.Add((name, onObjects), member = CreateMember(name, onObjects));
             return member;
         }
     }
 
-    private ScriptMember? CreateMember(string name, bool ofObjects)
+    private ScriptMember? CreateMember(string name, bool onObjects)
     {
-        // Through reflection a script could reach anything at all.
+        // Scripts can't use reflection, because it would give them access to everything in the program.
         if (Type.IsAssignableTo(typeof(MemberInfo)) || name == nameof(GetType))
             return null;
         if (name == CONSTRUCTOR)
             return CreateConstructor();
         if (name.StartsWith('='))
-            return CreateSetter(name[1..], ofObjects ? INSTANCE : STATIC);
+            return CreateSetter(name[1..], onObjects ? INSTANCE : STATIC);
 
-        if (ofObjects && ElementAccess.Find(Type, name) is { } access)
-            return Callable(name, [access]);
-        if (CreateGetter(name, ofObjects ? INSTANCE : STATIC) is { } getter)
+        if (onObjects && ElementAccess.Find(Type, name) is { } access)
+            return CreateMethod(name, [access]);
+        if (CreateGetter(name, onObjects ? INSTANCE : STATIC) is { } getter)
             return getter;
-        // Two handles of engine objects are equal when they are the same one.
+        // Lua compares the handles of objects by itself, because each object has only one handle. So the operator isn't
+        // needed.
         if (name == "op_Equality" && !Type.IsValueType)
             return null;
         bool isOperator = name.StartsWith("op_", StringComparison.Ordinal);
-        BindingFlags flags = !ofObjects || isOperator ? STATIC | INSTANCE : INSTANCE;
-        return Callable(name, Type.GetMember(name, MemberTypes.Method, flags).Cast<MethodBase>());
+        BindingFlags flags = !onObjects || isOperator ? STATIC | INSTANCE : INSTANCE;
+        return CreateMethod(name, Type.GetMember(name, MemberTypes.Method, flags).Cast<MethodBase>());
     }
 
     private ScriptMember? CreateConstructor()
@@ -60,31 +64,32 @@ internal sealed partial class ScriptClass
     private ScriptMember? CreateGetter(string name, BindingFlags flags)
     {
         MemberInfo? member = Type.GetMember(name, MemberTypes.Field | MemberTypes.Property | MemberTypes.Event, flags)
-            .OrderByDescending(found => Depth(found.DeclaringType!)).FirstOrDefault(found =>
+            .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!)).FirstOrDefault(found =>
                 found is not PropertyInfo property || property.GetMethod is { IsPublic: true });
         return member is null || !Overload.IsReadable(member) ? null
-            : new ScriptMember(MemberUse.Get, new Operation($"{Name}.{name}", [Overload.Getter(member)]));
+            : new ScriptMember(MemberUse.Get, new Operation($"{Name}.{name}", [Overload.CreateGetter(member)]));
     }
 
     private ScriptMember? CreateSetter(string name, BindingFlags flags)
     {
         MemberInfo? member = Type.GetMember(name, MemberTypes.Field | MemberTypes.Property, flags)
-            .OrderByDescending(found => Depth(found.DeclaringType!)).FirstOrDefault(Overload.IsWritable);
+            .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!)).FirstOrDefault(Overload.IsWritable);
         return member is null ? null
-            : new ScriptMember(MemberUse.Set, new Operation($"{Name}.{name}", [Overload.Setter(member)]));
+            : new ScriptMember(MemberUse.Set, new Operation($"{Name}.{name}", [Overload.CreateSetter(member)]));
     }
 
-    private ScriptMember? Callable(string name, IEnumerable<MethodBase> methods)
+    private ScriptMember? CreateMethod(string name, IEnumerable<MethodBase> methods)
     {
         Overload[] overloads = [.. methods.Where(Overload.IsCallable).Select(method => new Overload(method))];
-        // Where one takes a class as a value, the one with the class in its type says the same.
+        // If a generic method has the same arguments as another method, which takes the class as a normal parameter,
+        // use only the other one.
         overloads = [.. overloads.Where(one => !one.IsGeneric
             || !overloads.Any(other => !other.IsGeneric && other.Types.SequenceEqual(one.Types)))];
         return overloads.Length == 0 ? null
             : new ScriptMember(MemberUse.Call, new Operation($"{Name}.{name}", overloads));
     }
 
-    private static int Depth(Type? type)
+    private static int GetInheritanceDepth(Type? type)
     {
         int depth = 0;
         for (; type is not null; type = type.BaseType)

@@ -3,13 +3,14 @@ using System.Runtime.CompilerServices;
 
 namespace Lua;
 
-/// <summary>What a member is used for; the Lua half of the binding knows the numbers.</summary>
+/// <summary>How scripts use a member. The numbers are the same in binding.lua.</summary>
 internal enum MemberUse { Get, Set, Call }
 
 internal sealed record ScriptMember(MemberUse Use, Operation Operation);
 
 /// <summary>
-/// A type as scripts see it: all that is public on it, made callable when it is first used. Shared by all machines.
+/// A type with all public members that scripts can use. The members are prepared when they are first used. All machines
+/// share these objects.
 /// </summary>
 internal sealed unsafe partial class ScriptClass
 {
@@ -24,7 +25,7 @@ internal sealed unsafe partial class ScriptClass
     {
         Type = type;
         Number = number;
-        Name = NameOf(type);
+        Name = GetName(type);
         mPlain = new(() => type.IsValueType && !type.IsPrimitive && !type.IsEnum && !type.ContainsGenericParameters
             && Nullable.GetUnderlyingType(type) is null && !type.IsByRefLike && !HasReferences(type)
             ? (IPlainValue)Activator.CreateInstance(typeof(PlainValue<>).MakeGenericType(type))! : null);
@@ -33,13 +34,16 @@ internal sealed unsafe partial class ScriptClass
     public Type Type { get; }
     public int Number { get; }
 
-    /// <summary>For messages.</summary>
+    /// <summary>The name of the type in messages.</summary>
     public string Name { get; }
 
-    /// <summary>A structure without references, such as a vector: scripts have copies, not handles.</summary>
+    /// <summary>
+    /// True for a structure without references, such as a vector. Scripts receive copies of such structures instead of
+    /// handles.
+    /// </summary>
     public bool IsPlainValue => mPlain.Value is not null;
 
-    public static ScriptClass Of(Type type)
+    public static ScriptClass Get(Type type)
     {
         lock (mLock)
         {
@@ -52,8 +56,8 @@ internal sealed unsafe partial class ScriptClass
         }
     }
 
-    /// <summary>Those that scripts know so far.</summary>
-    public static Type[] Known()
+    /// <summary>Returns all types that scripts have used so far or could use by name.</summary>
+    public static Type[] GetKnownTypes()
     {
         lock (mLock)
             return [.. mClasses.Keys];
@@ -72,14 +76,17 @@ internal sealed unsafe partial class ScriptClass
         else if (mPlain.Value is { } plain)
             plain.Push(L, value);
         else
-            LuaMachine.Of(L).Handles.Push(L, value);
+            LuaMachine.FromState(L).Handles.Push(L, value);
     }
 
     public object Box(HandleHead* head) => mPlain.Value!.Box(head);
 
     public bool CanConvertFrom(Type other) => FindConversion(other) is not null;
 
-    /// <summary>Through the conversions that the types themselves offer; null when there is none.</summary>
+    /// <summary>
+    /// Converts a value to this type with an implicit conversion operator of one of the two types. Returns null if
+    /// there is none.
+    /// </summary>
     public object? ConvertFrom(object value) => FindConversion(value.GetType())?.Invoke(null, [value]);
 
     private MethodInfo? FindConversion(Type from) =>
@@ -103,13 +110,13 @@ internal sealed unsafe partial class ScriptClass
     private static bool HasReferences(Type type) => (bool)typeof(RuntimeHelpers)
         .GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type).Invoke(null, null)!;
 
-    private static string NameOf(Type type)
+    private static string GetName(Type type)
     {
         if (!type.IsGenericType)
             return type.Name;
         string name = type.Name;
         int end = name.IndexOf('`');
-        return $"{(end < 0 ? name : name[..end])}<{string.Join(", ", type.GetGenericArguments().Select(NameOf))}>";
+        return $"{(end < 0 ? name : name[..end])}<{string.Join(", ", type.GetGenericArguments().Select(GetName))}>";
     }
 
     private interface IPlainValue

@@ -2,7 +2,10 @@ using System.Reflection;
 
 namespace Lua;
 
-/// <summary>An event of an object, as scripts get it by reading the member.</summary>
+/// <summary>
+/// An event of an object or class, for scripts. A script receives this object when it reads the member with the event's
+/// name, and can then add or remove listeners.
+/// </summary>
 public sealed class ScriptEvent(object? target, EventInfo info)
 {
     public void AddListener(LuaFunction handler) =>

@@ -5,24 +5,26 @@ using Engine;
 namespace Lua;
 
 /// <summary>
-/// The objects that scripts hold. Each has one handle at a time, so that scripts can compare them and use them as keys.
-/// The handle keeps its object alive, except for engine objects that have been destroyed: their listeners may well be
-/// script functions that hold the handle, and the two garbage collectors would never see through that circle.
+/// The .NET objects that scripts use. A handle is the value that stands for such an object in Lua. Each object has only
+/// one handle at a time, so scripts can compare objects and use them as table keys. A handle keeps its object alive,
+/// except for destroyed engine objects. Their listeners may be script functions that use the same handle. If the handle
+/// kept the object alive, neither garbage collector could ever release the two.
 /// </summary>
 internal sealed unsafe class HandleTable
 {
-    private const int CHECKS_A_FRAME = 256;
+    private const int CHECKS_PER_CALL = 256;
 
     private readonly Dictionary<object, int> mSlotsOfObjects = new(ReferenceEqualityComparer.Instance);
     private readonly Dictionary<int, int> mSlotsOfEngineObjects = [];
     private readonly int mHandles;
     private Slot[] mSlots = new Slot[256];
-    private int mUsed;
+    private int mUsedSlots;
     private int mFirstFree = -1;
     private int mNextCheck;
 
     /// <summary>
-    /// Makes the scripts' side of the table, from which the machine drops handles that scripts forgot.
+    /// Creates the Lua table with all handles. It refers to them weakly, so that Lua can collect handles that no script
+    /// uses any more.
     /// </summary>
     public HandleTable(nint main)
     {
@@ -35,30 +37,35 @@ internal sealed unsafe class HandleTable
         mHandles = Native.luaL_ref(main, Native.REGISTRY);
     }
 
+    /// <summary>
+    /// The entry of an object in this table. Free entries form a linked list through <see cref="NextFree"/>.
+    /// </summary>
     private struct Slot
     {
-        /// <summary>The object, or a weak reference to a destroyed one.</summary>
+        /// <summary>The object. It is a weak reference if the object is a destroyed engine object.</summary>
         public object? Target;
         public int NextFree;
-        /// <summary>Of an engine object, and 0 for others.</summary>
+        /// <summary>The ID of an engine object; 0 for other objects.</summary>
         public int InstanceId;
     }
 
     public int Count { get; private set; }
 
+    /// <summary>Pushes the handle of an object onto the stack, and creates it if there is none.</summary>
     public void Push(nint L, object target)
     {
         Native.lua_rawgeti(L, Native.REGISTRY, mHandles);
         int id = target is EngineObject engineObject ? engineObject.InstanceId : 0;
         bool known = id != 0
             ? mSlotsOfEngineObjects.TryGetValue(id, out int slot) : mSlotsOfObjects.TryGetValue(target, out slot);
-        // A handle that is about to be released isn't there any more.
+        // When Lua is about to collect a handle, it removes the handle from its table. The object then needs a new
+        // handle, even if the old one hasn't been released yet.
         if (!known || Native.lua_rawgeti(L, -1, slot) != LuaKind.Handle)
         {
             if (known)
                 Native.Pop(L, 1);
             slot = Add(target, id);
-            PushNew(L, target.GetType(), slot);
+            PushNewHandle(L, target.GetType(), slot);
             Native.lua_pushvalue(L, -1);
             Native.lua_rawseti(L, -3, slot);
         }
@@ -66,10 +73,10 @@ internal sealed unsafe class HandleTable
         Native.Remove(L, -2);
     }
 
-    /// <summary>The object behind a handle; null for anything else.</summary>
+    /// <summary>Returns the object of the handle at an index; null for any other value.</summary>
     public object? Get(nint L, int index)
     {
-        HandleHead* head = HandleHead.At(L, index);
+        HandleHead* head = HandleHead.Find(L, index);
         if (head == null || head->Slot < 0)
             return null;
         object? target = mSlots[head->Slot].Target;
@@ -78,31 +85,32 @@ internal sealed unsafe class HandleTable
 
     public bool IsDestroyed(nint L, int index)
     {
-        HandleHead* head = HandleHead.At(L, index);
+        HandleHead* head = HandleHead.Find(L, index);
         return head != null && head->Slot >= 0
             && mSlots[head->Slot].Target is WeakReference or EngineObject { IsDestroyed: true };
     }
 
-    /// <summary>Puts another copy of a structure behind its handle.</summary>
+    /// <summary>Replaces the structure to which a handle refers.</summary>
     public void Replace(nint L, int index, object target)
     {
-        HandleHead* head = HandleHead.At(L, index);
+        HandleHead* head = HandleHead.Find(L, index);
         ref Slot slot = ref mSlots[head->Slot];
         mSlotsOfObjects.Remove(slot.Target!);
         mSlotsOfObjects[target] = head->Slot;
         slot.Target = target;
     }
 
-    /// <summary>The machine collects the handle that is its first argument.</summary>
+    /// <summary>Removes the handle that is the first argument. Lua calls this when it collects a handle.</summary>
     public void Release(nint L)
     {
-        HandleHead* head = HandleHead.At(L, 1);
+        HandleHead* head = HandleHead.Find(L, 1);
         if (head == null || head->Slot < 0)
             return;
         int index = head->Slot;
         head->Slot = -1;
         ref Slot slot = ref mSlots[index];
-        // The object may have got a new handle since.
+        // The object may already have a new handle. In this case the dictionary refers to the new handle's entry and
+        // stays as it is.
         if (slot.InstanceId != 0)
         {
             if (mSlotsOfEngineObjects.GetValueOrDefault(slot.InstanceId, -1) == index)
@@ -116,12 +124,15 @@ internal sealed unsafe class HandleTable
         Count--;
     }
 
-    /// <summary>Looks at some handles each frame, and weakens those of destroyed engine objects.</summary>
-    public void LetGoOfDestroyed()
+    /// <summary>
+    /// Releases destroyed engine objects, so that they can be collected as garbage. Each call only checks some of the
+    /// handles.
+    /// </summary>
+    public void ReleaseDestroyed()
     {
-        for (int i = Math.Min(CHECKS_A_FRAME, mUsed); i > 0; i--)
+        for (int i = Math.Min(CHECKS_PER_CALL, mUsedSlots); i > 0; i--)
         {
-            mNextCheck = mNextCheck + 1 < mUsed ? mNextCheck + 1 : 0;
+            mNextCheck = mNextCheck + 1 < mUsedSlots ? mNextCheck + 1 : 0;
             ref Slot slot = ref mSlots[mNextCheck];
             if (slot.InstanceId != 0 && slot.Target is EngineObject { IsDestroyed: true })
                 slot.Target = new WeakReference(slot.Target);
@@ -133,16 +144,16 @@ internal sealed unsafe class HandleTable
         mSlotsOfObjects.Clear();
         mSlotsOfEngineObjects.Clear();
         mSlots = [];
-        mUsed = Count = 0;
+        mUsedSlots = Count = 0;
     }
 
     private static object GetDestroyed(HandleHead* head, WeakReference weak) =>
         weak.Target ?? throw new LuaArgumentException($"this {ScriptClass.Get(head->Class).Name} has been destroyed");
 
-    private static void PushNew(nint L, Type type, int slot)
+    private static void PushNewHandle(nint L, Type type, int slot)
     {
-        ScriptClass known = ScriptClass.Of(type);
-        LuaMachine machine = LuaMachine.Of(L);
+        ScriptClass known = ScriptClass.Get(type);
+        LuaMachine machine = LuaMachine.FromState(L);
         var head = (HandleHead*)Native.lua_newuserdata(L, (nuint)sizeof(HandleHead));
         *head = new HandleHead(known.Number, slot);
         machine.PushMetatable(L, known);
@@ -156,9 +167,9 @@ internal sealed unsafe class HandleTable
             mFirstFree = mSlots[index].NextFree;
         else
         {
-            if (mUsed == mSlots.Length)
-                Array.Resize(ref mSlots, 2 * mUsed);
-            index = mUsed++;
+            if (mUsedSlots == mSlots.Length)
+                Array.Resize(ref mSlots, 2 * mUsedSlots);
+            index = mUsedSlots++;
         }
 
         mSlots[index] = new Slot { Target = target, InstanceId = id };

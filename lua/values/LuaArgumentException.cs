@@ -1,8 +1,8 @@
 namespace Lua;
 
-/// <summary>A script gave a value that the client can't take.</summary>
+/// <summary>Thrown if a script passes a value that C# code can't use.</summary>
 public sealed class LuaArgumentException(string message, int index = 0) : Exception(message)
 {
-    /// <summary>The argument's place on the stack, or 0.</summary>
+    /// <summary>The index of the argument on the stack; 0 if the error isn't about a particular argument.</summary>
     public int Index => index;
 }

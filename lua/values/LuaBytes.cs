@@ -1,4 +1,4 @@
 namespace Lua;
 
-/// <summary>Bytes that scripts get as a text. Other byte arrays reach them as objects.</summary>
+/// <summary>Bytes that scripts receive as a string. They receive other byte arrays as objects.</summary>
 public readonly record struct LuaBytes(ReadOnlyMemory<byte> Data);

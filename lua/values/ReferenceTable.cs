@@ -2,18 +2,24 @@ using System.Collections.Concurrent;
 
 namespace Lua;
 
-/// <summary>Counts what the client holds of the scripts, and gives it back on the main thread.</summary>
+/// <summary>
+/// The script functions and tables that C# code uses. It counts them, and releases them on the main thread.
+/// </summary>
 internal sealed class ReferenceTable(LuaMachine machine)
 {
     private readonly ConcurrentQueue<int> mDropped = [];
-    /// <summary>One object for each script function, so that delegates made from it are equal.</summary>
+    /// <summary>
+    /// The <see cref="LuaFunction"/> of each script function, by the address of the function in Lua. Each function has
+    /// only one, so that all delegates of the function are equal.
+    /// </summary>
     private readonly Dictionary<nint, (int Reference, WeakReference<LuaFunction> Function)> mFunctions = [];
+    /// <summary>The address of the function that belongs to each reference.</summary>
     private readonly Dictionary<int, nint> mAddresses = [];
 
     public int Count { get; private set; }
 
-    /// <summary>Takes the value on top off the stack and keeps it.</summary>
-    public int Take(nint L)
+    /// <summary>Takes a value from the top of the stack and keeps it until the returned reference is dropped.</summary>
+    public int Add(nint L)
     {
         ReleaseDropped();
         Count++;
@@ -28,25 +34,27 @@ internal sealed class ReferenceTable(LuaMachine machine)
             return function;
 
         Native.lua_pushvalue(L, index);
-        int reference = Take(L);
+        int reference = Add(L);
         function = new LuaFunction(machine, reference);
         mFunctions[address] = (reference, new WeakReference<LuaFunction>(function));
         mAddresses[reference] = address;
         return function;
     }
 
-    /// <summary>From any thread: finalizers have their own.</summary>
+    /// <summary>
+    /// Marks a reference to be released later. All threads can call this, because finalizers run on their own thread.
+    /// </summary>
     public void Drop(int reference) => mDropped.Enqueue(reference);
 
     public void ReleaseDropped()
     {
         while (machine.IsOpen && mDropped.TryDequeue(out int reference))
         {
-            // A function that was taken again meanwhile is known by its later reference, which may have gone first.
+            // The function may have a newer reference by now. In this case its entry in the dictionary stays.
             if (mAddresses.Remove(reference, out nint address) &&
                 mFunctions.TryGetValue(address, out var known) && known.Reference == reference)
                 mFunctions.Remove(address);
-            Native.luaL_unref(machine.Main, Native.REGISTRY, reference);
+            Native.luaL_unref(machine.MainState, Native.REGISTRY, reference);
             Count--;
         }
     }

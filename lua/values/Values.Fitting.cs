@@ -1,6 +1,7 @@
 namespace Lua;
 
-/// <content>How well a script's value fits a parameter, for choosing among operations of one name.</content>
+/// <content>Scores how well a script's value fits the type of a parameter. This decides which overload is
+/// called.</content>
 internal static unsafe partial class Values
 {
     private const int EXACT = 4;
@@ -8,8 +9,8 @@ internal static unsafe partial class Values
     private const int FAR = 2;
     private const int LAST_CHOICE = 1;
 
-    /// <returns>0 when it doesn't fit at all; more is better.</returns>
-    public static int Fits(nint L, int index, Type type)
+    /// <returns>0 if the value doesn't fit at all. Otherwise a higher score means a better fit.</returns>
+    public static int GetConversionScore(nint L, int index, Type type)
     {
         LuaKind kind = Native.lua_type(L, index);
         if (kind <= LuaKind.Nil)
@@ -24,18 +25,18 @@ internal static unsafe partial class Values
         return kind switch
         {
             LuaKind.Boolean => type == typeof(bool) ? EXACT : 0,
-            LuaKind.Number => FitsNumber(L, index, type),
+            LuaKind.Number => GetNumberScore(L, index, type),
             LuaKind.Text => type == typeof(string) ? EXACT
                 : type == typeof(byte[]) ? FAR
                 : type == typeof(char) && ToBytes(L, index).Length == 1 ? CLOSE : 0,
             LuaKind.Function => type == typeof(LuaFunction) || type.IsSubclassOf(typeof(Delegate)) ? EXACT : 0,
-            LuaKind.Table => FitsTable(L, index, type),
-            LuaKind.Handle => FitsHandle(L, index, type),
+            LuaKind.Table => GetTableScore(L, index, type),
+            LuaKind.Handle => GetHandleScore(L, index, type),
             _ => 0,
         };
     }
 
-    private static int FitsNumber(nint L, int index, Type type)
+    private static int GetNumberScore(nint L, int index, Type type)
     {
         if (type == typeof(string))
             return LAST_CHOICE;
@@ -57,18 +58,18 @@ internal static unsafe partial class Values
         return type == typeof(long) ? CLOSE : FAR;
     }
 
-    private static int FitsTable(nint L, int index, Type type)
+    private static int GetTableScore(nint L, int index, Type type)
     {
-        if (ClassAt(L, index) is not null)
+        if (FindClass(L, index) is not null)
             return type == typeof(Type) ? EXACT : 0;
         if (type == typeof(LuaTable))
             return EXACT;
-        return type.IsArray || CollectionFor(type) is not null ? CLOSE : 0;
+        return type.IsArray || GetCollectionType(type) is not null ? CLOSE : 0;
     }
 
-    private static int FitsHandle(nint L, int index, Type type)
+    private static int GetHandleScore(nint L, int index, Type type)
     {
-        HandleHead* head = HandleHead.At(L, index);
+        HandleHead* head = HandleHead.Find(L, index);
         if (head == null)
             return 0;
         ScriptClass known = ScriptClass.Get(head->Class);
@@ -76,6 +77,6 @@ internal static unsafe partial class Values
             return EXACT;
         if (known.Type.IsAssignableTo(type))
             return CLOSE;
-        return known.IsPlainValue && ScriptClass.Of(type).CanConvertFrom(known.Type) ? FAR : 0;
+        return known.IsPlainValue && ScriptClass.Get(type).CanConvertFrom(known.Type) ? FAR : 0;
     }
 }

@@ -4,11 +4,11 @@ using System.Runtime.CompilerServices;
 
 namespace Lua;
 
-/// <content>From scripts to the client.</content>
+/// <content>Conversions of script values to C# values.</content>
 internal static unsafe partial class Values
 {
-    /// <summary>The value at an index as a type of the client; one that doesn't fit is an error.</summary>
-    public static T To<T>(nint L, int index)
+    /// <summary>Converts the value at an index to a type. Throws an exception if the value doesn't fit.</summary>
+    public static T ConvertTo<T>(nint L, int index)
     {
         if (typeof(T) == typeof(int))
         {
@@ -36,7 +36,7 @@ internal static unsafe partial class Values
 
         if (typeof(T) == typeof(bool))
         {
-            bool value = ToTruth(L, index);
+            bool value = ToBool(L, index);
             return Unsafe.As<bool, T>(ref value);
         }
 
@@ -48,71 +48,71 @@ internal static unsafe partial class Values
 
         if (!typeof(T).IsValueType)
         {
-            if (LuaMachine.Of(L).Handles.Get(L, index) is T target)
+            if (LuaMachine.FromState(L).Handles.Get(L, index) is T target)
                 return target;
         }
-        else if (ClassOf<T>.IsPlain)
+        else if (TypeCache<T>.IsPlain)
         {
-            HandleHead* head = HandleHead.At(L, index);
-            if (head != null && head->Class == ClassOf<T>.Number)
+            HandleHead* head = HandleHead.Find(L, index);
+            if (head != null && head->Class == TypeCache<T>.Number)
                 return Unsafe.ReadUnaligned<T>(head + 1);
         }
 
         return (T)ToObject(L, index, typeof(T))!;
     }
 
-    /// <summary>The object that an operation works on, which must be there.</summary>
-    public static T Target<T>(nint L, int index) => To<T>(L, index) ?? throw Unfit(L, index, typeof(T));
+    /// <summary>Returns the object for which an operation is called. Throws an exception if it is missing.</summary>
+    public static T ToRequired<T>(nint L, int index) => ConvertTo<T>(L, index) ?? throw CreateTypeError(L, index, typeof(T));
 
-    /// <summary>Writes a changed structure back to where the script has it.</summary>
-    public static void Store<T>(nint L, int index, T value)
+    /// <summary>Copies a structure back to the script's value, after an operation has changed it.</summary>
+    public static void StoreStructure<T>(nint L, int index, T value)
     {
-        HandleHead* head = HandleHead.At(L, index);
+        HandleHead* head = HandleHead.Find(L, index);
         if (head == null)
             return;
         if (head->Slot >= 0)
-            LuaMachine.Of(L).Handles.Replace(L, index, value!);
-        // One of another class was converted, and has no room for this.
-        else if (head->Class == ClassOf<T>.Number)
+            LuaMachine.FromState(L).Handles.Replace(L, index, value!);
+        // If the types differ, the structure was only converted from the script's value, so it can't be copied back.
+        else if (head->Class == TypeCache<T>.Number)
             Unsafe.WriteUnaligned(head + 1, value);
     }
 
-    public static bool IsGiven(nint L, int index) => Native.lua_type(L, index) > LuaKind.Nil;
+    public static bool HasValue(nint L, int index) => Native.lua_type(L, index) > LuaKind.Nil;
 
-    /// <summary>All arguments from one on.</summary>
-    public static T[] Rest<T>(nint L, int index)
+    /// <summary>Returns all arguments from an index on, for a parameter with "params".</summary>
+    public static T[] ToParamsArray<T>(nint L, int index)
     {
         int count = Math.Max(0, Native.lua_gettop(L) - index + 1);
-        // The array itself will do too.
+        // Scripts may also pass a single array instead of separate arguments.
         if (count == 1 && Native.lua_type(L, index) is LuaKind.Table or LuaKind.Handle
-            && Fits(L, index, typeof(T)) == 0)
-            return To<T[]>(L, index);
+            && GetConversionScore(L, index, typeof(T)) == 0)
+            return ConvertTo<T[]>(L, index);
         var rest = new T[count];
         for (int i = 0; i < count; i++)
-            rest[i] = To<T>(L, index + i);
+            rest[i] = ConvertTo<T>(L, index + i);
         return rest;
     }
 
-    private static long ToInteger(nint L, int index, long least, long most)
+    private static long ToInteger(nint L, int index, long min, long max)
     {
         int valid = 0;
         long value = Native.lua_type(L, index) == LuaKind.Number ? Native.lua_tointegerx(L, index, &valid) : 0;
         if (valid == 0)
-            throw Unfit(L, index, "a whole number");
-        if (value < least || value > most)
+            throw CreateTypeError(L, index, "a whole number");
+        if (value < min || value > max)
             throw new LuaArgumentException($"{value} is too large", index);
         return value;
     }
 
     private static double ToNumber(nint L, int index) => Native.lua_type(L, index) == LuaKind.Number
-        ? Native.lua_tonumberx(L, index, null) : throw Unfit(L, index, "a number");
+        ? Native.lua_tonumberx(L, index, null) : throw CreateTypeError(L, index, "a number");
 
-    /// <summary>Nothing is false, as in any condition of a script.</summary>
-    private static bool ToTruth(nint L, int index) => Native.lua_type(L, index) switch
+    /// <summary>Returns a value as a bool. A missing value or nil is false, as in the conditions of scripts.</summary>
+    private static bool ToBool(nint L, int index) => Native.lua_type(L, index) switch
     {
         LuaKind.Boolean => Native.lua_toboolean(L, index) != 0,
         LuaKind.Nil or LuaKind.None => false,
-        _ => throw Unfit(L, index, "a truth value"),
+        _ => throw CreateTypeError(L, index, "true or false"),
     };
 
     private static object? ToObject(nint L, int index, Type type)
@@ -121,9 +121,9 @@ internal static unsafe partial class Values
         if (Nullable.GetUnderlyingType(type) is { } inner)
             return kind <= LuaKind.Nil ? null : ToObject(L, index, inner);
         if (kind <= LuaKind.Nil)
-            return type.IsValueType ? throw Unfit(L, index, type) : null;
+            return type.IsValueType ? throw CreateTypeError(L, index, type) : null;
 
-        object? value = type == typeof(string) ? ToTextOrNumber(L, index, kind)
+        object? value = type == typeof(string) ? ConvertToString(L, index, kind)
             : type.IsPrimitive || type.IsEnum ? ToPrimitive(L, index, type)
             : kind switch
             {
@@ -132,14 +132,14 @@ internal static unsafe partial class Values
                     ? Native.lua_tointegerx(L, index, null) : (object)Native.lua_tonumberx(L, index, null),
                 LuaKind.Text => type == typeof(byte[]) ? ToBytes(L, index).ToArray() : ToText(L, index),
                 LuaKind.Function => ToFunction(L, index, type),
-                LuaKind.Table => FromTable(L, index, type),
-                LuaKind.Handle => ToTarget(L, index, type),
+                LuaKind.Table => ConvertTable(L, index, type),
+                LuaKind.Handle => ConvertHandle(L, index, type),
                 _ => null,
             };
-        return type.IsInstanceOfType(value) ? value : throw Unfit(L, index, type);
+        return type.IsInstanceOfType(value) ? value : throw CreateTypeError(L, index, type);
     }
 
-    private static string? ToTextOrNumber(nint L, int index, LuaKind kind)
+    private static string? ConvertToString(nint L, int index, LuaKind kind)
     {
         if (kind == LuaKind.Text)
             return ToText(L, index);
@@ -150,13 +150,15 @@ internal static unsafe partial class Values
             : Native.lua_tonumberx(L, index, null).ToString(CultureInfo.InvariantCulture);
     }
 
-    /// <summary>The numbers that are too rare for a way of their own.</summary>
+    /// <summary>
+    /// Converts a value to a primitive type or an enum. <see cref="ConvertTo"/> has faster code for the most frequent ones.
+    /// </summary>
     private static object ToPrimitive(nint L, int index, Type type)
     {
         if (type == typeof(char))
-            return ToText(L, index) is { Length: 1 } text ? text[0] : throw Unfit(L, index, "a single character");
+            return ToText(L, index) is { Length: 1 } text ? text[0] : throw CreateTypeError(L, index, "a single character");
         if (type == typeof(bool))
-            return ToTruth(L, index);
+            return ToBool(L, index);
         if (type == typeof(float))
             return (float)ToNumber(L, index);
         if (type == typeof(double))
@@ -178,39 +180,40 @@ internal static unsafe partial class Values
 
     private static object ToFunction(nint L, int index, Type type)
     {
-        LuaFunction function = LuaMachine.Of(L).References.GetFunction(L, index);
+        LuaFunction function = LuaMachine.FromState(L).References.GetFunction(L, index);
         return type.IsSubclassOf(typeof(Delegate)) ? function.ToDelegate(type) : function;
     }
 
-    private static object? ToTarget(nint L, int index, Type type)
+    private static object? ConvertHandle(nint L, int index, Type type)
     {
-        HandleHead* head = HandleHead.At(L, index);
+        HandleHead* head = HandleHead.Find(L, index);
         if (head == null)
             return null;
         if (head->Slot >= 0)
-            return LuaMachine.Of(L).Handles.Get(L, index);
+            return LuaMachine.FromState(L).Handles.Get(L, index);
         object value = ScriptClass.Get(head->Class).Box(head);
-        // A colour of one kind for one of another.
-        return type.IsInstanceOfType(value) ? value : ScriptClass.Of(type).ConvertFrom(value);
+        // If the types differ, there may still be a conversion, for example between two kinds of colours.
+        return type.IsInstanceOfType(value) ? value : ScriptClass.Get(type).ConvertFrom(value);
     }
 
-    public static LuaArgumentException Unfit(nint L, int index, Type wanted) => Unfit(L, index, NameOf(wanted));
+    public static LuaArgumentException CreateTypeError(nint L, int index, Type expected) =>
+        CreateTypeError(L, index, GetTypeName(expected));
 
-    private static LuaArgumentException Unfit(nint L, int index, string wanted) =>
-        new($"{wanted} expected, got {Describe(L, index)}", index);
+    private static LuaArgumentException CreateTypeError(nint L, int index, string expected) =>
+        new($"{expected} expected, got {DescribeValue(L, index)}", index);
 
-    private static string NameOf(Type type) => type == typeof(string) ? "a text"
+    private static string GetTypeName(Type type) => type == typeof(string) ? "a text"
         : type.IsSubclassOf(typeof(Delegate)) || type == typeof(LuaFunction) ? "a function"
         : type == typeof(LuaTable) || type.IsArray || type.IsAssignableTo(typeof(IList)) ? "a table"
-        : type == typeof(Type) ? "a class" : ScriptClass.Of(type).Name;
+        : type == typeof(Type) ? "a class" : ScriptClass.Get(type).Name;
 
-    public static string Describe(nint L, int index) => Native.lua_type(L, index) switch
+    public static string DescribeValue(nint L, int index) => Native.lua_type(L, index) switch
     {
         LuaKind.Nil or LuaKind.None => "nothing",
         LuaKind.Boolean => Native.lua_toboolean(L, index) != 0 ? "true" : "false",
-        LuaKind.Number => ToTextOrNumber(L, index, LuaKind.Number)!,
+        LuaKind.Number => ConvertToString(L, index, LuaKind.Number)!,
         LuaKind.Text => $"the text \"{ToText(L, index)}\"",
-        LuaKind.Handle when HandleHead.At(L, index) != null => ScriptClass.Get(HandleHead.At(L, index)->Class).Name,
+        LuaKind.Handle when HandleHead.Find(L, index) != null => ScriptClass.Get(HandleHead.Find(L, index)->Class).Name,
         LuaKind kind => "a " + kind.ToString().ToLowerInvariant(),
     };
 }

@@ -2,26 +2,29 @@ using System.Collections;
 
 namespace Lua;
 
-/// <content>Tables of the scripts, as what the client wants instead of them.</content>
+/// <content>Conversions of script tables to C# values.</content>
 internal static unsafe partial class Values
 {
-    /// <summary>A class, an array, a list, a dictionary, or the table itself.</summary>
-    private static object? FromTable(nint L, int index, Type type)
+    /// <summary>
+    /// Converts a table to a class, an array, a list, a dictionary or a <see cref="LuaTable"/>. Returns null if the
+    /// type is none of these.
+    /// </summary>
+    private static object? ConvertTable(nint L, int index, Type type)
     {
         if (type.IsAssignableTo(typeof(Type)))
-            return ClassAt(L, index)?.Type;
-        if (type == typeof(object) && ClassAt(L, index) is { } known)
+            return FindClass(L, index)?.Type;
+        if (type == typeof(object) && FindClass(L, index) is { } known)
             return known.Type;
         if (type.IsAssignableFrom(typeof(LuaTable)))
         {
             Native.lua_pushvalue(L, index);
-            LuaMachine machine = LuaMachine.Of(L);
-            return new LuaTable(machine, machine.References.Take(L));
+            LuaMachine machine = LuaMachine.FromState(L);
+            return new LuaTable(machine, machine.References.Add(L));
         }
 
         if (type.IsArray)
             return FillList(L, index, Array.CreateInstance(type.GetElementType()!, (int)Native.lua_rawlen(L, index)));
-        return CollectionFor(type) is not { } collection ? null : Activator.CreateInstance(collection) switch
+        return GetCollectionType(type) is not { } collection ? null : Activator.CreateInstance(collection) switch
         {
             IDictionary pairs => FillDictionary(L, index, pairs),
             IList list => FillList(L, index, list),
@@ -29,8 +32,11 @@ internal static unsafe partial class Values
         };
     }
 
-    /// <summary>The list or dictionary to fill where a type is wanted; null when a table can't become it.</summary>
-    private static Type? CollectionFor(Type type)
+    /// <summary>
+    /// Returns the type of list or dictionary to create for a parameter of some type. Returns null if no table can be
+    /// converted to that type.
+    /// </summary>
+    private static Type? GetCollectionType(Type type)
     {
         if (!type.IsGenericType)
             return null;
@@ -50,7 +56,7 @@ internal static unsafe partial class Values
         for (int i = 0; i < count; i++)
         {
             Native.lua_rawgeti(L, index, i + 1);
-            object? value = ToElement(L, index, element);
+            object? value = PopElement(L, index, element);
             if (list is Array)
                 list[i] = value;
             else
@@ -67,16 +73,19 @@ internal static unsafe partial class Values
         Native.lua_pushnil(L);
         while (Native.lua_next(L, index) != 0)
         {
-            object? value = ToElement(L, index, types[1]);
+            object? value = PopElement(L, index, types[1]);
             Native.lua_pushvalue(L, -1);
-            pairs[ToElement(L, index, types[0])!] = value;
+            pairs[PopElement(L, index, types[0])!] = value;
         }
 
         return pairs;
     }
 
-    /// <summary>Takes the value on top; an error blames the table that it came from.</summary>
-    private static object? ToElement(nint L, int table, Type type)
+    /// <summary>
+    /// Takes a value from the top of the stack and converts it. If this fails, the error names the table that contains
+    /// the value.
+    /// </summary>
+    private static object? PopElement(nint L, int table, Type type)
     {
         try
         {
@@ -92,8 +101,11 @@ internal static unsafe partial class Values
         }
     }
 
-    /// <summary>The class whose table lies at an index.</summary>
-    private static ScriptClass? ClassAt(nint L, int index)
+    /// <summary>
+    /// Returns the class if the value at an index is the table that scripts use as this class; null for any other
+    /// value.
+    /// </summary>
+    private static ScriptClass? FindClass(nint L, int index)
     {
         if (Native.lua_type(L, index) != LuaKind.Table)
             return null;

@@ -5,14 +5,14 @@ using System.Text;
 namespace Lua;
 
 /// <summary>
-/// Carries values between the client and the scripts. Numbers, truth values, plain structures and objects that have a
-/// handle cross without allocating.
+/// Passes values between C# and the scripts. This allocates no memory for numbers, bools, plain structures, and objects
+/// that already have a handle.
 /// </summary>
 internal static unsafe partial class Values
 {
     private const int SHORT_TEXT = 256;
 
-    // The chains below compare types that the JIT knows: of each chain one line is left in the compiled code.
+    // These comparisons cost nothing, because the JIT compiler knows the type and keeps only the matching branch.
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static void Push<T>(nint L, T value)
@@ -28,12 +28,12 @@ internal static unsafe partial class Values
         else if (typeof(T) == typeof(bool))
             Native.lua_pushboolean(L, Unsafe.As<T, bool>(ref value) ? 1 : 0);
         else if (typeof(T).IsValueType)
-            PushOther(L, value);
+            PushValueType(L, value);
         else
             PushObject(L, value);
     }
 
-    /// <summary>Pushes a value by the kind that it turns out to be.</summary>
+    /// <summary>Pushes a value whose type is only known at run time.</summary>
     public static void PushObject(nint L, object? value)
     {
         switch (value)
@@ -47,8 +47,8 @@ internal static unsafe partial class Values
             case bool truth: Native.lua_pushboolean(L, truth ? 1 : 0); break;
             case LuaBytes bytes: PushBytes(L, bytes.Data.Span); break;
             case LuaReference reference: PushReference(L, reference); break;
-            case ValueType structure: ScriptClass.Of(structure.GetType()).PushBoxed(L, structure); break;
-            default: LuaMachine.Of(L).Handles.Push(L, value); break;
+            case ValueType structure: ScriptClass.Get(structure.GetType()).PushBoxed(L, structure); break;
+            default: LuaMachine.FromState(L).Handles.Push(L, value); break;
         }
     }
 
@@ -61,8 +61,8 @@ internal static unsafe partial class Values
             return;
         }
 
-        int most = text.Length * 3;
-        byte[]? rented = most <= SHORT_TEXT ? null : System.Buffers.ArrayPool<byte>.Shared.Rent(most);
+        int maxLength = text.Length * 3;
+        byte[]? rented = maxLength <= SHORT_TEXT ? null : System.Buffers.ArrayPool<byte>.Shared.Rent(maxLength);
         Span<byte> bytes = rented ?? stackalloc byte[SHORT_TEXT];
         PushBytes(L, bytes[..Encoding.UTF8.GetBytes(text, bytes)]);
         if (rented is not null)
@@ -75,18 +75,18 @@ internal static unsafe partial class Values
             Native.lua_pushlstring(L, start, (nuint)bytes.Length);
     }
 
-    /// <summary>Pushes a structure for good: scripts get a copy of their own.</summary>
+    /// <summary>Pushes a copy of a plain structure. The script owns this copy.</summary>
     public static void PushPlain<T>(nint L, T value) where T : unmanaged
     {
-        ScriptClass type = ClassOf<T>.Value;
+        ScriptClass type = TypeCache<T>.Value;
         byte* memory = Native.lua_newuserdata(L, (nuint)(sizeof(HandleHead) + sizeof(T)));
         *(HandleHead*)memory = new HandleHead(type.Number, -1);
         *(T*)(memory + sizeof(HandleHead)) = value;
-        LuaMachine.Of(L).PushMetatable(L, type);
+        LuaMachine.FromState(L).PushMetatable(L, type);
         Native.lua_setmetatable(L, -2);
     }
 
-    /// <summary>The bytes of a text at an index; empty for anything else.</summary>
+    /// <summary>Returns the bytes of the string at an index; an empty result for any other value.</summary>
     public static ReadOnlySpan<byte> ToBytes(nint L, int index)
     {
         if (Native.lua_type(L, index) != LuaKind.Text)
@@ -98,7 +98,7 @@ internal static unsafe partial class Values
 
     public static string ToText(nint L, int index) => Encoding.UTF8.GetString(ToBytes(L, index));
 
-    private static void PushOther<T>(nint L, T value)
+    private static void PushValueType<T>(nint L, T value)
     {
         if (typeof(T).IsEnum)
             Native.lua_pushinteger(L, EnumToLong(value));
@@ -116,7 +116,7 @@ internal static unsafe partial class Values
             Native.lua_pushinteger(L, Unsafe.As<T, long>(ref value));
         else if (typeof(T) == typeof(char))
             PushText(L, Unsafe.As<T, char>(ref value).ToString());
-        else if (ClassOf<T>.PushPlain is { } push)
+        else if (TypeCache<T>.PushPlain is { } push)
             push(L, value);
         else
             PushObject(L, value);
@@ -132,20 +132,20 @@ internal static unsafe partial class Values
 
     private static void PushReference(nint L, LuaReference reference)
     {
-        if (reference.Machine == LuaMachine.Of(L))
+        if (reference.Machine == LuaMachine.FromState(L))
             reference.Push(L);
         else
             Native.lua_pushnil(L);
     }
 
-    /// <summary>What is found about a type once, where the type is known to the compiler.</summary>
-    private static class ClassOf<T>
+    /// <summary>The information about a type, looked up only once.</summary>
+    private static class TypeCache<T>
     {
-        public static readonly ScriptClass Value = ScriptClass.Of(typeof(T));
+        public static readonly ScriptClass Value = ScriptClass.Get(typeof(T));
         public static readonly int Number = Value.Number;
         public static readonly bool IsPlain = Value.IsPlainValue;
 
-        /// <summary>Null for types that aren't plain structures.</summary>
+        /// <summary>Pushes a value of this type; null for types that aren't plain structures.</summary>
         public static readonly Action<nint, T>? PushPlain = IsPlain
             ? typeof(Values).GetMethod(nameof(Values.PushPlain))!.MakeGenericMethod(typeof(T))
                 .CreateDelegate<Action<nint, T>>()

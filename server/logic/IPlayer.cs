@@ -1,25 +1,25 @@
 namespace Kestrun.Server;
 
-/// <summary>Whoever plays a hero, as the world knows him.</summary>
+/// <summary>A player who is connected to the game's world.</summary>
 internal interface IPlayer
 {
-    /// <summary>The name of his account.</summary>
+    /// <summary>The name of the player's account.</summary>
     string User { get; }
 
-    /// <summary>Null until he has chosen a role.</summary>
+    /// <summary>The hero that the player controls; null until they have chosen a role.</summary>
     Hero? Hero { get; set; }
 
-    /// <summary>Keeps an event for his client, and never waits for it.</summary>
-    void Tell(byte[] record);
+    /// <summary>Queues an event for the player's client, without waiting until it is sent.</summary>
+    void QueueEvent(byte[] record);
 
     /// <summary>
-    /// What still waits for him concerns him no more, now that he has left the place where it happened, or the game. In the next one
-    /// he would take it for something there.
+    /// Removes queued events that no longer apply, because the player's hero has left the place or the game. In the
+    /// next place, the client would apply these events to the wrong entities.
     /// </summary>
-    /// <param name="isGone">He has left the game.</param>
-    void Forget(bool isGone);
+    /// <param name="isGone">True if the player has left the game, so that all queued events are removed.</param>
+    void RemoveOldEvents(bool isGone);
 
-    /// <summary>He is sent away.</summary>
-    /// <param name="why">The last event that he hears.</param>
-    void Close(byte[] why);
+    /// <summary>Disconnects the player.</summary>
+    /// <param name="reason">The last event that the player receives.</param>
+    void Disconnect(byte[] reason);
 }

@@ -4,63 +4,86 @@ using System.Threading.Channels;
 namespace Kestrun.Server;
 
 /// <summary>
-/// A client whose session the logic server has accepted: its requests come in, replies and events go out. Whoever has
-/// something for it only puts that down: it is packed and sent by itself, and what goes wrong with that ends this connection and
-/// concerns nobody else. Who lets too much pile up is sent away.
+/// The connection to a client that has logged in. It receives the client's requests, and queues replies and events for
+/// the client. A separate task packs and sends these, so an error there ends only this connection. A client that falls
+/// too far behind is disconnected.
 /// </summary>
 internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema) : IPlayer
 {
-    /// <summary>The client reads no longer batches; the rest waits for its next request.</summary>
-    private const int LARGEST_BATCH = 60_000;
-    private const int MOST_RECORDS = 255;
-    /// <summary>Bytes that may wait for the client. A crowd makes as many in about two minutes.</summary>
-    private const int MOST_WAITING = 4 * 1024 * 1024;
-    /// <summary>What a reply takes besides its body.</summary>
-    private const int HEAD = 32;
-    /// <summary>Batches of events between two steps. What happens in a crowd waits for the next one.</summary>
-    private const int MOST_BATCHES = 2;
-    /// <summary>Steps in which somebody who is sent away may ask for his last events: two seconds.</summary>
-    private const int FAREWELL = 20;
-    private const int NEVER = -1;
+    /// <summary>
+    /// The highest number of bytes in a batch of events, because clients can't read more. Further events wait for the
+    /// next request.
+    /// </summary>
+    private const int MAX_BATCH_LENGTH = 60_000;
+    private const int MAX_BATCH_EVENTS = 255;
+    /// <summary>
+    /// The highest number of bytes that can wait for the client. In a crowd, a client that reads nothing is
+    /// disconnected after about two minutes.
+    /// </summary>
+    private const int MAX_WAITING_BYTES = 4 * 1024 * 1024;
+    /// <summary>The bytes that a reply has in addition to its body.</summary>
+    private const int REPLY_HEAD_LENGTH = 32;
+    /// <summary>
+    /// The highest number of event batches that a client can get in one step of the world. Further events wait for the
+    /// next step.
+    /// </summary>
+    private const int MAX_BATCHES_PER_STEP = 2;
+    /// <summary>
+    /// The number of steps (two seconds in total) in which a client that is being disconnected can still fetch its last
+    /// events.
+    /// </summary>
+    private const int CLOSING_STEPS = 20;
+    private const int NOT_CLOSING = -1;
 
-    /// <summary>Until then the client should have closed its side, too.</summary>
-    private static readonly TimeSpan mLongestEnd = TimeSpan.FromSeconds(2);
+    /// <summary>How long the client may take to close its side of the connection.</summary>
+    private static readonly TimeSpan mCloseTimeout = TimeSpan.FromSeconds(2);
 
-    /// <summary>Also batches of events, each as the reply to the request for them.</summary>
-    private readonly Channel<(int To, byte[] Body)> mReplies = Channel.CreateUnbounded<(int, byte[])>();
+    /// <summary>
+    /// The replies to send, each with the number of its request. A batch of events is the reply to a request for events.
+    /// </summary>
+    private readonly Channel<(int Request, byte[] Body)> mReplies = Channel.CreateUnbounded<(int, byte[])>();
     private readonly Queue<byte[]> mEvents = new();
-    /// <summary>The bytes in both.</summary>
-    private int mWaiting;
-    /// <summary>The session of the request for events that is out; 0 without one.</summary>
+    /// <summary>The number of bytes that wait in the queues for replies and events.</summary>
+    private int mWaitingBytes;
+    /// <summary>The number of the open request for events; 0 if there is none.</summary>
     private int mEventRequest;
     private int mLastIndex;
-    private int mBatches;
-    /// <summary>Steps that are left until it goes, whether it has asked for its last events or not.</summary>
-    private int mFarewell = NEVER;
+    private int mBatchesInStep;
+    /// <summary>
+    /// The number of steps until the connection is closed, even if the client hasn't fetched its last events.
+    /// </summary>
+    private int mStepsToClose = NOT_CLOSING;
 
     public string User => session.User;
     public Hero? Hero { get; set; }
 
-    /// <summary>Requests. Who plays needs half of that at most.</summary>
-    public Turns Requests { get; } = new(100, 5);
+    /// <summary>Limits the client's requests. In normal play, a client needs at most half of what is allowed.</summary>
+    public RateLimiter RequestLimit { get; } = new(100, 5);
 
     /// <summary>
-    /// Events by which others hear of what he does, while they hear of all others, too. Who plays needs half of that. He begins with few,
-    /// or who comes again and again could tell more than who stays.
+    /// Limits the events that this client's requests cause for other players. In normal play, a client needs at most
+    /// half of what is allowed. The limit starts low, because a client could otherwise cause more events by logging in
+    /// again and again.
     /// </summary>
-    public Turns News { get; } = new(50, 1, first: 10);
+    public RateLimiter EventLimit { get; } = new(50, 1, first: 10);
 
-    /// <summary>Heroes and places that have to be made for him, which costs as much as dozens of other requests.</summary>
-    public Turns Departures { get; } = new(4, 1, steps: 10);
+    /// <summary>
+    /// Limits logins and changes of place. Each makes the server create a hero or a place, which costs as much as
+    /// dozens of other requests.
+    /// </summary>
+    public RateLimiter SceneChangeLimit { get; } = new(4, 1, steps: 10);
 
-    /// <summary>Ways into a place, where all see each other anew, which costs as much as hundreds.</summary>
-    public Turns Arrivals { get; } = new(2, 1, steps: 20);
+    /// <summary>
+    /// Limits arrivals in a place. For each arrival, the server describes all entities of the place to the new player,
+    /// and the new hero to everybody else. This costs as much as hundreds of other requests.
+    /// </summary>
+    public RateLimiter ArrivalLimit { get; } = new(2, 1, steps: 20);
 
-    /// <summary>It is being sent away: from now on it only hears its last events.</summary>
-    public bool IsLeaving => mFarewell != NEVER;
+    /// <summary>True if the client is being disconnected. In that time it only receives its last events.</summary>
+    public bool IsClosing => mStepsToClose != NOT_CLOSING;
 
-    /// <summary>Reads a request, which must be newer than the last one.</summary>
-    public LogicPacket.Request Open(byte[] packet)
+    /// <summary>Reads a request. The request's number must be higher than that of the last one.</summary>
+    public LogicPacket.Request ReadRequest(byte[] packet)
     {
         LogicPacket.Request request = LogicPacket.ReadRequest(packet, session.Secret);
         if (request.Index <= mLastIndex)
@@ -69,95 +92,100 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         return request;
     }
 
-    /// <summary>Another step of the world has passed.</summary>
-    public void Grant()
+    /// <summary>Refills the client's limits. Must be called after each step of the world.</summary>
+    public void OnStep()
     {
-        mBatches = 0;
-        if (mFarewell > 0 && --mFarewell == 0)
+        mBatchesInStep = 0;
+        if (mStepsToClose > 0 && --mStepsToClose == 0)
             mReplies.Writer.TryComplete();
-        Requests.Grant();
-        News.Grant();
-        Departures.Grant();
-        Arrivals.Grant();
+        RequestLimit.OnStep();
+        EventLimit.OnStep();
+        SceneChangeLimit.OnStep();
+        ArrivalLimit.OnStep();
     }
 
-    public void Reply(int to, byte[] body)
+    public void QueueReply(int request, byte[] body)
     {
-        mReplies.Writer.TryWrite((to, body));
-        CountWaiting(HEAD + body.Length);
+        mReplies.Writer.TryWrite((request, body));
+        AddWaitingBytes(REPLY_HEAD_LENGTH + body.Length);
     }
 
-    /// <summary>For the next <see cref="SendEvents"/>.</summary>
-    public void Tell(byte[] record)
+    /// <summary>Queues an event for the next <see cref="SendEvents"/>.</summary>
+    public void QueueEvent(byte[] record)
     {
         mEvents.Enqueue(record);
-        CountWaiting(record.Length);
+        AddWaitingBytes(record.Length);
     }
 
-    public void Forget(bool isGone)
+    public void RemoveOldEvents(bool isGone)
     {
-        byte[][] rest = isGone ? [] : [.. mEvents.Where(record => !schema.EndsWithPlace(record))];
-        CountWaiting(rest.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
+        byte[][] rest = isGone ? [] : [.. mEvents.Where(record => !schema.MattersOnlyInPlace(record))];
+        AddWaitingBytes(rest.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
         mEvents.Clear();
         foreach (byte[] record in rest)
             mEvents.Enqueue(record);
     }
 
-    public void AskForEvents(int request) => mEventRequest = request;
+    public void SetEventRequest(int request) => mEventRequest = request;
 
     /// <summary>
-    /// Answers the request for events, if it is out and there are any. While a place loads, the client would only keep them, and ask
-    /// for no more: so they wait, and its request is left for what can't.
+    /// Answers the client's open request for events, if there is one and events are waiting. The request stays open
+    /// while the client loads a place: the client would only store the events, and the server needs an open request in
+    /// case it must disconnect the client.
     /// </summary>
     public void SendEvents()
     {
-        if (mEventRequest == 0 || mEvents.Count == 0 || Hero is { IsUnderway: true } || mBatches++ >= MOST_BATCHES)
+        if (mEventRequest == 0 || mEvents.Count == 0 || Hero is { IsLoadingPlace: true } || mBatchesInStep++ >= MAX_BATCHES_PER_STEP)
             return;
         var batch = new List<byte> { 0 };
-        while (batch[0] < MOST_RECORDS && mEvents.TryPeek(out byte[]? record) &&
-            (batch[0] == 0 || batch.Count + record.Length < LARGEST_BATCH))
+        while (batch[0] < MAX_BATCH_EVENTS && mEvents.TryPeek(out byte[]? record) &&
+            (batch[0] == 0 || batch.Count + record.Length < MAX_BATCH_LENGTH))
         {
             batch.AddRange(mEvents.Dequeue());
             batch[0]++;
-            CountWaiting(-record.Length);
+            AddWaitingBytes(-record.Length);
         }
 
-        Reply(mEventRequest, [.. batch]);
+        QueueReply(mEventRequest, [.. batch]);
         mEventRequest = 0;
-        if (IsLeaving && mEvents.Count == 0)
+        if (IsClosing && mEvents.Count == 0)
             mReplies.Writer.TryComplete();
     }
 
-    /// <summary>Brings the client what is for it, until it goes.</summary>
-    public async Task Send(CancellationToken end)
+    /// <summary>Sends queued replies until the connection ends.</summary>
+    public async Task SendReplies(CancellationToken end)
     {
         var packed = new SpStream(ushort.MaxValue);
-        await foreach ((int to, byte[] body) in mReplies.Reader.ReadAllAsync(end))
+        await foreach ((int request, byte[] body) in mReplies.Reader.ReadAllAsync(end))
         {
             packed.Reset();
             if (!SpPacker.Pack(new SpStream(body, 0, body.Length, body.Length), packed))
                 throw new InvalidDataException("a reply is too long");
-            await stream.WriteAsync(LogicPacket.MakeFrame(LogicPacket.MakeReply(to, packed.Buffer.AsSpan(0, packed.Length))), end);
-            CountWaiting(-HEAD - body.Length);
+            await stream.WriteAsync(LogicPacket.CreateFrame(LogicPacket.CreateReply(request, packed.Buffer.AsSpan(0, packed.Length))), end);
+            AddWaitingBytes(-REPLY_HEAD_LENGTH - body.Length);
         }
-        // Closed at once, with something of the client's unread, the connection would lose what the client hasn't read yet.
+        // If the connection were closed at once while requests from the client are still unread, the client would
+        // lose the last replies.
         stream.Socket.Shutdown(SocketShutdown.Send);
-        await Task.Delay(mLongestEnd, end);
+        await Task.Delay(mCloseTimeout, end);
         stream.Close();
     }
 
-    /// <summary>It hears of that with its next request for events, if none is out.</summary>
-    public void Close(byte[] why)
+    /// <summary>
+    /// Sends the reason to the client, and then closes the connection. If the client has no open request for events, it
+    /// receives the reason as the reply to its next one.
+    /// </summary>
+    public void Disconnect(byte[] reason)
     {
-        Tell(why);
-        mBatches = 0;
-        mFarewell = FAREWELL;
+        QueueEvent(reason);
+        mBatchesInStep = 0;
+        mStepsToClose = CLOSING_STEPS;
         SendEvents();
     }
 
-    private void CountWaiting(int bytes)
+    private void AddWaitingBytes(int bytes)
     {
-        if (Interlocked.Add(ref mWaiting, bytes) > MOST_WAITING)
+        if (Interlocked.Add(ref mWaitingBytes, bytes) > MAX_WAITING_BYTES)
             stream.Close();
     }
 }

@@ -8,22 +8,25 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Server;
 
 /// <summary>
-/// The game's own server: lets sessions of the login server in, and plays the sample game with them. All clients share
-/// one world, which one of them at a time may touch.
+/// The server on which the game takes place. It accepts clients with a session from the login server, and runs the
+/// sample game for them. All clients share one world, which is locked whenever one of them uses it.
 /// </summary>
 public sealed class LogicServer : IDisposable
 {
-    /// <summary>Seconds between two states of the world.</summary>
-    public const float STEP = World.STEP;
+    /// <summary>Seconds between two steps of the world.</summary>
+    public const float STEP_TIME = World.STEP_TIME;
 
-    /// <summary>Clients ask for the time every few seconds, and give themselves up after such a pause too.</summary>
-    private static readonly TimeSpan mLongestSilence = TimeSpan.FromSeconds(160);
+    /// <summary>
+    /// A client that sends nothing for this long is disconnected. Normally clients ask for the time every few
+    /// seconds, and after such a long pause they expect to be disconnected.
+    /// </summary>
+    private static readonly TimeSpan mClientTimeout = TimeSpan.FromSeconds(160);
 
-    private const string TEST = "testReq", EVENTS = "requestEvent";
-    private const string LOGIN = "loginPlayer", SET_OUT = "tryScene", COME = "enterComplete";
+    private const string TEST_REQUEST = "testReq", REQUEST_EVENTS = "requestEvent";
+    private const string LOGIN_PLAYER = "loginPlayer", TRY_SCENE = "tryScene", ENTER_COMPLETE = "enterComplete";
 
-    /// <summary>Seconds.</summary>
-    private const double MOST_MISSED = 2;
+    /// <summary>The longest delay that the world catches up on, in seconds.</summary>
+    private const double MAX_CATCH_UP = 2;
 
     private readonly Sessions mSessions;
     private readonly LogicSchema mSchema = new();
@@ -32,76 +35,88 @@ public sealed class LogicServer : IDisposable
     private readonly World mWorld;
     private readonly RequestTable mRequests;
     private readonly TcpService mService;
-    /// <summary>Requests of all clients that only measure the way here.</summary>
-    private readonly Turns mTests = new(10_000, 200);
+    /// <summary>
+    /// Limits the requests that clients send only to measure the connection. The limit applies to all clients together.
+    /// </summary>
+    private readonly RateLimiter mTestLimit = new(10_000, 200);
     private readonly CancellationTokenSource mEnd = new();
-    private readonly Task mTime;
+    private readonly Task mClock;
 
-    /// <param name="rolesFolder">Where the roles are kept; null to forget them.</param>
-    /// <param name="port">0 for one that the system chooses.</param>
-    /// <param name="hasClock">Otherwise time passes in the world only by <see cref="Step"/>.</param>
-    /// <param name="seed">Of all that chance decides in the world.</param>
+    /// <param name="rolesFolder">The folder for the heroes; null to keep them only in memory.</param>
+    /// <param name="port">0 for any free port.</param>
+    /// <param name="hasClock">
+    /// True if time passes by itself. Otherwise it passes only when <see cref="Step"/> is called.
+    /// </param>
+    /// <param name="seed">The seed of the world's random numbers; null for a different one each time.</param>
     public LogicServer(Sessions sessions, string? rolesFolder = null, int port = 0, bool hasClock = true, int? seed = null)
     {
         mSessions = sessions;
         mRoles = new Roles(rolesFolder);
-        mWorld = new World(mSchema, mRoles, seed) { Complain = Complain };
+        mWorld = new World(mSchema, mRoles, seed) { ReportError = ReportError };
         mRequests = new RequestTable(mWorld);
-        mService = new TcpService(port, Serve);
-        mTime = hasClock ? Task.Run(KeepTime) : Task.CompletedTask;
+        mService = new TcpService(port, HandleClient);
+        mClock = hasClock ? Task.Run(RunClock) : Task.CompletedTask;
     }
 
     public int Port => mService.Port;
 
-    /// <summary>How long a new connection may take to say whose it is.</summary>
-    public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
+    /// <summary>How long a new connection may take until it sends its session.</summary>
+    public TimeSpan LoginTimeout { get; set; } = TimeSpan.FromSeconds(30);
 
-    /// <summary>Hears who comes and goes, and who is sent away.</summary>
+    /// <summary>Receives messages about players who join or leave, and about clients that are disconnected.</summary>
     public Action<string> Report { set => mWorld.Report = mService.Report = value; }
 
-    /// <summary>Everybody leaves the world first, so that it is kept as it was.</summary>
+    /// <summary>
+    /// Stops the server. It closes all connections before it stops saving, so that the last state of each hero is
+    /// saved.
+    /// </summary>
     public void Dispose()
     {
         mEnd.Cancel();
-        mTime.Wait();
+        mClock.Wait();
         mService.Dispose();
         mRoles.Dispose();
     }
 
-    /// <summary>Fills the valley with heroes whom the server plays itself.</summary>
-    public void Invite(int strangers) => Touch(() => mWorld.Invite(strangers));
+    /// <summary>Adds heroes that the server plays itself to the place where new heroes begin.</summary>
+    public void AddBots(int count) => ChangeWorld(() => mWorld.AddBots(count));
 
-    /// <summary>Lets <see cref="STEP"/> pass in the world.</summary>
-    public void Step() => Touch(() =>
+    /// <summary>Advances the world by <see cref="STEP_TIME"/> seconds.</summary>
+    public void Step() => ChangeWorld(() =>
     {
         foreach (LogicClient client in mClients)
-            client.Grant();
-        mTests.Grant();
+            client.OnStep();
+        mTestLimit.OnStep();
         mWorld.Step();
     });
 
-    /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
-    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(AOIType kind, Action<SpObject> fill) => Touch(() => mWorld.TellAll(kind, fill));
+    /// <summary>Sends each player in the game an event about their own hero.</summary>
+    /// <param name="fill">
+    /// Fills the event's record. The record's type in the schemas has the same name as the kind of event.
+    /// </param>
+    public void SendToAll(AOIType kind, Action<SpObject> fill) => ChangeWorld(() => mWorld.SendToAll(kind, fill));
 
-    /// <summary>Does something in the world, of which everybody hears.</summary>
-    internal void Touch(Action<World> change) => Touch(() => change(mWorld));
+    /// <summary>Changes something in the world, and sends the resulting events to the players.</summary>
+    internal void ChangeWorld(Action<World> change) => ChangeWorld(() => change(mWorld));
 
-    /// <summary>What a busy machine has missed is made up for, but not a night in which it slept.</summary>
-    private async Task KeepTime()
+    /// <summary>
+    /// Advances the world as time passes. After a delay, for example on a busy machine, the world catches up, but by at
+    /// most <see cref="MAX_CATCH_UP"/> seconds. So a night in which the machine was asleep is skipped.
+    /// </summary>
+    private async Task RunClock()
     {
-        using var timer = new PeriodicTimer(TimeSpan.FromSeconds(STEP));
+        using var timer = new PeriodicTimer(TimeSpan.FromSeconds(STEP_TIME));
         long last = Stopwatch.GetTimestamp();
         for (double due = 0; await WaitForNext(); )
         {
-            due = Math.Min(due + Stopwatch.GetElapsedTime(last).TotalSeconds, MOST_MISSED);
+            due = Math.Min(due + Stopwatch.GetElapsedTime(last).TotalSeconds, MAX_CATCH_UP);
             last = Stopwatch.GetTimestamp();
-            for (; due >= STEP; due -= STEP)
-                StepOn();
+            for (; due >= STEP_TIME; due -= STEP_TIME)
+                StepSafely();
         }
 
-        // One slip must not stop the world's clock for everybody.
-        void StepOn()
+        // An exception in one step must not stop the world for all players.
+        void StepSafely()
         {
             try
             {
@@ -109,7 +124,7 @@ public sealed class LogicServer : IDisposable
             }
             catch (Exception e)
             {
-                Complain($"A step of the world broke off: {e}");
+                ReportError($"A step of the world broke off: {e}");
             }
         }
 
@@ -126,38 +141,38 @@ public sealed class LogicServer : IDisposable
         }
     }
 
-    private void Complain(string problem)
+    private void ReportError(string message)
     {
-        // A terminal that takes nothing more must not hold up the world.
-        Task.Run(() => Terminal.Tell(problem));
-        mWorld.Report(problem);
+        // Don't wait for the terminal. If it is blocked, the world must still go on.
+        Task.Run(() => Terminal.WriteLine(message));
+        mWorld.Report(message);
     }
 
-    private async Task Serve(NetworkStream stream, CancellationToken end)
+    private async Task HandleClient(NetworkStream stream, CancellationToken end)
     {
-        using var life = CancellationTokenSource.CreateLinkedTokenSource(end);
+        using var closing = CancellationTokenSource.CreateLinkedTokenSource(end);
         byte[] head = new byte[LogicPacket.FRAME_HEAD_SIZE];
-        string claim = Encoding.ASCII.GetString(await ReadFrame(Patience));
-        if (Accept(claim) is not { } session)
+        string claim = Encoding.ASCII.GetString(await ReadFrame(LoginTimeout));
+        if (FindSession(claim) is not { } session)
         {
             await WriteLine("401 Unauthorized");
             return;
         }
 
-        mService.Welcome(stream);
+        mService.MarkLoggedIn(stream);
         await WriteLine("200 OK");
         var client = new LogicClient(stream, session, mSchema);
-        Touch(() => mClients.Add(client));
-        Task sending = client.Send(life.Token), listening = Listen();
+        ChangeWorld(() => mClients.Add(client));
+        Task sending = client.SendReplies(closing.Token), listening = Listen();
         try
         {
             await await Task.WhenAny(listening, sending);
         }
         finally
         {
-            await life.CancelAsync();
+            await closing.CancelAsync();
             await Task.WhenAll(listening, sending).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
-            Touch(() =>
+            ChangeWorld(() =>
             {
                 mClients.Remove(client);
                 mWorld.Leave(client);
@@ -168,70 +183,73 @@ public sealed class LogicServer : IDisposable
         {
             while (true)
             {
-                byte[] packet = await ReadFrame(mLongestSilence);
+                byte[] packet = await ReadFrame(mClientTimeout);
                 string request = "";
-                int news = 0;
-                Touch(() =>
+                int newEvents = 0;
+                ChangeWorld(() =>
                 {
-                    int before = mSchema.Events;
-                    request = Handle(client, packet);
-                    news = mSchema.Events - before;
+                    int before = mSchema.EventCount;
+                    request = HandleRequest(client, packet);
+                    newEvents = mSchema.EventCount - before;
                 });
-                if (request == TEST)
-                    await mTests.Take(1, life.Token);
-                else if (request == COME)
-                    await client.Arrivals.Take(1, life.Token);
+                if (request == TEST_REQUEST)
+                    await mTestLimit.Acquire(1, closing.Token);
+                else if (request == ENTER_COMPLETE)
+                    await client.ArrivalLimit.Acquire(1, closing.Token);
                 else
                 {
-                    if (request is LOGIN or SET_OUT)
-                        await client.Departures.Take(1, life.Token);
-                    await client.Requests.Take(1, life.Token);
-                    await client.News.Take(news, life.Token);
+                    if (request is LOGIN_PLAYER or TRY_SCENE)
+                        await client.SceneChangeLimit.Acquire(1, closing.Token);
+                    await client.RequestLimit.Acquire(1, closing.Token);
+                    await client.EventLimit.Acquire(newEvents, closing.Token);
                 }
             }
         }
 
-        async Task<byte[]> ReadFrame(TimeSpan patience)
+        async Task<byte[]> ReadFrame(TimeSpan timeout)
         {
-            life.CancelAfter(patience);
-            await stream.ReadExactlyAsync(head, life.Token);
+            closing.CancelAfter(timeout);
+            await stream.ReadExactlyAsync(head, closing.Token);
             int length = LogicPacket.ReadLength(head);
             if (length > LogicPacket.MAX_PACK_LENGTH)
                 throw new InvalidDataException($"a packet of {length} bytes is too long");
             byte[] frame = new byte[length];
-            await stream.ReadExactlyAsync(frame, life.Token);
+            await stream.ReadExactlyAsync(frame, closing.Token);
             return frame;
         }
 
         ValueTask WriteLine(string text) =>
-            stream.WriteAsync(LogicPacket.MakeFrame(Encoding.ASCII.GetBytes(text)), life.Token);
+            stream.WriteAsync(LogicPacket.CreateFrame(Encoding.ASCII.GetBytes(text)), closing.Token);
     }
 
-    /// <summary>A claim names a session and proves that its sender knows the secret.</summary>
-    private Session? Accept(string claim)
+    /// <summary>
+    /// Returns the session that a new connection names in its first message. Returns null if there is no such session,
+    /// or if the message doesn't prove that the client knows the session's secret.
+    /// </summary>
+    private Session? FindSession(string claim)
     {
         int split = claim.LastIndexOf(':');
-        if (split < 0 || claim[..split].Split('@', '#', ':') is not [var user, var door, var id, var index])
+        if (split < 0 || claim[..split].Split('@', '#', ':') is not [var user, var serverName, var id, var index])
             return null;
         try
         {
-            if (mSessions.Find(int.Parse(Text(id), CultureInfo.InvariantCulture)) is not { } known)
+            if (mSessions.Find(int.Parse(Decode(id), CultureInfo.InvariantCulture)) is not { } known)
                 return null;
             byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim[..split]), known.Secret);
-            bool isTrue = Text(user) == known.User && Text(door) == known.Door &&
+            bool isTrue = Decode(user) == known.User && Decode(serverName) == known.ServerName &&
                 CryptographicOperations.FixedTimeEquals(proof, Convert.FromBase64String(claim[(split + 1)..]));
-            return isTrue && known.TryUse(int.Parse(index, CultureInfo.InvariantCulture)) ? known : null;
+            return isTrue && known.TryUseHandshake(int.Parse(index, CultureInfo.InvariantCulture)) ? known : null;
         }
         catch (Exception e) when (e is FormatException or OverflowException)
         {
             return null;
         }
 
-        static string Text(string base64) => Encoding.ASCII.GetString(Convert.FromBase64String(base64));
+        static string Decode(string base64) => Encoding.ASCII.GetString(Convert.FromBase64String(base64));
     }
 
-    /// <summary>Lets one at a time change the world. Then everybody hears what has happened.</summary>
-    private void Touch(Action change)
+    /// <summary>Locks the world for a change, and then sends the resulting events to all clients.</summary>
+    private void ChangeWorld(Action change)
     {
         lock (mWorld)
         {
@@ -241,30 +259,31 @@ public sealed class LogicServer : IDisposable
         }
     }
 
-    /// <returns>The request's name.</returns>
-    private string Handle(LogicClient client, byte[] packet)
+    /// <summary>Answers a request.</summary>
+    /// <returns>The name of the request.</returns>
+    private string HandleRequest(LogicClient client, byte[] packet)
     {
-        LogicPacket.Request request = client.Open(packet);
-        SpProtocol protocol = mSchema.Find(request.Tag) ??
+        LogicPacket.Request request = client.ReadRequest(packet);
+        SpProtocol protocol = mSchema.FindProtocol(request.Tag) ??
             throw new InvalidDataException($"nobody knows the request {request.Tag}");
-        if (protocol.Name == EVENTS)
+        if (protocol.Name == REQUEST_EVENTS)
         {
-            client.AskForEvents(request.Session);
-            return EVENTS;
+            client.SetEventRequest(request.Session);
+            return REQUEST_EVENTS;
         }
-        if (client.IsLeaving)
+        if (client.IsClosing)
             return protocol.Name;
 
         try
         {
-            SpObject args = mSchema.Read(protocol, request.Body);
-            SpObject reply = mRequests.Answer(protocol.Name, client, args);
+            SpObject args = mSchema.ReadRequest(protocol, request.Body);
+            SpObject reply = mRequests.Handle(protocol.Name, client, args);
             args.DestroyObj();
-            client.Reply(request.Session, mSchema.WriteReply(protocol, reply));
+            client.QueueReply(request.Session, mSchema.EncodeReply(protocol, reply));
         }
         catch (Exception e)
         {
-            // Who reads the log needs to know which of them was at fault.
+            // Add the name of the request, so that the log shows which one has failed.
             throw new InvalidDataException($"\"{protocol.Name}\": {(e is InvalidDataException or FormatException ? e.Message : e)}", e);
         }
         return protocol.Name;

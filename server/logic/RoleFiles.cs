@@ -7,73 +7,79 @@ using Newtonsoft.Json;
 
 namespace Kestrun.Server;
 
-/// <summary>The roles of each account in a file of its own, written in the background whenever they have changed.</summary>
+/// <summary>Saves the roles of each account in a file of its own. Changes are written in the background.</summary>
 internal sealed class RoleFiles(string folder) : IDisposable
 {
-    private const string ENDING = ".json";
+    private const string EXTENSION = ".json";
 
-    /// <summary>What stands in the files, or will in a moment.</summary>
-    private readonly ConcurrentDictionary<string, string> mKnown = [];
-    private readonly ConcurrentDictionary<string, string> mWaiting = [];
-    /// <summary>Whose roles couldn't be written, until they are.</summary>
+    /// <summary>The text of each account's file, including changes that will be written in a moment.</summary>
+    private readonly ConcurrentDictionary<string, string> mTexts = [];
+    private readonly ConcurrentDictionary<string, string> mWaitingTexts = [];
+    /// <summary>The accounts whose last changes couldn't be written yet.</summary>
     private readonly ConcurrentDictionary<string, bool> mUnsaved = [];
-    private readonly SemaphoreSlim mNews = new(0);
+    private readonly SemaphoreSlim mChanges = new(0);
     private readonly CancellationTokenSource mEnd = new();
     private Task mWriting = Task.CompletedTask;
 
     /// <summary>
-    /// Takes over what another copy of the game knows of heroes, and leaves it there: those who were made there, and those who have
-    /// come farther than here. Whom this copy's content doesn't know, and whose name is somebody else's here, it leaves out.
+    /// Imports heroes from another copy of the game, whose files stay as they are. It adds heroes that are missing
+    /// here, and updates those that have come further there. It skips heroes that the content of this copy doesn't
+    /// support, and new ones whose name is already taken here.
     /// </summary>
-    /// <exception cref="InvalidDataException">One of the folder's own files is damaged; says which.</exception>
-    public static void Learn(string folder, string other)
+    /// <exception cref="InvalidDataException">
+    /// One of the files in this copy's folder is damaged. The message says which.
+    /// </exception>
+    public static void Import(string folder, string other)
     {
         if (!Directory.Exists(other))
             return;
         using var own = new RoleFiles(folder);
         Dictionary<string, List<Role>> all = own.ReadAll();
-        HashSet<string> names = Roles.NamesOf(all.Values);
-        foreach (string file in Directory.EnumerateFiles(other, "*" + ENDING))
+        HashSet<string> names = Roles.GetNames(all.Values);
+        foreach (string file in Directory.EnumerateFiles(other, "*" + EXTENSION))
         {
-            if (TryRead(file) is not { } theirs || Path.GetFileName(own.PathOf(theirs.User)) != Path.GetFileName(file))
+            if (TryRead(file) is not { } imported || Path.GetFileName(own.GetPath(imported.User)) != Path.GetFileName(file))
                 continue;
-            if (!all.TryGetValue(theirs.User, out List<Role>? roles))
-                all.Add(theirs.User, roles = []);
-            if (Learn(roles, theirs.Roles, names))
-                own.Write(theirs.User, roles);
+            if (!all.TryGetValue(imported.User, out List<Role>? roles))
+                all.Add(imported.User, roles = []);
+            if (Import(roles, imported.Roles, names))
+                own.Write(imported.User, roles);
         }
     }
 
-    /// <exception cref="InvalidDataException">One of the files is damaged; says which.</exception>
+    /// <summary>Reads the roles of all accounts. From then on, changes are written in the background.</summary>
+    /// <exception cref="InvalidDataException">One of the files is damaged. The message says which.</exception>
     public Dictionary<string, List<Role>> ReadAll()
     {
         Directory.CreateDirectory(folder);
-        // A server was killed while it wrote them.
+        // These files are left over if a server was killed while it was writing.
         foreach (string unfinished in Directory.EnumerateFiles(folder, "*.part"))
             Files.TryDelete(unfinished);
         var all = new Dictionary<string, List<Role>>();
-        foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
+        foreach (string file in Directory.EnumerateFiles(folder, "*" + EXTENSION))
         {
-            Account account = Read(file, account => account.User is not null && AreSound(account.Roles));
-            // Somebody may keep copies there.
-            if (file == PathOf(account.User))
+            Account account = Read(file, account => account.User is not null && AreValid(account.Roles));
+            // Ignore copies of a file that somebody has made in the folder.
+            if (file == GetPath(account.User))
                 all.Add(account.User, account.Roles);
         }
-        mWriting = Task.Run(WriteAll);
+        mWriting = Task.Run(WriteInBackground);
         return all;
     }
 
     public void Write(string user, List<Role> roles)
     {
         string text = JsonConvert.SerializeObject(new Account(user, roles), Formatting.Indented);
-        if (mKnown.GetValueOrDefault(user) == text)
+        if (mTexts.GetValueOrDefault(user) == text)
             return;
-        mKnown[user] = mWaiting[user] = text;
-        mNews.Release();
+        mTexts[user] = mWaitingTexts[user] = text;
+        mChanges.Release();
     }
 
-    /// <summary>Whether a disk without room, or the like, keeps an account's roles from being there tomorrow.</summary>
-    public bool IsUnsaved(string user) => mUnsaved.ContainsKey(user);
+    /// <summary>
+    /// Returns whether the last changes to an account's roles couldn't be written, for example because the disk is full.
+    /// </summary>
+    public bool HasUnsavedChanges(string user) => mUnsaved.ContainsKey(user);
 
     public void Dispose()
     {
@@ -82,7 +88,9 @@ internal sealed class RoleFiles(string folder) : IDisposable
         WriteWaiting();
     }
 
-    /// <summary>Another copy's, which may be newer. What can't be read is that one's business, and stays as it is.</summary>
+    /// <summary>
+    /// Reads a file of another copy of the game. Returns null if that fails: the other copy may be newer and use another format.
+    /// </summary>
     private static Account? TryRead(string file)
     {
         try
@@ -91,44 +99,46 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
         catch (Exception e) when (e is InvalidDataException or IOException or UnauthorizedAccessException)
         {
-            Terminal.Tell($"Another copy of the game has heroes who can't come along: {e.Message}");
+            Terminal.WriteLine($"Another copy of the game has heroes who can't come along: {e.Message}");
             return null;
         }
     }
 
-    /// <param name="names">All that somebody has here.</param>
-    /// <returns>Whether there was anything new.</returns>
-    private static bool Learn(List<Role> own, List<Role> others, HashSet<string> names)
+    /// <summary>Imports the heroes of one account.</summary>
+    /// <param name="names">The names of all heroes in this copy.</param>
+    /// <returns>True if a hero was added or updated.</returns>
+    private static bool Import(List<Role> own, List<Role> others, HashSet<string> names)
     {
-        bool isAny = false;
-        foreach (Role role in others.Where(role => AreSound([role])))
+        bool isChanged = false;
+        foreach (Role role in others.Where(role => AreValid([role])))
         {
-            int known = own.FindIndex(mine => (mine.Name, mine.Created) == (role.Name, role.Created));
-            if (known < 0 && names.Add(role.Name))
+            int index = own.FindIndex(mine => (mine.Name, mine.Created) == (role.Name, role.Created));
+            if (index < 0 && names.Add(role.Name))
             {
-                // Its number may be somebody else's here.
+                // The role's ID may belong to another hero here. The role gets a new ID when the roles are loaded.
                 role.Id = 0;
                 own.Add(role);
-                isAny = true;
+                isChanged = true;
             }
-            else if (known >= 0 && HowFar(role).CompareTo(HowFar(own[known])) > 0)
+            else if (index >= 0 && GetProgress(role).CompareTo(GetProgress(own[index])) > 0)
             {
-                role.Id = own[known].Id;
-                own[known] = role;
-                isAny = true;
+                role.Id = own[index].Id;
+                own[index] = role;
+                isChanged = true;
             }
         }
-        return isAny;
+        return isChanged;
 
-        static (int, int, int) HowFar(Role role) => (role.Experience, role.Had.Length, role.Deeds.Length);
+        static (int, int, int) GetProgress(Role role) => (role.Experience, role.Had.Length, role.Deeds.Length);
     }
 
-    private static Account Read(string file, Predicate<Account> isSound)
+    private static Account Read(string file, Predicate<Account> isValid)
     {
         try
         {
-            // A file that says nothing isn't one of somebody without roles.
-            return JsonConvert.DeserializeObject<Account>(Files.Insist(() => File.ReadAllText(file))) is { } read && isSound(read)
+            // The result is null for an empty file. Such a file is damaged; it doesn't mean that the account has no
+            // roles.
+            return JsonConvert.DeserializeObject<Account>(Files.RetryWhileInUse(() => File.ReadAllText(file))) is { } read && isValid(read)
                 ? read
                 : throw new JsonException("it is damaged");
         }
@@ -138,53 +148,58 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
     }
 
-    private static bool AreSound(List<Role> roles) => roles?.TrueForAll(role =>
+    private static bool AreValid(List<Role> roles) => roles?.TrueForAll(role =>
         role is { Name: not null, Worn: not null, Had: not null, Won: not null, Deeds: not null, Position: null or { Length: 3 } } &&
         Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null) == true;
 
-    private async Task WriteAll()
+    private async Task WriteInBackground()
     {
         while (!mEnd.IsCancellationRequested)
         {
-            await mNews.WaitAsync(mEnd.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+            await mChanges.WaitAsync(mEnd.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
             WriteWaiting();
         }
     }
 
     private void WriteWaiting()
     {
-        foreach (string user in mWaiting.Keys)
+        foreach (string user in mWaitingTexts.Keys)
         {
-            if (mWaiting.TryRemove(user, out string? text))
+            if (mWaitingTexts.TryRemove(user, out string? text))
                 Write(user, text);
         }
     }
 
     /// <summary>
-    /// Where there is no room for them the game goes on. Whatever is written next tries again, and so does the server's end, for
-    /// these may belong to somebody who has left.
+    /// Writes an account's file. If that fails, for example because the disk is full, the game goes on. The server
+    /// tries again with the next change to any account, and when it stops. This also saves players who have left by
+    /// then.
     /// </summary>
     private void Write(string user, string text)
     {
         try
         {
-            Files.Replace(PathOf(user), text);
+            Files.Replace(GetPath(user), text);
             mUnsaved.TryRemove(user, out _);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            mWaiting.TryAdd(user, text);
-            mKnown.TryRemove(user, out _);
-            // It will be tried again and again. Each time the system names another file, which never came about.
+            mWaitingTexts.TryAdd(user, text);
+            mTexts.TryRemove(user, out _);
+            // Report only the first failure. The server will try again and again, and each time the error names
+            // another temporary file.
             if (mUnsaved.IsEmpty)
-                Terminal.Tell($"The heroes can't be saved: {e.Message}");
+                Terminal.WriteLine($"The heroes can't be saved: {e.Message}");
             mUnsaved[user] = true;
         }
     }
 
-    /// <summary>Accounts may have any name, and files not.</summary>
-    private string PathOf(string user) =>
-        Path.Combine(folder, Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(user)), 0, 16) + ENDING);
+    /// <summary>
+    /// Returns the path of an account's file. Its name is a hash, because an account's name can have characters that
+    /// a file's name can't.
+    /// </summary>
+    private string GetPath(string user) =>
+        Path.Combine(folder, Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(user)), 0, 16) + EXTENSION);
 
     private sealed record Account(string User, List<Role> Roles);
 }

@@ -1,32 +1,36 @@
 namespace Kestrun.Server;
 
-/// <summary>The world's time, and what is to happen later.</summary>
-/// <param name="begin">Does what has fallen due.</param>
-internal sealed class Schedule(Action<Action> begin)
+/// <summary>The clock of the world, with the actions that are planned for later.</summary>
+/// <param name="run">Runs an action when its time has come.</param>
+internal sealed class Schedule(Action<Action> run)
 {
-    private readonly PriorityQueue<Action, (double Time, int Order)> mEvents = new();
-    private int mOrder;
+    private readonly PriorityQueue<Action, (double Time, int Order)> mActions = new();
+    private int mNextOrder;
 
-    /// <summary>Seconds since the world began.</summary>
+    /// <summary>
+    /// The seconds that have passed in the world. The clock stands still while no players are in the game.
+    /// </summary>
     public double Now { get; private set; }
 
-    /// <summary>What falls due at the same time happens in the order in which it was said.</summary>
-    public void After(double seconds, Action happens) => mEvents.Enqueue(happens, (Now + seconds, mOrder++));
+    /// <summary>
+    /// Runs an action after some seconds. Actions for the same time run in the order in which they were added.
+    /// </summary>
+    public void RunAfter(double seconds, Action action) => mActions.Enqueue(action, (Now + seconds, mNextOrder++));
 
-    public void Every(double seconds, Action happens)
+    public void RunEvery(double seconds, Action action)
     {
-        After(seconds, happens);
-        // By itself, so that it goes on whatever goes wrong with the other.
-        After(seconds, () => Every(seconds, happens));
+        RunAfter(seconds, action);
+        // Plan the next time in an action of its own, so that an exception in the first one doesn't end the series.
+        RunAfter(seconds, () => RunEvery(seconds, action));
     }
 
     public void Step(double seconds)
     {
         Now += seconds;
-        while (mEvents.TryPeek(out Action? happens, out (double Time, int) due) && due.Time <= Now)
+        while (mActions.TryPeek(out Action? action, out (double Time, int) due) && due.Time <= Now)
         {
-            mEvents.Dequeue();
-            begin(happens);
+            mActions.Dequeue();
+            run(action);
         }
     }
 }

@@ -6,251 +6,276 @@ using static Kestrun.Data.PushMgr;
 namespace Kestrun.Server;
 
 /// <summary>
-/// The sample game: its places, and who lives and plays in them. It knows neither clocks nor connections; time passes as
-/// <see cref="Step"/> says.
+/// The sample game: all its places, with their entities and players. It uses no real clock and no connections. Time
+/// passes only when <see cref="Step"/> is called.
 /// </summary>
 internal sealed class World
 {
-    /// <summary>Seconds.</summary>
-    public const float STEP = 0.1f;
+    /// <summary>The length of a step in seconds.</summary>
+    public const float STEP_TIME = 0.1f;
 
     private const long FIRST_ID = 2_000_000_000;
-    /// <summary>The client keeps the rest of the numbers for itself.</summary>
-    private const long IDS = 100_000_000;
-    /// <summary>Seconds of play that are lost at most when the server is killed, and some more for the disk.</summary>
+    /// <summary>How many IDs the server uses for entities. Clients use higher IDs for entities of their own.</summary>
+    private const long ID_COUNT = 100_000_000;
+    /// <summary>
+    /// Seconds between two saves. If the server is killed, this is how much progress is lost, and a little more that
+    /// wasn't on the disk yet.
+    /// </summary>
     private const int SAVE_PERIOD = 1;
-    /// <summary>Seconds after which friends hear again where somebody is.</summary>
-    private const int ROAM_PERIOD = 1;
-    /// <summary>So many players are no crowd: each of them hears who comes and goes.</summary>
-    private const int FEW = 6;
-    /// <summary>Where somebody is who has left the game.</summary>
-    private const int NOWHERE = 0;
-    /// <summary>Why a player is put out: his hero plays elsewhere.</summary>
-    private const int ELSEWHERE = 1;
+    /// <summary>Seconds between two events that tell players where their friends are.</summary>
+    private const int FRIEND_POSITION_PERIOD = 1;
+    /// <summary>With at most this many players, all of them count as friends and are informed about each other.</summary>
+    private const int SMALL_GROUP = 6;
+    /// <summary>The number that events contain instead of the next place if a hero leaves the game.</summary>
+    private const int NO_PLACE = 0;
+    /// <summary>
+    /// The reason for a disconnection if the same hero is played from another connection. Clients have a text for this
+    /// number.
+    /// </summary>
+    private const int PLAYED_ELSEWHERE = 1;
 
-    /// <summary>Where everybody meets.</summary>
-    private readonly Dictionary<int, Place> mPlaces;
+    /// <summary>The places that all players share.</summary>
+    private readonly Dictionary<int, Place> mSharedPlaces;
     private readonly List<Hero> mHeroes = [];
-    private readonly Lazy<ILookup<int, Vector3>> mExits = new(FindExits);
-    /// <summary>What has gone wrong before.</summary>
-    private readonly HashSet<string> mFailed = [];
+    private readonly Lazy<ILookup<int, Vector3>> mGateExits = new(FindGateExits);
+    /// <summary>The names of actions that have failed, so that each is reported only once.</summary>
+    private readonly HashSet<string> mReportedErrors = [];
     private long mLastId;
 
-    /// <param name="seed">Of all that chance decides.</param>
+    /// <param name="seed">The seed of all random numbers; null for a different one each time.</param>
     public World(LogicSchema schema, Roles roles, int? seed = null)
     {
         Schema = schema;
         Roles = roles;
         Random = seed is { } known ? new Random(known) : new Random();
-        Schedule = new Schedule(plan => Try(plan, () => $"{plan.Method.DeclaringType}.{plan.Method.Name}"));
-        (int Id, MapConfig Row)[] maps = [.. Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, (MapConfig)row)),
-            .. Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, (MapConfig)row))];
-        Ground.Prepare(maps.Select(map => map.Row.sceneId));
-        mPlaces = maps.Where(map => !map.Row.singleScene).ToDictionary(map => map.Id, map => new Place(this, map.Id, map.Row));
-        Schedule.Every(SAVE_PERIOD, Save);
-        Schedule.Every(ROAM_PERIOD, TellOfPlaces);
+        Schedule = new Schedule(action => RunSafely(action, () => $"{action.Method.DeclaringType}.{action.Method.Name}"));
+        (int Id, MapConfig Row)[] maps = [.. Tables.GetAll<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, (MapConfig)row)),
+            .. Tables.GetAll<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, (MapConfig)row))];
+        NavMeshes.LoadInBackground(maps.Select(map => map.Row.sceneId));
+        mSharedPlaces = maps.Where(map => !map.Row.singleScene).ToDictionary(map => map.Id, map => new Place(this, map.Id, map.Row));
+        Schedule.RunEvery(SAVE_PERIOD, SaveHeroes);
+        Schedule.RunEvery(FRIEND_POSITION_PERIOD, SendFriendPositions);
     }
 
     public LogicSchema Schema { get; }
     public Roles Roles { get; }
-    /// <summary>Nobody replaces it but who wants to see the same happen again.</summary>
+    /// <summary>
+    /// The source of all random numbers in the world. It can be replaced to get the same random numbers again.
+    /// </summary>
     public Random Random { get; set; }
     public Schedule Schedule { get; }
 
-    /// <summary>Hears who comes and goes.</summary>
+    /// <summary>Receives messages about players who join or leave.</summary>
     public Action<string> Report { get; set; } = _ => { };
 
-    /// <summary>Hears what went wrong with somebody or something, while all others go on. Where nobody does, the step breaks off.</summary>
-    public Action<string>? Complain { get; init; }
+    /// <summary>
+    /// Receives errors that concern a single entity or action, while the rest of the world goes on. If this is null,
+    /// such an error ends the whole step.
+    /// </summary>
+    public Action<string>? ReportError { get; init; }
 
-    /// <summary>The heroes of players, wherever they are.</summary>
-    public IEnumerable<Hero> Players => mHeroes.Where(hero => hero.Player is not null);
+    /// <summary>The heroes in all places that are controlled by players.</summary>
+    public IEnumerable<Hero> PlayerHeroes => mHeroes.Where(hero => hero.Player is not null);
 
-    /// <summary>Where new heroes begin, as who plays alone.</summary>
-    public Place Home => FindPlace(Tables.Parameters.GetInt("newBiewMapId", 0)) ?? mPlaces.Values.First();
+    /// <summary>The place where new heroes begin, the same as for players who play alone.</summary>
+    public Place StartPlace => FindPlace(Tables.Parameters.GetInt("newBiewMapId", 0)) ?? mSharedPlaces.Values.First();
 
-    private bool AreFew => Players.Take(FEW + 1).Count() <= FEW;
+    private bool AreAllFriends => PlayerHeroes.Take(SMALL_GROUP + 1).Count() <= SMALL_GROUP;
 
-    public long NextId() => FIRST_ID + mLastId++ % IDS;
+    public long CreateId() => FIRST_ID + mLastId++ % ID_COUNT;
 
-    /// <summary>Where no player is, time stands still.</summary>
+    /// <summary>Advances the world by one step. Time stands still while there are no players.</summary>
     public void Step()
     {
-        if (!Players.Any())
+        if (!PlayerHeroes.Any())
             return;
-        Schedule.Step(STEP);
+        Schedule.Step(STEP_TIME);
         foreach (Place place in mHeroes.Select(hero => hero.Place).OfType<Place>().Distinct().ToArray())
-            place.Step(STEP);
+            place.Step(STEP_TIME);
     }
 
-    /// <summary>What goes wrong with one of many holds up none of the others.</summary>
-    /// <param name="name">What it is about.</param>
-    public void Try(Action act, Func<string> name)
+    /// <summary>Runs an action. If it fails, the error is reported, and the rest of the world goes on.</summary>
+    /// <param name="name">Says in the report what has failed.</param>
+    public void RunSafely(Action action, Func<string> name)
     {
         try
         {
-            act();
+            action();
         }
-        catch (Exception e) when (Complain is not null)
+        catch (Exception e) when (ReportError is not null)
         {
-            // Once is enough of what fails in every step.
-            if (mFailed.Add(name()))
-                Complain($"{name()} can't go on: {e}");
+            // An action that fails in every step is reported only once.
+            if (mReportedErrors.Add(name()))
+                ReportError($"{name()} can't go on: {e}");
         }
     }
 
-    /// <summary>Where a hero goes who wants to be there. Where he is by himself the place is made anew for him.</summary>
+    /// <summary>
+    /// Returns a place by its ID; null if there is none. If the place is one where each hero is alone, the method
+    /// creates a new place for each visit.
+    /// </summary>
     public Place? FindPlace(int id)
     {
-        if (mPlaces.TryGetValue(id, out Place? shared))
+        if (mSharedPlaces.TryGetValue(id, out Place? shared))
             return shared;
-        return RowOf(id) is { } row ? new Place(this, id, row) : null;
+        return FindRow(id) is { } row ? new Place(this, id, row) : null;
     }
 
-    public static bool HasPlace(int id) => RowOf(id) is not null;
+    public static bool HasPlace(int id) => FindRow(id) is not null;
 
-    /// <summary>Where gates let one out in a place.</summary>
-    public IEnumerable<Vector3> ExitsIn(int id) => mExits.Value[id];
+    /// <summary>Returns the positions in a place at which heroes appear when they come through a gate.</summary>
+    public IEnumerable<Vector3> GetGateExits(int id) => mGateExits.Value[id];
 
-    /// <summary>Fills the place where heroes begin with some whom the server plays.</summary>
-    public void Invite(int strangers)
+    /// <summary>Adds heroes that the server plays itself to the place where new heroes begin.</summary>
+    public void AddBots(int count)
     {
-        for (int i = 0; i < strangers; i++)
+        for (int i = 0; i < count; i++)
         {
-            Stranger stranger = Stranger.Invite(this, i);
-            mHeroes.Add(stranger);
-            Home.Enter(stranger);
+            BotHero bot = BotHero.Create(this, i);
+            mHeroes.Add(bot);
+            StartPlace.Add(bot);
         }
     }
 
-    /// <summary>Somebody begins to play a role.</summary>
+    /// <summary>Lets a player start to play a role.</summary>
     public void Join(IPlayer player, Role role)
     {
         Leave(player);
-        // A role plays once. Its older connection is mostly one that was lost; otherwise somebody hears why it ends.
+        // A role can only be played from one connection, so disconnect the older one. It is usually broken already. If
+        // not, its player sees the reason.
         if (mHeroes.Find(hero => hero.Role == role)?.Player is { } older)
-            PutOut(older, ELSEWHERE);
+            KickOut(older, PLAYED_ELSEWHERE);
 
         player.Hero = new Hero(player, this, role);
         mHeroes.Add(player.Hero);
         Report($"{role.Name} ({player.User}) comes");
     }
 
-    /// <param name="reason">His client knows what it means.</param>
-    public void PutOut(IPlayer player, int reason)
+    /// <summary>Takes a player's hero out of the game, and disconnects the player.</summary>
+    /// <param name="reason">A number for which the client has a text.</param>
+    public void KickOut(IPlayer player, int reason)
     {
         Leave(player);
-        player.Close(Schema.Push(PushType.KickOut, record => record.Insert("type", reason)));
+        player.Disconnect(Schema.CreatePushEvent(PushType.KickOut, record => record.Insert("type", reason)));
     }
 
     public void Leave(IPlayer player)
     {
         if (player.Hero is not { } hero)
             return;
-        hero.Defeat.TryRise();
-        Part(hero, null);
+        hero.Defeat.TryRespawn();
+        LeavePlace(hero, null);
         mHeroes.Remove(hero);
         player.Hero = null;
-        player.Forget(isGone: true);
-        hero.Keep();
+        player.RemoveOldEvents(isGone: true);
+        hero.SavePosition();
         Roles.Save(player.User);
         Report($"{hero.Name} ({player.User}) goes");
     }
 
     /// <summary>
-    /// A hero leaves the place where he is, in whatever way. Who sat behind him stays there, and all whom it concerns hear of it.
+    /// Removes a hero from its place, and informs the players who need to know. A passenger that was sitting behind the
+    /// hero on its horse stays in the place.
     /// </summary>
-    /// <param name="next">Null when he leaves the game.</param>
-    public void Part(Hero hero, Place? next)
+    /// <param name="next">The place where the hero is going; null if it leaves the game.</param>
+    public void LeavePlace(Hero hero, Place? next)
     {
-        Hero? guest = hero.Saddle.Part();
-        hero.Place?.Leave(hero);
-        // Where others are it counts that he has come.
-        if (guest is not null || next is not { IsOwn: false })
-            TellOfWay(hero, next?.Id ?? NOWHERE, guest);
+        Hero? passenger = hero.Riding.LeavePlace();
+        hero.Place?.Remove(hero);
+        // If the hero goes to a shared place and had no passenger, friends are informed when the hero arrives there.
+        if (passenger is not null || next is not { IsPrivate: false })
+            SendPlaceChange(hero, next?.Id ?? NO_PLACE, passenger);
     }
 
-    /// <summary>A hero is there: in a place where others may wait for him.</summary>
-    public void Arrive(Hero hero)
+    /// <summary>Adds a hero to the place that its client has now loaded.</summary>
+    public void CompleteArrival(Hero hero)
     {
-        if (!hero.IsUnderway)
+        if (!hero.IsLoadingPlace)
             return;
         Place place = hero.Destination!;
-        place.Enter(hero);
-        if (!place.IsOwn)
-            TellOfWay(hero, place.Id, null);
+        place.Add(hero);
+        if (!place.IsPrivate)
+            SendPlaceChange(hero, place.Id, null);
     }
 
-    /// <summary>Tells each player of something that concerns his own hero.</summary>
-    public void TellAll(AOIType kind, Action<SpObject> fill)
+    /// <summary>Sends each player an event about their own hero.</summary>
+    public void SendToAll(AOIType kind, Action<SpObject> fill)
     {
-        foreach (Hero hero in Players)
-            hero.Tell(kind, fill);
+        foreach (Hero hero in PlayerHeroes)
+            hero.SendToPlayer(kind, fill);
     }
 
-    /// <summary>Tells those who play with somebody what has happened to him, wherever they are.</summary>
-    /// <param name="place">Only those who are there; null for all.</param>
-    public void TellFriends(Hero hero, ScriptEvent kind, Action<SpObject> fill, Place? place = null)
+    /// <summary>Sends an event about a hero to all players who are its friends.</summary>
+    /// <param name="place">Only players in this place receive it; null for all places.</param>
+    public void SendToFriends(Hero hero, ScriptEvent kind, Action<SpObject> fill, Place? place = null)
     {
-        bool areFew = AreFew;
+        bool areAllFriends = AreAllFriends;
         byte[]? record = null;
-        foreach (Hero other in Players)
-            if (other != hero && (place is null || other.Place == place) && (areFew || other.Company.Has(hero)))
-                other.Hear(record ??= Schema.Push(kind, fill));
+        foreach (Hero other in PlayerHeroes)
+            if (other != hero && (place is null || other.Place == place) && (areAllFriends || other.RecentFriends.Contains(hero)))
+                other.SendToPlayer(record ??= Schema.CreatePushEvent(kind, fill));
     }
 
-    /// <summary>While few play, all of them are.</summary>
-    public bool IsFriend(Hero hero, Hero other) => AreFew || other.Company.Has(hero);
+    /// <summary>
+    /// Returns whether a hero counts as a friend of another hero's player, who is then informed about that hero. While
+    /// only a few people play, all of them are friends.
+    /// </summary>
+    /// <param name="other">The hero whose player is informed.</param>
+    public bool IsFriend(Hero hero, Hero other) => AreAllFriends || other.RecentFriends.Contains(hero);
 
-    /// <summary>Most friends are too far away to be described, but not too far to be met.</summary>
-    private void TellOfPlaces()
+    /// <summary>
+    /// Sends each player the positions of their friends' heroes. Most friends are too far away to be visible, but near
+    /// enough to go there.
+    /// </summary>
+    private void SendFriendPositions()
     {
-        foreach (Hero hero in Players)
+        foreach (Hero hero in PlayerHeroes)
             if (hero.Place is { } place)
-                TellFriends(hero, ScriptEvent.Roams, told =>
+                SendToFriends(hero, ScriptEvent.Roams, fields =>
                 {
-                    told.Insert("eid", hero.Id);
-                    told.Insert("name", hero.Name);
-                    told.Insert("place", place.Id);
-                    told.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Seen));
-                    told.Insert("life", hero.Defeat.IsFallen ? 0 : Hundredths.From((float)hero.Life / hero.MostLife));
+                    fields.Insert("eid", hero.Id);
+                    fields.Insert("name", hero.Name);
+                    fields.Insert("place", place.Id);
+                    fields.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.VisiblePosition));
+                    fields.Insert("life", hero.Defeat.IsDefeated ? 0 : FixedPoint.From((float)hero.Life / hero.MaxLife));
                 });
     }
 
-    /// <param name="guest">Who has sat behind him until now; null for nobody.</param>
-    private void TellOfWay(Hero hero, int place, Hero? guest)
+    /// <summary>Informs friends that a hero has gone to another place, or has left the game.</summary>
+    /// <param name="passenger">The hero that was sitting on the same horse until now; null if there was none.</param>
+    private void SendPlaceChange(Hero hero, int place, Hero? passenger)
     {
         byte[]? record = null;
-        foreach (Hero other in Players)
-            if (other == hero ? guest is not null && place != NOWHERE : other == guest || IsFriend(hero, other))
-                other.Hear(record ??= Schema.Push(ScriptEvent.Went, told =>
+        foreach (Hero other in PlayerHeroes)
+            if (other == hero ? passenger is not null && place != NO_PLACE : other == passenger || IsFriend(hero, other))
+                other.SendToPlayer(record ??= Schema.CreatePushEvent(ScriptEvent.Went, fields =>
                 {
-                    told.Insert("eid", hero.Id);
-                    told.Insert("name", hero.Name);
-                    told.Insert("place", place);
-                    told.Insert("guest", guest?.Name ?? "");
+                    fields.Insert("eid", hero.Id);
+                    fields.Insert("name", hero.Name);
+                    fields.Insert("place", place);
+                    fields.Insert("guest", passenger?.Name ?? "");
                 }));
     }
 
-    /// <summary>Whatever ends the server, little is lost.</summary>
-    private void Save()
+    /// <summary>Saves all heroes regularly, so that little is lost if the server is killed.</summary>
+    private void SaveHeroes()
     {
-        foreach (Hero hero in Players)
+        foreach (Hero hero in PlayerHeroes)
         {
-            hero.Keep();
+            hero.SavePosition();
             Roles.Save(hero.Player!.User);
-            hero.TellOfSaving(fails: Roles.IsUnsaved(hero.Player.User));
+            hero.SendSavingState(fails: Roles.HasUnsavedChanges(hero.Player.User));
         }
     }
 
-    private static MapConfig? RowOf(int id) => Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??
+    private static MapConfig? FindRow(int id) => Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??
         (MapConfig?)Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id);
 
-    private static ILookup<int, Vector3> FindExits() => Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => row.id)
-        .Concat(Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => row.id))
-        .SelectMany(id => Tables.Inhabitants<DoodadDistributeConfig>(id, "doodad"))
-        .Select(thing => thing.data).OfType<TeleporterBlockData>()
+    private static ILookup<int, Vector3> FindGateExits() => Tables.GetAll<WorldConfig>(ResourceDefine.WorldCfg).Select(row => row.id)
+        .Concat(Tables.GetAll<LevelConfig>(ResourceDefine.LevelCfg).Select(row => row.id))
+        .SelectMany(id => Tables.GetSpawns<DoodadDistributeConfig>(id, "doodad"))
+        .Select(doodad => doodad.data).OfType<TeleporterBlockData>()
         .SelectMany(gate => gate.teleporters ?? [])
-        .Where(way => !way.isToSpawnPos)
-        .ToLookup(way => way.sceneId, way => MathHelper.ToVector3(way.toPos));
+        .Where(exit => !exit.isToSpawnPos)
+        .ToLookup(exit => exit.sceneId, exit => MathHelper.ToVector3(exit.toPos));
 }

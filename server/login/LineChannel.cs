@@ -3,19 +3,20 @@ using System.Text;
 
 namespace Kestrun.Server;
 
-/// <summary>Exchanges lines of ASCII text.</summary>
+/// <summary>Exchanges lines of ASCII text with a client.</summary>
 internal sealed class LineChannel(NetworkStream stream, CancellationToken end)
 {
     private const byte LINE_END = (byte)'\n';
-    private const int LONGEST = 4096;
+    private const int MAX_LENGTH = 4096;
 
-    private readonly byte[] mBuffer = new byte[LONGEST];
+    private readonly byte[] mBuffer = new byte[MAX_LENGTH];
     private int mSize;
 
-    public ValueTask Write(string line) => stream.WriteAsync(Encoding.ASCII.GetBytes(line + "\n"), end);
+    public ValueTask WriteLine(string line) => stream.WriteAsync(Encoding.ASCII.GetBytes(line + "\n"), end);
 
-    /// <summary>The next line without its end. A client that leaves or never ends its line makes this fail.</summary>
-    public async Task<string> Read()
+    /// <summary>Returns the next line without its line break.</summary>
+    /// <exception cref="EndOfStreamException">The client has disconnected, or its line is too long.</exception>
+    public async Task<string> ReadLine()
     {
         int length;
         while ((length = mBuffer.AsSpan(0, mSize).IndexOf(LINE_END)) < 0)

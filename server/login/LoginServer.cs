@@ -6,74 +6,77 @@ using System.Text;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Agrees on a secret with each client, reads its token, and opens a session for it or tells why not. All in lines.
+/// Checks the logins of clients. It agrees on a secret with each client, reads the client's token, and answers with a
+/// new session or the reason for a refusal. All messages are lines of text.
 /// </summary>
 public sealed class LoginServer : IDisposable
 {
     private const string BAD_REQUEST = "400 Bad Request";
     private const string UNAUTHORIZED = "401 Unauthorized";
 
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
+    private static readonly TimeSpan mTimeout = TimeSpan.FromSeconds(30);
 
     private readonly Sessions mSessions;
     private readonly string mSign;
     private readonly TcpService mService;
 
-    /// <param name="sign">What clients of a channel without accounts must know.</param>
-    /// <param name="port">0 for one that the system chooses.</param>
+    /// <param name="sign">The signature that clients must send.</param>
+    /// <param name="port">0 for any free port.</param>
     public LoginServer(Sessions sessions, string sign, int port = 0)
     {
         mSessions = sessions;
         mSign = sign;
-        mService = new TcpService(port, Serve);
+        mService = new TcpService(port, HandleClient);
     }
 
     public int Port => mService.Port;
 
-    /// <summary>Why a login is refused, as one of <see cref="LoginCode"/>; 0 to grant it.</summary>
-    public Func<LoginToken, int> Refuse { get; set; } = _ => 0;
+    /// <summary>
+    /// Decides about a login: returns 0 to accept it, or the reason to refuse it, which is one of <see cref="LoginCode"/>.
+    /// </summary>
+    public Func<LoginToken, int> CheckLogin { get; set; } = _ => 0;
 
-    /// <summary>Hears who is sent away.</summary>
+    /// <summary>Receives the reason when a client is disconnected because of an error.</summary>
     public Action<string> Report { set => mService.Report = value; }
 
     public void Dispose() => mService.Dispose();
 
-    private async Task Serve(NetworkStream stream, CancellationToken end)
+    private async Task HandleClient(NetworkStream stream, CancellationToken end)
     {
-        using var patience = CancellationTokenSource.CreateLinkedTokenSource(end);
-        patience.CancelAfter(mPatience);
-        var lines = new LineChannel(stream, patience.Token);
+        using var timeout = CancellationTokenSource.CreateLinkedTokenSource(end);
+        timeout.CancelAfter(mTimeout);
+        var lines = new LineChannel(stream, timeout.Token);
         try
         {
-            await lines.Write(await Judge(lines));
+            await lines.WriteLine(await HandleLogin(lines));
         }
         catch (FormatException)
         {
-            await lines.Write(BAD_REQUEST);
+            await lines.WriteLine(BAD_REQUEST);
         }
     }
 
-    private async Task<string> Judge(LineChannel lines)
+    private async Task<string> HandleLogin(LineChannel lines)
     {
         byte[] challenge = HandshakeCrypt.randomkey();
-        await lines.Write(Convert.ToBase64String(challenge));
-        byte[] clientKey = Convert.FromBase64String(await lines.Read());
+        await lines.WriteLine(Convert.ToBase64String(challenge));
+        byte[] clientKey = Convert.FromBase64String(await lines.ReadLine());
         byte[] serverKey = HandshakeCrypt.randomkey();
-        await lines.Write(Convert.ToBase64String(HandshakeCrypt.dhexchange(serverKey)));
+        await lines.WriteLine(Convert.ToBase64String(HandshakeCrypt.dhexchange(serverKey)));
 
         byte[] secret = HandshakeCrypt.dhsecret(clientKey, serverKey);
-        byte[] proof = Convert.FromBase64String(await lines.Read());
+        byte[] proof = Convert.FromBase64String(await lines.ReadLine());
         if (secret.Length == 0 ||
             !CryptographicOperations.FixedTimeEquals(proof, HandshakeCrypt.hmac64(challenge, secret)))
             return BAD_REQUEST;
-        if (LoginToken.Open(secret, Convert.FromBase64String(await lines.Read())) is not { } token)
+        if (LoginToken.Decrypt(secret, Convert.FromBase64String(await lines.ReadLine())) is not { } token)
             return BAD_REQUEST;
         if (token.User.Length == 0 || token.Sign != mSign)
             return UNAUTHORIZED;
 
-        int answer = Refuse(token);
+        int answer = CheckLogin(token);
         if (answer == 0)
-            answer = mSessions.Open(token.User, token.Door, secret).Id;
+            answer = mSessions.Open(token.User, token.ServerName, secret).Id;
         string text = answer.ToString(CultureInfo.InvariantCulture);
         return "200 " + Convert.ToBase64String(Encoding.ASCII.GetBytes(text));
     }

@@ -3,12 +3,18 @@ using System.Text.RegularExpressions;
 
 namespace Kestrun.Server;
 
-/// <summary>Who wants to log in, where and with what proof, as the client's token says.</summary>
+/// <summary>
+/// The content of a client's login token. It names the account, the server that the player has chosen, and the channel
+/// on which the game was published, and contains the channel's proof of the login.
+/// </summary>
+/// <param name="ServerName">The name of the chosen server, such as "server7".</param>
 public sealed partial record LoginToken(
-    string User, string Door, string Timestamp, string Sign, string ChannelId, string ChannelKey, string Extra)
+    string User, string ServerName, string Timestamp, string Sign, string ChannelId, string ChannelKey, string Extra)
 {
-    /// <summary>Opens a token with the secret under which it was sent; null when it isn't one.</summary>
-    public static LoginToken? Open(byte[] secret, byte[] encrypted)
+    /// <summary>
+    /// Decrypts a token with the secret that the client and the server share. Returns null if the token is invalid.
+    /// </summary>
+    public static LoginToken? Decrypt(byte[] secret, byte[] encrypted)
     {
         if (encrypted.Length % DesCipher.BLOCK_SIZE != 0)
             return null;
@@ -16,7 +22,7 @@ public sealed partial record LoginToken(
         for (int i = 0; i < encrypted.Length; i += DesCipher.BLOCK_SIZE)
             cipher.Decrypt(encrypted.AsSpan(i, DesCipher.BLOCK_SIZE));
         int end = Array.LastIndexOf(encrypted, (byte)0x80);
-        if (end < 0 || Form().Match(Encoding.ASCII.GetString(encrypted, 0, end)) is not { Success: true } match)
+        if (end < 0 || TokenPattern().Match(Encoding.ASCII.GetString(encrypted, 0, end)) is not { Success: true } match)
             return null;
         string[] parts = [.. match.Groups.Values.Skip(1).Select(g => FromBase64(g.Value))];
         return new LoginToken(parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6]);
@@ -25,5 +31,5 @@ public sealed partial record LoginToken(
     private static string FromBase64(string text) => Encoding.ASCII.GetString(Convert.FromBase64String(text));
 
     [GeneratedRegex(@"^([\w+/=]*)@([\w+/=]*):([\w+/=]*)#([\w+/=]*)&([\w+/=]*)\$([\w+/=]*);([\w+/=]*)$")]
-    private static partial Regex Form();
+    private static partial Regex TokenPattern();
 }

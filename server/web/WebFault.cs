@@ -1,40 +1,44 @@
 namespace Kestrun.Server;
 
-/// <summary>What goes wrong with an answer.</summary>
-public enum WebTrouble
+/// <summary>The errors that can be caused in a response.</summary>
+public enum WebFaultKind
 {
-    /// <summary>The server says that it can't.</summary>
-    Refuse,
-    /// <summary>A page comes instead, as from a proxy that wants the player to log in first.</summary>
-    Page,
-    /// <summary>The connection breaks off after half of the answer.</summary>
-    CutOff,
-    /// <summary>One byte in the middle is another one.</summary>
+    /// <summary>The server answers with an error code.</summary>
+    ErrorCode,
+    /// <summary>A web page is sent instead, such as the login page of a public network.</summary>
+    WrongPage,
+    /// <summary>The connection is closed after half of the response.</summary>
+    Disconnect,
+    /// <summary>One byte in the middle of the response is changed.</summary>
     Corrupt,
-    /// <summary>Each piece of the answer takes its time.</summary>
+    /// <summary>Each part of the response is delayed.</summary>
     Slow,
-    /// <summary>Nothing comes until the client gives up.</summary>
-    Silence,
-    /// <summary>From a chosen byte on nothing comes until the client gives up.</summary>
+    /// <summary>Nothing is sent until the client gives up.</summary>
+    NoAnswer,
+    /// <summary>From a certain byte on, nothing is sent until the client gives up.</summary>
     Hold,
 }
 
-/// <summary>Bad luck on purpose, so that clients can be tried on it.</summary>
-/// <param name="Path">Any part of the address.</param>
-/// <param name="Times">So many answers suffer; the ones after these are good.</param>
-public sealed record WebFault(WebTrouble Trouble, string Path = "", int Times = int.MaxValue)
+/// <summary>An error that the web server causes on purpose, to test how clients handle it.</summary>
+/// <param name="Path">Only requests whose path contains this text are affected.</param>
+/// <param name="Times">How many responses are affected. Later ones are normal.</param>
+public sealed record WebFault(WebFaultKind Kind, string Path = "", int Times = int.MaxValue)
 {
     private readonly TaskCompletionSource mHeld = new(TaskCreationOptions.RunContinuationsAsynchronously);
-    private int mLeft = Times;
+    private int mTimesLeft = Times;
 
-    /// <summary>So many bytes come before the answer is held; below 0 all but so many.</summary>
-    public long Byte { get; init; }
+    /// <summary>
+    /// For <see cref="WebFaultKind.Hold"/>: how many bytes are sent first. A negative number counts from the end.
+    /// </summary>
+    public long HoldPosition { get; init; }
 
-    /// <summary>Completed once an answer has come so far.</summary>
+    /// <summary>Completes when a response has stopped at <see cref="HoldPosition"/>.</summary>
     public Task Held => mHeld.Task;
 
-    /// <summary>Whether this answer is one of them.</summary>
-    public bool Strikes(string path) => path.Contains(Path) && Interlocked.Decrement(ref mLeft) >= 0;
+    /// <summary>
+    /// Returns whether this error affects a request. If it does, the request counts towards <see cref="Times"/>.
+    /// </summary>
+    public bool TryApply(string path) => path.Contains(Path) && Interlocked.Decrement(ref mTimesLeft) >= 0;
 
     internal async Task Hold(CancellationToken end)
     {

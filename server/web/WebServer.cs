@@ -18,42 +18,43 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Server;
 
 /// <summary>
-/// The game's web side on the loopback: the central files, which tell clients of versions and servers, and the content
-/// that they bring themselves up to date from.
+/// The game's web server on the loopback interface. It sends the central files, which tell clients the newest version
+/// and the list of game servers, and the files for updates.
 /// </summary>
 public sealed class WebServer : IDisposable
 {
     private readonly WebApplication mApp;
     private readonly string mFolder;
-    private readonly ConcurrentQueue<string> mAsked = new();
+    private readonly ConcurrentQueue<string> mRequestedPaths = new();
 
-    /// <param name="folder">Made by the packer: the content of each version, and "versions.json".</param>
-    /// <param name="port">0 for one that the system chooses.</param>
+    /// <param name="folder">The packer's output for updates: the files of each version, and "versions.json".</param>
+    /// <param name="port">0 for any free port.</param>
     public WebServer(string folder, int port = 0)
     {
         mFolder = Path.GetFullPath(folder);
         WebApplicationBuilder builder = WebApplication.CreateSlimBuilder(new WebApplicationOptions
         {
-            // Watching for new settings means watching every folder below the working directory.
+            // Don't reload changed settings. The web server would have to watch every folder below the working
+            // directory.
             Args = ["--hostBuilder:reloadConfigOnChange=false"],
         });
         builder.Logging.ClearProviders();
-        builder.Services.AddSingleton<IHostLifetime, OwnersLifetime>();
+        builder.Services.AddSingleton<IHostLifetime, EmptyLifetime>();
         builder.Services.Configure<KestrelServerOptions>(options => options.Listen(IPAddress.Loopback, port));
         mApp = builder.Build();
-        mApp.Use(Serve);
+        mApp.Use(HandleRequest);
         mApp.UseStaticFiles(new StaticFileOptions
         {
             FileProvider = new PhysicalFileProvider(mFolder),
             ServeUnknownFileTypes = true,
         });
-        mApp.MapGet("/static/md5/{channel}.json", () => Json(Central ?? DescribeVersion()));
-        mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
-        mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
+        mApp.MapGet("/static/md5/{channel}.json", () => CreateJsonResult(VersionInfoOverride ?? GetVersionInfo()));
+        mApp.MapGet("/static/server/{channel}.json", () => CreateJsonResult(ServerList));
+        mApp.MapGet("/static/notice/login/{channel}.json", () => CreateJsonResult(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
-        mApp.MapGet("/games", () => Json(JsonConvert.SerializeObject(
-            new Played(NameOf(mFolder)!, Published.Current.Print, Environment.ProcessId))));
-        mApp.MapPost("/games/{process:int}", (int process) => Games?.Join(process) == true
+        mApp.MapGet("/games", () => CreateJsonResult(JsonConvert.SerializeObject(
+            new ServerInfo(GetGameId(mFolder)!, PublishedVersion.Current.Fingerprint, Environment.ProcessId))));
+        mApp.MapPost("/games/{process:int}", (int process) => Games?.TryAdd(process) == true
             ? Results.Ok()
             : Results.StatusCode(StatusCodes.Status410Gone));
         mApp.StartAsync().GetAwaiter().GetResult();
@@ -61,32 +62,40 @@ public sealed class WebServer : IDisposable
             .Get<IServerAddressesFeature>()!.Addresses.First() + "/";
     }
 
-    /// <summary>"http://127.0.0.1:8000/"</summary>
+    /// <summary>The full address of the web server, for example "http://127.0.0.1:8000/".</summary>
     public string Address { get; }
 
-    /// <summary>The servers that players choose from, for the scripts to read.</summary>
+    /// <summary>The list of servers that players can choose from, as JSON for the game's scripts.</summary>
     public string ServerList { get; set; } = "[]";
     public string Notice { get; set; } = "{}";
 
-    /// <summary>Who further games on this machine tell that they use these servers too.</summary>
-    public Games? Games { get; init; }
+    /// <summary>
+    /// The games that use these servers. Further games on this machine add themselves by a request to this web server.
+    /// </summary>
+    public GameProcesses? Games { get; init; }
 
-    /// <summary>Said instead of the true server information.</summary>
-    public string? Central { get; set; }
+    /// <summary>A text that tests send to clients instead of the real version information.</summary>
+    public string? VersionInfoOverride { get; set; }
 
-    /// <summary>What goes wrong from now on.</summary>
+    /// <summary>Errors to cause in responses from now on.</summary>
     public ConcurrentBag<WebFault> Faults { get; } = [];
 
-    /// <summary>Whether <see cref="Asked"/> is kept. Whoever asks for long paths without end would fill the memory.</summary>
-    public bool KeepsAsked { get; init; }
+    /// <summary>
+    /// True if <see cref="RequestedPaths"/> is filled. Only tests need these paths, and a client could use up the
+    /// memory with long ones.
+    /// </summary>
+    public bool RecordsPaths { get; init; }
 
-    /// <summary>The paths that were asked for, in turn.</summary>
-    public IReadOnlyCollection<string> Asked => mAsked;
+    /// <summary>The paths of all requests, in the order in which they came.</summary>
+    public IReadOnlyCollection<string> RequestedPaths => mRequestedPaths;
 
-    /// <summary>Offers the sample game's notice, and its servers, which all stand behind the same two doors.</summary>
-    public void ListServers(LoginServer login, LogicServer logic)
+    /// <summary>
+    /// Publishes the sample game's notice and its list of servers. All servers in the list get the addresses of the
+    /// given login server and logic server.
+    /// </summary>
+    public void PublishServerList(LoginServer login, LogicServer logic)
     {
-        JArray servers = JArray.Parse(ReadCentral("server.json"));
+        JArray servers = JArray.Parse(ReadCentralFile("server.json"));
         foreach (JToken server in servers)
         {
             server["loginServer"] = server["logicServer"] = IPAddress.Loopback.ToString();
@@ -94,22 +103,24 @@ public sealed class WebServer : IDisposable
             server["logicServerPort"] = logic.Port;
         }
         ServerList = servers.ToString();
-        Notice = ReadCentral("notice.json");
+        Notice = ReadCentralFile("notice.json");
     }
 
-    /// <summary>By what servers tell one copy of the game from another; null for none.</summary>
-    /// <param name="folder">That of its published content.</param>
-    public static string? NameOf(string? folder) => folder is null ? null : Path.GetFullPath(folder);
+    /// <summary>
+    /// Returns the name that distinguishes this copy of the game from others; null if there is no published content.
+    /// </summary>
+    /// <param name="folder">The folder of the published content.</param>
+    public static string? GetGameId(string? folder) => folder is null ? null : Path.GetFullPath(folder);
 
     public void Dispose()
     {
-        // Clients that still wait for something have no say in it.
+        // Don't wait for requests that are still running.
         using var now = new CancellationTokenSource(TimeSpan.Zero);
         mApp.StopAsync(now.Token).GetAwaiter().GetResult();
         ((IDisposable)mApp).Dispose();
     }
 
-    private async Task Serve(HttpContext context, RequestDelegate next)
+    private async Task HandleRequest(HttpContext context, RequestDelegate next)
     {
         if (!IsFromGame(context.Request))
         {
@@ -117,47 +128,50 @@ public sealed class WebServer : IDisposable
             return;
         }
         string path = context.Request.Path;
-        if (KeepsAsked)
-            mAsked.Enqueue(path);
-        if (Faults.FirstOrDefault(fault => fault.Strikes(path)) is not { } fault)
+        if (RecordsPaths)
+            mRequestedPaths.Enqueue(path);
+        if (Faults.FirstOrDefault(fault => fault.TryApply(path)) is not { } fault)
         {
             await next(context);
             return;
         }
-        if (fault.Trouble == WebTrouble.Silence)
+        if (fault.Kind == WebFaultKind.NoAnswer)
             await Task.Delay(Timeout.Infinite, context.RequestAborted)
                 .ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
-        if (fault.Trouble is WebTrouble.Refuse or WebTrouble.Silence)
+        if (fault.Kind is WebFaultKind.ErrorCode or WebFaultKind.NoAnswer)
         {
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
             return;
         }
-        if (fault.Trouble == WebTrouble.Page)
+        if (fault.Kind == WebFaultKind.WrongPage)
         {
             await context.Response.WriteAsync("<!DOCTYPE html><title>Welcome</title>");
             return;
         }
         var file = new FileInfo(mFolder + path);
-        context.Response.Body = new TroubledStream(
+        context.Response.Body = new FaultyStream(
             context.Response.Body, fault, file.Exists ? file.Length : 0, context.Abort);
         await next(context);
     }
 
     /// <summary>
-    /// Any page in the player's browser can reach this machine's ports, also under a name of its own that leads here. Games ask for
-    /// the machine itself, and name no page.
+    /// Returns whether a request comes from a game. Any web page in the player's browser could also reach this port, even through
+    /// a domain name that points to this machine. But browsers send an "Origin" header or that domain name, and games don't.
     /// </summary>
     private static bool IsFromGame(HttpRequest request) => !request.Headers.ContainsKey("Origin") &&
-        Uri.TryCreate($"http://{request.Host}", UriKind.Absolute, out Uri? asked) && asked.IsLoopback;
+        Uri.TryCreate($"http://{request.Host}", UriKind.Absolute, out Uri? address) && address.IsLoopback;
 
-    /// <summary>The newest version, and checksums by which clients know whether they have the two lists.</summary>
-    private string DescribeVersion()
+    /// <summary>
+    /// Returns the newest version, and checksums that show clients whether their copies of the server list and the
+    /// notice are up to date.
+    /// </summary>
+    private string GetVersionInfo()
     {
         var versions = JObject.Parse(File.ReadAllText(Path.Combine(mFolder, "versions.json")));
         return JsonConvert.SerializeObject(new
         {
-            server = Md5(ServerList),
-            notice = Md5(Notice),
+            server = ComputeMd5(ServerList),
+            notice = ComputeMd5(Notice),
             version = (ulong?)versions["appVersion"],
             resource_version = (ulong?)versions["resVersion"],
             cdn = Address,
@@ -166,19 +180,24 @@ public sealed class WebServer : IDisposable
         });
     }
 
-    private string ReadCentral(string name) => File.ReadAllText(Path.Combine(mFolder, "central", name));
+    private string ReadCentralFile(string name) => File.ReadAllText(Path.Combine(mFolder, "central", name));
 
-    private static IResult Json(string text) => Results.Text(text, "application/json", Encoding.UTF8);
-    private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+    private static IResult CreateJsonResult(string text) => Results.Text(text, "application/json", Encoding.UTF8);
+    private static string ComputeMd5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
 
-    /// <summary>Leaves the signals that end a process to the process: the usual one would end only the web side.</summary>
-    private sealed class OwnersLifetime : IHostLifetime
+    /// <summary>
+    /// Leaves the handling of signals to the process. The default lifetime would stop only the web server when a signal
+    /// arrives.
+    /// </summary>
+    private sealed class EmptyLifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 }
 
-/// <summary>What servers play: of which copy of the game, and the print of its content.</summary>
-/// <param name="Process">Runs them.</param>
-internal sealed record Played(string Folder, string Print, int Process);
+/// <summary>The description that running servers send to a new game.</summary>
+/// <param name="Folder">The folder of the servers' published content, which distinguishes copies of the game.</param>
+/// <param name="Print">The fingerprint of that content.</param>
+/// <param name="Process">The ID of the servers' process.</param>
+internal sealed record ServerInfo(string Folder, string Print, int Process);

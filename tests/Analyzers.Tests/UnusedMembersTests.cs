@@ -10,7 +10,7 @@ public sealed partial class UnusedMembersTests
 
     /// <summary>In the client the tests alone don't count as users, since they test what is given, too. These are for them.</summary>
     private static readonly string[] mForTests =
-        ["Kestrun.KxEvent.HandlerCount", "Kestrun.TweenHandle.IsRunning", "Kestrun.Game.ChainNodeManager.Define"];
+        ["Kestrun.KxEvent.HandlerCount", "Kestrun.TweenHandle.IsRunning", "Kestrun.Game.ChainNodeManager.SetFactory"];
 
     private static readonly string mRoot = Path.GetFullPath(Path.Combine(ThisFile(), "../../.."));
 

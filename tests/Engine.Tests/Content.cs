@@ -21,7 +21,7 @@ internal sealed class Content
 
     private List<EngineObject> Read(string path, byte[] bytes)
     {
-        AssetReader reader = AssetReader.For(Path.GetExtension(path))!;
+        AssetReader reader = AssetReader.FindByExtension(Path.GetExtension(path))!;
         var source = new Source(this, path, bytes) { Prepared = reader.Prepare(path, bytes) };
         reader.Read(source);
         return mRead[path] = source.Assets;
@@ -35,7 +35,7 @@ internal sealed class Content
         public override string Path => path;
         public override byte[] Bytes => bytes;
 
-        public override byte[]? Beside(string suffix) =>
+        public override byte[]? ReadSiblingFile(string suffix) =>
             FullName(System.IO.Path.ChangeExtension(path, null) + suffix) is var file && File.Exists(file) ? File.ReadAllBytes(file) : null;
 
         public override EngineObject? Find(string path, Type type)

@@ -12,7 +12,7 @@ public abstract class PictureTest : WorldTest
 
     public override void Dispose()
     {
-        uint error = Gpu.Error;
+        uint error = Gpu.LastError;
         base.Dispose();
         Assert.Equal(0u, error);
     }

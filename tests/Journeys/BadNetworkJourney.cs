@@ -101,7 +101,7 @@ public sealed class BadNetworkJourney : GameJourney
     {
         Start();
         EnterFromLogin();
-        GlobalContext.networkManager.GiveUp();
+        GlobalContext.networkManager.DropConnection();
         KxLuaHelper.Reconnect();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(step), "that step");
         mRoad.Length = float.PositiveInfinity;

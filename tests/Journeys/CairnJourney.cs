@@ -180,7 +180,7 @@ public sealed class CairnJourney : GameJourney
         Start();
         EnterFromLogin();
         if (isOnline)
-            TouchWorld(world => world.Players.Single().Wear(PONY));
+            TouchWorld(world => world.PlayerHeroes.Single().Wear(PONY));
         else
             Hands.Run($"require('alone.wardrobe').putOn({PONY})");
         GoTo(-20.6f, -3.1f, HOLLOW);

@@ -103,7 +103,7 @@ public sealed class CompanyJourney : GameJourney
             if (anna.Try("sitBehind", ("eid", hero!.id))["retcode"]!.AsInt() == 0)
                 return true;
             // She goes after him, no faster than she can.
-            next += Vectors.Unit(hero.position - next) * 0.12f;
+            next += Vectors.NormalizeOrZero(hero.position - next) * 0.12f;
             anna.Move(next, next);
             return false;
         }, "a seat for Anna");

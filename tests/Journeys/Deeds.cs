@@ -77,15 +77,15 @@ internal sealed class Deeds
         {
             ["loses his connection"] = LoseConnection,
             ["gets no frames for a while"] = Sleep,
-            ["falls"] = friend => Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 20),
-            ["is stunned"] = friend => Touch(friend, hero => hero.Buffs.Give(STUNNED, hero), 20),
-            ["is frozen"] = friend => Touch(friend, hero => hero.Buffs.Give(FROZEN, hero), 20),
+            ["falls"] = friend => Touch(friend, hero => hero.TakeDamage(hero, hero.MaxLife), 20),
+            ["is stunned"] = friend => Touch(friend, hero => hero.Buffs.Add(STUNNED, hero), 20),
+            ["is frozen"] = friend => Touch(friend, hero => hero.Buffs.Add(FROZEN, hero), 20),
             ["is thrown"] = friend => Touch(friend, hero => hero.Throw(mThrow), 10),
-            ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Give(RAM, hero), 10),
-            ["rises"] = friend => Touch(friend, hero => hero.Gain(10), 3),
+            ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Add(RAM, hero), 10),
+            ["rises"] = friend => Touch(friend, hero => hero.AddExperience(10), 3),
             ["goes elsewhere"] = friend => One(GoTo(friend, HOLLOW), GoTo(friend, VALLEY)),
             ["flies by a kite"] = friend => Meet(friend, "DOODAD", 120),
-            ["picks a flower"] = friend => One(Touch(friend, hero => hero.Suffer(hero, 10), 3), Meet(friend, "PLANT", 90)),
+            ["picks a flower"] = friend => One(Touch(friend, hero => hero.TakeDamage(hero, 10), 3), Meet(friend, "PLANT", 90)),
             ["looks at the menu"] = friend => One(Press(friend, Key.Escape, 10), Press(friend, Key.Escape, 10)),
             ["writes"] = friend => One(Press(friend, Key.Enter, 10), Press(friend, Key.Enter, 10)),
         };
@@ -117,15 +117,15 @@ internal sealed class Deeds
             require("play.hero").stop()
             """);
         Hero hero = mFriends.HeroOf(friend);
-        while (!hero.IsTarget)
+        while (!hero.CanBeHit)
         {
-            mFriends.Touch(_ => hero.Defeat.GetUp());
+            mFriends.Touch(_ => hero.Defeat.TryGetUp());
             yield return 10;
         }
         mFriends.Touch(_ =>
         {
-            hero.Buffs.TakeAll();
-            hero.Refresh(1);
+            hero.Buffs.RemoveAll();
+            hero.RestoreLife(1);
         });
         yield return 10;
         if (friend.See(friend.Hero).Traits["seat"] != "")
@@ -275,9 +275,9 @@ internal sealed class Deeds
         hero =>
         {
             if (isTaken)
-                hero.Buffs.Take(buff);
+                hero.Buffs.Remove(buff);
             else
-                hero.Buffs.Give(buff, hero);
+                hero.Buffs.Add(buff, hero);
         }, frames);
 
     private IEnumerable<int> Wear(Friend friend, int item, int frames) => friend.IsAlone
@@ -290,14 +290,14 @@ internal sealed class Deeds
     /// <summary>To a new level.</summary>
     private IEnumerable<int> Rise(Friend friend, int frames) => friend.IsAlone
         ? Run(friend, "require('alone.experience').gain({ guards = true })", frames)
-        : Touch(friend, hero => hero.Gain(10), frames);
+        : Touch(friend, hero => hero.AddExperience(10), frames);
 
     private IEnumerable<int> Fall(Friend friend, int frames) => Happen(friend,
         () => friend.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({friend.Hero}, 'hp', 0)"),
-        hero => hero.Suffer(hero, hero.MostLife), frames);
+        hero => hero.TakeDamage(hero, hero.MaxLife), frames);
 
     private IEnumerable<int> GetUp(Friend friend, int frames) =>
-        Happen(friend, () => friend.Run("require('server').ask('getUp')"), hero => hero.Defeat.GetUp(), frames);
+        Happen(friend, () => friend.Run("require('server').ask('getUp')"), hero => hero.Defeat.TryGetUp(), frames);
 
     /// <summary>Others do something to him.</summary>
     /// <param name="here">Where his own client decides it.</param>

@@ -55,8 +55,8 @@ public abstract class DeedsJourney : IDisposable
     private readonly List<string> mWrong = [];
     /// <summary>Those before each of the doers, by their numbers.</summary>
     private readonly Dictionary<Friend, long[]> mBeasts = [];
-    private readonly List<Beast> mOnline = [];
-    private readonly MonsterConfig[] mGrazing = [.. Tables.All<MonsterConfig>(ResourceDefine.MonsterCfg).Where(row => row.grazes)];
+    private readonly List<Monster> mOnline = [];
+    private readonly MonsterConfig[] mGrazing = [.. Tables.GetAll<MonsterConfig>(ResourceDefine.MonsterCfg).Where(row => row.grazes)];
     /// <summary>Beasts don't strike back.</summary>
     private bool mIsStill = true;
 
@@ -97,7 +97,7 @@ public abstract class DeedsJourney : IDisposable
         mFriends.Touch(world => world.Random = new Always());
         mFriends.EachFrame = () =>
         {
-            mFriends.Touch(_ => mOnline.ForEach(beast => beast.LoseGround(mIsStill ? FOREVER : 0)));
+            mFriends.Touch(_ => mOnline.ForEach(beast => beast.KnockDown(mIsStill ? FOREVER : 0)));
             Tests.Echo.Wait();
         };
         doers[0].Run("local beasts = require('alone.beasts') beasts.enter, beasts.struck = function() end, function() end");
@@ -125,9 +125,9 @@ public abstract class DeedsJourney : IDisposable
         new("strikes from her horse and rides on", mDeeds.StrikeAndRide),
         new("picks a flower", friend => mDeeds.Meet(friend, "PLANT", 120)) { Outdoors = new(-2, 0, -5) },
         new("flies by a kite", friend => mDeeds.Meet(friend, "DOODAD", 180)) { Outdoors = new(8, 0, 1), Look = 90 },
-        .. Tables.All<BuffConfig>(ResourceDefine.BuffCfg)
+        .. Tables.GetAll<BuffConfig>(ResourceDefine.BuffCfg)
             .Select(buff => new Row($"has {buff.name}", friend => mDeeds.Bless(friend, buff.id, 2 * SECOND))),
-        .. from beast in Tables.All<MonsterConfig>(ResourceDefine.MonsterCfg)
+        .. from beast in Tables.GetAll<MonsterConfig>(ResourceDefine.MonsterCfg)
            from skill in beast.skillIds ?? []
            select new Row($"suffers {NameOf(skill)} of {beast.name}", friend => Suffer(friend, skill), beast.configId),
     ];
@@ -158,7 +158,7 @@ public abstract class DeedsJourney : IDisposable
         }
         mDeeds.DoAll([.. doers.Select(row.Deed), Come()]);
         // It tells how she is.
-        mFriends.Touch(_ => mFriends.HeroOf(online).Refresh(0));
+        mFriends.Touch(_ => mFriends.HeroOf(online).RestoreLife(0));
         mFriends.Settle();
         mFriends.Step(3 * SECOND / 2);
 
@@ -181,7 +181,7 @@ public abstract class DeedsJourney : IDisposable
         void Send(Vector3 there) => mFriends.Touch(_ =>
         {
             hero.Position = there;
-            hero.Tell(AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", there));
+            hero.SendToPlayer(AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", there));
         });
     }
 
@@ -230,16 +230,18 @@ public abstract class DeedsJourney : IDisposable
         }
         mFriends.Touch(world =>
         {
-            mOnline.ForEach(world.Home.Leave);
+            mOnline.ForEach(world.StartPlace.Remove);
             mOnline.Clear();
-            foreach (Being old in world.Home.Beings.Where(being => being is Drop || being is Kestrel && !row.HasKestrel).ToArray())
-                world.Home.Leave(old);
+            foreach (WorldEntity old in world.StartPlace.Entities
+                .Where(being => being is DroppedItem || being is Kestrel && !row.HasKestrel).ToArray())
+                world.StartPlace.Remove(old);
             foreach (Vector3 place in mBefore)
             {
-                Vector3 there = world.Home.Ground.FindNearest(home + place);
-                var beast = new Beast(world, new() { configId = row.Beast, spawnPos = [there.X, there.Y, there.Z], spawnRot = [0, 0, 0] });
-                beast.LoseGround(FOREVER);
-                world.Home.Enter(beast);
+                Vector3 there = world.StartPlace.Ground.FindNearest(home + place);
+                var beast = new Monster(
+                    world, new() { configId = row.Beast, spawnPos = [there.X, there.Y, there.Z], spawnRot = [0, 0, 0] });
+                beast.KnockDown(FOREVER);
+                world.StartPlace.Add(beast);
                 mOnline.Add(beast);
             }
         });
@@ -260,8 +262,8 @@ public abstract class DeedsJourney : IDisposable
             mIsStill = false;
             mFriends.Touch(_ =>
             {
-                mOnline[0].LoseGround(0);
-                Blows.Use(mOnline[0], new Skill(skill, mOnline[0].Model), hero);
+                mOnline[0].KnockDown(0);
+                Attacks.UseSkill(mOnline[0], new Skill(skill, mOnline[0].ModelId), hero);
             });
         }
         yield return 4 * SECOND;

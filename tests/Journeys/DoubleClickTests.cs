@@ -16,11 +16,12 @@ public sealed class DoubleClickTests
         using var folder = new TestFolder();
         Options asked = Options.Parse(arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries));
         // Those of the game's address, if nobody gives it out with others.
-        Assert.Equal((isUsual, asked.Servers), (asked.WithServersIn(folder).IsUpdating, asked.WithServersIn(folder).Servers));
+        Options without = asked.WithDefaultServers(folder);
+        Assert.Equal((isUsual, asked.ServerCommand), (without.IsUpdating, without.ServerCommand));
         folder.Write("web/versions.json", "");
         // Also if a virus scanner has taken their program away, or the game would look for them elsewhere.
         string server = Path.Combine(folder, OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server");
-        string[] servers = asked.WithServersIn(folder).Servers;
+        string[] servers = asked.WithDefaultServers(folder).ServerCommand;
         Assert.Equal(isUsual, servers.Contains(server));
         // Without a folder they would forget the heroes.
         Assert.True(servers is [] or [.., "--data", _]);

@@ -73,7 +73,7 @@ public sealed class FightJourney : GameJourney
         float before = 0;
         TouchWorld(world =>
         {
-            PropData props = ((Fighter)world.Home.Find(beast)!).Data.coreProp;
+            PropData props = ((Fighter)world.StartPlace.Find(beast)!).Data.coreProp;
             before = props.GetFloatProp(PropDefine.speed, false);
             props.SetProp(PropDefine.speed, speed);
         });

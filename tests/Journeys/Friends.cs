@@ -33,7 +33,7 @@ internal sealed class Friends : IDisposable
     private readonly WebServer mWeb;
     private readonly List<Friend> mAll = [];
     /// <summary>Those who were sent away.</summary>
-    private readonly List<Beast> mBeasts = [];
+    private readonly List<Monster> mBeasts = [];
     private float mFrame = FRAME;
     private float mOwed;
 
@@ -46,7 +46,7 @@ internal sealed class Friends : IDisposable
         mLogic = new LogicServer(mSessions, hasClock: false, seed: seed);
         mRoad = delay > 0 ? new LongRoad(mLogic.Port, seed: 1) { Length = delay } : null;
         mWeb = new WebServer(Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB));
-        mWeb.ListServers(mLogin, mLogic);
+        mWeb.PublishServerList(mLogin, mLogic);
     }
 
     /// <param name="IsAlone">He comes into a valley of his own.</param>
@@ -88,16 +88,16 @@ internal sealed class Friends : IDisposable
     }
 
     /// <summary>So many further players come, whom the server plays itself.</summary>
-    public void Invite(int strangers) => mLogic.Invite(strangers);
+    public void Invite(int strangers) => mLogic.AddBots(strangers);
 
     /// <summary>Does something in the server's world.</summary>
-    public void Touch(Action<World> change) => mLogic.Touch(change);
+    public void Touch(Action<World> change) => mLogic.ChangeWorld(change);
 
     /// <summary>Somebody's hero, as the server has him.</summary>
     public Hero HeroOf(Friend friend)
     {
         Hero? hero = null;
-        mLogic.Touch(world => hero = world.Players.Single(player => player.Name == friend.Name));
+        mLogic.ChangeWorld(world => hero = world.PlayerHeroes.Single(player => player.Name == friend.Name));
         return hero!;
     }
 
@@ -106,12 +106,12 @@ internal sealed class Friends : IDisposable
     {
         if (areThere)
         {
-            mBeasts.ForEach(world.Home.Enter);
+            mBeasts.ForEach(world.StartPlace.Add);
             mBeasts.Clear();
             return;
         }
-        mBeasts.AddRange(world.Home.Beings.OfType<Beast>());
-        mBeasts.ForEach(world.Home.Leave);
+        mBeasts.AddRange(world.StartPlace.Entities.OfType<Monster>());
+        mBeasts.ForEach(world.StartPlace.Remove);
     });
 
     /// <summary>Puts somebody there, on his feet and well, as he came.</summary>
@@ -131,13 +131,13 @@ internal sealed class Friends : IDisposable
         Hero hero = HeroOf(friend);
         Touch(_ =>
         {
-            hero.Saddle.GetOff();
-            hero.Pastime.End();
-            hero.Buffs.TakeAll();
-            if (hero.Defeat.TryRise())
-                hero.Place!.Tell(hero, AoiMgr.AOIType.EntityRevive, _ => { });
+            hero.Riding.GetOff();
+            hero.IdleAction.Stop();
+            hero.Buffs.RemoveAll();
+            if (hero.Defeat.TryRespawn())
+                hero.Place!.SendToViewers(hero, AoiMgr.AOIType.EntityRevive, _ => { });
             hero.Position = hero.Place!.Ground.FindNearest(place);
-            hero.Place.Tell(hero, AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
+            hero.Place.SendToViewers(hero, AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
         });
         Settle();
         Step(5);
@@ -155,7 +155,7 @@ internal sealed class Friends : IDisposable
         bool isShown = !own.Traits["seat"].StartsWith("behind", StringComparison.Ordinal) && own.Traits["hidden"] == $"{false}";
         List<string> wrong = [];
         float away = ((own.Place - seen.Place) with { Y = 0 }).Length();
-        float turn = Angles.Between(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
+        float turn = Angles.GetAngle(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
         if (isShown && seen.Traits.Count == 0)
             wrong.Add("isn't seen");
         if (away > MOST_AWAY && isShown)
@@ -171,7 +171,7 @@ internal sealed class Friends : IDisposable
     /// <summary>What the server has of him. It doesn't know what he does.</summary>
     private static (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) Know(Hero hero)
     {
-        string seat = hero.Saddle.Rider is { } rider ? $"behind {rider.Id}" : hero.Saddle.Haste > 1 ? "horse" : "";
+        string seat = hero.Riding.Rider is { } rider ? $"behind {rider.Id}" : hero.Riding.SpeedFactor > 1 ? "horse" : "";
         return (hero.Position, hero.Forward, new() { ["seat"] = seat });
     }
 
@@ -184,7 +184,7 @@ internal sealed class Friends : IDisposable
                     friend.Step(mFrame);
             mRoad?.Step(mFrame);
             KeepPace();
-            for (mOwed += mFrame; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
+            for (mOwed += mFrame; mOwed >= LogicServer.STEP_TIME; mOwed -= LogicServer.STEP_TIME)
             {
                 mLogic.Step();
                 KeepPace();

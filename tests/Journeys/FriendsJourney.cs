@@ -62,7 +62,7 @@ public sealed class FriendsJourney : IDisposable
         Compare(guest, rider, "sits down behind Anna");
         deeds.Do(deeds.Alone["hides and shows himself"](guest));
         Compare(guest, rider, "leaves the mist on horseback");
-        mFriends.Touch(_ => mFriends.HeroOf(guest).Gain(100));
+        mFriends.Touch(_ => mFriends.HeroOf(guest).AddExperience(100));
         deeds.Do(deeds.Alone["rolls"](guest));
         mFriends.Step(SECOND);
         Compare(guest, rider, "wants to roll off the horse");
@@ -273,7 +273,7 @@ public sealed class FriendsJourney : IDisposable
         // At once, and after she has gone away as a shade.
         foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
         {
-            mFriends.Touch(_ => fallen.Suffer(fallen, fallen.MostLife));
+            mFriends.Touch(_ => fallen.TakeDamage(fallen, fallen.MaxLife));
             mFriends.Step(wait);
             wren.Press(Key.W, down: true);
             mFriends.Step(SECOND);
@@ -283,7 +283,7 @@ public sealed class FriendsJourney : IDisposable
             anna.Press(Key.E, down: false);
             mFriends.Step(4 * SECOND);
             mFriends.Settle();
-            Assert.True(fallen.IsTarget);
+            Assert.True(fallen.CanBeHit);
             Assert.InRange(Vector3.Distance(body, fallen.Position), 0, 0.1f);
             Compare(wren, anna, "was helped up");
         }
@@ -357,7 +357,7 @@ public sealed class FriendsJourney : IDisposable
         mFriends.Step();
         wren.Press(Key.E, down: false);
         mFriends.Step(3 * SECOND);
-        Assert.Equal(mFriends.HeroOf(anna), mFriends.HeroOf(wren).Saddle.Rider);
+        Assert.Equal(mFriends.HeroOf(anna), mFriends.HeroOf(wren).Riding.Rider);
     }
 
     /// <summary>Places with a wall half a second ahead: one that stops who goes on, and one that leads him aside.</summary>
@@ -366,11 +366,11 @@ public sealed class FriendsJourney : IDisposable
         Vector3 ahead = -Vector3.UnitZ, straight = default, slanting = default;
         mFriends.Touch(world =>
         {
-            NavMesh ground = world.Home.Ground;
+            NavMesh ground = world.StartPlace.Ground;
             for (float x = -15; x < 15; x += 0.5f)
             {
-                Vector3 start = ground.FindNearest(new(x, 0, 5)), wall = ground.Reach(start, start + ahead * 40);
-                float aside = Vector3.Distance(ground.Walk(wall, wall + ahead * 3), wall);
+                Vector3 start = ground.FindNearest(new(x, 0, 5)), wall = ground.WalkStraight(start, start + ahead * 40);
+                float aside = Vector3.Distance(ground.SlideTo(wall, wall + ahead * 3), wall);
                 if (aside < 0.1f)
                     straight = wall - 2 * ahead;
                 else if (aside is > 1 and < 2.5f)

@@ -45,7 +45,7 @@ public abstract class GameJourney : Tests.WorldTest
     {
         get
         {
-            Web = new WebServer(MakeWebFolder(Folder)) { KeepsAsked = true };
+            Web = new WebServer(MakeWebFolder(Folder)) { RecordsPaths = true };
             return new HostOptions
             {
                 PackagePath = Package.CopyFor(Path.Combine(Folder, "package"), Web.Address),
@@ -139,11 +139,11 @@ public abstract class GameJourney : Tests.WorldTest
     protected void LoseConnection(Action? meanwhile = null)
     {
         bool isAsked = false;
-        Listeners<KxEventType> events = EventDispatcher.NewListeners();
+        Listeners<KxEventType> events = EventDispatcher.CreateListeners();
         events.Listen(KxEventType.OnNetError, (long _) => isAsked = true);
-        GlobalContext.networkManager.GiveUp();
+        GlobalContext.networkManager.DropConnection();
         Until(() => isAsked || Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the player's choice or the login");
-        events.End();
+        events.RemoveAll();
         if (isAsked)
         {
             // Where he can press it.
@@ -186,10 +186,10 @@ public abstract class GameJourney : Tests.WorldTest
     }
 
     /// <summary>Lets the server do something that it wouldn't by itself.</summary>
-    private protected void TouchWorld(Action<World> change) => mLogicServer.Touch(change);
+    private protected void TouchWorld(Action<World> change) => mLogicServer.ChangeWorld(change);
 
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
-    protected void Invite(int strangers) => mLogicServer.Invite(strangers);
+    protected void Invite(int strangers) => mLogicServer.AddBots(strangers);
 
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
@@ -250,19 +250,19 @@ public abstract class GameJourney : Tests.WorldTest
         mLoginServer = new LoginServer(mSessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
         mLogicServer = new LogicServer(mSessions, hasClock: false, seed: SEED);
         LogicPort = mLogicServer.Port;
-        Web.ListServers(mLoginServer, mLogicServer);
+        Web.PublishServerList(mLoginServer, mLogicServer);
     }
 
     /// <summary>Frames here take less time than they show, and the server must know no other time than the client.</summary>
     protected override void OnStep(float seconds)
     {
-        for (mOwed += seconds; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
+        for (mOwed += seconds; mOwed >= LogicServer.STEP_TIME; mOwed -= LogicServer.STEP_TIME)
             mLogicServer.Step();
         Tests.Echo.Wait();
     }
 
     /// <summary>The login server takes everybody's name, and says nothing more until it stops.</summary>
-    protected void FallSilent() => mLoginServer.Refuse = _ =>
+    protected void FallSilent() => mLoginServer.CheckLogin = _ =>
     {
         mStop.Wait();
         return 0;

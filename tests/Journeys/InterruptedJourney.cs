@@ -32,7 +32,7 @@ public sealed class InterruptedJourney : GameJourney
         mTroubles =
         [
             ("his connection is cut", mRoad.Cut),
-            ("his connection is given up", () => GlobalContext.networkManager.OrNull()?.GiveUp()),
+            ("his connection is given up", () => GlobalContext.networkManager.OrNull()?.DropConnection()),
             ("the server is slow", Linger),
             ("the server sends him on", () => SendTo(mDice.Next(2) == 0 ? VALLEY : HOLLOW)),
             ("the server puts him out", PutOut),
@@ -130,7 +130,7 @@ public sealed class InterruptedJourney : GameJourney
         else if (way == "he goes elsewhere")
             KxLuaHelper.DoSchemeChangeScene(Place == VALLEY ? HOLLOW : VALLEY, 0, 0, 0, 0);
         else
-            GlobalContext.networkManager.GiveUp();
+            GlobalContext.networkManager.DropConnection();
     }
 
     /// <summary>After so many frames something happens.</summary>
@@ -154,7 +154,7 @@ public sealed class InterruptedJourney : GameJourney
         {
             bool isThere = Wanderer.IsFree && GlobalContext.networkManager.IsConnected();
             if (isThere)
-                TouchWorld(world => isThere = world.Players.Any(hero => hero.Place?.Id == Place));
+                TouchWorld(world => isThere = world.PlayerHeroes.Any(hero => hero.Place?.Id == Place));
             else
                 mPlayer.Answer();
             calm = isThere ? calm + 1 : 0;
@@ -164,8 +164,8 @@ public sealed class InterruptedJourney : GameJourney
 
     private void SendTo(int place) => TouchWorld(world =>
     {
-        foreach (Hero hero in world.Players)
-            hero.Tell(PushType.PushChangeScene, record =>
+        foreach (Hero hero in world.PlayerHeroes)
+            hero.SendToPlayer(PushType.PushChangeScene, record =>
             {
                 record.Insert("type", 0);
                 record.Insert("sceneId", place);
@@ -176,8 +176,8 @@ public sealed class InterruptedJourney : GameJourney
 
     private void PutOut() => TouchWorld(world =>
     {
-        foreach (IPlayer player in world.Players.Select(hero => hero.Player!).ToArray())
-            world.PutOut(player, FULL);
+        foreach (IPlayer player in world.PlayerHeroes.Select(hero => hero.Player!).ToArray())
+            world.KickOut(player, FULL);
     });
 
     /// <summary>For a while everything takes three seconds.</summary>

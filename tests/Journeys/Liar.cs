@@ -17,14 +17,14 @@ internal sealed class Liar : IDisposable
     private readonly Sessions mSessions;
     private readonly int mTarget;
     private readonly Random mRandom;
-    private readonly SpTypeManager mTypes = SpTypeManager.Import(LogicSchema.ReadText());
+    private readonly SpTypeManager mTypes = SpTypeManager.Import(LogicSchema.ReadSchemas());
     private readonly Dictionary<int, ScriptEvent> mTold =
         ScriptEvents.ReadNumbers().ToDictionary(told => told.Value, told => told.Key);
     private readonly RandomRecords mRecords;
     private readonly TcpService mService;
     private readonly Lazy<byte[]> mFlood = new(() =>
     {
-        byte[] record = new LogicSchema().Around(Data.AoiMgr.AOIType.EntityAttrChanged, 1, _ => { });
+        byte[] record = new LogicSchema().CreateAoiEvent(Data.AoiMgr.AOIType.EntityAttrChanged, 1, _ => { });
         return Pack(Batch(Enumerable.Repeat(record, MOST_RECORDS)));
     });
     /// <summary>Entities of which the server has told.</summary>
@@ -58,8 +58,8 @@ internal sealed class Liar : IDisposable
         var asked = new Dictionary<int, SpProtocol>();
         byte[] claim = await ReadFrame(client, end);
         byte[] secret = FindSecret(claim);
-        await target.WriteAsync(LogicPacket.MakeFrame(claim), end);
-        await client.WriteAsync(LogicPacket.MakeFrame(await ReadFrame(target, end)), end);
+        await target.WriteAsync(LogicPacket.CreateFrame(claim), end);
+        await client.WriteAsync(LogicPacket.CreateFrame(await ReadFrame(target, end)), end);
         using var writing = new SemaphoreSlim(1);
         Task asking = Ask();
         try
@@ -84,7 +84,7 @@ internal sealed class Liar : IDisposable
         async Task Tell(byte[] packet)
         {
             await writing.WaitAsync(end);
-            await client.WriteAsync(LogicPacket.MakeFrame(packet), end);
+            await client.WriteAsync(LogicPacket.CreateFrame(packet), end);
             writing.Release();
         }
 
@@ -99,12 +99,12 @@ internal sealed class Liar : IDisposable
                     SpProtocol protocol = mTypes.GetProtocolByTag(request.Tag)!;
                     if (Floods && protocol.Name == EVENTS)
                     {
-                        await Tell(LogicPacket.MakeReply(request.Session, mFlood.Value));
+                        await Tell(LogicPacket.CreateReply(request.Session, mFlood.Value));
                         continue;
                     }
                     lock (mTypes)
                         asked[request.Session] = protocol;
-                    await target.WriteAsync(LogicPacket.MakeFrame(packet), end);
+                    await target.WriteAsync(LogicPacket.CreateFrame(packet), end);
                 }
             }
             finally
@@ -141,7 +141,7 @@ internal sealed class Liar : IDisposable
             return [packet];
         byte[] plain = Unpack(body);
         byte[] changed = isBatch ? RetellBatch(plain) : RetellReply(protocol, plain);
-        return [LogicPacket.MakeReply(session, Pack(changed))];
+        return [LogicPacket.CreateReply(session, Pack(changed))];
     }
 
     private byte[] RetellReply(SpProtocol protocol, byte[] plain)
@@ -157,31 +157,31 @@ internal sealed class Liar : IDisposable
         var events = new List<byte[]>();
         for (int i = 0, at = 1; i < plain[0]; i++)
         {
-            (int tag, int length) = LogicPacket.ReadRecordHead(plain.AsSpan(at));
-            at += LogicPacket.RECORD_HEAD_LENGTH;
+            (int tag, int length) = LogicPacket.ReadEventRecordHead(plain.AsSpan(at));
+            at += LogicPacket.EVENT_HEAD_LENGTH;
             byte[] message = plain[at..(at + length)];
             at += length;
             if (mRandom.Next(Share) > 0)
             {
-                events.Add(LogicPacket.MakeRecord(tag, message));
+                events.Add(LogicPacket.CreateEventRecord(tag, message));
                 continue;
             }
             Lies++;
             switch (mRandom.Next(8))
             {
                 case 0:
-                    events.Add(LogicPacket.MakeRecord(tag, Spoil(message)));
+                    events.Add(LogicPacket.CreateEventRecord(tag, Spoil(message)));
                     break;
                 case 1:
                     break;
                 case 2:
-                    events.AddRange([LogicPacket.MakeRecord(tag, message), LogicPacket.MakeRecord(tag, message)]);
+                    events.AddRange([LogicPacket.CreateEventRecord(tag, message), LogicPacket.CreateEventRecord(tag, message)]);
                     break;
                 case 3:
-                    events.Insert(mRandom.Next(events.Count + 1), LogicPacket.MakeRecord(tag, message));
+                    events.Insert(mRandom.Next(events.Count + 1), LogicPacket.CreateEventRecord(tag, message));
                     break;
                 default:
-                    events.Add(LogicPacket.MakeRecord(tag, Retell(mTypes.GetProtocolByTag(tag)!, message)));
+                    events.Add(LogicPacket.CreateEventRecord(tag, Retell(mTypes.GetProtocolByTag(tag)!, message)));
                     break;
             }
         }

@@ -38,7 +38,7 @@ public sealed class LocalServersJourney : GameJourney
 
     private void Kill()
     {
-        using Process servers = Process.GetProcessById(DataFolder.Find(Heroes)!.Process);
+        using Process servers = Process.GetProcessById(DataFolder.ReadAddresses(Heroes)!.Process);
         servers.Kill();
         servers.WaitForExit();
     }
@@ -48,7 +48,7 @@ public sealed class LocalServersJourney : GameJourney
     public void Those_that_cant_start_are_tried_again_when_the_player_says_so()
     {
         File.WriteAllText(Heroes, "in its place");
-        LocalServers.Keep(LocalServers.Begin([""]), Command);
+        LocalServers.KeepRunning(LocalServers.StartAsync([""]), Command);
         Assert.True(FirstScene.Open());
         for (int i = 0; i < 2; i++)
         {
@@ -58,44 +58,44 @@ public sealed class LocalServersJourney : GameJourney
             Press(Key.Enter);
         }
         UntilScene(GlobalConstant.SCENE_LOGIN);
-        Assert.Empty(Web.Asked);
+        Assert.Empty(Web.RequestedPaths);
     }
 
     [Fact]
     public void The_window_opens_before_they_run_and_says_so_when_they_take_long()
     {
         var start = new TaskCompletionSource();
-        LocalServers.Keep(Begin(), Command);
+        LocalServers.KeepRunning(Begin(), Command);
         Assert.True(FirstScene.Open());
         Until(() => SceneObject.Find("txt_tips").OrNull()?.GetComponent<Text>()!.Value.Contains("servers") == true, "the reason");
         start.SetResult();
         UntilScene(GlobalConstant.SCENE_LOGIN);
 
-        async Task<LocalServers.Running?> Begin()
+        async Task<LocalServers.RunningServers?> Begin()
         {
             await start.Task;
-            return await LocalServers.Begin(Command);
+            return await LocalServers.StartAsync(Command);
         }
     }
 
     [Fact]
     public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
     {
-        using (DataFolder folder = DataFolder.TryTake(Heroes)!)
-            folder.Announce(new(int.MaxValue, null, mPort, 0, 0));
-        LocalServers.Keep(LocalServers.Begin(Command), Command);
+        using (DataFolder folder = DataFolder.TryLock(Heroes)!)
+            folder.WriteAddresses(new(int.MaxValue, null, mPort, 0, 0));
+        LocalServers.KeepRunning(LocalServers.StartAsync(Command), Command);
         Start();
         string place = GlobalContext.webServer!;
         Kill();
-        Until(() => GlobalContext.platformManager.areServersGone, "their end");
-        Until(() => !GlobalContext.platformManager.areServersGone, "others");
+        Until(() => GlobalContext.platformManager.areLocalServersDown, "their end");
+        Until(() => !GlobalContext.platformManager.areLocalServersDown, "others");
         Assert.Equal([Heroes], Directory.GetDirectories(Folder, "J*"));
         Assert.Equal(place, GlobalContext.platformManager.serverKey);
 
         // Whoever has waited at the login while they couldn't be started needs them as soon as he goes on.
-        GlobalContext.platformManager.areServersGone = true;
+        GlobalContext.platformManager.areLocalServersDown = true;
         LogIn();
         Step(2);
-        Assert.True(GlobalContext.platformManager.areServersWanted);
+        Assert.True(GlobalContext.platformManager.areLocalServersRequested);
     }
 }

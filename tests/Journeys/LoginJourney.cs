@@ -9,7 +9,7 @@ public sealed class LoginJourney : GameJourney
     public void A_player_logs_in_makes_a_role_goes_back_and_finds_it_again()
     {
         Start();
-        Assert.DoesNotContain(Web.Asked, path => path.Contains("/Resources/"));
+        Assert.DoesNotContain(Web.RequestedPaths, path => path.Contains("/Resources/"));
         SessionPhases.AssertIn("login window");
         LogIn();
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);

@@ -17,7 +17,7 @@ public sealed class OwnServers : IDisposable
     /// <param name="roles">The folder of the heroes.</param>
     public OwnServers(string package, string web, string roles)
     {
-        Published.Choose(() => Published.Open(package, web));
+        PublishedVersion.SetCurrent(() => PublishedVersion.OpenNewest(package, web));
         string platform = File.ReadAllText(Path.Combine(package, "platform.txt"));
         var sessions = new Sessions();
         mLogin = new LoginServer(sessions, (string)JObject.Parse(platform)["defaultServerSign"]!);

@@ -37,7 +37,7 @@ internal static class Package
     {
         Copy(SampleContent.Folder, Path.Combine(folder, "content"));
         // Another process of the same tests may just be packing it.
-        using (OutputLock.Take(SamplePackage.Folder))
+        using (OutputLock.Acquire(SamplePackage.Folder))
             Copy(SamplePackage.Folder, Path.Combine(folder, "game"));
         return Path.Combine(folder, "game", Publisher.WEB);
     }

@@ -52,7 +52,7 @@ public sealed class PlacesJourney : GameJourney
         SceneObject land = SceneObject.Find("map")!;
         for (int i = 0; i < 2; i++)
         {
-            GlobalContext.networkManager.GiveUp();
+            GlobalContext.networkManager.DropConnection();
             KxLuaHelper.Reconnect();
             SessionPhases.AssertIn("taking it up again");
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
@@ -131,7 +131,7 @@ public sealed class PlacesJourney : GameJourney
         EnterValley();
         if (isLost)
         {
-            GlobalContext.networkManager.GiveUp();
+            GlobalContext.networkManager.DropConnection();
             KxLuaHelper.Reconnect();
             Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("ConnectLoginServer"), "half of the way back");
         }

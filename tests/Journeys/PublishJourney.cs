@@ -69,7 +69,7 @@ public sealed class PublishJourney : GameJourney
     protected override void OnStep(float seconds)
     {
         base.OnStep(seconds);
-        for (mOwed += seconds; mOwed >= Server.LogicServer.STEP; mOwed -= Server.LogicServer.STEP)
+        for (mOwed += seconds; mOwed >= Server.LogicServer.STEP_TIME; mOwed -= Server.LogicServer.STEP_TIME)
             mServers?.Step();
     }
 
@@ -94,7 +94,7 @@ public sealed class PublishJourney : GameJourney
         foreach (JToken server in servers)
             (server["loginServerPort"], server["logicServerPort"]) = ((int)mServers.LoginPort, (int)mServers.LogicPort);
         Web.ServerList = servers.ToString();
-        return Web.Asked.Count;
+        return Web.RequestedPaths.Count;
     }
 
     private void Change(string file, bool isNew, string part, string other)
@@ -140,7 +140,7 @@ public sealed class PublishJourney : GameJourney
     private void Check(bool isNew, int asked, string[] fetched)
     {
         Assert.Equal((ulong)mVersion, GlobalContext.verMgr.currentResVersion);
-        Assert.Equal(fetched, Web.Asked.Skip(asked).Select(path => Path.GetFileName(path)!)
+        Assert.Equal(fetched, Web.RequestedPaths.Skip(asked).Select(path => Path.GetFileName(path)!)
             .Where(name => name.EndsWith(".assets", StringComparison.Ordinal)).Order(StringComparer.Ordinal));
         var row = (MonsterConfig)ConfigHelper.GetConfig(ResourceDefine.MonsterCfg, RAM)!;
         Assert.Equal(isNew, row.base_hpMax == "hpMax = 777");

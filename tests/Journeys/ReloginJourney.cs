@@ -27,14 +27,14 @@ public sealed class ReloginJourney : GameJourney
             Directory.Delete(copy, recursive: true);
 
             int left = random.Next(1, frames);
-            int asked = Web.Asked.Count;
+            int asked = Web.RequestedPaths.Count;
             Start(() =>
             {
                 if (--left == 0)
                     GlobalContext.appMgr.Relogin(false);
             });
             CheckNews();
-            Assert.Contains(Web.Asked.Skip(asked), path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+            Assert.Contains(Web.RequestedPaths.Skip(asked), path => path.EndsWith("lua.assets", StringComparison.Ordinal));
         }
     }
 

@@ -77,7 +77,7 @@ public sealed class RidgeJourney : GameJourney
         PropData its = GlobalContext.sceneManager.GetEntityData(ram.id)!.coreProp;
         long life = its.GetLongProp(PropDefine.hp), arrow = 0;
         float nearest = float.MaxValue;
-        Listeners<KxEventType> events = EventDispatcher.NewListeners();
+        Listeners<KxEventType> events = EventDispatcher.CreateListeners();
         events.Listen(KxEventType.OnRoleCreate, (long id) => arrow = id);
         Hands.Touch(ram.id);
         hands.Until(() =>
@@ -86,7 +86,7 @@ public sealed class RidgeJourney : GameJourney
                 nearest = Math.Min(nearest, Vector3.Distance(flying.position, ram.position + Vector3.UnitY));
             return its.GetLongProp(PropDefine.hp) < life;
         }, "her arrow");
-        events.End();
+        events.RemoveAll();
         Assert.InRange(nearest, 0, 1.5f);
         Assert.True(Vector3.Distance(place, Hands.Hero.position) < STEPS);
     }

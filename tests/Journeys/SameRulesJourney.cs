@@ -129,7 +129,7 @@ public sealed class SameRulesJourney : GameJourney
         {
             Vector3 place = beast.position;
             if (GlobalConstant.IS_NETWORK)
-                TouchWorld(world => place = world.Home.Find(beast.id)!.Position);
+                TouchWorld(world => place = world.StartPlace.Find(beast.id)!.Position);
             return place;
         }
 
@@ -146,7 +146,7 @@ public sealed class SameRulesJourney : GameJourney
         hero.UpdateToPoint(place);
         place = hero.position;
         if (GlobalConstant.IS_NETWORK)
-            TouchWorld(world => world.Players.Single().Position = place);
+            TouchWorld(world => world.PlayerHeroes.Single().Position = place);
         Step();
     }
 
@@ -231,7 +231,7 @@ public sealed class SameRulesJourney : GameJourney
             // With some bad luck the blows of three in a row are too much for him.
             Own.coreProp.SetProp(PropDefine.hp, Own.propertyData.GetLongProp(PropDefine.hpMax));
             if (GlobalConstant.IS_NETWORK)
-                TouchWorld(world => world.Players.Single().Heal());
+                TouchWorld(world => world.PlayerHeroes.Single().Heal());
             FightData ram = Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && !beast.isDead)
                 .MinBy(beast => Vector3.Distance(beast.coreData.position, hero.position))!;
             Strike(hero, ram, () => ram.isDead, $"the fall of ram {i}");

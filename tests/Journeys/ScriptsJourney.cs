@@ -388,11 +388,11 @@ public sealed class ScriptsJourney : GameJourney
         for (int i = 0; i < 3; i++)
         {
             Step(60);
-            mMachine.Collect();
+            mMachine.CollectGarbage();
             GC.Collect();
             GC.WaitForPendingFinalizers();
         }
-        mMachine.Collect();
+        mMachine.CollectGarbage();
     }
 
     private string Call(string[] parts)

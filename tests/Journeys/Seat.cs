@@ -138,7 +138,7 @@ public sealed class Seat : IDisposable
     /// <summary>From here on the server hears nothing of him.</summary>
     public void LoseConnection()
     {
-        GlobalContext.networkManager.GiveUp();
+        GlobalContext.networkManager.DropConnection();
         mAsked = mAnswered;
     }
 
@@ -196,7 +196,7 @@ public sealed class Seat : IDisposable
         if (mArrows < 0)
         {
             mArrows = 0;
-            Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+            Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
                 mArrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
         }
         return mArrows;

@@ -34,7 +34,7 @@ public sealed class SessionJourney : GameJourney
         Enter();
         TouchWorld(world =>
         {
-            Server.Hero hero = world.Players.Single();
+            Server.Hero hero = world.PlayerHeroes.Single();
             hero.Wear(PONY);
             hero.Wear(SPEAR);
             role = hero.Role;
@@ -218,10 +218,10 @@ public sealed class SessionJourney : GameJourney
     public void A_version_that_has_gone_from_the_server_holds_nobody()
     {
         ExpectErrors("Checking the MD5", "can't be downloaded", "can't be fetched");
-        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 99 }""";
+        Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("list of changes", UntilAsked());
-        Web.Central = null;
+        Web.VersionInfoOverride = null;
         Press(Key.Enter);
         UntilScene(GlobalConstant.SCENE_LOGIN);
     }

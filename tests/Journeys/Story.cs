@@ -60,7 +60,7 @@ internal sealed class Story
         mFriends.Step(SECOND);
         mDeeds.DoAll(mFriends.All.Select(mDeeds.Rest));
         // Otherwise they would still get better while it is compared.
-        mFriends.Touch(world => world.Players.ToList().ForEach(hero => hero.Refresh(1)));
+        mFriends.Touch(world => world.PlayerHeroes.ToList().ForEach(hero => hero.RestoreLife(1)));
         mFriends.Step(2 * SECOND);
         string wrong = Compare();
         if (wrong != "")
@@ -126,7 +126,7 @@ internal sealed class Story
             wrong.Add("strike");
         mFriends.Step(2 * SECOND);
         mDeeds.Do(mDeeds.Alone["rides"](friend));
-        if (!Comes(() => friend.See(friend.Hero).Traits["seat"] == "horse" && hero.Saddle.Haste > 1))
+        if (!Comes(() => friend.See(friend.Hero).Traits["seat"] == "horse" && hero.Riding.SpeedFactor > 1))
             wrong.Add("mount");
         mDeeds.Do(mDeeds.Rest(friend));
         return wrong.Count == 0 ? "" : $"{friend.Name} can't {string.Join(" or ", wrong)}. ";

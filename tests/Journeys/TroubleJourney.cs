@@ -51,9 +51,9 @@ public sealed class TroubleJourney : GameJourney
     [InlineData("static/md5")]
     [InlineData("static/server")]
     [InlineData("static/notice")]
-    [InlineData("static/server", WebTrouble.Page)]
+    [InlineData("static/server", WebFaultKind.WrongPage)]
     public void What_the_server_doesnt_give_is_asked_for_again_when_the_player_says_so(
-        string file, WebTrouble trouble = WebTrouble.Refuse)
+        string file, WebFaultKind trouble = WebFaultKind.ErrorCode)
     {
         ExpectErrors("can't be fetched", "get serverList error");
         Web.Faults.Add(new WebFault(trouble, file));
@@ -74,23 +74,23 @@ public sealed class TroubleJourney : GameJourney
     public void What_the_last_login_has_waited_for_in_vain_doesnt_count_for_this_one()
     {
         ExpectErrors("can't be fetched");
-        Web.Faults.Add(new WebFault(WebTrouble.Silence, "static/server"));
+        Web.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/server"));
         Assert.True(Desktop.FirstScene.Open());
         Until(() => Asked() == 1, "the question of the last login");
         Web.Faults.Clear();
         GlobalContext.appMgr.Relogin(false);
         Until(() => Asked() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the list");
-        Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/server"));
+        Web.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "static/server"));
         Until(() => Errors.Count(error => error.Contains("can't be fetched")) == 2, "the end of the last login's tries");
         Assert.True(GlobalContext.appMgr.isGetServerListSuccess);
 
-        static int Asked() => Web.Asked.Count(path => path.Contains("static/server", StringComparison.Ordinal));
+        static int Asked() => Web.RequestedPaths.Count(path => path.Contains("static/server", StringComparison.Ordinal));
     }
 
     [Fact]
     public void A_server_that_keeps_silent_is_named_and_the_player_can_leave()
     {
-        Web.Faults.Add(new WebFault(WebTrouble.Silence, "static/md5"));
+        Web.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/md5"));
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains(new Uri(Web.Address).Authority, UntilAsked());
         Press(Key.Escape);
@@ -108,7 +108,7 @@ public sealed class TroubleJourney : GameJourney
     public void Server_information_that_cant_be_used_is_said_on_the_screen(string text)
     {
         ExpectErrors("can't be read");
-        Web.Central = text;
+        Web.VersionInfoOverride = text;
         Assert.True(Desktop.FirstScene.Open());
         Until(() => SceneObject.Find("txt_tips").OrNull() is { } tips &&
             tips.GetComponent<Text>()!.Value.Contains("Error: "), "the error");
@@ -118,7 +118,7 @@ public sealed class TroubleJourney : GameJourney
     public void While_a_store_reviews_the_game_nothing_looks_like_an_update()
     {
         ExpectErrors("Checking the MD5");
-        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "other": { "auditSpecial": { "channel": ["{{CHANNEL}}"] } } }""";
+        Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "other": { "auditSpecial": { "channel": ["{{CHANNEL}}"] } } }""";
         int frames = 0;
         Start(() =>
         {
@@ -133,7 +133,7 @@ public sealed class TroubleJourney : GameJourney
     {
         // The list's checksum isn't known.
         ExpectErrors("Checking the MD5");
-        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "version": 99 }""";
+        Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.appMgr.OrNull()?.isGetServerListSuccess == true &&
             GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadApp"), "the server list");

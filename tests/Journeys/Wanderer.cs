@@ -220,7 +220,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
                 break;
             case 1:
                 Begin("loses the connection");
-                GlobalContext.networkManager.GiveUp();
+                GlobalContext.networkManager.DropConnection();
                 Wait(5, () => !IsFree);
                 break;
             default:

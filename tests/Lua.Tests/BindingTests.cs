@@ -56,7 +56,7 @@ public class BindingTests : ScriptTest
     public async Task What_scripts_name_is_made_ready_before_they_run()
     {
         IEnumerable<string> names = typeof(Sample).GetMembers().Select(member => $".{member.Name} .{member.Name} = ");
-        await LuaWarmUp.Prepare([System.Text.Encoding.UTF8.GetBytes(string.Join(' ', names) + ".Sample")]);
+        await LuaWarmUp.PrepareScripts([System.Text.Encoding.UTF8.GetBytes(string.Join(' ', names) + ".Sample")]);
         Assert.Equal(6, Ask<int>("local s = Test.Sample('Ann') s.Count = 3 return Test.Sample.Add(s.Count, 2, 1)"));
     }
 
@@ -173,7 +173,7 @@ public class BindingTests : ScriptTest
     public void What_a_machine_cant_do_is_an_error_too(string code, string error)
     {
         mMachine.Run(code, "test");
-        mMachine.Collect();
+        mMachine.CollectGarbage();
         Assert.Contains(mErrors, text => text.Contains(error));
         Assert.Equal(3, Ask<int>("Test.Sample.Add(1, 1, 1)"));
     }
@@ -182,10 +182,10 @@ public class BindingTests : ScriptTest
     public void A_call_with_too_many_arguments_is_reported()
     {
         using LuaFunction count = Ask<LuaFunction>("function(...) answered = select('#', ...) end");
-        count.CallSpread(0, new object?[2_000_000]);
+        count.CallWithArray(0, new object?[2_000_000]);
         Assert.Contains("2000001 arguments", Assert.Single(mErrors));
 
-        count.CallSpread(0, new object?[1000]);
+        count.CallWithArray(0, new object?[1000]);
         Assert.Equal(1001, Ask<int>("answered"));
     }
 
@@ -228,8 +228,8 @@ public class BindingTests : ScriptTest
             if (i % 100 != 0)
                 continue;
             GC.Collect();
-            mMachine.Collect();
-            mMachine.Tick();
+            mMachine.CollectGarbage();
+            mMachine.Update();
         }
 
         Assert.Equal(8000, Ask<int>("caught"));

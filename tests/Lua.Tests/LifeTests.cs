@@ -10,13 +10,13 @@ public class LifeTests : ScriptTest
     {
         Sample.Last = null;
         mMachine.Run("for i = 1, 1000 do local s = Test.Sample('x') end");
-        mMachine.Collect();
+        mMachine.CollectGarbage();
         Assert.InRange(mMachine.HandleCount, 0, 10);
 
         var kept = new Sample();
         Sample.Last = kept;
         mMachine.Run("held = Test.Sample.Last");
-        mMachine.Collect();
+        mMachine.CollectGarbage();
         Assert.True(Ask<bool>("Test.Sample.Last == held"));
     }
 
@@ -81,7 +81,7 @@ public class LifeTests : ScriptTest
         MakeGarbage(() => Take("kept"));
         GC.Collect();
         Take("kept").Dispose();
-        mMachine.Tick();
+        mMachine.Update();
         goOn.Set();
         Settle();
         Assert.Equal(before, mMachine.ReferenceCount);
@@ -133,7 +133,7 @@ public class LifeTests : ScriptTest
     [Fact]
     public void Modules_come_from_the_loaders_alone()
     {
-        mMachine.Loaders += name => name switch
+        mMachine.ModuleLoaders += name => name switch
         {
             "good" => "return {name = ...}"u8.ToArray(),
             "bad" => "return +"u8.ToArray(),
@@ -162,12 +162,12 @@ public class LifeTests : ScriptTest
 
     private void Settle()
     {
-        mMachine.Collect();
-        mMachine.Tick();
+        mMachine.CollectGarbage();
+        mMachine.Update();
         GC.Collect();
         GC.WaitForPendingFinalizers();
         GC.Collect();
-        mMachine.Collect();
+        mMachine.CollectGarbage();
     }
 
     private sealed class Finalized(Action end)

@@ -37,7 +37,7 @@ public abstract class ScriptTest : IDisposable
         Assert.True(mMachine.Run("function ask() return answer end"));
         using LuaTable globals = mMachine.GetGlobals();
         using LuaFunction ask = globals.Get<LuaFunction>("ask");
-        return ask.Ask<T>();
+        return ask.CallWithResult<T>();
     }
 
     /// <summary>The error that a chunk ends with.</summary>

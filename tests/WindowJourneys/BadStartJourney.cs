@@ -8,8 +8,8 @@ namespace Kestrun.Journeys;
 public sealed class BadStartJourney
 {
     [Theory]
-    [InlineData("--size", "10x10", "--size wants")]
-    [InlineData("--server", "example.org/game", "--server wants")]
+    [InlineData("--size", "10x10", "--size needs")]
+    [InlineData("--server", "example.org/game", "--server needs")]
     [InlineData("--data", "/dev/null/data", "can't be made")]
     public void An_option_that_makes_no_sense_is_refused(string option, string value, string answer) =>
         Assert.Contains(answer, Start([option, value])[0]);

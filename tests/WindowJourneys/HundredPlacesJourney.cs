@@ -25,7 +25,7 @@ public sealed class HundredPlacesJourney : GameJourney
     private void Travel(int changes, bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        Picture.Every = DRAWN;
+        WindowImage.DrawInterval = DRAWN;
         Start();
         EnterFromLogin();
         (int Megabytes, int Handlers, int Pictures) first = default;
@@ -69,12 +69,12 @@ public sealed class HundredPlacesJourney : GameJourney
     private (int Megabytes, int Handlers, int Pictures) Measure()
     {
         // What is free on the card goes with the next picture.
-        Picture.Every = 1;
+        WindowImage.DrawInterval = 1;
         Step(3);
         int megabytes = (int)(GC.GetTotalMemory(true) >> 20);
         GC.WaitForPendingFinalizers();
         Step();
-        Picture.Every = DRAWN;
-        return (megabytes, GlobalContext.eventDispatcher.mEvent.HandlerCount, GpuResource.Alive);
+        WindowImage.DrawInterval = DRAWN;
+        return (megabytes, GlobalContext.eventDispatcher.mEvent.HandlerCount, GpuResource.AliveCount);
     }
 }

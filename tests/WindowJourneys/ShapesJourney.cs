@@ -142,7 +142,7 @@ public sealed class ShapesJourney : WindowJourney
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         using LuaFunction tell = globals.Get<LuaFunction>("tell");
-        return tell.Ask<int, int>(number);
+        return tell.CallWithResult<int, int>(number);
     }
 
     private static IEnumerable<string> Look()

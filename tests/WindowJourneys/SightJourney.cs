@@ -84,7 +84,7 @@ public sealed class SightJourney : WindowJourney
     {
         Transform eye = Camera.Main!.Transform;
         var hidden = new List<string>();
-        Engine.Picture.Every = int.MaxValue;
+        Engine.WindowImage.DrawInterval = int.MaxValue;
         foreach (Vector3 spot in spots)
         {
             GoTo(spot);
@@ -100,7 +100,7 @@ public sealed class SightJourney : WindowJourney
                 hidden.Add($"{part:P0} at {spot}, looking to {eye.LocalEulerAngles.Y:F0} degrees");
                 Draw();
                 Picture($"hidden {hidden.Count}");
-                Engine.Picture.Every = int.MaxValue;
+                Engine.WindowImage.DrawInterval = int.MaxValue;
             }
         }
         Assert.True(hidden.Count == 0, string.Join("\n", hidden));
@@ -147,9 +147,9 @@ public sealed class SightJourney : WindowJourney
 
     private Color32[] Draw()
     {
-        Engine.Picture.Every = 1;
+        Engine.WindowImage.DrawInterval = 1;
         Host.Step(0);
-        Engine.Picture.Every = int.MaxValue;
+        Engine.WindowImage.DrawInterval = int.MaxValue;
         return Screen.ReadPixels();
     }
 

@@ -11,8 +11,8 @@ public sealed class UpdateJourney : GameJourney
     [WindowFact]
     public void The_first_start_brings_what_is_new_with_a_bar_and_the_second_finds_it()
     {
-        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, "lua.assets"));
-        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Silence, Package.LATER_SCENE));
+        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, "lua.assets"));
+        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.NoAnswer, Package.LATER_SCENE));
         var texts = new HashSet<string>();
         var filled = new List<float>();
         Start(() =>
@@ -25,19 +25,19 @@ public sealed class UpdateJourney : GameJourney
         Assert.Contains(texts, text => text.Contains("K/s"));
         Assert.Equal(filled.Order(), filled);
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
-        Assert.Contains(Web.Asked, path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+        Assert.Contains(Web.RequestedPaths, path => path.EndsWith("lua.assets", StringComparison.Ordinal));
         GoWhereFilesAreMissing();
         Until(() => GlobalContext.verMgr.GetMissingABsCount() == 0, "what may come while playing");
         KxLuaHelper.Relogin();
         UntilScene(GlobalConstant.SCENE_LOADING);
         UntilScene(GlobalConstant.SCENE_LOGIN);
 
-        int asked = Web.Asked.Count;
+        int asked = Web.RequestedPaths.Count;
         GlobalContext.Clean();
         Step();
         Start();
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
-        Assert.DoesNotContain(Web.Asked.Skip(asked), path => path.Contains("/Resources/"));
+        Assert.DoesNotContain(Web.RequestedPaths.Skip(asked), path => path.Contains("/Resources/"));
     }
 
     /// <summary>The server has taken the version back meanwhile.</summary>
@@ -45,10 +45,10 @@ public sealed class UpdateJourney : GameJourney
     public void Who_waits_for_files_that_have_gone_gets_what_the_server_has_now()
     {
         ExpectErrors();
-        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Refuse, "lua.assets"));
+        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.ErrorCode, "lua.assets"));
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.progressInfo.error is not null, "the file that can't be had");
-        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 1 }""";
+        Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 1 }""";
         UntilScene(GlobalConstant.SCENE_LOGIN);
         Assert.DoesNotContain("news", GlobalContext.resMgr.luaCaches.Keys);
     }
@@ -56,11 +56,12 @@ public sealed class UpdateJourney : GameJourney
     /// <summary>They come on the way, on which nobody can turn round.</summary>
     private void GoWhereFilesAreMissing()
     {
-        Until(() => Web.Asked.Any(path => path.EndsWith(Package.LATER_SCENE, StringComparison.Ordinal)), "a try that gets no answer");
+        Until(() => Web.RequestedPaths.Any(path => path.EndsWith(Package.LATER_SCENE, StringComparison.Ordinal)),
+            "a try that gets no answer");
         EnterFromLogin();
         Assert.True(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
         Web.Faults.Clear();
-        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, Package.LATER_SCENE));
+        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, Package.LATER_SCENE));
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadScene"), "the download");
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);

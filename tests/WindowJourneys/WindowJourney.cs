@@ -28,7 +28,7 @@ public abstract class WindowJourney : GameJourney
         }
     }
 
-    protected WindowJourney() => Engine.Picture.Every = DRAWN;
+    protected WindowJourney() => Engine.WindowImage.DrawInterval = DRAWN;
 
     protected static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
     protected static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
@@ -89,7 +89,7 @@ public abstract class WindowJourney : GameJourney
     protected void UntilSteady()
     {
         int frames = 0;
-        Engine.Picture.Every = 1;
+        Engine.WindowImage.DrawInterval = 1;
         Until(() =>
         {
             long before = GC.GetAllocatedBytesForCurrentThread();
@@ -97,7 +97,7 @@ public abstract class WindowJourney : GameJourney
             frames = GC.GetAllocatedBytesForCurrentThread() == before ? frames + 1 : 0;
             return frames == STEADY;
         }, "frames without garbage");
-        Engine.Picture.Every = DRAWN;
+        Engine.WindowImage.DrawInterval = DRAWN;
     }
 
     protected void Picture(string name)

@@ -3,13 +3,13 @@ namespace Engine.Tests;
 /// <summary>As long as it is there, no file moves over one that this process has open: Windows refuses that.</summary>
 internal sealed class WindowsFiles : IDisposable
 {
-    private readonly Action<string, string> mUsual = Files.Rename;
-    private readonly bool mIsUsual = Files.IsOpenLikeForbidden;
+    private readonly Action<string, string> mUsual = Files.MoveFile;
+    private readonly bool mIsUsual = Files.IsAccessDeniedWhenInUse;
 
     public WindowsFiles()
     {
-        Files.IsOpenLikeForbidden = true;
-        Files.Rename = (file, place) =>
+        Files.IsAccessDeniedWhenInUse = true;
+        Files.MoveFile = (file, place) =>
         {
             if (IsOpen(place))
             {
@@ -24,8 +24,8 @@ internal sealed class WindowsFiles : IDisposable
 
     public void Dispose()
     {
-        Files.Rename = mUsual;
-        Files.IsOpenLikeForbidden = mIsUsual;
+        Files.MoveFile = mUsual;
+        Files.IsAccessDeniedWhenInUse = mIsUsual;
     }
 
     private static bool IsOpen(string path) => OperatingSystem.IsLinux() && Array.Exists(

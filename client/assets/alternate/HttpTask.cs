@@ -4,15 +4,17 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <summary>One file on its way into its place, which can be stopped and goes on from what has come.</summary>
+/// <summary>The download of one file, which can be paused and continued.</summary>
 public sealed class HttpTask(
     long uid, string url, string path, FileInfoStruct fileInfo, int tryCount, HttpTask.HttpTaskCallBack? callback,
     bool askForRetryAfterFailed) : IDisposable
 {
     private readonly int mTryCount = Math.Max(1, tryCount);
     private int mCurCount;
+    /// <summary>The bytes that were received before the last pause.</summary>
     private long mStopLength;
-    private uint mTimer;
+    /// <summary>The timer that ends the pause.</summary>
+    private uint mResumeTimer;
     private string? mError;
     private double mStartTime;
     private double mCurTime;
@@ -23,15 +25,15 @@ public sealed class HttpTask(
     public WebRequest? Request { get; private set; }
     public string Url => url;
     public string FilePath => path;
-    /// <summary>For good.</summary>
+    /// <summary>True after <see cref="Cancell"/>: the download doesn't continue.</summary>
     public bool isCancelled { get; private set; }
-    /// <summary>For a while.</summary>
+    /// <summary>True while the download is paused.</summary>
     public bool isAborted { get; private set; }
     public bool Isdone { get; private set; }
     [Given] public bool IsStop => !isCancelled && !Isdone;
     public long Loadlength { get; private set; }
     public long Totallength => fileInfo.size;
-    /// <summary>Bytes a second since the start, pauses included.</summary>
+    /// <summary>The average speed since the start, pauses included, in bytes a second.</summary>
     public double Speed { get; private set; }
     public double downloadedSecs => mCurTime - mStartTime;
     public double downloadedMilliseconds => downloadedSecs * 1000;
@@ -41,50 +43,61 @@ public sealed class HttpTask(
         if (url == "")
             return;
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        isCancelled = isAborted = Isdone = false;
+        isCancelled = false;
+        isAborted = false;
+        Isdone = false;
         mCurCount = 1;
-        KxCoroutine.Execute(StartLoad(true));
+        KxCoroutine.Execute(StartLoad(isStart: true));
     }
 
-    /// <param name="isStart">From the beginning, not from what has come.</param>
+    /// <summary>A routine that downloads the file, and tries again after an error.</summary>
+    /// <param name="isStart">True to start from the beginning; false to continue after a pause.</param>
     public IEnumerator StartLoad(bool isStart)
     {
         if (isStart)
         {
-            Loadlength = mStopLength = 0;
+            Loadlength = 0;
+            mStopLength = 0;
             mStartTime = Time.RealNow;
-            Release();
+            DisposeRequest();
         }
-        isAborted = Isdone = false;
-        WebRequest request = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).Into(path, Loadlength).Send();
+        isAborted = false;
+        Isdone = false;
+        WebRequest request = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).SaveTo(path, Loadlength).Send();
         Request = request;
         yield return request;
-        // Whoever stopped it has let go of the request.
+        // Stop if the download was paused or cancelled, or if UpdateLoad has finished it already. The request was
+        // disposed then.
         if (Request != request)
             yield break;
         if (request.Error is null)
+        {
             SuccessLoad();
-        else if (mCurCount++ < mTryCount)
-            yield return StartLoad(true);
+            yield break;
+        }
+        bool hasTriesLeft = mCurCount < mTryCount;
+        mCurCount++;
+        if (hasTriesLeft)
+            yield return StartLoad(isStart: true);
         else
-            Fail(request.Error);
+            OnRequestFailed(request.Error);
     }
 
-    /// <summary>Measures a running transfer.</summary>
+    /// <summary>Updates the received length and the speed, and ends the download if it is complete.</summary>
     public void UpdateLoad()
     {
-        if (Request is not { } request)
+        if (Request is null)
             return;
-        Loadlength = mStopLength + request.BytesReceived;
+        Loadlength = mStopLength + Request.BytesReceived;
         mCurTime = Time.RealNow;
         Speed = Loadlength * 1000 / Math.Max(1, downloadedMilliseconds);
-        if (request is { IsDone: true, Error: null })
+        if (Request.IsDone && Request.Error is null)
             SuccessLoad();
     }
 
     public void SuccessLoad()
     {
-        if (Request is not { IsDone: true })
+        if (Request is null || !Request.IsDone)
         {
             LogHelper.Info($"ResourceLoader error: ,{url}");
             return;
@@ -92,7 +105,7 @@ public sealed class HttpTask(
         Isdone = true;
         Loadlength = mStopLength + Request.BytesReceived;
         mCurTime = Time.RealNow;
-        Release();
+        DisposeRequest();
         FinishLoad();
     }
 
@@ -102,27 +115,29 @@ public sealed class HttpTask(
             KxCoroutine.Execute(callback(uid, this, fileInfo, mError, url, path));
     }
 
-    /// <param name="time">Milliseconds until it goes on by itself; 0 for not.</param>
+    /// <summary>Pauses the download.</summary>
+    /// <param name="time">Milliseconds until it continues; 0 to wait for <see cref="ReStartLoad"/>.</param>
     public void StopLoad(double time)
     {
-        // A pause goes before one that would have ended by itself.
-        GlobalContext.timerManager.RemoveTimer(mTimer);
-        if (Request is not { } request || Isdone || isCancelled || isAborted)
+        // A new pause replaces one that is running.
+        GlobalContext.timerManager.RemoveTimer(mResumeTimer);
+        if (Request is null || Isdone || isCancelled || isAborted)
             return;
-        Loadlength = mStopLength + request.BytesReceived;
+        Loadlength = mStopLength + Request.BytesReceived;
         if (Loadlength >= Totallength)
             return;
         isAborted = true;
         mStopLength = Loadlength;
-        Release();
+        DisposeRequest();
         if (time > 0)
-            mTimer = GlobalContext.timerManager.AddTimer((uint)time, 0, ReStartLoad);
+            mResumeTimer = GlobalContext.timerManager.AddTimer((uint)time, 0, ReStartLoad);
     }
 
+    /// <summary>Continues a paused download.</summary>
     public void ReStartLoad()
     {
         if (isAborted && !isCancelled && !Isdone)
-            KxCoroutine.Execute(StartLoad(false));
+            KxCoroutine.Execute(StartLoad(isStart: false));
     }
 
     public void Cancell()
@@ -130,24 +145,25 @@ public sealed class HttpTask(
         if (Isdone)
             return;
         isCancelled = true;
-        Release();
+        DisposeRequest();
     }
 
-    public void Dispose() => Release();
+    public void Dispose() => DisposeRequest();
 
-    private void Fail(string error)
+    private void OnRequestFailed(string error)
     {
         mError = error;
-        Release();
+        DisposeRequest();
         FinishLoad();
         if (!askForRetryAfterFailed || Isdone || isCancelled)
             return;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneDownloadError, 0L);
-        KxCoroutine.Execute(CommonHelper.WaitForConfirm(GlobalContext.langManager.GetTextFormat(
-            MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, CommonHelper.GetFileName(url, true))));
+        string message = GlobalContext.langManager.GetTextFormat(
+            MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, CommonHelper.GetFileName(url, includeExt: true));
+        KxCoroutine.Execute(CommonHelper.WaitForConfirm(message));
     }
 
-    private void Release()
+    private void DisposeRequest()
     {
         Request?.Dispose();
         Request = null;

@@ -3,16 +3,16 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <summary>Fetches lists of versioned files for an owner, which looks after each file that has come.</summary>
+/// <summary>Downloads lists of versioned files for an owner, which checks and installs each file.</summary>
 [Given]
 public interface IResDownloader
 {
-    /// <summary>The last error, with the file and the address that it belongs to.</summary>
+    /// <summary>The last error. <see cref="errorFileName"/> and <see cref="errorUrl"/> say where it happened.</summary>
     string? error { get; }
     bool hasError { get; }
     string? errorFileName { get; }
     string? errorUrl { get; }
-    /// <summary>Neither progress nor questions are shown.</summary>
+    /// <summary>True if the files are downloaded without showing the player the progress or any question.</summary>
     bool Silent { get; }
 
     void SetMaxDownloadCount(int maxCount);
@@ -23,7 +23,7 @@ public interface IResDownloader
     void CancelDownload();
     void SetPreferedFile(string fileName, bool immediate);
     void GetDownloadedInfo(out long downloadedSize, out long totalSize, out double speed);
-    /// <summary>Once in a frame.</summary>
+    /// <summary>Updates the running transfers. Must be called once in each frame.</summary>
     void Update();
     void Pause();
     void Continue();

@@ -5,22 +5,26 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Game;
 
 /// <summary>
-/// A downloader that keeps to a speed by pausing its transfers. It checks and records nothing: its owner does so with
-/// each file, and says whether that is done. All of it runs on the main thread.
+/// A downloader that limits its speed by pausing its transfers. It doesn't check or record the files: its owner does
+/// that in a callback for each file. All of it runs on the main thread.
 /// </summary>
 public sealed class ResSpeedDownloader : IResDownloader
 {
     private const int TRY_COUNT = 2;
-    /// <summary>Milliseconds; shorter pauses aren't worth a new request.</summary>
-    private const double SHORTEST_PAUSE = 100;
-    /// <summary>However little the connection may take, something comes now and then.</summary>
-    private const double LONGEST_PAUSE = 5000;
+    /// <summary>The shortest pause in milliseconds. For a shorter one, it isn't worth starting a new request.</summary>
+    private const double MIN_PAUSE = 100;
+    /// <summary>
+    /// The longest pause in milliseconds. Each transfer continues after this time, however low the speed limit is.
+    /// </summary>
+    private const double MAX_PAUSE = 5000;
 
     private readonly Dictionary<string, HttpTask> mFilesDownloading = [];
     private readonly List<FileInfoStruct> mFileInfosDownloadStarted = [];
     private readonly List<FileInfoStruct> mFilesNeedRetry = [];
+    /// <summary>The files that wait for their download.</summary>
     private List<FileInfoStruct> mDownloadList = [];
     private FileDownloadEndCallback? mOnFileDownloadEndCallback;
+    /// <summary>The file that the owner is checking.</summary>
     private FileInfoStruct? mPostprocessingFile;
     private string mDownloadDirPath = "";
     private string mDownloadUrl = "";
@@ -31,13 +35,25 @@ public sealed class ResSpeedDownloader : IResDownloader
     private double mSpeed;
     private bool mIsLimited = true;
 
-    /// <summary>The owner's work on a file that has come, or hasn't; it ends with the last argument but one.</summary>
+    /// <summary>
+    /// A routine of the owner that handles a file whose download has ended. At its end, the routine calls
+    /// <paramref name="doneCallback"/>.
+    /// </summary>
+    /// <param name="successed">False if the file couldn't be downloaded.</param>
     public delegate IEnumerator FileDownloadEndCallback(
         long uid, FileInfoStruct fileInfo, bool successed, string? error, string downloadedPath, string url,
         FileDownloadDoneCallback doneCallback, IResDownloader downloader);
+    /// <summary>Must be called when the owner has handled a file.</summary>
+    /// <param name="isDone">False if the file has to be downloaded again.</param>
     public delegate void FileDownloadDoneCallback(FileInfoStruct fileInfo, bool isDone);
 
-    /// <param name="askOrStart">True asks whether failed files shall be tried again, false tells that they are.</param>
+    /// <summary>
+    /// Is called when some files have failed. If the argument is true, the owner returns whether to try these files
+    /// again.
+    /// </summary>
+    /// <param name="askOrStart">
+    /// True to ask the owner whether to try the failed files again; false to report that this begins now.
+    /// </param>
     public delegate bool RetryStartCallback(bool askOrStart);
 
     public string? error { get; private set; }
@@ -49,27 +65,42 @@ public sealed class ResSpeedDownloader : IResDownloader
 
     public void SetMaxDownloadCount(int maxCount) => mMaxDownloadCount = Math.Max(1, maxCount);
     public void SetSpeedLimited(bool isLimit) => mIsLimited = isLimit;
-    public void SetDownloadContext(string downloadDirPath, string downloadUrl) =>
-        (mDownloadDirPath, mDownloadUrl) = (downloadDirPath, downloadUrl);
 
-    public void SetError(string? error, string? fileName, string? url) =>
-        (this.error, errorFileName, errorUrl) = (error, fileName, url);
+    public void SetDownloadContext(string downloadDirPath, string downloadUrl)
+    {
+        mDownloadDirPath = downloadDirPath;
+        mDownloadUrl = downloadUrl;
+    }
+
+    public void SetError(string? error, string? fileName, string? url)
+    {
+        this.error = error;
+        errorFileName = fileName;
+        errorUrl = url;
+    }
 
     public long GetTotalDownloadSize(List<FileInfoStruct> files) => files.Sum(file => file.size);
 
-    public void GetDownloadedInfo(out long downloadedSize, out long totalSize, out double speed) =>
-        (downloadedSize, totalSize, speed) = (mTotalDownloadedSize, mTotalDownloadSize, mSpeed);
+    public void GetDownloadedInfo(out long downloadedSize, out long totalSize, out double speed)
+    {
+        downloadedSize = mTotalDownloadedSize;
+        totalSize = mTotalDownloadSize;
+        speed = mSpeed;
+    }
 
     public bool IsFinish() => mDownloadList.Count + mFilesDownloading.Count + mFilesNeedRetry.Count == 0;
 
-    /// <summary>Nothing is on its way.</summary>
+    /// <summary>True if no transfer is running.</summary>
     [Given] public bool IsCanDown(int count) => mFilesDownloading.Count == 0;
 
-    /// <summary>A routine that ends when every file is done, or the owner gives the failed ones up.</summary>
+    /// <summary>
+    /// A routine that downloads files. It ends when all files are downloaded, or when the owner doesn't want to try the
+    /// failed ones again.
+    /// </summary>
     public IEnumerator DownloadFiles(long uid, List<FileInfoStruct> fileInfos,
         FileDownloadEndCallback onFileDownloadEndCallback, RetryStartCallback onRetryStartCallback, bool silent)
     {
-        // The owner keeps its list, which may be the one that is dropped now.
+        // Copy the list first: the caller may have passed mDownloadList itself, which PrepareForDownload clears.
         List<FileInfoStruct> files = [.. fileInfos];
         PrepareForDownload();
         mOnFileDownloadEndCallback = onFileDownloadEndCallback;
@@ -81,13 +112,16 @@ public sealed class ResSpeedDownloader : IResDownloader
             int count = mDownloadList.Count;
             mTotalDownloadSize = GetTotalDownloadSize(mDownloadList);
             yield return DownloadAll(uid, count);
-            if (mFilesNeedRetry.Count == 0 || !onRetryStartCallback(true))
+            if (mFilesNeedRetry.Count == 0)
                 break;
-            string failed = mFilesNeedRetry[0].name;
+            bool isRetryWanted = onRetryStartCallback(askOrStart: true);
+            if (!isRetryWanted)
+                break;
+            string failedName = mFilesNeedRetry[0].name;
             StopForRestart();
             if (!silent)
-                yield return AskForRetry(failed);
-            onRetryStartCallback(false);
+                yield return AskForRetry(failedName);
+            onRetryStartCallback(askOrStart: false);
             SetError(null, null, null);
         }
         yield return null;
@@ -106,24 +140,24 @@ public sealed class ResSpeedDownloader : IResDownloader
     public void CancelDownload()
     {
         mFileInfosDownloadStarted.Clear();
+        // ClearDownLoadingList puts the failed files back on the list, so clear the list afterwards.
         ClearDownLoadingList();
-        // After that, which puts failed files back on the list.
         mDownloadList.Clear();
         mTotalDownloadedSize = 0;
         mSpeed = 0;
     }
 
-    /// <summary>Fetches a file before all others that wait.</summary>
-    /// <param name="immediate">Also before those that are on their way.</param>
+    /// <summary>Moves a file to the front of the list.</summary>
+    /// <param name="immediate">True to stop the running transfers, which then start again after this file.</param>
     public void SetPreferedFile(string fileName, bool immediate)
     {
         if (immediate)
             StopForRestart();
-        int at = mDownloadList.FindIndex(file => file.name == fileName);
-        if (at < 0)
+        int index = mDownloadList.FindIndex(file => file.name == fileName);
+        if (index < 0)
             return;
-        FileInfoStruct file = mDownloadList[at];
-        mDownloadList.RemoveAt(at);
+        FileInfoStruct file = mDownloadList[index];
+        mDownloadList.RemoveAt(index);
         mDownloadList.Insert(0, file);
     }
 
@@ -131,19 +165,20 @@ public sealed class ResSpeedDownloader : IResDownloader
     {
         if (IsPause)
             return;
-        double share = double.PositiveInfinity;
+        double allowedSpeed = double.PositiveInfinity;
         if (mIsLimited && GlobalContext.protoManager != null)
-            share = (double)GlobalContext.protoManager.downSpeed / mMaxDownloadCount;
+            allowedSpeed = (double)GlobalContext.protoManager.downSpeed / mMaxDownloadCount;
         foreach (HttpTask task in mFilesDownloading.Values.ToArray())
         {
             if (task.Isdone || task.isAborted || task.isCancelled)
                 continue;
             task.UpdateLoad();
-            if (task.Speed <= share)
+            if (task.Speed <= allowedSpeed)
                 continue;
-            double pause = (task.Speed - share) * task.downloadedMilliseconds / share;
-            if (pause > SHORTEST_PAUSE)
-                task.StopLoad(Math.Min(pause, LONGEST_PAUSE));
+            // After a pause of this many milliseconds, the average speed since the start is the allowed one.
+            double pause = (task.Speed - allowedSpeed) * task.downloadedMilliseconds / allowedSpeed;
+            if (pause > MIN_PAUSE)
+                task.StopLoad(Math.Min(pause, MAX_PAUSE));
         }
     }
 
@@ -165,7 +200,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             task.ReStartLoad();
     }
 
-    /// <summary>These aren't wanted any more.</summary>
+    /// <summary>Cancels the download of the given files.</summary>
     public void RemoveList(List<FileInfoStruct> fileList)
     {
         foreach (FileInfoStruct file in fileList)
@@ -176,9 +211,11 @@ public sealed class ResSpeedDownloader : IResDownloader
                 task.Dispose();
                 if (!task.Isdone)
                     File.Delete(task.FilePath);
+                continue;
             }
-            else if (mDownloadList.FindLastIndex(other => other.name == file.name) is >= 0 and var at)
-                mDownloadList.RemoveAt(at);
+            int index = mDownloadList.FindLastIndex(waiting => waiting.name == file.name);
+            if (index >= 0)
+                mDownloadList.RemoveAt(index);
         }
     }
 
@@ -208,7 +245,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             return;
         string url = CommonHelper.PathCombine(mDownloadUrl, file.localFilePath);
         string path = CommonHelper.GetPathBelow(mDownloadDirPath, file.localFilePath);
-        var task = new HttpTask(uid, url, path, file, TRY_COUNT, OnHttpcallback, false);
+        var task = new HttpTask(uid, url, path, file, TRY_COUNT, OnHttpcallback, askForRetryAfterFailed: false);
         mFilesDownloading[file.name] = task;
         LogHelper.Info($"Downloading file {url}.");
         task.ExecuteLoad();
@@ -217,18 +254,20 @@ public sealed class ResSpeedDownloader : IResDownloader
     private IEnumerator OnHttpcallback(
         long uid, HttpTask task, FileInfoStruct file, string? error, string url, string path)
     {
-        if (!string.IsNullOrEmpty(error))
+        bool hasFailed = !string.IsNullOrEmpty(error);
+        if (hasFailed)
             SetError(error, file.name, url);
         mPostprocessingFile = file;
-        bool isGood = string.IsNullOrEmpty(error) && !task.isCancelled;
+        bool isDownloaded = !hasFailed && !task.isCancelled;
         yield return KxCoroutine.Execute(
-            mOnFileDownloadEndCallback!(uid, file, isGood, error, path, url, OnFileDownloadDone, this));
+            mOnFileDownloadEndCallback!(uid, file, isDownloaded, error, path, url, OnFileDownloadDone, this));
         mPostprocessingFile = null;
     }
 
     private void OnFileDownloadDone(FileInfoStruct file, bool isDone)
     {
-        if (mFilesDownloading.Remove(file.name) && !isDone && !mFilesNeedRetry.Contains(file))
+        bool wasDownloading = mFilesDownloading.Remove(file.name);
+        if (wasDownloading && !isDone && !mFilesNeedRetry.Contains(file))
             mFilesNeedRetry.Add(file);
     }
 
@@ -239,24 +278,35 @@ public sealed class ResSpeedDownloader : IResDownloader
         foreach (FileInfoStruct file in mFileInfosDownloadStarted)
         {
             if (mFilesDownloading.TryGetValue(file.name, out HttpTask? task))
-                (received, speed) = (received + task.Loadlength, speed + Math.Floor(task.Speed));
+            {
+                received += task.Loadlength;
+                speed += Math.Floor(task.Speed);
+            }
             else if (!mFilesNeedRetry.Contains(file))
+            {
                 received += file.size;
+            }
         }
+        // Never show less progress than before.
         received = Math.Max(received, mTotalDownloadedSize);
+
         double seconds = Time.RealNow - mUpdateTime;
+        // While the owner checks a file, show the last speed instead of 0.
         if (speed == 0 && mPostprocessingFile is not null)
             speed = mSpeed;
         if (speed == 0 && seconds > 0)
             speed = (received - mTotalDownloadedSize) / seconds;
-        (mSpeed, mTotalDownloadedSize, mUpdateTime) = (speed, received, Time.RealNow);
+        mSpeed = speed;
+        mTotalDownloadedSize = received;
+        mUpdateTime = Time.RealNow;
         if (Silent)
             return;
-        int left = mDownloadList.Count + mFilesDownloading.Count + mFilesNeedRetry.Count;
-        GlobalContext.progressInfo.SetCount(totalCount - left, totalCount);
+        int unfinishedCount = mDownloadList.Count + mFilesDownloading.Count + mFilesNeedRetry.Count;
+        GlobalContext.progressInfo.SetCount(totalCount - unfinishedCount, totalCount);
         GlobalContext.progressInfo.SetDownloadedInfo(received, mTotalDownloadSize, (long)speed);
     }
 
+    /// <summary>Cancels all transfers, and puts their files and the failed ones back on the list.</summary>
     private void StopForRestart()
     {
         mDownloadList.InsertRange(
@@ -267,6 +317,7 @@ public sealed class ResSpeedDownloader : IResDownloader
         mSpeed = 0;
     }
 
+    /// <summary>Cancels all transfers, and puts the failed files back on the list.</summary>
     private void ClearDownLoadingList()
     {
         foreach (HttpTask task in mFilesDownloading.Values)
@@ -282,7 +333,7 @@ public sealed class ResSpeedDownloader : IResDownloader
     private static IEnumerator AskForRetry(string fileName)
     {
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneDownloadError, 0L);
-        yield return KxCoroutine.Execute(CommonHelper.WaitForConfirm(
-            GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, fileName)));
+        string message = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, fileName);
+        yield return KxCoroutine.Execute(CommonHelper.WaitForConfirm(message));
     }
 }

@@ -4,58 +4,67 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Assets that are read over several frames, with the bundle that they need. A requester can leave a number, to which
-/// the outcome is announced; such reads run one after another, in the order in which they were asked for.
+/// Reads assets over several frames, and opens their bundles first where necessary. A caller can pass the id of a
+/// requester, such as an entity: then an event with this id reports the result. Only one read with a requester runs at
+/// a time; the others wait in a queue.
 /// </content>
 public sealed partial class ResMgr
 {
     private readonly Queue<ResourceAsyncLoadData> mResourceAsyncLoadDatas = [];
-    /// <summary>An announced read is under way, or its outcome is being told.</summary>
-    private bool mIsNotifying;
-    /// <summary>The one that is under way.</summary>
-    private ResourceAsyncLoadData mNotifyData;
+    /// <summary>True while a read with a requester runs, and until its event has been handled.</summary>
+    private bool mIsReadingForRequester;
+    /// <summary>The read with a requester that is running; default if there is none.</summary>
+    private ResourceAsyncLoadData mReadForRequester;
 
-    /// <summary>The assets of the level that is being entered.</summary>
+    /// <summary>The paths of the assets that the next level needs.</summary>
     public List<string>? levelPreloadAssetList { get; set; }
 
-    /// <summary>What is to be read, and what wants to hear of it.</summary>
+    /// <summary>The arguments of one read.</summary>
+    /// <param name="notifyData">The requester's id; 0 if no event is needed.</param>
+    /// <param name="bIsSubResources">True to read the assets inside the file, such as the sprites of a sheet.</param>
     public readonly record struct ResourceAsyncLoadData(
         string path, Type? type, bool bNeedCache, long notifyData, bool bIsSubResources);
 
-    [Given] public bool NeedDelayLoadResourceAsync() => mIsNotifying;
+    [Given] public bool NeedDelayLoadResourceAsync() => mIsReadingForRequester;
 
-    /// <summary>Nobody waits for an announcement any more.</summary>
+    /// <summary>Cancels all events that requesters still wait for.</summary>
     public void ClearNotifyDatas()
     {
-        mIsNotifying = false;
-        mNotifyData = default;
+        mIsReadingForRequester = false;
+        mReadForRequester = default;
         mResourceAsyncLoadDatas.Clear();
     }
 
     /// <summary>
-    /// Says that an asset will be wanted soon. What can be done without the main thread is done by then, as far as its
-    /// bundle is open.
+    /// Starts to unpack an asset on other threads, so that reading it later takes less time. Does nothing if the
+    /// asset's bundle isn't open.
     /// </summary>
-    public void Fetch(string path)
+    public void Prefetch(string path)
     {
         path = CommonHelper.StandardizePath(path);
-        Bundle? bundle = IsResourceLoaded(path) ? null : GetABOfAsset(path);
+        if (IsResourceLoaded(path))
+            return;
+        Bundle? bundle = GetABOfAsset(path);
         if (bundle != null)
-            bundle.Fetch(GetAssetFullPathInsideAssetBundle(path));
+            bundle.Preload(GetAssetFullPathInsideAssetBundle(path));
     }
 
     public IEnumerator LoadResourceABAsync(string abName, bool isSync)
     {
         if (!IsAbLoaded(abName))
-            yield return KxCoroutine.Execute(LoadGameAB(abName, true, isSync, true));
+            yield return KxCoroutine.Execute(LoadGameAB(abName, isDependency: true, isSync, isLoadDependencyAB: true));
     }
 
-    public IEnumerator LoadResourceAsync(string path, Type? type, bool bNeedCache, long notifyData, bool isSync) =>
-        Load(new(CommonHelper.StandardizePath(path), type, bNeedCache, notifyData, bIsSubResources: false), isSync);
+    public IEnumerator LoadResourceAsync(string path, Type? type, bool bNeedCache, long notifyData, bool isSync)
+    {
+        path = CommonHelper.StandardizePath(path);
+        var read = new ResourceAsyncLoadData(path, type, bNeedCache, notifyData, bIsSubResources: false);
+        return ReadAndNotify(read, isSync);
+    }
 
     /// <summary>
-    /// A routine that reads many assets into the cache. It ends with <see cref="KxEventType.OnAssetAllLoadComplete"/>
-    /// also when some of them can't be read.
+    /// A routine that reads many assets into the cache, and then raises <see
+    /// cref="KxEventType.OnAssetAllLoadComplete"/>, even if some of them couldn't be read.
     /// </summary>
     public IEnumerator LoadAssets(List<string> assetPaths, bool isSync)
     {
@@ -63,119 +72,147 @@ public sealed partial class ResMgr
         var loading = new List<Routine?>();
         while (waiting.Count > 0 || loading.Count > 0)
         {
-            while (loading.Count < ASSET_MAX_LOADING_COUNT && waiting.TryDequeue(out string? path))
-                if (GetCacheObj(path) == null)
-                    loading.Add(KxCoroutine.Execute(LoadResourceAsync(path, null, true, 0, isSync)));
+            while (waiting.Count > 0 && loading.Count < ASSET_MAX_LOADING_COUNT)
+            {
+                string path = waiting.Dequeue();
+                if (GetCacheObj(path) != null)
+                    continue;
+                IEnumerator read = LoadResourceAsync(path, type: null, bNeedCache: true, notifyData: 0, isSync);
+                loading.Add(KxCoroutine.Execute(read));
+            }
             yield return null;
-            loading.RemoveAll(load => load is not { IsDone: false });
+            loading.RemoveAll(load => load is null || load.IsDone);
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnAssetAllLoadComplete, 0L);
     }
 
     /// <summary>
-    /// A routine that hands an entity's template over. Where the bundle isn't open yet, only the requester's number
-    /// hears of it.
+    /// A routine that loads an entity's template and passes it to the callback. If the template's bundle isn't open
+    /// yet, the callback isn't called. Instead, the entity receives an event when the template is ready, and has to
+    /// request it again.
     /// </summary>
     public IEnumerator LoadEntityGameObject(EntityGameObjectLoadData loadData)
     {
         string path = CommonHelper.StandardizePath(loadData.path);
-        EngineObject? asset = GetCacheObj(path, typeof(Template));
-        if (asset == null)
+        EngineObject? template = GetCacheObj(path, typeof(Template));
+        if (template == null)
         {
-            var read = new ResourceAsyncLoadData(path, typeof(Template), true, loadData.notifyData, false);
             if (GetABOfAsset(path) == null)
             {
-                StartRoutine(Load(read with { bNeedCache = loadData.isNeedCache }, loadData.isSync));
+                StartRoutine(LoadResourceAsync(
+                    path, typeof(Template), loadData.isNeedCache, loadData.notifyData, loadData.isSync));
                 yield break;
             }
-            var reading = new Reading(this, read);
-            yield return reading.Run(loadData.isSync);
-            asset = reading.Found.FirstOrDefault();
+            var read = new AssetRead(this, new ResourceAsyncLoadData(
+                path, typeof(Template), bNeedCache: true, loadData.notifyData, bIsSubResources: false));
+            yield return read.Run(loadData.isSync);
+            template = read.FoundAssets.FirstOrDefault();
         }
-        loadData.finishedCallback?.Invoke(asset, false);
-        // As where the bundle had to be opened: what waits for something that doesn't exist makes do with something else.
-        if (asset == null)
+        loadData.finishedCallback?.Invoke(template, false);
+        // This event lets the entity use a substitute for the missing template.
+        if (template == null)
             GlobalContext.eventDispatcher.Execute(KxEventType.OnResourceLoadedError, loadData.notifyData, path);
     }
 
-    private IEnumerator Load(ResourceAsyncLoadData read, bool isSync)
+    private IEnumerator ReadAndNotify(ResourceAsyncLoadData data, bool isSync)
     {
-        if (read.notifyData != 0)
+        bool hasRequester = data.notifyData != 0;
+        if (hasRequester && mIsReadingForRequester)
         {
-            if (mIsNotifying)
-            {
-                // What asks twice hears once.
-                if (read != mNotifyData && !mResourceAsyncLoadDatas.Contains(read))
-                    mResourceAsyncLoadDatas.Enqueue(read);
-                yield break;
-            }
-            mIsNotifying = true;
-            mNotifyData = read;
+            // Ignore a request that is already running or waiting, so that it leads to only one event.
+            if (data != mReadForRequester && !mResourceAsyncLoadDatas.Contains(data))
+                mResourceAsyncLoadDatas.Enqueue(data);
+            yield break;
         }
-        var reading = new Reading(this, read);
-        // Whatever happens to a routine of its own, the wait for it ends.
-        yield return StartRoutine(reading.Run(isSync));
-        if (read.notifyData != 0 && read == mNotifyData)
-            Notify(read, reading.Found.Length > 0);
+        if (hasRequester)
+        {
+            mIsReadingForRequester = true;
+            mReadForRequester = data;
+        }
+
+        var read = new AssetRead(this, data);
+        // Run the read as a routine of its own. If it fails or is stopped, this routine still continues.
+        yield return StartRoutine(read.Run(isSync));
+        if (hasRequester && data == mReadForRequester)
+            NotifyRequester(data, isLoaded: read.FoundAssets.Length > 0);
     }
 
-    private void Notify(ResourceAsyncLoadData read, bool isLoaded)
+    private void NotifyRequester(ResourceAsyncLoadData data, bool isLoaded)
     {
-        // Whoever asks from now on, asks anew.
-        mNotifyData = default;
+        // The read has ended, so the same request counts as a new one from now on.
+        mReadForRequester = default;
+        KxEventType result = isLoaded ? KxEventType.OnResourceLoaded : KxEventType.OnResourceLoadedError;
         try
         {
-            GlobalContext.eventDispatcher.Execute(
-                isLoaded ? KxEventType.OnResourceLoaded : KxEventType.OnResourceLoadedError, read.notifyData, read.path);
+            GlobalContext.eventDispatcher.Execute(result, data.notifyData, data.path);
         }
         finally
         {
-            // Unless everything was cleared meanwhile, and another one has begun.
-            if (mNotifyData == default)
-            {
-                mIsNotifying = false;
-                if (mResourceAsyncLoadDatas.TryDequeue(out ResourceAsyncLoadData next))
-                    KxCoroutine.Execute(Load(next, false));
-            }
+            // A handler of the event may have cleared the queue and started another read. The end of that read then
+            // starts the next one.
+            bool hasOtherReadStarted = mReadForRequester != default;
+            if (!hasOtherReadStarted)
+                StartNextReadForRequester();
         }
     }
 
-    /// <summary>One asset, or what lies within it, on its way into the cache.</summary>
-    private sealed class Reading(ResMgr loader, ResourceAsyncLoadData read)
+    private void StartNextReadForRequester()
     {
-        /// <summary>Empty when there is no such asset.</summary>
-        public EngineObject[] Found { get; private set; } = [];
+        mIsReadingForRequester = false;
+        if (mResourceAsyncLoadDatas.TryDequeue(out ResourceAsyncLoadData next))
+            KxCoroutine.Execute(ReadAndNotify(next, isSync: false));
+    }
+
+    /// <summary>Reads one asset, or the assets inside it, into the cache.</summary>
+    private sealed class AssetRead(ResMgr loader, ResourceAsyncLoadData data)
+    {
+        /// <summary>What <see cref="Run"/> has read; empty if there is no such asset.</summary>
+        public EngineObject[] FoundAssets { get; private set; } = [];
 
         public IEnumerator Run(bool isSync)
         {
-            yield return loader.LoadResourceABAsync(GetABCacheKeyByAssetPath(read.path), isSync);
-            Bundle? bundle = loader.GetABOfAsset(read.path);
+            yield return loader.LoadResourceABAsync(GetABCacheKeyByAssetPath(data.path), isSync);
+            Bundle? bundle = loader.GetABOfAsset(data.path);
             if (bundle == null)
                 yield break;
-            string name = GetAssetFullPathInsideAssetBundle(read.path);
-            if (read.bIsSubResources)
+
+            string name = GetAssetFullPathInsideAssetBundle(data.path);
+            if (data.bIsSubResources)
             {
-                AssetRequest parts = bundle.ReadWithSubsAsync(name, read.type!);
-                yield return parts;
-                Found = parts.All;
-                if (read.bNeedCache)
-                    loader.CacheAll(Found, read.path[..Math.Max(0, read.path.LastIndexOf('/'))]);
+                AssetRequest request = bundle.ReadWithSubAssetsAsync(name, data.type!);
+                yield return request;
+                FoundAssets = request.All;
+                if (data.bNeedCache)
+                    CacheFoundAssets();
                 yield break;
             }
+
             EngineObject? asset;
             if (isSync)
-                asset = bundle.Read(name, read.type);
+            {
+                asset = bundle.Read(name, data.type);
+            }
             else
             {
-                AssetRequest request = bundle.ReadAsync(name, read.type);
+                AssetRequest request = bundle.ReadAsync(name, data.type);
                 yield return request;
                 asset = request.Asset;
             }
             if (asset == null)
                 yield break;
-            Found = [asset];
-            if (read.bNeedCache)
-                loader.AddCacheObj(read.path, asset);
+            FoundAssets = [asset];
+            if (data.bNeedCache)
+                loader.AddCacheObj(data.path, asset);
+        }
+
+        /// <summary>
+        /// Caches the assets under the folder that the file lies in. <see cref="LoadSubResources"/> uses other keys:
+        /// they begin with the file's path without its extension. The specification requires this difference.
+        /// </summary>
+        private void CacheFoundAssets()
+        {
+            int folderLength = Math.Max(0, data.path.LastIndexOf('/'));
+            loader.CacheSubAssets(FoundAssets, data.path[..folderLength]);
         }
     }
 }

@@ -4,73 +4,84 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Bundles that are loaded ahead: many in one go, of which the end is announced by the batch's number.
+/// Loads batches of bundles before they are needed. Each batch has an id, and an event with this id reports its end.
 /// </content>
 public sealed partial class ResMgr
 {
-    /// <summary>A scene bundle may still be on its way from the server.</summary>
-    private const int LEVEL_TRIES = 10;
+    /// <summary>
+    /// How often the game tries to load a level's bundle before it asks the player. The bundle may still be
+    /// downloading.
+    /// </summary>
+    private const int MAX_LEVEL_LOAD_TRIES = 10;
 
     private bool mIsLoadABsing;
     private long mLoadABsUId = 1;
     private Bundle? mCurrLevelAB;
-    /// <summary>The scene that is wanted; 0 once another login has begun.</summary>
-    private long mLevelUId;
+    /// <summary>The id of the latest call of <see cref="LoadLevelAB"/>; 0 after a new login has begun.</summary>
+    private long mWantedLevelUId;
 
-    /// <summary>A new number for a batch.</summary>
+    /// <summary>A new id for a batch: each read of this property returns the next number.</summary>
     public long loadABsUId => ++mLoadABsUId;
 
-    /// <summary>The scripts by their module name, where '.' and '/' have become '_'.</summary>
+    /// <summary>The scripts' contents by module name, in which '_' replaces each '.' and '/'.</summary>
     public Dictionary<string, byte[]> luaCaches { get; } = [];
 
     /// <summary>
-    /// A routine that loads a batch after those that were asked for before. It ends with
-    /// <see cref="KxEventType.OnABAllLoadComplete"/> also when some of its bundles can't be loaded.
+    /// A routine that loads a batch of bundles, after all earlier batches. At the end it raises
+    /// <see cref="KxEventType.OnABAllLoadComplete"/>, even if some of the bundles couldn't be loaded.
     /// </summary>
     public IEnumerator LoadABs(string[]? abNames, long uid, bool isDependency, bool isSync, bool isLoadDependencyAB) =>
         LoadBatch(abNames, isDependency, isSync, isLoadDependencyAB,
             () => GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid));
 
     /// <summary>
-    /// A routine that loads a scene's bundle in place of the last one. Nobody can go on without it, so the player decides
-    /// how often it is tried.
+    /// A routine that closes the current level's bundle and loads the bundle of another level. The game can't go on
+    /// without this bundle. If the bundle can't be loaded, the player is asked to try again, until that succeeds or a
+    /// new login begins.
     /// </summary>
     public IEnumerator LoadLevelAB(string levelName, long uid)
     {
         UnloadAB(mCurrLevelAB, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
         mCurrLevelAB = null;
-        mLevelUId = uid;
-        if (GetSceneABName(levelName) is { Length: > 0 } name)
+        mWantedLevelUId = uid;
+        string? name = GetSceneABName(levelName);
+        if (!string.IsNullOrEmpty(name))
         {
-            yield return TryLevel(name);
-            while (mCurrLevelAB == null && mLevelUId == uid)
+            yield return LoadLevelBundle(name);
+            while (mCurrLevelAB == null && mWantedLevelUId == uid)
             {
-                yield return WaitForChecks();
-                if (mLevelUId != uid)
-                    break;
+                yield return WaitForFileChecks();
+                if (mWantedLevelUId != uid)
+                    yield break;
                 string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name);
                 GlobalContext.progressInfo.SetError(problem);
                 yield return CommonHelper.WaitForRetry(problem);
                 GlobalContext.progressInfo.SetError(null);
-                yield return TryLevel(name);
+                yield return LoadLevelBundle(name);
             }
-            if (mLevelUId != uid)
+            if (mWantedLevelUId != uid)
                 yield break;
             yield return Scenes.Prepare(levelName);
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid);
     }
 
-    /// <summary>A routine that opens the script bundle, out of which the script host then fills the cache.</summary>
+    /// <summary>
+    /// A routine that opens the script bundle. The script host then copies the scripts into the cache.
+    /// </summary>
     public IEnumerator LoadLuaAB(long uid)
     {
-        // While they are being written, scripts may lie about as plain files.
-        string[] names = GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME) is null ? [] : [LUA_AB_NAME];
+        // During development, the scripts may be plain files, and then there is no script bundle.
+        bool hasScriptBundle = GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME) is not null;
+        string[] names = hasScriptBundle ? [LUA_AB_NAME] : [];
         yield return KxCoroutine.Execute(LoadABs(names, uid, isDependency: false, isSync: true, isLoadDependencyAB: true));
     }
 
-    public Bundle? GetLuaAB() =>
-        GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME) is { } record ? GetABByName(record.name) : null;
+    public Bundle? GetLuaAB()
+    {
+        VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME);
+        return record is null ? null : GetABByName(record.name);
+    }
 
     public void UnloadLuaAB()
     {
@@ -79,15 +90,18 @@ public sealed partial class ResMgr
             UnloadAB(scripts.Name, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
     }
 
-    private IEnumerator TryLevel(string name)
+    /// <summary>Tries to load a level's bundle, several times with a pause of a second.</summary>
+    private IEnumerator LoadLevelBundle(string name)
     {
-        for (int i = 0; i < LEVEL_TRIES && mCurrLevelAB == null; i++)
+        for (int i = 0; i < MAX_LEVEL_LOAD_TRIES && mCurrLevelAB == null; i++)
         {
             if (i > 0)
                 yield return Wait.RealSeconds(1);
-            yield return KxCoroutine.Execute(LoadBatch([name], isDependency: false, isSync: true, isLoadDependencyAB: true, null));
+            yield return KxCoroutine.Execute(
+                LoadBatch([name], isDependency: false, isSync: true, isLoadDependencyAB: true, finished: null));
             mCurrLevelAB = GetABByName(name);
-            if (GlobalContext.verMgr.GetFileVerInfo(name) is null)
+            bool doesBundleExist = GlobalContext.verMgr.GetFileVerInfo(name) is not null;
+            if (!doesBundleExist)
                 yield break;
         }
     }
@@ -102,16 +116,19 @@ public sealed partial class ResMgr
         mIsLoadABsing = true;
         try
         {
-            Queue<string> waiting = ToRecordNames(abNames);
+            Queue<string> waiting = GetKnownBundleNames(abNames);
             var loading = new List<Routine?>();
             while (waiting.Count > 0 || loading.Count > 0)
             {
-                while (loading.Count < AB_MAX_LOADING_COUNT && waiting.TryDequeue(out string? name))
+                while (waiting.Count > 0 && loading.Count < AB_MAX_LOADING_COUNT)
+                {
+                    string name = waiting.Dequeue();
                     if (!IsAbLoaded(name))
                         loading.Add(KxCoroutine.Execute(LoadGameAB(name, isDependency, isSync, isLoadDependencyAB)));
+                }
                 yield return null;
-                // However a load ends, the batch doesn't wait for it any longer.
-                loading.RemoveAll(load => load is not { IsDone: false });
+                // A load that has failed counts as done, too.
+                loading.RemoveAll(load => load is null || load.IsDone);
             }
             finished?.Invoke();
         }
@@ -121,15 +138,19 @@ public sealed partial class ResMgr
         }
     }
 
-    private static Queue<string> ToRecordNames(string[] abNames)
+    /// <summary>
+    /// Returns the full names of the bundles, and logs an error for each one that this version doesn't have.
+    /// </summary>
+    private static Queue<string> GetKnownBundleNames(string[] abNames)
     {
         var names = new Queue<string>();
         foreach (string name in abNames.Distinct())
         {
-            if (GlobalContext.verMgr.GetFileVerInfo(name) is { } record)
-                names.Enqueue(record.name);
-            else
+            VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(name);
+            if (record is null)
                 LogHelper.Error($"Can not get load info of AB:{name}.");
+            else
+                names.Enqueue(record.name);
         }
         return names;
     }

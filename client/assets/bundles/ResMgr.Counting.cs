@@ -4,36 +4,39 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Counts what uses a bundle, and closes it after the last one. Bundles that weren't opened by
-/// <see cref="LoadGameAB"/> aren't counted: they close when first asked to. All of it goes by the bundle's name, for an
-/// update can replace the bundle itself while it is in use.
+/// Counts the uses of each bundle, and closes a bundle after its last use. A use is either a direct load, or another
+/// open bundle that depends on this one. Only <see cref="LoadGameAB"/> counts uses; a bundle that was opened in another
+/// way closes at the first call of UnloadAB. The counts belong to the bundle's name, because an update can replace the
+/// bundle itself while it is in use.
 /// </content>
 public sealed partial class ResMgr
 {
     private readonly Dictionary<string, int> mABUseCount = [];
     /// <summary>
-    /// Loaded for their own sake, not because another one needs them. Count once however often asked for.
+    /// The bundles that were loaded directly. However often a bundle is loaded directly, this counts as one use.
     /// </summary>
     private readonly HashSet<string> mTopLevelABNames = [];
-    /// <summary>The uses that a bundle has of others.</summary>
-    private readonly Dictionary<string, List<string>> mNeededABs = [];
+    /// <summary>The dependencies that each open bundle uses, by the bundle's name.</summary>
+    private readonly Dictionary<string, List<string>> mHeldDependencies = [];
 
-    /// <summary>A routine that opens a bundle after those that it needs, and counts the use.</summary>
+    /// <summary>A routine that opens a bundle after its dependencies, and counts the use.</summary>
+    /// <param name="isDependency">True if another bundle needs this one; false for a direct load.</param>
     public IEnumerator LoadGameAB(string abName, bool isDependency, bool isSync, bool isLoadDependencyAB)
     {
-        if (GlobalContext.verMgr.GetFileVerInfo(abName) is not { } record)
+        VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(abName);
+        if (record is null)
             yield break;
         abName = record.name;
-        bool isUnderWay = mLoads.ContainsKey(abName);
+        bool wasLoading = mRunningLoads.ContainsKey(abName);
         yield return WaitForLoad(abName);
-        // For its own sake it counts once, for whoever came first.
-        if (!isDependency && (isUnderWay || IsAbLoaded(abName)))
+        // Don't count a direct load that hasn't opened the bundle itself.
+        if (!isDependency && (wasLoading || IsAbLoaded(abName)))
             yield break;
 
         if (!IsAbLoaded(abName))
         {
             if (GlobalContext.verMgr.AllDepABsExist(abName))
-                yield return Open(record, isSync, isLoadDependencyAB);
+                yield return OpenWithDependencies(record, isSync, isLoadDependencyAB);
             else
                 OnABLoaded(null, null, abName);
         }
@@ -42,24 +45,30 @@ public sealed partial class ResMgr
             GlobalContext.onLoadResourceAB?.Invoke(abName);
     }
 
+    /// <summary>Counts one more use of an open bundle.</summary>
     public void UpdateUseCount(Bundle? bundle, bool isDependency, string abName)
     {
         if (bundle == null)
             return;
         int count = mABUseCount.GetValueOrDefault(abName);
-        bool isNew = isDependency || mTopLevelABNames.Add(abName);
-        mABUseCount[abName] = isNew ? count + 1 : count;
+        bool isNewUse = true;
+        // A second direct load isn't a new use.
+        if (!isDependency)
+            isNewUse = mTopLevelABNames.Add(abName);
+        if (isNewUse)
+            count++;
+        mABUseCount[abName] = count;
     }
 
-    /// <summary>Ends one use; the last one closes the bundle.</summary>
-    /// <param name="unloadAllLoadedObjects">Close it with every asset that was read from it.</param>
-    /// <param name="isUnloadDependency">End its uses of others too.</param>
+    /// <summary>Ends one use of a bundle, and closes the bundle if that was the last one.</summary>
+    /// <param name="unloadAllLoadedObjects">Also destroy all assets that were read from it.</param>
+    /// <param name="isDependency">True if the use of another bundle ends; false if a direct load ends.</param>
+    /// <param name="isUnloadDependency">Also end the bundle's uses of its dependencies.</param>
     public void UnloadAB(Bundle? bundle, bool unloadAllLoadedObjects, bool isDependency, bool isUnloadDependency)
     {
         if (bundle == null)
             return;
         string name = bundle.Name;
-        // Where others still need it, only they keep it open from now on.
         if (!isDependency)
             mTopLevelABNames.Remove(name);
         if (mABUseCount.TryGetValue(name, out int count) && count > 1)
@@ -71,13 +80,17 @@ public sealed partial class ResMgr
         mResourcesABCache.Remove(name);
         mTopLevelABNames.Remove(name);
         bundle.Close(unloadAllLoadedObjects);
-        if (!isUnloadDependency || !mNeededABs.Remove(name, out List<string>? needed))
+
+        if (!isUnloadDependency)
             return;
-        foreach (string dependency in needed)
-            UnloadAB(dependency, unloadAllLoadedObjects, isDependency: true, true);
+        if (!mHeldDependencies.Remove(name, out List<string>? dependencies))
+            return;
+        foreach (string dependency in dependencies)
+            UnloadAB(dependency, unloadAllLoadedObjects, isDependency: true, isUnloadDependency: true);
     }
 
-    /// <returns>False when no such bundle is open.</returns>
+    /// <summary>Ends one use of the bundle with this name, and closes the bundle if that was the last use.</summary>
+    /// <returns>False if no such bundle is open.</returns>
     public bool UnloadAB(string abName, bool unloadAllLoadedObjects, bool isDependency, bool isUnloadDependency)
     {
         Bundle? bundle = GetABByName(abName);
@@ -87,12 +100,16 @@ public sealed partial class ResMgr
         return true;
     }
 
-    /// <summary>Between two levels: closes what was loaded for its own sake and isn't wanted any more.</summary>
+    /// <summary>
+    /// Closes the bundles that were loaded directly, except the given ones and those that the version file always
+    /// keeps. Called between two levels.
+    /// </summary>
     public void UnloadABExceptKeep(List<string> keepExtraABNames)
     {
-        string[] always = GlobalContext.verMgr.mKeepGameLoadList;
-        string[] kept = [.. always.Concat(keepExtraABNames).Select(GetFullABName)];
-        // Some may be open only because others needed them, which go now.
+        string[] alwaysKept = GlobalContext.verMgr.mKeepGameLoadList;
+        string[] kept = [.. alwaysKept.Concat(keepExtraABNames).Select(GetFullABName)];
+        // A kept bundle may only be open as a dependency of a bundle that closes now. Count it as a direct load, so
+        // that it stays open.
         foreach (string name in kept)
             UpdateUseCount(GetABByName(name), isDependency: false, name);
         List<string> closing = [.. mResourcesABCache.Keys.Where(mTopLevelABNames.Contains).Except(kept)];
@@ -100,76 +117,97 @@ public sealed partial class ResMgr
             UnloadAB(name, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
     }
 
-    private IEnumerator Open(VersionFile.FileInfoStruct record, bool isSync, bool isLoadDependencyAB)
+    private IEnumerator OpenWithDependencies(VersionFile.FileInfoStruct record, bool isSync, bool isLoadDependencyAB)
     {
-        BundleLoad load = Begin(record.name);
+        BundleLoad load = BeginLoad(record.name);
         try
         {
             if (isLoadDependencyAB)
-                yield return OpenDependencies(record.name, isSync);
-            // Deciphering takes its time.
+                yield return UpdateDependencies(record.name, isSync);
             if (!isSync || record.confidential)
-                yield return OpenFile(record, load);
-            // Another login may have cleared all while this one waited.
-            else if (mLoads.GetValueOrDefault(record.name) == load)
-                LoadABSync(record);
+            {
+                // Confidential files are never opened synchronously, because deciphering takes several frames.
+                yield return OpenBundleFile(record, load);
+            }
+            else
+            {
+                // A new login may have cancelled this load while it waited for the dependencies.
+                bool isStillWanted = mRunningLoads.GetValueOrDefault(record.name) == load;
+                if (isStillWanted)
+                    LoadABSync(record);
+            }
         }
         finally
         {
-            End(record.name, load);
+            EndLoad(record.name, load);
         }
     }
 
-    /// <summary>Opens what a bundle needs, and ends its use of what it needed before an update.</summary>
-    private IEnumerator OpenDependencies(string abName, bool isSync)
+    /// <summary>
+    /// A routine that opens a bundle's dependencies. If an update has changed the list of dependencies, the bundle
+    /// stops using the old ones.
+    /// </summary>
+    private IEnumerator UpdateDependencies(string abName, bool isSync)
     {
-        List<string> wanted = GetABDependencies(abName, false) ?? [];
-        if (!mNeededABs.TryGetValue(abName, out List<string>? needed))
-            mNeededABs[abName] = needed = [];
-        foreach (string old in needed.Except(wanted).ToArray())
+        List<string> wanted = GetABDependencies(abName, allDependencies: false) ?? [];
+        if (!mHeldDependencies.TryGetValue(abName, out List<string>? held))
         {
-            needed.Remove(old);
+            held = [];
+            mHeldDependencies[abName] = held;
+        }
+        foreach (string old in held.Except(wanted).ToArray())
+        {
+            held.Remove(old);
             UnloadAB(old, unloadAllLoadedObjects: false, isDependency: true, isUnloadDependency: true);
         }
-        Routine?[] opening = [.. wanted.Except(needed).ToArray().Select(
-            name => KxCoroutine.Execute(OpenDependency(abName, needed, name, isSync)))];
-        // What could be opened at once costs no frame here. But somebody else's load may be under way.
-        foreach (Routine? one in opening)
-            yield return one;
+
+        var openings = new List<Routine?>();
+        foreach (string name in wanted.Except(held).ToArray())
+            openings.Add(KxCoroutine.Execute(OpenDependency(abName, held, name, isSync)));
+        // Waiting for a routine that has ended already takes no frame.
+        foreach (Routine? opening in openings)
+            yield return opening;
     }
 
-    /// <param name="needed">Gets it, if it can be opened and whoever needs it hasn't been closed meanwhile.</param>
-    private IEnumerator OpenDependency(string user, List<string> needed, string abName, bool isSync)
+    /// <summary>A routine that opens one dependency of a bundle.</summary>
+    /// <param name="user">The bundle that depends on <paramref name="abName"/>.</param>
+    /// <param name="held">The user's list of dependencies, to which this one is added.</param>
+    private IEnumerator OpenDependency(string user, List<string> held, string abName, bool isSync)
     {
-        // Two that need each other would wait for ever.
+        // The dependency is waiting for this bundle itself. The two would wait for each other forever.
         if (IsWaitingFor(abName, user))
             yield break;
-        List<string>? awaited = mLoads.GetValueOrDefault(user)?.Awaited;
+        List<string>? awaited = mRunningLoads.GetValueOrDefault(user)?.AwaitedBundles;
         awaited?.Add(abName);
-        yield return LoadGameAB(abName, true, isSync, true);
+        yield return LoadGameAB(abName, isDependency: true, isSync, isLoadDependencyAB: true);
         awaited?.Remove(abName);
         if (!IsAbLoaded(abName))
             yield break;
-        if (mNeededABs.GetValueOrDefault(user) == needed && !needed.Contains(abName))
-            needed.Add(abName);
+
+        // In the meantime, the bundle that needs the dependency may have been closed, or another routine may have added
+        // the same dependency.
+        bool isUserOpen = mHeldDependencies.GetValueOrDefault(user) == held;
+        if (isUserOpen && !held.Contains(abName))
+            held.Add(abName);
         else
             UnloadAB(abName, unloadAllLoadedObjects: false, isDependency: true, isUnloadDependency: true);
     }
 
-    /// <summary>It can't be opened again: whoever used it has it no more.</summary>
-    private void ForgetUses(string abName)
+    /// <summary>Removes all counted uses of a bundle that couldn't be opened again.</summary>
+    private void RemoveUses(string abName)
     {
-        if (!mABUseCount.Remove(abName))
+        bool wasUsed = mABUseCount.Remove(abName);
+        if (!wasUsed)
             return;
         mTopLevelABNames.Remove(abName);
-        foreach (List<string> needed in mNeededABs.Values)
-            needed.Remove(abName);
+        foreach (List<string> dependencies in mHeldDependencies.Values)
+            dependencies.Remove(abName);
     }
 
-    /// <summary>An update has changed which bundles need which, while some are open.</summary>
-    private void SettleDependencies()
+    /// <summary>Opens and closes dependencies of the open bundles after an update has changed the manifest.</summary>
+    private void UpdateAllDependencies()
     {
-        foreach (string name in mNeededABs.Keys.ToArray())
-            KxCoroutine.Execute(OpenDependencies(name, isSync: true));
+        foreach (string name in mHeldDependencies.Keys.ToArray())
+            KxCoroutine.Execute(UpdateDependencies(name, isSync: true));
     }
 }

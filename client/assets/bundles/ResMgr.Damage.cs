@@ -4,91 +4,111 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Files that the disk has damaged. A download is fetched again with the next login, and the package has to be installed
-/// again: either way the player hears of it, for something in the game is missing.
+/// Finds bundle files that were damaged on the disk, and tells the player. A damaged download is fetched again after a
+/// new login. For a damaged file of the package, the game has to be installed again.
 /// </content>
 public sealed partial class ResMgr
 {
-    /// <summary>Since the last login.</summary>
+    /// <summary>The bundles that were checked since the last login.</summary>
     private readonly HashSet<string> mCheckedABs = [];
     private bool mIsAskingForRepair;
-    private int mChecks;
+    private int mRunningCheckCount;
 
     /// <summary>
-    /// A routine that ends when it is known whether files are damaged, and the player has heard of it. That question goes before
-    /// all others about what can't be loaded: it may lead to another login.
+    /// A routine that waits until all file checks have ended and the player has answered their questions. Call it
+    /// before asking the player about other loading errors: a damaged file may be their cause, and may lead to a new
+    /// login.
     /// </summary>
-    public IEnumerator WaitForChecks()
+    public IEnumerator WaitForFileChecks()
     {
-        while (mChecks > 0)
+        while (mRunningCheckCount > 0)
             yield return null;
     }
 
-    private void OnUnreadable(Bundle bundle)
+    private void OnBundleUnreadable(Bundle bundle)
     {
-        if (GlobalContext.verMgr.GetFileVerInfo(bundle.Name) is { } record)
-            CheckFile(record);
-    }
-
-    /// <summary>Finds out, once, whether a bundle can't be read because its file isn't what it should be.</summary>
-    private void CheckFile(VersionFile.FileInfoStruct record)
-    {
-        if (mCheckedABs.Add(record.name))
-            KxCoroutine.Execute(Count(Check(record, record.loadPath)));
+        VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(bundle.Name);
+        if (record is not null)
+            StartFileCheck(record);
     }
 
     /// <summary>
-    /// A bundle can't be opened. Where the package has it too, that one serves: for good if it is the same, otherwise until
-    /// the update has brought the right one again.
+    /// Starts to check whether a bundle's file is damaged, unless that was done since the last login.
     /// </summary>
-    /// <returns>Whether another try is worth it.</returns>
-    private bool HasOtherPlace(VersionFile.FileInfoStruct record)
+    private void StartFileCheck(VersionFile.FileInfoStruct record)
+    {
+        bool isFirstCheck = mCheckedABs.Add(record.name);
+        if (isFirstCheck)
+            KxCoroutine.Execute(CountWhileRunning(CheckForDamage(record, record.loadPath)));
+    }
+
+    /// <summary>
+    /// Replaces a damaged download by the package's copy of the file, if there is one. Must be called when a bundle
+    /// can't be opened.
+    /// </summary>
+    /// <returns>
+    /// True if the record has the path of another copy now, so that opening the bundle is worth another try.
+    /// </returns>
+    private bool TryReplaceDamagedFile(VersionFile.FileInfoStruct record)
     {
         VersionMgr versions = GlobalContext.verMgr;
-        string path = record.loadPath;
-        if (!versions.ForgetDamagedFile(record))
+        string damagedPath = record.loadPath;
+        bool isReplaced = versions.TryReplaceDamagedDownload(record);
+        if (!isReplaced)
             return false;
-        if (versions.currentResVersion != 0 && !versions.IsContentInApp(record) && mCheckedABs.Add(record.name))
-            KxCoroutine.Execute(Count(TellOfDamage(record, path, isDownload: true)));
+
+        // During an update, an older copy is good enough, because the update will download the right one. After the
+        // update, only a new login can do that, so inform the player.
+        bool isUpdateOver = versions.currentResVersion != 0;
+        if (isUpdateOver && !versions.IsContentInApp(record))
+        {
+            bool isFirstReport = mCheckedABs.Add(record.name);
+            if (isFirstReport)
+                KxCoroutine.Execute(CountWhileRunning(ReportDamage(record, damagedPath, isDownload: true)));
+        }
         return true;
     }
 
-    private IEnumerator Count(IEnumerator check)
+    private IEnumerator CountWhileRunning(IEnumerator check)
     {
-        mChecks++;
+        mRunningCheckCount++;
         try
         {
             yield return check;
         }
         finally
         {
-            mChecks--;
+            mRunningCheckCount--;
         }
     }
 
-    private IEnumerator Check(VersionFile.FileInfoStruct record, string path)
+    private IEnumerator CheckForDamage(VersionFile.FileInfoStruct record, string path)
     {
-        VersionMgr versions = GlobalContext.verMgr;
         bool isDownload = path == record.sdFilePath;
         Task<string?> md5 = Task.Run(() => CommonHelper.GetFileMD5(path));
         while (!md5.IsCompleted)
             yield return null;
-        // What hasn't been downloaded yet isn't damaged, and for what is wrong with the content itself the log has a line.
-        if (md5.Result is null && isDownload || versions.CheckMD5(md5.Result, record.md5))
+
+        bool isNotDownloadedYet = isDownload && md5.Result is null;
+        // If the checksum is right, the file isn't damaged, but its content is faulty. The log already has a line about
+        // that.
+        bool isIntact = GlobalContext.verMgr.CheckMD5(md5.Result, record.md5);
+        if (isNotDownloadedYet || isIntact)
             yield break;
-        yield return TellOfDamage(record, path, isDownload);
+        yield return ReportDamage(record, path, isDownload);
     }
 
-    private IEnumerator TellOfDamage(VersionFile.FileInfoStruct record, string path, bool isDownload)
+    private IEnumerator ReportDamage(VersionFile.FileInfoStruct record, string path, bool isDownload)
     {
-        string text = GlobalContext.langManager.GetTextFormat(
-            isDownload ? MessageCode.ERROR_RESOURCES_DAMAGED_AB : MessageCode.ERROR_RESOURCES_DAMAGED_PACK, record.name);
+        int message = isDownload ? MessageCode.ERROR_RESOURCES_DAMAGED_AB : MessageCode.ERROR_RESOURCES_DAMAGED_PACK;
+        string text = GlobalContext.langManager.GetTextFormat(message, record.name);
         LogHelper.Error($"The file {path} is damaged. {text}");
         if (isDownload)
         {
-            GlobalContext.verMgr.ForgetDamagedFile(record);
+            GlobalContext.verMgr.TryReplaceDamagedDownload(record);
             RemoveCacheAB(record.name);
         }
+
         if (mIsAskingForRepair)
             yield break;
         mIsAskingForRepair = true;
@@ -105,7 +125,8 @@ public sealed partial class ResMgr
         }
         if (!isDownload)
             yield break;
-        // Those that run may still want some of them.
+
+        // Clear this cache only now, because the running scripts could still load other scripts from it.
         luaCaches.Clear();
         GlobalContext.verMgr.EndTrial();
         GlobalContext.appMgr.Relogin(true);

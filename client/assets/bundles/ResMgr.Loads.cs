@@ -5,105 +5,127 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// The bundles that are on their way. Whoever wants one of them, for whatever reason, waits for it instead of opening it
-/// a second time.
+/// The bundles that are loading. Code that needs one of these bundles waits for the running load, instead of opening
+/// the bundle a second time.
 /// </content>
 public sealed partial class ResMgr
 {
-    private readonly Dictionary<string, BundleLoad> mLoads = [];
+    private readonly Dictionary<string, BundleLoad> mRunningLoads = [];
 
     /// <summary>
-    /// A routine that opens a bundle for the first time, or waits for another one that does. It counts no use: that is
-    /// <see cref="LoadGameAB"/>.
+    /// A routine that opens a bundle without counting a use. If the bundle is already loading, it waits for that load.
     /// </summary>
     public IEnumerator LoadAB(VersionFile.FileInfoStruct? record)
     {
         if (record is null || IsAbLoaded(record.name))
             yield break;
-        if (mLoads.ContainsKey(record.name))
+        if (mRunningLoads.ContainsKey(record.name))
         {
             yield return WaitForLoad(record.name);
             yield break;
         }
-        BundleLoad load = Begin(record.name);
+        BundleLoad load = BeginLoad(record.name);
         try
         {
-            yield return OpenFile(record, load);
+            yield return OpenBundleFile(record, load);
         }
         finally
         {
-            End(record.name, load);
+            EndLoad(record.name, load);
         }
     }
 
-    private BundleLoad Begin(string abName) => mLoads[abName] = new();
+    private BundleLoad BeginLoad(string abName)
+    {
+        var load = new BundleLoad();
+        mRunningLoads[abName] = load;
+        return load;
+    }
 
     private IEnumerator WaitForLoad(string abName)
     {
-        while (mLoads.ContainsKey(abName))
+        while (mRunningLoads.ContainsKey(abName))
             yield return null;
     }
 
-    private IEnumerator OpenFile(VersionFile.FileInfoStruct record, BundleLoad load)
+    private IEnumerator OpenBundleFile(VersionFile.FileInfoStruct record, BundleLoad load)
     {
-        var opening = new Opening(this, record);
-        yield return opening.Run();
-        if (opening.Bundle != null && opening.Bundle.Name == "")
-            opening.Bundle.Name = record.name;
-        if (opening.Bundle == null)
-            CheckFile(record);
-        if (mLoads.GetValueOrDefault(record.name) == load)
+        var opener = new BundleOpener(this, record);
+        yield return opener.Run();
+        Bundle? bundle = opener.Bundle;
+        if (bundle == null)
+            StartFileCheck(record);
+        else if (bundle.Name == "")
+            bundle.Name = record.name;
+
+        bool isStillWanted = mRunningLoads.GetValueOrDefault(record.name) == load;
+        if (isStillWanted)
         {
-            OnABLoaded(opening.Error, opening.Bundle, record.name);
+            OnABLoaded(opener.Error, bundle, record.name);
             yield break;
         }
-        // Nobody wants it any more, unless another login is opening the same file: then that gets the same bundle.
+        // A new login has cancelled this load, and may be loading the same bundle. Wait for that load, and keep only
+        // its result.
         yield return WaitForLoad(record.name);
-        if (opening.Bundle != null && opening.Bundle != GetABByName(record.name))
-            opening.Bundle.Close(withObjects: false);
+        if (bundle != null && bundle != GetABByName(record.name))
+            bundle.Close(withObjects: false);
     }
 
-    /// <summary>However it ended, nobody waits for it any longer.</summary>
-    private void End(string abName, BundleLoad load)
+    /// <summary>Ends a load, successful or not, so that other routines stop waiting for it.</summary>
+    private void EndLoad(string abName, BundleLoad load)
     {
-        // All may have been cleared meanwhile, and another one have begun.
-        if (mLoads.GetValueOrDefault(abName) != load)
+        // A new login may have cancelled this load and started another one.
+        if (mRunningLoads.GetValueOrDefault(abName) != load)
             return;
-        mLoads.Remove(abName);
-        CallBack(abName);
+        mRunningLoads.Remove(abName);
+        InvokeLoadedCallback(abName);
     }
 
-    /// <summary>A bundle's load is that of another one, or can't go on before that.</summary>
-    private bool IsWaitingFor(string abName, string other) => abName == other ||
-        mLoads.TryGetValue(abName, out BundleLoad? load) && load.Awaited.Exists(needed => IsWaitingFor(needed, other));
+    /// <summary>
+    /// True if a bundle's load can't end before another bundle is open, or if both are the same bundle.
+    /// </summary>
+    private bool IsWaitingFor(string abName, string otherName)
+    {
+        if (abName == otherName)
+            return true;
+        if (!mRunningLoads.TryGetValue(abName, out BundleLoad? load))
+            return false;
+        return load.AwaitedBundles.Exists(awaited => IsWaitingFor(awaited, otherName));
+    }
 
-    /// <summary>One bundle on its way, from the first one that it needs until it is open or can't be opened.</summary>
+    /// <summary>
+    /// The load of one bundle, from its first dependency until the bundle is open or has failed to open.
+    /// </summary>
     private sealed class BundleLoad
     {
-        /// <summary>What it needs and what isn't open yet. When there is nothing left, its own file is next.</summary>
-        public List<string> Awaited { get; } = [];
+        /// <summary>The dependencies that aren't open yet.</summary>
+        public List<string> AwaitedBundles { get; } = [];
     }
 
-    /// <summary>One bundle file, deciphered if need be.</summary>
-    private sealed class Opening(ResMgr loader, VersionFile.FileInfoStruct record)
+    /// <summary>Opens one bundle file, and deciphers it first if it is confidential.</summary>
+    private sealed class BundleOpener(ResMgr loader, VersionFile.FileInfoStruct record)
     {
+        /// <summary>The result of <see cref="Run"/>; null if the file can't be opened.</summary>
         public Bundle? Bundle { get; private set; }
         public string? Error => Bundle == null ? $"The bundle can't be opened: {record.loadPath}" : null;
 
         public IEnumerator Run()
         {
-            yield return Open();
-            if (Bundle == null && loader.HasOtherPlace(record))
-                yield return Open();
+            yield return OpenOnce();
+            if (Bundle != null)
+                yield break;
+            bool isReplaced = loader.TryReplaceDamagedFile(record);
+            if (isReplaced)
+                yield return OpenOnce();
         }
 
-        private IEnumerator Open()
+        private IEnumerator OpenOnce()
         {
             if (!record.confidential)
             {
-                BundleRequest file = Bundle.OpenAsync(record.loadPath);
-                yield return file;
-                Bundle = file.Bundle;
+                BundleRequest fileRequest = Bundle.OpenAsync(record.loadPath);
+                yield return fileRequest;
+                Bundle = fileRequest.Bundle;
                 yield break;
             }
 
@@ -118,13 +140,13 @@ public sealed partial class ResMgr
             }
             catch (CryptographicException e)
             {
-                // Whoever waits for this bundle has to hear that it won't come.
+                // End without an exception, so that the load is reported as failed.
                 LogHelper.Error(e.Message);
                 yield break;
             }
-            BundleRequest memory = Bundle.OpenAsync(bytes);
-            yield return memory;
-            Bundle = memory.Bundle;
+            BundleRequest memoryRequest = Bundle.OpenAsync(bytes);
+            yield return memoryRequest;
+            Bundle = memoryRequest.Bundle;
         }
     }
 }

@@ -2,15 +2,15 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>Which bundle needs which.</content>
+/// <content>The manifest, which lists the dependencies of each bundle.</content>
 public sealed partial class ResMgr
 {
     private readonly Dictionary<string, List<string>> mAllDependencyDic = [];
     private readonly Dictionary<string, List<string>> mDirectDependencyDic = [];
     private Manifest? mABManifest;
 
-    /// <summary>Reads the manifest, a newer one after an update.</summary>
-    /// <returns>False when there should be one that can't be read.</returns>
+    /// <summary>Reads the manifest. Must be called again after an update has brought a new one.</summary>
+    /// <returns>False if the manifest exists but can't be read.</returns>
     public bool LoadABManifest()
     {
         if (mABManifest != null)
@@ -20,36 +20,45 @@ public sealed partial class ResMgr
             ReleaseManifest();
             mResourcesABCache.Remove(AB_MANIFEST_NAME);
         }
-        if (GlobalContext.verMgr.GetFileVerInfo(AB_MANIFEST_NAME) is not { } record)
+        VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(AB_MANIFEST_NAME);
+        if (record is null)
             return true;
 
         LoadABSync(record);
         Bundle? bundle = GetABByName(AB_MANIFEST_NAME);
         mABManifest = bundle == null ? null : bundle.Read(Manifest.ASSET_NAME) as Manifest;
         UnloadAB(bundle, unloadAllLoadedObjects: false, isDependency: false, isUnloadDependency: true);
-        // The package may have another one.
-        if (mABManifest == null && GlobalContext.verMgr.ForgetDamagedFile(record))
-            return LoadABManifest();
         if (mABManifest == null)
         {
+            // The file may be a damaged download. In that case, try the package's copy.
+            bool isReplaced = GlobalContext.verMgr.TryReplaceDamagedDownload(record);
+            if (isReplaced)
+                return LoadABManifest();
             LogHelper.Error($"The bundles' manifest can't be loaded from {record.loadPath}.");
             return false;
         }
-        SettleDependencies();
+        UpdateAllDependencies();
         GlobalContext.onLoadResourceAB?.Invoke(record.name);
         return true;
     }
 
-    /// <summary>The bundles that one needs. The lists are shared: nobody may change them.</summary>
-    /// <param name="allDependencies">Those that these need in turn, too.</param>
-    /// <returns>Without a manifest, an empty list for all and null for the direct ones.</returns>
+    /// <summary>
+    /// Returns the names of the bundles that a bundle depends on. Don't change the list: the next call returns it
+    /// again.
+    /// </summary>
+    /// <param name="allDependencies">Also return the dependencies of the dependencies.</param>
+    /// <returns>Without a manifest, an empty list for all dependencies, and null for the direct ones.</returns>
     public List<string>? GetABDependencies(string abName, bool allDependencies)
     {
         if (mABManifest == null)
             return allDependencies ? [] : null;
-        Dictionary<string, List<string>> known = allDependencies ? mAllDependencyDic : mDirectDependencyDic;
-        if (!known.TryGetValue(abName, out List<string>? names))
-            known[abName] = names = [.. allDependencies ? mABManifest.All(abName) : mABManifest.Direct(abName)];
+        Dictionary<string, List<string>> cache = allDependencies ? mAllDependencyDic : mDirectDependencyDic;
+        if (!cache.TryGetValue(abName, out List<string>? names))
+        {
+            names =
+                [.. allDependencies ? mABManifest.GetAllDependencies(abName) : mABManifest.GetDirectDependencies(abName)];
+            cache[abName] = names;
+        }
         return names;
     }
 

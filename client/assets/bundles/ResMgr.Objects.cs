@@ -3,25 +3,32 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// The assets themselves, by their path below the resources root. Those that somebody wants kept are found again
-/// without their bundle.
+/// Loads single assets by their path below the resources folder, and keeps them in a cache. A cached asset is available
+/// even when its bundle is closed.
 /// </content>
 public sealed partial class ResMgr
 {
     private readonly Dictionary<string, EngineObject> mObjCaches = [];
+    /// <summary>The sprites that were read from image files outside the bundles.</summary>
     private readonly Dictionary<string, EngineObject> mStreamingAssetsObjCaches = [];
-    /// <summary>By the path without its extension.</summary>
+    /// <summary>
+    /// The assets inside a file, such as the sprites of a sheet, by the file's path without its extension.
+    /// </summary>
     private readonly Dictionary<string, EngineObject[]> mLoadedSubAssetsDic = [];
+    /// <summary>The cached assets that <see cref="UnloadUnusedAssets"/> removes.</summary>
     private readonly List<string> mNeedRemovePaths = [];
 
-    /// <summary>Sprites may come from loose pictures beside the bundles, which go before these.</summary>
+    /// <summary>True if sprites are first looked for in image files outside the bundles.</summary>
     public bool LoadFromStreamingAssetsFirst { get; set; }
 
     public int objCount => mObjCaches.Count;
 
-    public EngineObject? GetCacheObj(string? key) => GetLiving(mObjCaches, key);
+    public EngineObject? GetCacheObj(string? key) => GetFromCache(mObjCaches, key);
 
-    /// <summary>A file can become several things, such as a texture and a sprite: the other one doesn't count.</summary>
+    /// <summary>
+    /// Returns a cached asset if it has the type. One file can be read as several types, such as a texture and a
+    /// sprite, but the cache only holds one of them.
+    /// </summary>
     private EngineObject? GetCacheObj(string key, Type? type)
     {
         EngineObject? asset = GetCacheObj(key);
@@ -36,16 +43,17 @@ public sealed partial class ResMgr
         return true;
     }
 
-    /// <summary>The path counts as it is given.</summary>
+    /// <summary>True if an asset is in the cache. The path must have '/' as its separator.</summary>
     public bool IsResourceLoaded(string path) => GetCacheObj(path) != null;
 
     public T? LoadResource<T>(string path, bool bNeedCache, long notifyData, bool isSync) where T : EngineObject =>
-        LoadResource(path, typeof(T), bNeedCache, false, notifyData, isSync) as T;
+        LoadResource(path, typeof(T), bNeedCache, bUseDefault: false, notifyData, isSync) as T;
 
     /// <summary>
-    /// An asset whose bundle is open. One whose bundle isn't comes later: then this gives null, and the requester hears
-    /// of it.
+    /// Returns an asset if its bundle is open. Otherwise starts to load the asset and returns null; an event reports
+    /// the result to the requester.
     /// </summary>
+    /// <param name="notifyData">The requester's id; 0 if no event is needed.</param>
     public EngineObject? LoadResource(
         string? path, Type? type, bool bNeedCache, bool bUseDefault, long notifyData, bool isSync)
     {
@@ -55,7 +63,7 @@ public sealed partial class ResMgr
         EngineObject? asset = GetCacheObj(path, type);
         if (asset != null)
             return asset;
-        asset = LoadResourceFromStreamingAssets(path, type, null);
+        asset = LoadResourceFromStreamingAssets(path, type, subName: null);
         if (asset != null)
             return asset;
 
@@ -67,15 +75,22 @@ public sealed partial class ResMgr
             ProfileHelper.EndSample();
             if (asset != null && bNeedCache)
                 AddCacheObj(path, asset);
-            // A requester that left a number has to hear that there is no such asset, as it does where the bundle is closed.
+            // If the asset doesn't exist, a requester needs an event about that. The asynchronous load raises this
+            // event.
             if (asset != null || notifyData == 0)
                 return asset;
         }
-        StartRoutine(LoadResourceAsync(path, type, bNeedCache, notifyData, false));
+        StartRoutine(LoadResourceAsync(path, type, bNeedCache, notifyData, isSync: false));
         return null;
     }
 
-    /// <summary>A sprite from a loose picture, while those go first.</summary>
+    /// <summary>
+    /// Returns a sprite from an image file outside the bundles. Returns null if there is no such file, or if
+    /// <see cref="LoadFromStreamingAssetsFirst"/> is false.
+    /// </summary>
+    /// <param name="subName">
+    /// The sprite's name if it belongs to a sheet. Its file is in a folder named after the sheet then.
+    /// </param>
     public EngineObject? LoadResourceFromStreamingAssets(string path, Type? type, string? subName)
     {
         if (!LoadFromStreamingAssetsFirst || type != typeof(Sprite))
@@ -84,81 +99,101 @@ public sealed partial class ResMgr
         string file = path;
         if (subName is not null && path.Contains('.'))
         {
-            key = CommonHelper.PathCombine(GetStem(path), subName);
-            file = key + path[path.IndexOf('.')..];
+            string extension = path[path.IndexOf('.')..];
+            key = CommonHelper.PathCombine(RemoveExtension(path), subName);
+            file = key + extension;
         }
-        EngineObject? known = GetLiving(mStreamingAssetsObjCaches, key);
-        if (known != null)
-            return known;
-        string picture = CommonHelper.PathCombine(GlobalContext.appMgr.appSteamPath, file);
-        Sprite? sprite = File.Exists(picture)
-            ? CommonHelper.ReadSpriteFile(CommonHelper.GetLocalFileWWWURL(picture))
-            : null;
+        EngineObject? cached = GetFromCache(mStreamingAssetsObjCaches, key);
+        if (cached != null)
+            return cached;
+
+        string fullPath = CommonHelper.PathCombine(GlobalContext.appMgr.appSteamPath, file);
+        if (!File.Exists(fullPath))
+            return null;
+        Sprite? sprite = CommonHelper.ReadSpriteFile(CommonHelper.GetLocalFileWWWURL(fullPath));
         if (sprite != null)
             mStreamingAssetsObjCaches[key] = sprite;
         return sprite;
     }
 
-    /// <summary>A text of the folder "Config"; null while its bundle isn't open.</summary>
+    /// <summary>Returns a text from the folder "Config", or null if its bundle isn't open.</summary>
     public TextAsset? LoadConfigTextAsset(string fileName)
     {
         string path = $"Config/{fileName}.txt";
         Bundle? bundle = GetABOfAsset(path);
-        return bundle == null
-            ? null
-            : bundle.Read(GetAssetFullPathInsideAssetBundle(path), typeof(TextAsset)) as TextAsset;
+        if (bundle == null)
+            return null;
+        return bundle.Read(GetAssetFullPathInsideAssetBundle(path), typeof(TextAsset)) as TextAsset;
     }
 
-    /// <summary>Every text asset of the bundle that holds the path; null while that bundle isn't open.</summary>
+    /// <summary>
+    /// Returns all text assets of the bundle that holds the given path, or null if that bundle isn't open.
+    /// </summary>
     public TextAsset[]? LoadAllTextAssets(string path)
     {
         Bundle? bundle = GetABOfAsset(path);
         return bundle == null ? null : bundle.ReadAll<TextAsset>();
     }
 
-    /// <summary>Every asset of a kind out of all open bundles but those of scenes.</summary>
+    /// <summary>Returns all assets of a type from all open bundles, except the bundles of scenes.</summary>
     public T[] LoadAllResources<T>() where T : EngineObject =>
         [.. mResourcesABCache.Values.Where(bundle => !bundle.IsScene).SelectMany(bundle => bundle.ReadAll<T>())];
 
-    /// <summary>Marks what isn't among these paths, to go once the next scene has loaded.</summary>
+    /// <summary>
+    /// Marks the cached assets that aren't in the list, or whose bundle is closed. They leave the cache when the next
+    /// scene has loaded.
+    /// </summary>
     public void RemoveOldObjects(List<string> assetPaths)
     {
         HashSet<string> kept = [.. assetPaths.Select(CommonHelper.StandardizePath)];
-        mNeedRemovePaths.AddRange(mObjCaches.Keys.Where(
-            key => !kept.Contains(key) || !IsAbLoaded(GetABCacheKeyByAssetPath(key))));
+        foreach (string key in mObjCaches.Keys)
+        {
+            bool isBundleOpen = IsAbLoaded(GetABCacheKeyByAssetPath(key));
+            if (!kept.Contains(key) || !isBundleOpen)
+                mNeedRemovePaths.Add(key);
+        }
         mNeedRemovePaths.AddRange(mStreamingAssetsObjCaches.Keys.Where(key => !kept.Contains(key)));
     }
 
-    /// <summary>Lets go of what is marked, and frees every asset that nobody uses.</summary>
+    /// <summary>Removes the marked assets from the cache, and frees all assets that aren't in use.</summary>
     public void UnloadUnusedAssets()
     {
         foreach (string key in mNeedRemovePaths)
         {
-            if (mObjCaches.Remove(key) && key.LastIndexOf('/') is >= 0 and var end)
-                mLoadedSubAssetsDic.Remove(key[..end]);
+            bool wasCached = mObjCaches.Remove(key);
+            int folderEnd = key.LastIndexOf('/');
+            // The assets inside a file have the file's path without its extension as their folder.
+            if (wasCached && folderEnd >= 0)
+                mLoadedSubAssetsDic.Remove(key[..folderEnd]);
             mStreamingAssetsObjCaches.Remove(key);
         }
         mNeedRemovePaths.Clear();
         Assets.FreeUnreferenced();
     }
 
-    private void ForgetObjects(string abName)
+    /// <summary>Removes all assets of a bundle from the cache.</summary>
+    private void RemoveCachedObjects(string abName)
     {
         foreach (string key in mObjCaches.Keys)
+        {
             if (GetABCacheKeyByAssetPath(key) == abName)
                 mObjCaches.Remove(key);
-        foreach ((string stem, EngineObject[] assets) in mLoadedSubAssetsDic)
+        }
+        foreach ((string filePath, EngineObject[] assets) in mLoadedSubAssetsDic)
         {
-            if (GetABCacheKeyByAssetPath(stem) != abName)
+            if (GetABCacheKeyByAssetPath(filePath) != abName)
                 continue;
-            mLoadedSubAssetsDic.Remove(stem);
+            mLoadedSubAssetsDic.Remove(filePath);
             foreach (EngineObject asset in assets)
-                mObjCaches.Remove(CommonHelper.PathCombine(stem, asset.Name));
+                mObjCaches.Remove(CommonHelper.PathCombine(filePath, asset.Name));
         }
     }
 
-    /// <summary>Closing a bundle may have destroyed it.</summary>
-    private static EngineObject? GetLiving(Dictionary<string, EngineObject> cache, string? key)
+    /// <summary>
+    /// Returns a cached asset; null if there is none. An asset that was destroyed with its bundle is removed from the
+    /// cache.
+    /// </summary>
+    private static EngineObject? GetFromCache(Dictionary<string, EngineObject> cache, string? key)
     {
         if (string.IsNullOrEmpty(key) || !cache.TryGetValue(key, out EngineObject? asset))
             return null;
@@ -168,6 +203,9 @@ public sealed partial class ResMgr
         return null;
     }
 
-    /// <summary>The path without its last extension.</summary>
-    private static string GetStem(string path) => path.LastIndexOf('.') is >= 0 and var dot ? path[..dot] : path;
+    private static string RemoveExtension(string path)
+    {
+        int dot = path.LastIndexOf('.');
+        return dot < 0 ? path : path[..dot];
+    }
 }

@@ -2,76 +2,98 @@ using System.Collections;
 
 namespace Kestrun.Game;
 
-/// <content>Opens bundles again whose files were replaced by a download. That is no new use of them.</content>
+/// <content>
+/// Opens bundles again after a download has replaced their files. The bundles stay in use meanwhile, so this counts no
+/// new uses.
+/// </content>
 public sealed partial class ResMgr
 {
     private readonly Dictionary<string, ABLoadedCallback> mABCallbackDic = [];
+    /// <summary>The bundles that wait because too many others are loading.</summary>
     private readonly Queue<string> mDelayLoadABQueue = [];
 
     public delegate void ABLoadedCallback(string abName);
 
     /// <summary>
-    /// Opens a bundle again that was closed for its new file, and calls back when it is open or can't be opened; at once
-    /// if it is open. Its uses are still counted.
+    /// Opens a bundle that was closed with <see cref="RemoveCacheAB"/>. The callback runs when the bundle is open or
+    /// has failed to open, and immediately if it is open already.
     /// </summary>
     public void LoadAB(string abName, ABLoadedCallback? callback, bool isDependency, bool isLoadDependencyAB)
     {
-        string name = GetFullABName(abName);
+        string fullName = GetFullABName(abName);
         if (callback is not null)
-            mABCallbackDic[name] = _ => callback(abName);
-        if (IsAbLoaded(name))
-            CallBack(name);
-        else if (mLoads.ContainsKey(name))
+            mABCallbackDic[fullName] = _ => callback(abName);
+        if (IsAbLoaded(fullName))
+        {
+            InvokeLoadedCallback(fullName);
             return;
-        else if (mLoads.Count >= AB_MAX_LOADING_COUNT)
+        }
+        // The load that is running invokes the callback at its end.
+        if (mRunningLoads.ContainsKey(fullName))
+            return;
+        if (mRunningLoads.Count >= AB_MAX_LOADING_COUNT)
             mDelayLoadABQueue.Enqueue(abName);
         else
             StartRoutine(LoadABNew(abName, isLoadDependencyAB));
     }
 
-    /// <summary>A routine that opens those bundles again which are open, out of the files that count now.</summary>
+    /// <summary>
+    /// A routine that closes those of the given bundles that are open, and opens them again from their new files.
+    /// </summary>
     public IEnumerator ReopenABs(List<string> abNames)
     {
-        List<string> waiting = abNames.FindAll(RemoveCacheAB);
+        var waiting = new List<string>();
+        foreach (string name in abNames)
+        {
+            bool wasOpen = RemoveCacheAB(name);
+            if (wasOpen)
+                waiting.Add(name);
+        }
         foreach (string name in waiting.ToArray())
-            LoadAB(name, done => waiting.Remove(done), false, false);
+            LoadAB(name, loadedName => waiting.Remove(loadedName), isDependency: false, isLoadDependencyAB: false);
         while (waiting.Count > 0)
             yield return null;
     }
 
     public IEnumerator LoadABNew(string abName, bool isLoadDependencyAB)
     {
-        if (GlobalContext.verMgr.GetFileVerInfo(abName) is not { } record)
+        VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(abName);
+        if (record is null)
         {
             LogHelper.Error($"Can not get load info of AB:{abName}.");
-            CallBack(GetFullABName(abName));
+            InvokeLoadedCallback(GetFullABName(abName));
             yield break;
         }
-        BundleLoad load = Begin(record.name);
+        BundleLoad load = BeginLoad(record.name);
         try
         {
-            // The new file may need other bundles than the old one.
-            if (isLoadDependencyAB || mNeededABs.ContainsKey(record.name))
-                KxCoroutine.Execute(OpenDependencies(record.name, isSync: false));
-            // Others may be reading something that names what lies in this one. Deciphering takes its time all the same.
+            // The new file may have other dependencies than the old one.
+            bool hasDependencies = mHeldDependencies.ContainsKey(record.name);
+            if (isLoadDependencyAB || hasDependencies)
+                KxCoroutine.Execute(UpdateDependencies(record.name, isSync: false));
+
+            // Open the file at once if possible: other assets that are being read may refer to assets in this bundle.
+            // Only deciphering needs several frames.
             if (record.confidential)
-                yield return OpenFile(record, load);
+                yield return OpenBundleFile(record, load);
             else
                 LoadABSync(record);
         }
         finally
         {
-            End(record.name, load);
+            EndLoad(record.name, load);
         }
     }
 
-    private void StartDelayedReload()
+    private void StartNextDelayedLoad()
     {
-        if (mLoads.Count < AB_MAX_LOADING_COUNT && mDelayLoadABQueue.TryDequeue(out string? abName))
-            LoadAB(abName, null, false, true);
+        if (mRunningLoads.Count >= AB_MAX_LOADING_COUNT)
+            return;
+        if (mDelayLoadABQueue.TryDequeue(out string? abName))
+            LoadAB(abName, callback: null, isDependency: false, isLoadDependencyAB: true);
     }
 
-    private void CallBack(string abName)
+    private void InvokeLoadedCallback(string abName)
     {
         if (mABCallbackDic.Remove(abName, out ABLoadedCallback? callback))
             callback(abName);

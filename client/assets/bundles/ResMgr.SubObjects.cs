@@ -3,10 +3,13 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>Assets that lie within others, such as the sprites of a sheet.</content>
+/// <content>Loads assets that lie inside another asset's file, such as the sprites of a sheet.</content>
 public sealed partial class ResMgr
 {
-    /// <summary>All of one kind within an asset; null, and on their way, while its bundle isn't open.</summary>
+    /// <summary>
+    /// Returns all assets of a type that lie inside a file. If the file's bundle isn't open, starts to load them and
+    /// returns null.
+    /// </summary>
     public EngineObject[]? LoadSubResources(string? path, Type type)
     {
         if (string.IsNullOrEmpty(path))
@@ -15,76 +18,92 @@ public sealed partial class ResMgr
             return null;
         }
         path = CommonHelper.StandardizePath(path);
-        string stem = GetStem(path);
-        if (mLoadedSubAssetsDic.TryGetValue(stem, out EngineObject[]? known) &&
-            Array.TrueForAll(known, asset => asset != null && type.IsInstanceOfType(asset)))
-            return known;
+        string folder = RemoveExtension(path);
+        if (mLoadedSubAssetsDic.TryGetValue(folder, out EngineObject[]? cached))
+        {
+            bool areUsable = Array.TrueForAll(cached, asset => asset != null && type.IsInstanceOfType(asset));
+            if (areUsable)
+                return cached;
+        }
 
-        string name = GetABCacheKeyByAssetPath(path);
-        Bundle? bundle = GetABByName(name);
+        string bundleName = GetABCacheKeyByAssetPath(path);
+        Bundle? bundle = GetABByName(bundleName);
         if (bundle == null)
         {
-            LogHelper.Warning($"{name} not found AssetBundle cache");
-            StartRoutine(LoadSubResourcesAsync(path, type, true, 0));
+            LogHelper.Warning($"{bundleName} not found AssetBundle cache");
+            StartRoutine(LoadSubResourcesAsync(path, type, bNeedCache: true, notifyData: 0));
         }
         else
         {
             ProfileHelper.BeginSample("ResMgr.LoadSubResources", ProfileHelper.profileLoad);
-            EngineObject[] assets = bundle.ReadWithSubs(GetAssetFullPathInsideAssetBundle(path), type);
+            EngineObject[] assets = bundle.ReadWithSubAssets(GetAssetFullPathInsideAssetBundle(path), type);
             ProfileHelper.EndSample();
             if (assets.Length > 0)
             {
-                CacheAll(assets, stem);
-                return mLoadedSubAssetsDic[stem] = assets;
+                CacheSubAssets(assets, folder);
+                mLoadedSubAssetsDic[folder] = assets;
+                return assets;
             }
         }
         LogHelper.Warning($"{path} not found resource");
         return null;
     }
 
-    public IEnumerator LoadSubResourcesAsync(string path, Type type, bool bNeedCache, long notifyData) =>
-        Load(new(CommonHelper.StandardizePath(path), type, bNeedCache, notifyData, bIsSubResources: true), false);
+    public IEnumerator LoadSubResourcesAsync(string path, Type type, bool bNeedCache, long notifyData)
+    {
+        path = CommonHelper.StandardizePath(path);
+        var data = new ResourceAsyncLoadData(path, type, bNeedCache, notifyData, bIsSubResources: true);
+        return ReadAndNotify(data, isSync: false);
+    }
 
-    /// <summary>One of them by its name.</summary>
+    /// <summary>
+    /// Returns one of the assets inside a file by its name. Null if there is none, or if its bundle isn't open.
+    /// </summary>
     public EngineObject? LoadSubResource(string path, string subName, Type type)
     {
         path = CommonHelper.StandardizePath(path);
-        string key = path.Contains('.') ? CommonHelper.PathCombine(GetStem(path), subName) : path;
+        string key = path.Contains('.') ? CommonHelper.PathCombine(RemoveExtension(path), subName) : path;
         EngineObject? asset = LoadResourceFromStreamingAssets(path, type, subName);
         if (asset == null)
             asset = GetCacheObj(key);
         if (asset != null)
             return asset;
+        // LoadSubResources puts the assets of the file into the cache.
         LoadSubResources(path, type);
         return GetCacheObj(key);
     }
 
-    /// <summary>One out of several sheets that differ in the number at the end of their name.</summary>
+    /// <summary>
+    /// Finds an asset in several files that differ by a number: for "UI/icon.png" and 3 files, these are "UI/icon1.png"
+    /// to "UI/icon3.png".
+    /// </summary>
     /// <exception cref="ArgumentException">The path has no extension.</exception>
     public EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount)
     {
         path = CommonHelper.StandardizePath(path);
-        string stem = GetStem(path);
-        if (stem == path)
+        string pathStart = RemoveExtension(path);
+        if (pathStart == path)
             throw new ArgumentException($"{path} has no extension", nameof(path));
-        string extension = path[stem.Length..];
+        string extension = path[pathStart.Length..];
+        // Search the cache for all files first, because loading takes longer.
         for (int i = 1; i <= pathCount; i++)
         {
-            EngineObject? known = GetCacheObj(CommonHelper.PathCombine(stem + i, subName));
-            if (known != null)
-                return known;
+            EngineObject? cached = GetCacheObj(CommonHelper.PathCombine(pathStart + i, subName));
+            if (cached != null)
+                return cached;
         }
         for (int i = 1; i <= pathCount; i++)
         {
-            LoadSubResources(stem + i + extension, type);
-            EngineObject? found = GetCacheObj(CommonHelper.PathCombine(stem + i, subName));
-            if (found != null)
-                return found;
+            LoadSubResources(pathStart + i + extension, type);
+            EngineObject? loaded = GetCacheObj(CommonHelper.PathCombine(pathStart + i, subName));
+            if (loaded != null)
+                return loaded;
         }
         return null;
     }
 
-    private void CacheAll(EngineObject[] assets, string folder)
+    /// <summary>Adds assets to the cache, each under the folder and its own name.</summary>
+    private void CacheSubAssets(EngineObject[] assets, string folder)
     {
         foreach (EngineObject asset in assets)
             AddCacheObj(CommonHelper.PathCombine(folder, asset.Name), asset);

@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>What is made ready ahead so that the game doesn't stutter, and the pictures of the first screens.</content>
+/// <content>
+/// Prepares shaders and font characters before they are needed, and loads the textures of the first screens.
+/// </content>
 public sealed partial class ResMgr
 {
     private const string FONT_PATH = "Fonts/WRYH.ttf";
@@ -15,7 +17,7 @@ public sealed partial class ResMgr
     public Texture? subLogoTexture { get; private set; }
     public Texture? loginBgTexture { get; private set; }
 
-    /// <summary>Compiles, once, what the loaded materials will draw with.</summary>
+    /// <summary>Compiles the shaders of the loaded materials. Only the first call does anything.</summary>
     public void WarmUpShaders()
     {
         if (!mShaderWarmedUp)
@@ -23,15 +25,21 @@ public sealed partial class ResMgr
         mShaderWarmedUp = true;
     }
 
-    /// <summary>Draws the game's characters into the font's texture. Done once both bundles are open.</summary>
+    /// <summary>
+    /// Draws the game's characters into the font's texture, once the bundles of the font and of the character list are
+    /// open.
+    /// </summary>
     public void WarmUpFontTexture()
     {
+        if (mFontTextureWarmedUp)
+            return;
         Bundle? fonts = GetABOfAsset(FONT_PATH);
-        if (mFontTextureWarmedUp || fonts == null ||
-            !IsAbLoaded(GetABCacheKeyByAssetPath(ResourceDefine.characterSetPath)))
+        bool isCharacterListReady = IsAbLoaded(GetABCacheKeyByAssetPath(ResourceDefine.characterSetPath));
+        if (fonts == null || !isCharacterListReady)
             return;
         var font = fonts.Read(GetAssetFullPathInsideAssetBundle(FONT_PATH), typeof(Font)) as Font;
-        var characters = LoadResource<TextAsset>(ResourceDefine.characterSetPath, false, 0, true);
+        var characters = LoadResource<TextAsset>(
+            ResourceDefine.characterSetPath, bNeedCache: false, notifyData: 0, isSync: true);
         if (font == null || characters == null)
             return;
         font.Request(characters.Text, GlobalConstant.WARMUP_FONT_SIZE);
@@ -39,15 +47,17 @@ public sealed partial class ResMgr
         Assets.Release(characters);
     }
 
-    /// <summary>A routine that reads the pictures that aren't there yet. A game may leave any of them out.</summary>
+    /// <summary>
+    /// A routine that loads the textures of the first screens. A texture whose file doesn't exist stays null.
+    /// </summary>
     public IEnumerator LoadExtraTextures()
     {
         if (logoTexture == null)
-            yield return ReadPicture("logo.png", picture => logoTexture = picture);
+            yield return ReadTexture("logo.png", texture => logoTexture = texture);
         if (subLogoTexture == null)
-            yield return ReadPicture("subLogo.png", picture => subLogoTexture = picture);
+            yield return ReadTexture("subLogo.png", texture => subLogoTexture = texture);
         if (loginBgTexture == null)
-            yield return ReadPicture("loginBg.jpg", picture => loginBgTexture = picture);
+            yield return ReadTexture("loginBg.jpg", texture => loginBgTexture = texture);
     }
 
     public void DestroyExtraTextures()
@@ -55,15 +65,17 @@ public sealed partial class ResMgr
         Destroy(logoTexture);
         Destroy(subLogoTexture);
         Destroy(loginBgTexture);
-        logoTexture = subLogoTexture = loginBgTexture = null;
+        logoTexture = null;
+        subLogoTexture = null;
+        loginBgTexture = null;
     }
 
-    private static IEnumerator ReadPicture(string name, Action<Texture?> take)
+    private static IEnumerator ReadTexture(string fileName, Action<Texture?> setTexture)
     {
-        string file = CommonHelper.PathCombine(CommonHelper.GetAppABPath(false), name);
-        using WebRequest read = WebRequest.Get(CommonHelper.GetLocalFileWWWURL(file)).Send();
+        string path = CommonHelper.PathCombine(CommonHelper.GetAppABPath(considerPlatform: false), fileName);
+        using WebRequest read = WebRequest.Get(CommonHelper.GetLocalFileWWWURL(path)).Send();
         yield return read;
         if (read.Error is null)
-            take(Texture.Decode(read.Bytes));
+            setTexture(Texture.Decode(read.Bytes));
     }
 }

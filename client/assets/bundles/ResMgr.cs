@@ -1,21 +1,23 @@
 using Engine;
+using Kestrun.Config;
 
 namespace Kestrun.Game;
 
 /// <summary>
-/// The one loader of asset bundles, and of the assets in them. Bundles open with all that they need, and close when
-/// nobody uses them any more. Entities get theirs through <see cref="ResourceMgr"/>, which spreads them over the frames.
+/// The loader of asset bundles and of the assets in them. Opening a bundle also opens the bundles that it depends on,
+/// and a bundle closes after its last use. Entities load their assets through <see cref="ResourceMgr"/>, which spreads
+/// the work over several frames.
 /// </summary>
 public sealed partial class ResMgr : KxSingleton<ResMgr>
 {
     public const string RESOURCES_PREFIX = "resources_";
     public const string ABNAME_SUFFIX = ".assets";
-    /// <summary>The bundle of all scripts.</summary>
+    /// <summary>The bundle that holds all scripts.</summary>
     public const string LUA_AB_NAME = "lua.assets";
-    /// <summary>The bundle that says which bundle needs which.</summary>
+    /// <summary>The bundle that holds the manifest, which lists the dependencies of all bundles.</summary>
     public const string AB_MANIFEST_NAME = "Resources";
 
-    private const string ASSETS = "Assets/";
+    private const string ASSETS_FOLDER = "Assets/";
     private const string SCENE_EXTENSION = ".scene";
 
     private int AB_MAX_LOADING_COUNT = 500;
@@ -24,29 +26,31 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
 
     public string manifestName => AB_MANIFEST_NAME;
 
-    /// <summary>Entity templates that start loading in one frame.</summary>
+    /// <summary>The number of entity templates that may start loading in one frame.</summary>
     public int maxLoadAssetCount { get; private set; } = 1;
 
-    /// <summary>Pooled objects rest inactive, instead of out of sight.</summary>
+    /// <summary>
+    /// True if pooled objects are deactivated. Otherwise they stay active, at a position that no camera sees.
+    /// </summary>
     public bool IsNewLoadAssetFlag => mNewLoadAssetFlag == 1;
 
     public override void Init()
     {
         Scenes.Loaded += OnSceneLoaded;
-        Bundle.Unreadable += OnUnreadable;
+        Bundle.ReadFailed += OnBundleUnreadable;
     }
 
-    public override void Loop() => StartDelayedReload();
+    public override void Loop() => StartNextDelayedLoad();
 
     public override void Uninit()
     {
         Scenes.Loaded -= OnSceneLoaded;
-        Bundle.Unreadable -= OnUnreadable;
+        Bundle.ReadFailed -= OnBundleUnreadable;
         DoClean();
         ClearResources();
     }
 
-    /// <summary>Open bundles and cached assets stay.</summary>
+    /// <summary>Resets what belongs to the current login. Open bundles and cached assets stay.</summary>
     public override void DoClean()
     {
         DoReconnectClean();
@@ -57,23 +61,24 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
     public void DoReconnectClean()
     {
         base.DoClean();
-        mLevelUId = 0;
+        mWantedLevelUId = 0;
         mCheckedABs.Clear();
         ClearError();
     }
 
     public void ClearError() => GlobalContext.progressInfo.SetError(null);
 
-    /// <summary>Closes every bundle and forgets every asset; those in use live on.</summary>
+    /// <summary>Closes all bundles and clears all caches. Assets that are still in use stay alive.</summary>
     public void ClearResources()
     {
         DestroyExtraTextures();
-        CloseAll();
+        CloseAllBundles();
     }
 
-    /// <summary>The same, but for the pictures of the first screens.</summary>
-    public void CloseAll()
+    /// <summary>Does the same as <see cref="ClearResources"/>, but keeps the textures of the first screens.</summary>
+    public void CloseAllBundles()
     {
+        // Mark all cached assets, so that UnloadUnusedAssets removes them from the caches.
         mNeedRemovePaths.Clear();
         mNeedRemovePaths.AddRange(mObjCaches.Keys);
         mNeedRemovePaths.AddRange(mStreamingAssetsObjCaches.Keys);
@@ -82,8 +87,8 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         mResourcesABCache.Clear();
         mABUseCount.Clear();
         mTopLevelABNames.Clear();
-        mLoads.Clear();
-        mNeededABs.Clear();
+        mRunningLoads.Clear();
+        mHeldDependencies.Clear();
         mABCallbackDic.Clear();
         mDelayLoadABQueue.Clear();
         mLoadedSubAssetsDic.Clear();
@@ -93,23 +98,32 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         UnloadUnusedAssets();
     }
 
-    /// <summary>Takes the tunables of the parameter table, once that has been loaded.</summary>
+    /// <summary>
+    /// Reads the loader's settings from the parameter table. Call it after that table has been loaded.
+    /// </summary>
     public void InitAssetLoadParam()
     {
-        if (ConfigHelper.GetParamConfig() is not { } parameters)
+        KeyValueConfig? parameters = ConfigHelper.GetParamConfig();
+        if (parameters is null)
             return;
-        AB_MAX_LOADING_COUNT = Read("maxABLoadingCount", AB_MAX_LOADING_COUNT);
-        ASSET_MAX_LOADING_COUNT = Read("maxAssetLoadingCount", ASSET_MAX_LOADING_COUNT);
-        maxLoadAssetCount = Read("maxLoadingEntityGameObject", maxLoadAssetCount);
-        mNewLoadAssetFlag = Read("newLoadEntityGOFlag", mNewLoadAssetFlag);
+        AB_MAX_LOADING_COUNT = ReadPositive("maxABLoadingCount", AB_MAX_LOADING_COUNT);
+        ASSET_MAX_LOADING_COUNT = ReadPositive("maxAssetLoadingCount", ASSET_MAX_LOADING_COUNT);
+        maxLoadAssetCount = ReadPositive("maxLoadingEntityGameObject", maxLoadAssetCount);
+        mNewLoadAssetFlag = ReadPositive("newLoadEntityGOFlag", mNewLoadAssetFlag);
         LogHelper.Info($"..............AB_MAX_LOADING_COUNT:{AB_MAX_LOADING_COUNT} " +
             $"ASSET_MAX_LOADING_COUNT:{ASSET_MAX_LOADING_COUNT} maxLoadAssetCount:{maxLoadAssetCount} " +
             $"mNewLoadAssetFlag:{mNewLoadAssetFlag}");
 
-        int Read(string key, int current) => parameters.GetInt(key, -1) is > 0 and var value ? value : current;
+        int ReadPositive(string key, int defaultValue)
+        {
+            int value = parameters.GetInt(key, -1);
+            return value > 0 ? value : defaultValue;
+        }
     }
 
-    /// <summary>All assets of a folder lie in one bundle, which is named after it.</summary>
+    /// <summary>
+    /// Returns the name of the bundle that holds an asset. Each folder of assets has one bundle, named after it.
+    /// </summary>
     public static string GetABCacheKeyByAssetPath(string assetPath)
     {
         string path = CommonHelper.StandardizePath(assetPath);
@@ -118,42 +132,60 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         return RESOURCES_PREFIX + folder.ToLowerInvariant() + ABNAME_SUFFIX;
     }
 
-    /// <summary>What to say of an asset that nobody can ever get; null for one that may come yet.</summary>
-    /// <param name="part">One of those that lie within it.</param>
-    public string? ExplainMissing(string path, Type type, string? part = null)
+    /// <summary>Returns an error text for an asset that couldn't be loaded.</summary>
+    /// <param name="part">
+    /// The name of an asset inside the file, such as one sprite of a sheet; null for the file itself.
+    /// </param>
+    /// <returns>Null if the asset's bundle exists but isn't open: the asset may still load later.</returns>
+    public string? DescribeMissingAsset(string path, Type type, string? part = null)
     {
         string bundleName = GetABCacheKeyByAssetPath(path);
         Bundle? bundle = GetABByName(bundleName);
         if (bundle == null)
-            return GlobalContext.verMgr.GetFileVerInfo(bundleName) is null ? $"there is no asset \"{path}\"" : null;
+        {
+            bool doesBundleExist = GlobalContext.verMgr.GetFileVerInfo(bundleName) is not null;
+            return doesBundleExist ? null : $"there is no asset \"{path}\"";
+        }
+
         string name = GetAssetFullPathInsideAssetBundle(CommonHelper.StandardizePath(path));
         if (!bundle.Contains(name))
         {
-            IEnumerable<string> known = bundle.AssetNames.Select(asset => asset.Replace(Bundle.RESOURCES_ROOT, ""));
-            return $"there is no asset \"{path}\"{Advice.Meant(path, known)}";
+            IEnumerable<string> knownPaths = bundle.AssetNames.Select(asset => asset.Replace(Bundle.RESOURCES_ROOT, ""));
+            return $"there is no asset \"{path}\"{Advice.SuggestClosest(path, knownPaths)}";
         }
         if (part is null)
             return $"\"{path}\" has no {type.Name}";
-        IEnumerable<string> parts = bundle.ReadWithSubs(name, type).Select(asset => asset.Name);
-        return $"\"{path}\" has no {type.Name} \"{part}\"{Advice.Meant(part, parts)}";
+
+        IEnumerable<string> knownParts = bundle.ReadWithSubAssets(name, type).Select(asset => asset.Name);
+        return $"\"{path}\" has no {type.Name} \"{part}\"{Advice.SuggestClosest(part, knownParts)}";
     }
 
     public static string GetAssetFullPathInsideAssetBundle(string assetPath) =>
         CommonHelper.PathCombine("Assets", "Resources", assetPath);
 
-    /// <summary>The bundle of a scene of the table "scene"; null for any other.</summary>
+    /// <summary>
+    /// Returns the name of the bundle that holds a scene, or null if the table "scene" doesn't list the scene.
+    /// </summary>
     public string? GetSceneABName(string sceneName)
     {
-        foreach (Config.KxConfig record in ConfigHelper.GetConfigs(ResourceDefine.SceneCfg))
-            if (record is Config.SceneConfig scene && scene.sceneName == sceneName)
-                return scene.scenePath?.Replace(ASSETS, "").Replace('/', '_')
-                    .Replace(SCENE_EXTENSION, ABNAME_SUFFIX).ToLowerInvariant();
+        foreach (KxConfig record in ConfigHelper.GetConfigs(ResourceDefine.SceneCfg))
+        {
+            if (record is not SceneConfig scene || scene.sceneName != sceneName)
+                continue;
+            // "Assets/Scene/valley.scene" becomes "scene_valley.assets".
+            string? path = scene.scenePath?.Replace(ASSETS_FOLDER, "");
+            return path?.Replace('/', '_').Replace(SCENE_EXTENSION, ABNAME_SUFFIX).ToLowerInvariant();
+        }
         return null;
     }
 
-    /// <summary>Bundles may be named without their ending.</summary>
-    internal static string GetFullABName(string abName) =>
-        abName == AB_MANIFEST_NAME || abName.Contains(ABNAME_SUFFIX) ? abName : abName + ABNAME_SUFFIX;
+    /// <summary>Adds the extension to a bundle's name if it isn't there yet.</summary>
+    internal static string GetFullABName(string abName)
+    {
+        if (abName == AB_MANIFEST_NAME || abName.Contains(ABNAME_SUFFIX))
+            return abName;
+        return abName + ABNAME_SUFFIX;
+    }
 
     private void OnSceneLoaded(string scene)
     {

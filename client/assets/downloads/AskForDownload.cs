@@ -3,12 +3,16 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <summary>Asks the player before a large download, and says over what kind of network it would come.</summary>
+/// <summary>
+/// Asks the player before a large download. The message also says whether the device is connected by Wi-Fi, by a mobile
+/// network or not at all.
+/// </summary>
 public sealed class AskForDownload
 {
     private string mTips = "";
 
-    /// <summary>A routine that ends when the player has agreed, for which there has to be a network.</summary>
+    /// <summary>A routine that shows the question and ends when the player has agreed.</summary>
+    /// <param name="btnText">The text of the button; null to keep its usual text.</param>
     public IEnumerator Show(string tips, string? btnText)
     {
         mTips = tips;
@@ -16,16 +20,16 @@ public sealed class AskForDownload
         SceneObject? panel = null;
         try
         {
-            // A change of scene takes the question away, but not the need for an answer.
+            // A change of scene destroys the panel. In that case, ask again.
             while (!isConfirmed)
             {
-                panel = CommonHelper.ShowMsgPanel(GetText(App.Reachability), () => isConfirmed = true);
+                panel = CommonHelper.ShowMsgPanel(GetMessage(App.Reachability), () => isConfirmed = true);
                 if (panel == null)
                 {
                     LogHelper.Error($"Nobody could be asked: {tips}");
                     yield break;
                 }
-                yield return FollowNetwork(panel, btnText);
+                yield return UpdateMessageWhileOpen(panel, btnText);
             }
         }
         finally
@@ -34,12 +38,16 @@ public sealed class AskForDownload
         }
     }
 
-    /// <summary>As long as the question stands, it tells of the network as it is.</summary>
-    private IEnumerator FollowNetwork(SceneObject panel, string? btnText)
+    /// <summary>
+    /// A routine that changes the message when the device connects to another network, and hides the button while the
+    /// device has no connection. The routine ends when the panel is closed.
+    /// </summary>
+    private IEnumerator UpdateMessageWhileOpen(SceneObject panel, string? btnText)
     {
         Text? message = panel.Transform.Find("msgText").OrNull()?.GetComponent<Text>();
         SceneObject? button = panel.Transform.Find("btnPanel/sureBtn").OrNull()?.SceneObject;
-        if (button != null && btnText is not null && FindText(button).OrNull() is { } label)
+        Text? label = button == null ? null : FindFirstText(button);
+        if (label != null && btnText is not null)
             label.Value = btnText;
 
         Reachability network = App.Reachability;
@@ -52,20 +60,24 @@ public sealed class AskForDownload
             if (button != null)
                 button.SetActive(network != Reachability.None);
             if (message != null)
-                message.Value = GetText(network);
+                message.Value = GetMessage(network);
         }
     }
 
-    public string GetNetworkTips(Reachability network) => GlobalContext.langManager.GetText(network switch
+    public string GetNetworkTips(Reachability network)
     {
-        Reachability.Local => MessageCode.COMMON_UPDATE_WIFI_PROMPT,
-        Reachability.Mobile => MessageCode.COMMON_UPDATE_NO_WIFI_PROMPT,
-        _ => MessageCode.COMMON_UPDATE_NONETWORK_PROMPT,
-    });
+        int message = network switch
+        {
+            Reachability.Local => MessageCode.COMMON_UPDATE_WIFI_PROMPT,
+            Reachability.Mobile => MessageCode.COMMON_UPDATE_NO_WIFI_PROMPT,
+            _ => MessageCode.COMMON_UPDATE_NONETWORK_PROMPT,
+        };
+        return GlobalContext.langManager.GetText(message);
+    }
 
-    private string GetText(Reachability network) => $"{mTips}\n{GetNetworkTips(network)}";
+    private string GetMessage(Reachability network) => $"{mTips}\n{GetNetworkTips(network)}";
 
-    private static Text? FindText(SceneObject root)
+    private static Text? FindFirstText(SceneObject root)
     {
         var texts = new List<Text>();
         root.GetInChildren(texts, inactive: true);

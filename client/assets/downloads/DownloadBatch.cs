@@ -1,21 +1,31 @@
 namespace Kestrun.Game;
 
 /// <summary>
-/// Files that were asked for together. The batch ends when the last of them is in use, whoever fetched it.
+/// Files that were requested together. The batch is finished when all of them are downloaded, even if some came with
+/// another batch.
 /// </summary>
 internal sealed class DownloadBatch(long id, List<VersionFile.FileInfoStruct> files)
 {
-    /// <summary>Their checksums by their names.</summary>
-    private readonly Dictionary<string, string> mLeft =
+    /// <summary>The checksums of the files that aren't finished, by file name.</summary>
+    private readonly Dictionary<string, string> mUnfinishedChecksums =
         files.DistinctBy(file => file.name).ToDictionary(file => file.name, file => file.md5);
 
     public long Id => id;
-    public int Count { get; } = files.Count;
-    public int Done => Count - mLeft.Count;
-    public long Size { get; } = files.Sum(file => file.size);
+    public int FileCount { get; } = files.Count;
+    public int FinishedCount => FileCount - mUnfinishedChecksums.Count;
+    /// <summary>Bytes.</summary>
+    public long TotalSize { get; } = files.Sum(file => file.size);
 
-    /// <param name="file">It may have come for an older version, which wanted another content.</param>
-    /// <returns>Whether this was the last one.</returns>
-    public bool Finish(VersionFile.FileInfoStruct file) =>
-        GlobalContext.verMgr.CheckMD5(mLeft.GetValueOrDefault(file.name), file.md5) && mLeft.Remove(file.name) && mLeft.Count == 0;
+    /// <summary>
+    /// Marks a downloaded file as finished. A file with another checksum is ignored: it belongs to another version.
+    /// </summary>
+    /// <returns>True if it was the last file of the batch.</returns>
+    public bool MarkFinished(VersionFile.FileInfoStruct file)
+    {
+        string? expectedChecksum = mUnfinishedChecksums.GetValueOrDefault(file.name);
+        if (!GlobalContext.verMgr.CheckMD5(expectedChecksum, file.md5))
+            return false;
+        mUnfinishedChecksums.Remove(file.name);
+        return mUnfinishedChecksums.Count == 0;
+    }
 }

@@ -2,87 +2,125 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <content>How far the batches are, and what the player should know.</content>
+/// <content>The progress of the batches, and the problem that the player should see.</content>
 internal sealed partial class DownloadTable
 {
+    /// <summary>
+    /// The shortest time for which a speed is calculated, in seconds. It prevents a division by 0 when the first bytes
+    /// arrive at once.
+    /// </summary>
+    private const double MIN_TRANSFER_SECONDS = 0.001;
+
+    /// <summary>The unfinished batches by their id.</summary>
     private readonly Dictionary<long, DownloadBatch> mBatches = [];
-    /// <summary>Bytes received of each file of the batch that is shown.</summary>
-    private readonly Dictionary<string, long> mReceived = [];
-    private DownloadBatch? mShown;
+    /// <summary>The bytes received of each file of the shown batch.</summary>
+    private readonly Dictionary<string, long> mReceivedByFile = [];
+    /// <summary>The latest batch, whose progress the player sees.</summary>
+    private DownloadBatch? mShownBatch;
     private long mTotalReceived;
-    /// <summary>Bytes a second.</summary>
+    /// <summary>The speed of the latest transfer, in bytes a second.</summary>
     private double mSpeed;
-    private int mTimesTooFast;
-    /// <summary>A file that the player waits for and that doesn't come, and the text that says so.</summary>
-    private (string File, int Message)? mTrouble;
-    /// <summary>What windows show isn't what is known any more.</summary>
-    private bool mHasNews;
+    private int mOverSpeedCount;
+    /// <summary>
+    /// A file that can't be downloaded, and the id of the text that says why; null if there is no problem.
+    /// </summary>
+    private (string FileName, int MessageId)? mProblem;
+    /// <summary>True if the progress has changed since the last call of <see cref="TakeProgress"/>.</summary>
+    private bool mHasNewProgress;
 
-    /// <summary>Of the latest batch.</summary>
+    /// <summary>The progress of the latest batch.</summary>
+    /// <param name="HasChanged">True if it has changed since the last call of <see cref="TakeProgress"/>.</param>
+    /// <param name="Speed">The speed in bytes a second.</param>
     public readonly record struct Progress(
-        bool IsNew, int Done, int Count, long Received, long Size, double Speed, (string File, int Message)? Trouble);
+        bool HasChanged, int FinishedCount, int FileCount, long ReceivedBytes, long TotalBytes, double Speed,
+        (string FileName, int MessageId)? Problem);
 
-    public Progress Look() => Look(isSeen: false);
+    public Progress GetProgress()
+    {
+        lock (mLock)
+        {
+            return new Progress(
+                mHasNewProgress, mShownBatch?.FinishedCount ?? 0, mShownBatch?.FileCount ?? 0, mTotalReceived,
+                mShownBatch?.TotalSize ?? 0, mSpeed, mProblem);
+        }
+    }
 
-    /// <summary>The main thread shows it: what hasn't changed when it comes again is no news.</summary>
-    public Progress TakeNews() => Look(isSeen: true);
+    /// <summary>Returns the progress and marks it as seen.</summary>
+    public Progress TakeProgress()
+    {
+        lock (mLock)
+        {
+            Progress progress = GetProgress();
+            mHasNewProgress = false;
+            return progress;
+        }
+    }
 
-    /// <summary>So many bytes of a file have come.</summary>
-    public void Note(SWebClient client, long bytes)
+    /// <summary>Updates the progress while a file is being transferred.</summary>
+    /// <param name="bytes">All bytes that the transfer has received so far.</param>
+    public void UpdateReceivedBytes(SWebClient client, long bytes)
     {
         FileInfoStruct file = client.fileInfo;
         long received = Math.Min(bytes, file.size);
         lock (mLock)
         {
-            if (!client.isInChildThread && file.downloadId != mShown?.Id)
+            bool isInShownBatch = file.downloadId == mShownBatch?.Id;
+            if (!client.isInChildThread && !isInShownBatch)
                 return;
-            mSpeed = received / Math.Max(client.Seconds, 0.001);
-            // Another try begins anew, but nobody wants to see the bar go back.
-            long known = mReceived.GetValueOrDefault(file.name);
-            mTotalReceived += Math.Max(received - known, 0);
-            mReceived[file.name] = Math.Max(received, known);
-            mHasNews = true;
+            mSpeed = received / Math.Max(client.ElapsedSeconds, MIN_TRANSFER_SECONDS);
+            mHasNewProgress = true;
+            // After a failure, a file starts again from 0. Only count the bytes that earlier tries hadn't received, so
+            // that the progress bar never goes back.
+            long receivedBefore = mReceivedByFile.GetValueOrDefault(file.name);
+            if (received <= receivedBefore)
+                return;
+            mTotalReceived += received - receivedBefore;
+            mReceivedByFile[file.name] = received;
         }
     }
 
-    /// <summary>How often in a row the workers have been too fast, up to a limit.</summary>
-    /// <param name="allowance">Bytes a second.</param>
-    public int CountTooFast(double allowance, int most)
-    {
-        lock (mLock)
-            return mTimesTooFast = mSpeed > allowance ? Math.Min(mTimesTooFast + 1, most) : 0;
-    }
-
-    /// <summary>A file is in use.</summary>
-    /// <returns>The batches that end with it.</returns>
-    public List<long> Finish(FileInfoStruct file)
+    /// <summary>Compares the transfer speed with a limit.</summary>
+    /// <param name="allowedSpeed">Bytes a second.</param>
+    /// <returns>
+    /// How many calls in a row have found the speed above the limit, up to <paramref name="maxCount"/>.
+    /// </returns>
+    public int UpdateOverSpeedCount(double allowedSpeed, int maxCount)
     {
         lock (mLock)
         {
-            List<long> ended = [.. mBatches.Values.Where(batch => batch.Finish(file)).Select(batch => batch.Id)];
-            ended.ForEach(id => mBatches.Remove(id));
-            mHasNews = true;
-            return ended;
+            bool isTooFast = mSpeed > allowedSpeed;
+            mOverSpeedCount = isTooFast ? Math.Min(mOverSpeedCount + 1, maxCount) : 0;
+            return mOverSpeedCount;
         }
     }
 
-    /// <summary>Takes in a batch and shows its progress from now on.</summary>
-    private void Show(DownloadBatch batch)
+    /// <summary>Marks a file as finished in all batches that contain it.</summary>
+    /// <returns>The ids of the batches that are finished now.</returns>
+    public List<long> FinishFile(FileInfoStruct file)
     {
-        mBatches[batch.Id] = mShown = batch;
-        mReceived.Clear();
+        lock (mLock)
+        {
+            var finishedIds = new List<long>();
+            foreach (DownloadBatch batch in mBatches.Values)
+            {
+                bool isBatchFinished = batch.MarkFinished(file);
+                if (isBatchFinished)
+                    finishedIds.Add(batch.Id);
+            }
+            foreach (long id in finishedIds)
+                mBatches.Remove(id);
+            mHasNewProgress = true;
+            return finishedIds;
+        }
+    }
+
+    /// <summary>Adds a batch and shows its progress from now on.</summary>
+    private void ShowBatch(DownloadBatch batch)
+    {
+        mBatches[batch.Id] = batch;
+        mShownBatch = batch;
+        mReceivedByFile.Clear();
         mTotalReceived = 0;
-        mHasNews = true;
-    }
-
-    private Progress Look(bool isSeen)
-    {
-        lock (mLock)
-        {
-            var progress = new Progress(
-                mHasNews, mShown?.Done ?? 0, mShown?.Count ?? 0, mTotalReceived, mShown?.Size ?? 0, mSpeed, mTrouble);
-            mHasNews &= !isSeen;
-            return progress;
-        }
+        mHasNewProgress = true;
     }
 }

@@ -5,50 +5,66 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Game;
 
 /// <summary>
-/// What the threads of <see cref="HttpDownloadMgr"/> share: which files wait, which are on their way and which have come.
-/// Each call takes the lock, and none waits for anything else while it has it.
+/// The state that the threads of <see cref="HttpDownloadMgr"/> share: the files that wait for their download, the
+/// running transfers, and the finished files. Each method takes the lock, and none waits for anything else while it
+/// holds the lock.
 /// </summary>
-/// <param name="start">Begins a transfer. The second argument says that it is a worker's.</param>
-internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClient> start)
+/// <remarks>
+/// There are two kinds of files. The main thread starts the transfers of <em>batch files</em>, for which the player
+/// waits. Worker threads start those of <em>background files</em>, which are downloaded while the player plays.
+/// </remarks>
+/// <param name="startTransfer">
+/// Starts the transfer of a file. Its second argument is true for a background file.
+/// </param>
+internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClient> startTransfer)
 {
-    /// <summary>So many tries may fail before anybody hears of it.</summary>
-    private const int QUIET_TRIES = 3;
+    /// <summary>
+    /// The number of times that a file may fail before the failure is logged and shown to the player.
+    /// </summary>
+    private const int MAX_SILENT_FAILURES = 3;
 
     private readonly Lock mLock = new();
-    /// <summary>What the workers take from.</summary>
-    private readonly List<FileInfoStruct> mTasks = [];
-    /// <summary>What is left to be started of the main thread's batch.</summary>
-    private readonly List<FileInfoStruct> mQueue = [];
-    /// <summary>What hasn't come whole of that batch.</summary>
-    private readonly List<FileInfoStruct> mOpen = [];
-    /// <summary>Nobody else may fetch these.</summary>
-    private readonly HashSet<string> mUnderWay = [];
-    private readonly List<SWebClient> mClients = [];
-    /// <summary>Transfers that have ended, while it is seen to their files.</summary>
-    private readonly HashSet<SWebClient> mClaimed = [];
-    /// <summary>Failed tries, and when the next one may come.</summary>
-    private readonly Dictionary<string, (int Count, double Due)> mFailures = [];
-    /// <summary>In their place, and waiting for the main thread.</summary>
-    private readonly Queue<FileInfoStruct> mDone = [];
-    private bool mIsResting = true;
+    /// <summary>The background files that wait, in the order of their download.</summary>
+    private readonly List<FileInfoStruct> mBackgroundFiles = [];
+    /// <summary>The batch files whose transfer hasn't started yet.</summary>
+    private readonly List<FileInfoStruct> mBatchFilesToStart = [];
+    /// <summary>
+    /// All batch files that aren't completely downloaded, including those that are being transferred.
+    /// </summary>
+    private readonly List<FileInfoStruct> mUnfinishedBatchFiles = [];
+    /// <summary>
+    /// The names of the files that are being transferred or saved. Another transfer of these files must not start.
+    /// </summary>
+    private readonly HashSet<string> mNamesInProgress = [];
+    private readonly List<SWebClient> mTransfers = [];
+    /// <summary>Transfers that have ended, and whose files are being checked and saved.</summary>
+    private readonly HashSet<SWebClient> mEndedTransfers = [];
+    /// <summary>The number of failures and the time of the next try, for each file that has failed.</summary>
+    private readonly Dictionary<string, (int Count, double RetryTime)> mFailures = [];
+    /// <summary>Downloaded files that the main thread hasn't handled yet.</summary>
+    private readonly Queue<FileInfoStruct> mFinishedFiles = [];
+    private bool mIsBackgroundPaused = true;
     private bool mIsHotUpdate;
 
-    /// <summary>The workers start nothing.</summary>
-    public bool IsResting
+    /// <summary>True while the worker threads must not start transfers.</summary>
+    public bool IsBackgroundPaused
     {
         get
         {
             lock (mLock)
-                return mIsResting;
+                return mIsBackgroundPaused;
         }
         set
         {
             lock (mLock)
-                mIsResting = value;
+                mIsBackgroundPaused = value;
         }
     }
 
-    /// <summary>The main thread's batch is the hot update. Ends by itself with the last file.</summary>
+    /// <summary>
+    /// True if the batch files belong to the hot update, which the player waits for before playing. Becomes false when
+    /// the last of these files is downloaded.
+    /// </summary>
     public bool IsHotUpdate
     {
         get
@@ -63,216 +79,261 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         }
     }
 
-    /// <summary>Takes in a batch for which the main thread starts the transfers.</summary>
-    public void Add(DownloadBatch batch, List<FileInfoStruct> files)
+    /// <summary>Adds batch files, whose transfers the main thread starts with <see cref="ContinueBatch"/>.</summary>
+    public void AddBatch(DownloadBatch batch, List<FileInfoStruct> files)
     {
         lock (mLock)
         {
-            Show(batch);
+            ShowBatch(batch);
             foreach (FileInfoStruct file in files)
             {
                 file.downloadId = batch.Id;
-                mQueue.Add(file);
-                mOpen.Add(file);
-                mTasks.Remove(file);
+                mBatchFilesToStart.Add(file);
+                mUnfinishedBatchFiles.Add(file);
+                mBackgroundFiles.Remove(file);
             }
         }
     }
 
-    /// <summary>Takes in a batch for the workers. Files that wait for them already stay where they are.</summary>
-    /// <param name="last">The batch whose place it takes.</param>
-    public void AddTasks(DownloadBatch batch, List<FileInfoStruct> files, bool areFirst, long last)
+    /// <summary>Adds background files. Files that are waiting already keep their place.</summary>
+    /// <param name="areFirst">True to add the files before all others; false to add them after all others.</param>
+    /// <param name="replacedBatchId">The earlier batch that this one replaces.</param>
+    public void AddBackgroundBatch(DownloadBatch batch, List<FileInfoStruct> files, bool areFirst, long replacedBatchId)
     {
         lock (mLock)
         {
-            mBatches.Remove(last);
-            Show(batch);
+            mBatches.Remove(replacedBatchId);
+            ShowBatch(batch);
             foreach (FileInfoStruct file in files)
                 file.downloadId = batch.Id;
-            Dictionary<string, FileInfoStruct> wanted = files.ToDictionary(file => file.name);
-            for (int i = 0; i < mTasks.Count; i++)
-                if (wanted.Remove(mTasks[i].name, out FileInfoStruct? file))
-                    mTasks[i] = file;
-            mTasks.InsertRange(areFirst ? 0 : mTasks.Count, files.Where(file => wanted.ContainsKey(file.name)));
+
+            Dictionary<string, FileInfoStruct> filesToInsert = files.ToDictionary(file => file.name);
+            for (int i = 0; i < mBackgroundFiles.Count; i++)
+            {
+                // A file that is waiting already keeps its place, but its new record may be of a newer version.
+                if (filesToInsert.Remove(mBackgroundFiles[i].name, out FileInfoStruct? file))
+                    mBackgroundFiles[i] = file;
+            }
+            int index = areFirst ? 0 : mBackgroundFiles.Count;
+            mBackgroundFiles.InsertRange(index, files.Where(file => filesToInsert.ContainsKey(file.name)));
         }
     }
 
-    /// <summary>Puts a file before all others.</summary>
-    public void AddTask(FileInfoStruct file)
+    /// <summary>Adds a background file before all others.</summary>
+    public void AddBackgroundFile(FileInfoStruct file)
     {
         lock (mLock)
-            mTasks.Insert(0, file);
+            mBackgroundFiles.Insert(0, file);
     }
 
-    /// <summary>The workers' next file that is still wanted; null when there is none now.</summary>
-    public FileInfoStruct? TakeTask()
+    /// <summary>Removes and returns the next background file. Files that aren't needed any more are skipped.</summary>
+    /// <returns>Null if no file may start now.</returns>
+    public FileInfoStruct? TakeBackgroundFile()
     {
         lock (mLock)
         {
-            while (TakeNext(mTasks) is { } file)
-                if (GlobalContext.verMgr.IsMissing(file))
+            while (true)
+            {
+                FileInfoStruct? file = TakeNextReadyFile(mBackgroundFiles);
+                if (file is null || GlobalContext.verMgr.IsContentMissing(file))
                     return file;
-            return null;
+            }
         }
     }
 
-    /// <param name="most">Transfers at a time.</param>
-    /// <returns>False when a worker has nothing to start now.</returns>
-    public bool StartTask(int most, CancellationToken end)
+    /// <summary>Starts the transfer of the next background file. Called by the worker threads.</summary>
+    /// <returns>False if no transfer may start now.</returns>
+    public bool TryStartBackgroundTransfer(int maxTransfers, CancellationToken cancellation)
     {
         lock (mLock)
         {
-            if (mIsResting || end.IsCancellationRequested || mClients.Count >= most || TakeTask() is not { } file)
+            if (mIsBackgroundPaused || cancellation.IsCancellationRequested || mTransfers.Count >= maxTransfers)
                 return false;
-            Start(file, true);
+            FileInfoStruct? file = TakeBackgroundFile();
+            if (file is null)
+                return false;
+            StartTransfer(file, isBackground: true);
             return true;
         }
     }
 
-    /// <summary>Starts the next transfer of the main thread's batch, if it is time for one.</summary>
-    /// <returns>False when every file has come whole.</returns>
-    public bool StartNext(int most)
+    /// <summary>Starts the transfer of the next batch file, if one may start now.</summary>
+    /// <returns>False if all batch files are downloaded.</returns>
+    public bool ContinueBatch(int maxTransfers)
     {
         lock (mLock)
         {
-            if (mClients.Count >= most)
+            if (mTransfers.Count >= maxTransfers)
                 return true;
-            // A file that a worker was fetching may have gone back to the workers' list.
-            if (mQueue.Count == 0 && mUnderWay.Count == 0)
-                mQueue.AddRange(mOpen);
-            if (TakeNext(mQueue) is { } file)
-                Start(file, false);
-            return mOpen.Count > 0;
+            // No transfer is running or planned any more. Start again with any files that are still unfinished.
+            if (mBatchFilesToStart.Count == 0 && mNamesInProgress.Count == 0)
+                mBatchFilesToStart.AddRange(mUnfinishedBatchFiles);
+            FileInfoStruct? file = TakeNextReadyFile(mBatchFilesToStart);
+            if (file is not null)
+                StartTransfer(file, isBackground: false);
+            return mUnfinishedBatchFiles.Count > 0;
         }
     }
 
     /// <summary>
-    /// A transfer has ended. Nobody else fetches its file until <see cref="Succeed"/> or <see cref="Fail"/> says how it
-    /// went.
+    /// Ends a transfer. The caller then checks and saves the file, and calls <see cref="OnTransferSucceeded"/> or
+    /// <see cref="OnTransferFailed"/>. Until then, no other transfer of the file starts.
     /// </summary>
-    /// <returns>False for one that was dropped.</returns>
-    public bool Claim(SWebClient client)
+    /// <returns>False if the transfer was cancelled. The caller then has nothing more to do.</returns>
+    public bool TryEndTransfer(SWebClient client)
     {
         lock (mLock)
-            return mClients.Remove(client) && mClaimed.Add(client);
+        {
+            bool isKnown = mTransfers.Remove(client);
+            if (isKnown)
+                mEndedTransfers.Add(client);
+            return isKnown;
+        }
     }
 
-    /// <summary>The file is in its place.</summary>
-    public void Succeed(SWebClient client)
+    /// <summary>
+    /// Marks a file as downloaded. Must be called when the file is in its place in the writable copy, which is the
+    /// folder for downloads.
+    /// </summary>
+    public void OnTransferSucceeded(SWebClient client)
     {
         FileInfoStruct file = client.fileInfo;
         lock (mLock)
         {
-            mClaimed.Remove(client);
-            mDone.Enqueue(file);
-            mUnderWay.Remove(file.name);
+            mEndedTransfers.Remove(client);
+            mFinishedFiles.Enqueue(file);
+            mNamesInProgress.Remove(file.name);
             mFailures.Remove(file.name);
-            if (mTrouble?.File == file.name)
-                mTrouble = null;
-            bool wasOpen = mOpen.Count > 0;
-            // Whoever else waits for it needn't fetch it again.
-            foreach (List<FileInfoStruct> waiting in (ReadOnlySpan<List<FileInfoStruct>>)[mTasks, mQueue, mOpen])
-                waiting.RemoveAll(other => other.name == file.name && GlobalContext.verMgr.CheckMD5(other.md5, file.md5));
-            if (wasOpen && mOpen.Count == 0)
+            if (mProblem?.FileName == file.name)
+                mProblem = null;
+
+            bool wasBatchRunning = mUnfinishedBatchFiles.Count > 0;
+            RemoveFile(mBackgroundFiles, file);
+            RemoveFile(mBatchFilesToStart, file);
+            RemoveFile(mUnfinishedBatchFiles, file);
+            if (wasBatchRunning && mUnfinishedBatchFiles.Count == 0)
                 mIsHotUpdate = false;
         }
     }
 
-    /// <summary>The file has to be fetched again, unless that was tried often enough.</summary>
-    /// <param name="problem">The text for the player, if he waits for it.</param>
-    /// <returns>Whether somebody should hear of it.</returns>
-    public bool Fail(SWebClient client, int mostTries, int problem)
+    /// <summary>
+    /// Plans another try for a file that couldn't be downloaded or saved, unless the file has failed too often.
+    /// </summary>
+    /// <param name="messageId">The text that tells the player about the problem.</param>
+    /// <returns>True if the failure should be logged. The first failures of a file are normal.</returns>
+    public bool OnTransferFailed(SWebClient client, int maxTries, int messageId)
     {
         FileInfoStruct file = client.fileInfo;
         lock (mLock)
         {
-            if (!mClaimed.Remove(client))
+            bool wasCancelled = !mEndedTransfers.Remove(client);
+            if (wasCancelled)
             {
-                // Dropped at the last moment.
-                mUnderWay.Remove(file.name);
+                mNamesInProgress.Remove(file.name);
                 return false;
             }
-            int tries = mFailures.GetValueOrDefault(file.name).Count;
-            bool isGivenUp = tries >= mostTries;
+
+            int failureCount = mFailures.GetValueOrDefault(file.name).Count;
+            // A file that is given up stays in progress, so that nothing starts it again.
+            bool isGivenUp = failureCount >= maxTries;
             if (!isGivenUp)
             {
-                tries++;
-                mFailures[file.name] = (tries, Time.RealNow + RetryDelay.After(tries));
-                mUnderWay.Remove(file.name);
+                failureCount++;
+                mFailures[file.name] = (failureCount, Time.RealNow + RetryDelay.GetSeconds(failureCount));
+                mNamesInProgress.Remove(file.name);
                 if (client.isInChildThread)
-                    mTasks.Insert(0, file);
+                    mBackgroundFiles.Insert(0, file);
                 else
-                    mQueue.Add(file);
+                    mBatchFilesToStart.Add(file);
             }
-            bool isNews = tries > QUIET_TRIES;
-            if (isNews && (isGivenUp || !client.isInChildThread))
-                mTrouble = (file.name, problem);
-            return isNews;
+
+            if (failureCount <= MAX_SILENT_FAILURES)
+                return false;
+            bool isPlayerWaiting = !client.isInChildThread;
+            if (isPlayerWaiting || isGivenUp)
+                mProblem = (file.name, messageId);
+            return true;
         }
     }
 
-    /// <summary>A file that nobody counts has come.</summary>
-    public void AddDone(FileInfoStruct file)
+    /// <summary>Adds a file that was downloaded without a batch.</summary>
+    public void AddFinishedFile(FileInfoStruct file)
     {
         lock (mLock)
-            mDone.Enqueue(file);
+            mFinishedFiles.Enqueue(file);
     }
 
-    /// <summary>The next file that has come, for the main thread.</summary>
-    public bool TryTakeDone([NotNullWhen(true)] out FileInfoStruct? file)
+    /// <summary>Removes the next downloaded file from the queue, so that the main thread can handle it.</summary>
+    public bool TryTakeFinishedFile([NotNullWhen(true)] out FileInfoStruct? file)
     {
         lock (mLock)
-            return mDone.TryDequeue(out file);
+            return mFinishedFiles.TryDequeue(out file);
     }
 
-    /// <summary>Drops every transfer and the main thread's batch. The workers' list stays.</summary>
-    public void Drop()
+    /// <summary>Cancels all transfers and forgets the batch files. The background files stay in their list.</summary>
+    public void CancelTransfers()
     {
         lock (mLock)
         {
-            foreach (SWebClient client in mClients)
+            foreach (SWebClient client in mTransfers)
             {
                 mFailures.Remove(client.fileInfo.name);
                 client.Dispose();
             }
-            mClients.Clear();
-            mUnderWay.Clear();
-            // It is too late to stop these.
-            mUnderWay.UnionWith(mClaimed.Select(client => client.fileInfo.name));
-            mClaimed.Clear();
-            mQueue.Clear();
-            mOpen.Clear();
-            mTrouble = null;
+            mTransfers.Clear();
+            // Files that are being saved can't be cancelled any more, so they stay reserved.
+            mNamesInProgress.Clear();
+            mNamesInProgress.UnionWith(mEndedTransfers.Select(client => client.fileInfo.name));
+            mEndedTransfers.Clear();
+            mBatchFilesToStart.Clear();
+            mUnfinishedBatchFiles.Clear();
+            mProblem = null;
         }
     }
 
-    /// <summary>Forgets what the last session wanted.</summary>
-    public void Clear()
+    /// <summary>Forgets the background files, the batches and the failures of the last login.</summary>
+    public void ResetSession()
     {
         lock (mLock)
         {
-            mTasks.Clear();
+            mBackgroundFiles.Clear();
             mBatches.Clear();
             mFailures.Clear();
             mIsHotUpdate = false;
         }
     }
 
-    private void Start(FileInfoStruct file, bool isWorkers)
+    private void StartTransfer(FileInfoStruct file, bool isBackground)
     {
-        mUnderWay.Add(file.name);
-        mClients.Add(start(file, isWorkers));
+        mNamesInProgress.Add(file.name);
+        mTransfers.Add(startTransfer(file, isBackground));
     }
 
-    /// <summary>The first file that nobody fetches, and that hasn't failed just now.</summary>
-    private FileInfoStruct? TakeNext(List<FileInfoStruct> files)
+    /// <summary>
+    /// Removes and returns the first file that isn't in progress, and whose next try is due if it has failed.
+    /// </summary>
+    /// <returns>Null if there is none.</returns>
+    private FileInfoStruct? TakeNextReadyFile(List<FileInfoStruct> files)
     {
-        int index = files.FindIndex(file => !mUnderWay.Contains(file.name) &&
-            (!mFailures.TryGetValue(file.name, out (int Count, double Due) tries) || tries.Due <= Time.RealNow));
+        int index = files.FindIndex(IsReady);
         if (index < 0)
             return null;
         FileInfoStruct next = files[index];
         files.RemoveAt(index);
         return next;
     }
+
+    private bool IsReady(FileInfoStruct file)
+    {
+        if (mNamesInProgress.Contains(file.name))
+            return false;
+        bool hasFailed = mFailures.TryGetValue(file.name, out (int Count, double RetryTime) failure);
+        return !hasFailed || failure.RetryTime <= Time.RealNow;
+    }
+
+    /// <summary>
+    /// Removes a file from a list. An entry for another version of the file, which has other content, stays.
+    /// </summary>
+    private static void RemoveFile(List<FileInfoStruct> files, FileInfoStruct removed) =>
+        files.RemoveAll(file => file.name == removed.name && GlobalContext.verMgr.CheckMD5(file.md5, removed.md5));
 }

@@ -5,24 +5,27 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Game;
 
 /// <content>
-/// Files that come while playing: worker threads take them from a list. They rest while a batch runs.
+/// Downloads files while the player plays: worker threads start the transfers. They pause while a batch is downloaded
+/// for which the player waits.
 /// </content>
 public sealed partial class HttpDownloadMgr
 {
-    private readonly ManualResetEventSlim mRelease = new(false);
-    private CancellationTokenSource mEndOfThreads = new();
+    /// <summary>Set while the workers are allowed to start transfers.</summary>
+    private readonly ManualResetEventSlim mWorkersMayRun = new(false);
+    private CancellationTokenSource mWorkerCancellation = new();
     private Thread[]? mRunDonwloadThreads;
-    private Routine? mPass;
-    private long mPassId;
+    /// <summary>The routine that puts the missing files on the list and then starts the workers.</summary>
+    private Routine? mMissingFilesRoutine;
+    private long mMissingFilesBatchId;
     private bool mIsDownloadingAllABs;
     private ChildThreadExceptionHandler? mChildThreadException;
 
-    /// <summary>Hears of a worker that failed.</summary>
+    /// <summary>Handles an exception that has ended a worker thread.</summary>
     public delegate void ChildThreadExceptionHandler(Exception error);
 
     public bool IsDownloadingAllMissingABs() => mIsDownloadingAllABs;
 
-    /// <summary>Begins to fetch all that is missing, unless a batch is running.</summary>
+    /// <summary>Starts to download all missing files. Does nothing while the player waits for a batch.</summary>
     public void DownloadMissingABs(long downId)
     {
         if (mMainThreadBatch is not null)
@@ -30,76 +33,87 @@ public sealed partial class HttpDownloadMgr
         List<FileInfoStruct> files = GlobalContext.verMgr.GetAfterUpdateList();
         if (files.Count == 0)
             return;
-        if (mPass is not null)
-            GlobalContext.coroutineEngine.StopRoutine(mPass);
-        mPass = KxCoroutine.Execute(StartDownload(files, GetDownloadId(downId)));
+        if (mMissingFilesRoutine is not null)
+            GlobalContext.coroutineEngine.StopRoutine(mMissingFilesRoutine);
+        mMissingFilesRoutine = KxCoroutine.Execute(StartDownload(files, GetDownloadId(downId)));
         mIsDownloadingAllABs = true;
     }
 
     [Given]
     public void RecoverDownloadMissingABs()
     {
-        if (mTable.IsResting)
+        if (mTable.IsBackgroundPaused)
             DownloadMissingABs(0);
     }
 
-    /// <summary>A routine that puts files on the list, and sets the workers going after a while.</summary>
+    /// <summary>
+    /// A routine that adds files to the background files, and starts the workers after a number of frames.
+    /// </summary>
     public IEnumerator StartDownload(List<FileInfoStruct>? files, long downloadId)
     {
-        if (files is not { Count: > 0 })
+        if (files is null || files.Count == 0)
             yield break;
-        PutDownloadTask(files, false, downloadId);
-        for (int i = 1; i < mStartDownloadWaitFrameCount && mTable.IsResting && mMainThreadBatch is null; i++)
+        PutDownloadTask(files, isforceFirst: false, downloadId);
+        // Skip the rest of the wait if the workers are running already, or if the player starts to wait for a batch.
+        for (int i = 1; i < mStartDownloadWaitFrameCount && mTable.IsBackgroundPaused && mMainThreadBatch is null; i++)
             yield return null;
         if (mMainThreadBatch is not null)
             yield break;
-        if (mTable.IsResting)
+
+        if (mTable.IsBackgroundPaused)
         {
-            mTable.IsResting = false;
-            mRelease.Set();
-            LogHelper.Info($"================recover thread download：{mTable.IsResting}");
+            mTable.IsBackgroundPaused = false;
+            mWorkersMayRun.Set();
+            LogHelper.Info($"================recover thread download：{mTable.IsBackgroundPaused}");
         }
         mChildThreadException = ShowThreadException;
         mRunDonwloadThreads ??= new Thread[MAX_DOWNLOAD_THREAD];
         for (int i = 0; i < mRunDonwloadThreads.Length; i++)
-            if (mRunDonwloadThreads[i] is not { IsAlive: true })
-                mRunDonwloadThreads[i] = StartWorker(mEndOfThreads.Token);
+        {
+            Thread? worker = mRunDonwloadThreads[i];
+            if (worker is null || !worker.IsAlive)
+                mRunDonwloadThreads[i] = StartWorker(mWorkerCancellation.Token);
+        }
     }
 
     /// <summary>
-    /// Puts a batch on the list in its order. Files that are on it already stay where they are, as they are wanted now.
+    /// Adds files to the background files, in their order. Files that are waiting already keep their place. The new
+    /// files replace the last batch that was added in this way.
     /// </summary>
     public void PutDownloadTask(List<FileInfoStruct> files, bool isforceFirst, long downloadId)
     {
-        // A pass that begins again takes the last one's place.
-        mTable.AddTasks(new DownloadBatch(downloadId, files), files, isforceFirst, mPassId);
-        mPassId = downloadId;
-        ShowNews();
+        var batch = new DownloadBatch(downloadId, files);
+        mTable.AddBackgroundBatch(batch, files, isforceFirst, replacedBatchId: mMissingFilesBatchId);
+        mMissingFilesBatchId = downloadId;
+        UpdateProgressInfo();
     }
 
-    /// <summary>Puts a file before all others.</summary>
-    public void PutDownloadTask(FileInfoStruct file, bool isforceFirst, long downloadId) => mTable.AddTask(file);
+    /// <summary>Adds a file before all other background files. The other two arguments have no effect.</summary>
+    public void PutDownloadTask(FileInfoStruct file, bool isforceFirst, long downloadId) => mTable.AddBackgroundFile(file);
 
-    /// <summary>The next file that is still wanted; null when there is none now.</summary>
-    [Given] public FileInfoStruct? GetDownloadTask() => mTable.TakeTask();
+    /// <summary>Removes and returns the next background file that is still needed; null if there is none now.</summary>
+    [Given] public FileInfoStruct? GetDownloadTask() => mTable.TakeBackgroundFile();
 
-    /// <summary>Stops the workers and drops their transfers. Nothing happens while they rest.</summary>
-    /// <param name="isNeedClearDownloadAB">Drop the lists that wait, too.</param>
+    /// <summary>Pauses the workers and cancels all transfers. Does nothing if the workers are paused already.</summary>
+    /// <param name="isNeedClearDownloadAB">Also forget the lists of bundles that wait for their download.</param>
     public void PauseThreadDownlaod(bool isNeedClearDownloadAB)
     {
-        if (mTable.IsResting)
+        if (mTable.IsBackgroundPaused)
             return;
-        mRelease.Reset();
-        mTable.IsResting = true;
+        mWorkersMayRun.Reset();
+        mTable.IsBackgroundPaused = true;
         ClearLastDownloadInfo(isNeedClearDownloadAB);
-        LogHelper.Info($"================pause thread download：{mTable.IsResting}");
+        LogHelper.Info($"================pause thread download：{mTable.IsBackgroundPaused}");
         mIsDownloadingAllABs = false;
     }
 
-    /// <summary>Drops every transfer and the batch that waits for them. The workers' list stays.</summary>
+    /// <summary>
+    /// Cancels all transfers, and the batch for which the player waits. The background files stay in their list.
+    /// </summary>
+    /// <param name="isClearDownloadAB">Also forget the lists of bundles that wait for their download.</param>
     public void ClearLastDownloadInfo(bool isClearDownloadAB)
     {
-        mTable.Drop();
+        mTable.CancelTransfers();
         if (isClearDownloadAB)
         {
             mDownloadQueue.Clear();
@@ -109,12 +123,12 @@ public sealed partial class HttpDownloadMgr
         mMainThreadBatch = null;
     }
 
-    /// <summary>Ends the workers: none of them starts a transfer any more.</summary>
+    /// <summary>Ends the worker threads.</summary>
     public void DestroyDownThread()
     {
         PauseThreadDownlaod(false);
-        mEndOfThreads.Cancel();
-        mEndOfThreads = new CancellationTokenSource();
+        mWorkerCancellation.Cancel();
+        mWorkerCancellation = new CancellationTokenSource();
         mRunDonwloadThreads = null;
     }
 
@@ -122,31 +136,37 @@ public sealed partial class HttpDownloadMgr
 
     public void ShowThreadException(Exception error) => LogHelper.Error(error.ToString());
 
-    private Thread StartWorker(CancellationToken end)
+    private Thread StartWorker(CancellationToken cancellation)
     {
-        var worker = new Thread(() => DownloadThreadFunc(end)) { IsBackground = true, Name = nameof(HttpDownloadMgr) };
+        var worker = new Thread(() => DownloadThreadFunc(cancellation))
+        {
+            IsBackground = true,
+            Name = nameof(HttpDownloadMgr),
+        };
         worker.Start();
         return worker;
     }
 
-    private void DownloadThreadFunc(CancellationToken end)
+    /// <summary>The loop of a worker thread.</summary>
+    private void DownloadThreadFunc(CancellationToken cancellation)
     {
         try
         {
-            while (!mTable.IsResting)
+            while (!mTable.IsBackgroundPaused)
             {
-                mRelease.Wait(end);
-                if (!mTable.StartTask(MAX_DOWNLOAD_COUNT, end))
-                    end.WaitHandle.WaitOne(mThreadSleepMilSec);
+                mWorkersMayRun.Wait(cancellation);
+                bool hasStarted = mTable.TryStartBackgroundTransfer(MAX_DOWNLOAD_COUNT, cancellation);
+                if (!hasStarted)
+                    cancellation.WaitHandle.WaitOne(mThreadSleepMilSec);
             }
         }
         catch (OperationCanceledException)
         {
-            // The workers aren't needed any more.
+            // DestroyDownThread has ended this worker.
         }
         catch (Exception e)
         {
-            // The next pass replaces this worker.
+            // This worker ends now. The next call of StartDownload replaces it.
             mChildThreadException?.Invoke(e);
         }
     }

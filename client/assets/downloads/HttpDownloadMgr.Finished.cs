@@ -3,43 +3,55 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <content>Takes files into use that have come whole, and tells of batches that ended.</content>
+/// <content>
+/// Handles downloaded files: opens their bundles again where necessary, and reports the end of each batch.
+/// </content>
 public sealed partial class HttpDownloadMgr
 {
-    private readonly Queue<long> mEndedBatches = [];
+    /// <summary>The batches that are finished but not reported yet.</summary>
+    private readonly Queue<long> mFinishedBatchIds = [];
 
-    /// <summary>A bundle that is open is opened again out of its new file.</summary>
+    /// <summary>Handles a downloaded file. If its bundle is open, opens it again from the new file first.</summary>
     private void OnFileDownloadSuccess(FileInfoStruct file)
     {
-        // A fetch that the last login began may end after the next one has, which doesn't know of the update yet.
+        // A transfer of the last login may end after a new login has begun. Then the file may belong to another version
+        // than the one in use, and its bundle stays as it is.
         VersionMgr versions = GlobalContext.verMgr;
-        bool isCurrent = versions.CheckMD5(versions.GetFileVerInfo(file.name)?.md5, file.md5);
-        if (isCurrent && GlobalContext.resMgr.RemoveCacheAB(file.name))
-            GlobalContext.resMgr.LoadAB(file.name, _ => HandleFileDownloadSuccess(file), false, false);
-        else
+        bool isOfVersionInUse = versions.CheckMD5(versions.GetFileVerInfo(file.name)?.md5, file.md5);
+        bool wasOpen = false;
+        if (isOfVersionInUse)
+            wasOpen = GlobalContext.resMgr.RemoveCacheAB(file.name);
+        if (!wasOpen)
+        {
             HandleFileDownloadSuccess(file);
+            return;
+        }
+        GlobalContext.resMgr.LoadAB(
+            file.name, _ => HandleFileDownloadSuccess(file), isDependency: false, isLoadDependencyAB: false);
     }
 
     private void HandleFileDownloadSuccess(FileInfoStruct file)
     {
         GlobalContext.verMgr.UpdateMissingResourceFile(file);
-        mTable.Finish(file).ForEach(mEndedBatches.Enqueue);
+        foreach (long batchId in mTable.FinishFile(file))
+            mFinishedBatchIds.Enqueue(batchId);
         GlobalContext.verMgr.CheckIsFinishDownloadAllAB();
     }
 
-    private void OnBatchEnd(long id)
+    private void OnBatchFinished(long id)
     {
         if (id == mDownloadSceneId)
             mIsDownloadingSceneAB = false;
-        bool mustLoad = mNeedLoadAfterDownDic.Remove(id, out List<string>? names);
+        // The bundles to load now, if the batch was a list of bundles.
+        mNeedLoadAfterDownDic.Remove(id, out List<string>? bundleNames);
         try
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnDownloadFileComplete, id);
         }
         finally
         {
-            if (mustLoad)
-                KxCoroutine.Execute(OnDwonloadAbListFinish(names!, id, true));
+            if (bundleNames is not null)
+                KxCoroutine.Execute(OnDwonloadAbListFinish(bundleNames, id, isNeedRecoverDownloadMisssAB: true));
         }
     }
 }

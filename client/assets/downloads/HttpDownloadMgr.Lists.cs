@@ -4,41 +4,41 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Game;
 
 /// <content>
-/// Bundles that scripts ask for by name: what is missing of them is fetched, then they are loaded. One list after
-/// another.
+/// Lists of bundles that scripts request: downloads the missing files of a list, and then loads its bundles. Only one
+/// list is downloaded at a time; the others wait in a queue.
 /// </content>
 public sealed partial class HttpDownloadMgr
 {
     private readonly Queue<(long Id, List<string> Names)> mDownloadQueue = [];
+    /// <summary>For each list that is being downloaded, the names of the bundles to load afterwards.</summary>
     private readonly Dictionary<long, List<string>> mNeedLoadAfterDownDic = [];
     private bool mIsDownloadingABList;
-    /// <summary>Its batch may have to wait for others, which costs it no time.</summary>
-    private long mABListId;
-    /// <summary>The workers had to rest for a list.</summary>
-    private bool mNeedRecover;
+    private long mCurrentABListId;
+    /// <summary>True if a list has paused the background download, which has to continue after the last list.</summary>
+    private bool mMustResumeMissingABs;
 
+    /// <summary>Downloads and loads bundles together with their dependencies.</summary>
     /// <returns>
-    /// The number with which <see cref="KxEventType.OnAllAbListDownloaded"/> tells of the end; 0 when all are loaded.
+    /// The id with which <see cref="KxEventType.OnAllAbListDownloaded"/> reports the end; 0 if all bundles are loaded
+    /// already.
     /// </returns>
     public long DownLoadAbList(List<string>? names, long downloadId)
     {
-        if (names is not { Count: > 0 })
+        if (names is null || names.Count == 0)
             return 0;
-        ResMgr bundles = GlobalContext.resMgr;
-        string[] wanted = [.. names.Select(ResMgr.GetFullABName).Where(name => !bundles.IsAbLoaded(name))
-            .SelectMany(name => bundles.GetABDependencies(name, true)!.Prepend(name)).Distinct()];
+        string[] wanted = GetUnloadedBundles(names);
         if (wanted.Length == 0)
         {
             if (downloadId != 0)
-                OnLoadAbListFinish(downloadId, false);
+                OnLoadAbListFinish(downloadId, isNeedRecoverDownloadMisssAB: false);
             return 0;
         }
 
-        List<FileInfoStruct> files = FindMissing(wanted);
+        List<FileInfoStruct> files = FindMissingFiles(wanted);
         long id = GetDownloadId(downloadId);
         if (files.Count == 0)
         {
-            KxCoroutine.Execute(OnDwonloadAbListFinish(names, id, false));
+            KxCoroutine.Execute(OnDwonloadAbListFinish(names, id, isNeedRecoverDownloadMisssAB: false));
             return id;
         }
         if (mIsDownloadingABList)
@@ -49,8 +49,8 @@ public sealed partial class HttpDownloadMgr
         }
         AddNeedLoadAfterDownload(id, names);
         mIsDownloadingABList = true;
-        mABListId = id;
-        mABListClock.Restart();
+        mCurrentABListId = id;
+        mABListTimer.Restart();
         KxCoroutine.Execute(StartLoadAbList(files, id));
         return id;
     }
@@ -58,17 +58,20 @@ public sealed partial class HttpDownloadMgr
     public void AddNeedLoadAfterDownload(long downloadId, List<string> names) =>
         mNeedLoadAfterDownDic[downloadId] = names;
 
-    /// <summary>A routine that fetches a list's files, unless they came in the meantime.</summary>
+    /// <summary>A routine that downloads a list's files, after the batch that is running.</summary>
     public IEnumerator StartLoadAbList(List<FileInfoStruct> files, long downloadId)
     {
         int session = mSession;
-        // The batch that is running may bring some of them.
         do
+        {
             yield return null;
+        }
         while (mMainThreadBatch is not null && session == mSession);
         if (session != mSession)
             yield break;
-        files.RemoveAll(file => GlobalContext.verMgr.IsFileInSd(file, true));
+
+        // The other batch may have brought some of the files.
+        files.RemoveAll(file => GlobalContext.verMgr.IsFileInSd(file, isNeedCheckMD5: true));
         if (files.Count > 0)
         {
             PauseThreadDownlaod(false);
@@ -77,13 +80,18 @@ public sealed partial class HttpDownloadMgr
                 yield return StartDownloadInMainThread(files, downloadId);
         }
         else if (mNeedLoadAfterDownDic.Remove(downloadId, out List<string>? names))
-            yield return OnDwonloadAbListFinish(names, downloadId, true);
+        {
+            yield return OnDwonloadAbListFinish(names, downloadId, isNeedRecoverDownloadMisssAB: true);
+        }
     }
 
-    /// <summary>A routine that loads a list's bundles and then tells of the list's end.</summary>
+    /// <summary>
+    /// A routine that loads a list's bundles after their download, and then reports the end of the list.
+    /// </summary>
+    /// <param name="isNeedRecoverDownloadMisssAB">True if the list may have paused the background download.</param>
     public IEnumerator OnDwonloadAbListFinish(List<string> names, long uid, bool isNeedRecoverDownloadMisssAB)
     {
-        // Whoever asked for the list has to know its number before hearing of its end.
+        // Wait for a frame. The caller of DownLoadAbList must know the list's id before the event with this id arrives.
         yield return null;
         ResMgr bundles = GlobalContext.resMgr;
         yield return KxCoroutine.Execute(bundles.LoadABs(
@@ -91,24 +99,31 @@ public sealed partial class HttpDownloadMgr
         OnLoadAbListFinish(uid, isNeedRecoverDownloadMisssAB);
     }
 
+    /// <summary>
+    /// Reports the end of a list, and starts the next one. After the last list, the background download goes on.
+    /// </summary>
     public void OnLoadAbListFinish(long downloadId, bool isNeedRecoverDownloadMisssAB)
     {
         LogHelper.Info($"callback lua id:{downloadId}____count{mDownloadQueue.Count}____{mIsDownloadingABList}");
         GlobalContext.eventDispatcher.Execute(KxEventType.OnAllAbListDownloaded, downloadId);
-        mNeedRecover |= isNeedRecoverDownloadMisssAB;
+        if (isNeedRecoverDownloadMisssAB)
+            mMustResumeMissingABs = true;
+        // A list that needs no download can end while another list is being downloaded. Then the next list has to wait.
         if (isNeedRecoverDownloadMisssAB || !mIsDownloadingABList)
         {
             mIsDownloadingABList = false;
             if (mDownloadQueue.TryDequeue(out (long Id, List<string> Names) next))
                 DownLoadAbList(next.Names, next.Id);
         }
-        if (!mNeedRecover || mIsDownloadingABList || mDownloadQueue.Count > 0 || mMainThreadBatch is not null)
+
+        bool isBusy = mIsDownloadingABList || mDownloadQueue.Count > 0 || mMainThreadBatch is not null;
+        if (!mMustResumeMissingABs || isBusy)
             return;
-        mNeedRecover = false;
+        mMustResumeMissingABs = false;
         ResumeMissingABs();
     }
 
-    /// <summary>It takes too long: drops this list and those that wait. Nobody is told.</summary>
+    /// <summary>Cancels a list that takes too long, and all waiting lists. No event reports this.</summary>
     public void ForceFinishDownloadABList()
     {
         if (!mIsDownloadingABList)
@@ -117,15 +132,34 @@ public sealed partial class HttpDownloadMgr
         ResumeMissingABs();
     }
 
-    private static List<FileInfoStruct> FindMissing(string[] names)
+    /// <summary>Returns the full names of those bundles that aren't open, each followed by its dependencies.</summary>
+    private static string[] GetUnloadedBundles(List<string> names)
+    {
+        ResMgr bundles = GlobalContext.resMgr;
+        var found = new List<string>();
+        foreach (string name in names)
+        {
+            string fullName = ResMgr.GetFullABName(name);
+            if (bundles.IsAbLoaded(fullName))
+                continue;
+            found.Add(fullName);
+            found.AddRange(bundles.GetABDependencies(fullName, allDependencies: true)!);
+        }
+        return [.. found.Distinct()];
+    }
+
+    private static List<FileInfoStruct> FindMissingFiles(string[] bundleNames)
     {
         var files = new List<FileInfoStruct>();
-        foreach (string name in names)
+        foreach (string name in bundleNames)
         {
             if (GlobalContext.resMgr.IsAbLoaded(name))
                 continue;
-            if (GlobalContext.verMgr.GetFileVerInfo(name) is not { } file)
+            FileInfoStruct? file = GlobalContext.verMgr.GetFileVerInfo(name);
+            if (file is null)
+            {
                 LogHelper.Warning($"unknown abcache:{name} file:{name}");
+            }
             else if (GlobalContext.verMgr.IsMissingResourceFile(file.name))
             {
                 files.Add(file);

@@ -3,17 +3,18 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <content>Batches that somebody waits for: the main thread starts one transfer in a frame.</content>
+/// <content>Batches that the player waits for. The main thread starts at most one transfer in each frame.</content>
 public sealed partial class HttpDownloadMgr
 {
+    /// <summary>The batch that is being downloaded; null if there is none.</summary>
     private DownloadBatch? mMainThreadBatch;
 
     /// <summary>
-    /// A routine that fetches files after the batch that is running, and ends when all have come whole.
+    /// A routine that downloads files after the batch that is running, and ends when all of them are downloaded.
     /// </summary>
     public IEnumerator StartDownloadInMainThread(List<FileInfoStruct>? files, long downloadId)
     {
-        if (files is not { Count: > 0 })
+        if (files is null || files.Count == 0)
             yield break;
         int session = mSession;
         while (mMainThreadBatch is not null)
@@ -23,12 +24,17 @@ public sealed partial class HttpDownloadMgr
 
         var batch = new DownloadBatch(downloadId, files);
         mMainThreadBatch = batch;
-        mTable.Add(batch, files);
-        ShowNews();
-        do
+        mTable.AddBatch(batch, files);
+        UpdateProgressInfo();
+        bool isUnfinished = true;
+        while (isUnfinished)
+        {
             yield return null;
-        while (mMainThreadBatch == batch && mTable.StartNext(MAX_DOWNLOAD_COUNT));
-        if (mMainThreadBatch == batch)
-            mMainThreadBatch = null;
+            // Another call may have cancelled this batch and started a new one.
+            if (mMainThreadBatch != batch)
+                yield break;
+            isUnfinished = mTable.ContinueBatch(MAX_DOWNLOAD_COUNT);
+        }
+        mMainThreadBatch = null;
     }
 }

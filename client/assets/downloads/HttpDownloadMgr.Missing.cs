@@ -2,12 +2,15 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>The download of everything that is missing, while the game runs.</content>
+/// <content>Downloads all missing files in the background while the player is playing.</content>
 public sealed partial class HttpDownloadMgr
 {
     private ResourceDownloadTrigger? Trigger => SceneObject.GetComponent<ResourceDownloadTrigger>();
 
-    /// <summary>Begins, or goes on. <see cref="KxEventType.OnAllResourcesDownloaded"/> tells of the end.</summary>
+    /// <summary>
+    /// Starts or continues the download of all missing files. <see cref="KxEventType.OnAllResourcesDownloaded"/>
+    /// reports the end.
+    /// </summary>
     public void DownloadAllMissingABs()
     {
         if (GlobalContext.verMgr.GetMissingABsCount() == 0)
@@ -27,6 +30,10 @@ public sealed partial class HttpDownloadMgr
     /// <summary>Bytes.</summary>
     public long GetMissingABsDownloadSize(bool isAfter) => GlobalContext.verMgr.GetAfterUpdateSize();
 
+    /// <summary>
+    /// Ends the workers and reports the end of the download if no file is missing any more. Must be called after each
+    /// batch.
+    /// </summary>
     public void OnAllMissingABsDownloadFinished()
     {
         if (GlobalContext.verMgr.GetMissingABsCount() > 0)
@@ -36,10 +43,10 @@ public sealed partial class HttpDownloadMgr
         GlobalContext.eventDispatcher.Execute(KxEventType.OnAllResourcesDownloaded, []);
     }
 
-    /// <summary>After a batch for which the workers had to rest.</summary>
+    /// <summary>Continues the background download after a batch that has paused it.</summary>
     private void ResumeMissingABs()
     {
-        if (!mTable.IsResting)
+        if (!mTable.IsBackgroundPaused)
             return;
         ResourceDownloadTrigger? trigger = Trigger;
         if (trigger == null)

@@ -3,7 +3,7 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <content>What a scene needs, before it is entered.</content>
+/// <content>Downloads the missing files of a scene before the player enters it.</content>
 public sealed partial class HttpDownloadMgr
 {
     private long mDownloadSceneId;
@@ -13,19 +13,12 @@ public sealed partial class HttpDownloadMgr
     public bool IsDownloadingSceneAB => mIsDownloadingSceneAB;
 
     /// <summary>
-    /// A routine that fetches what is missing of a scene. With the given number,
-    /// <see cref="KxEventType.OnDownloadFileComplete"/> tells of the end, also when nothing is missing.
+    /// A routine that downloads the missing files of a scene. <see cref="KxEventType.OnDownloadFileComplete"/> with the
+    /// given id reports the end, even if nothing is missing.
     /// </summary>
     public IEnumerator DownloadSceneAB(long uid, string sceneName)
     {
-        VersionMgr versions = GlobalContext.verMgr;
-        List<FileInfoStruct> files = [];
-        if (GlobalContext.resMgr.GetSceneABName(sceneName) is { Length: > 0 } scene)
-            foreach (string name in GlobalContext.resMgr.GetABDependencies(scene, true)!.Append(scene))
-                if (versions.GetFileVerInfo(name) is { } file && versions.IsMissingResourceFile(file.name) &&
-                    !versions.IsFileInSd(file, true))
-                    files.Add(file);
-
+        List<FileInfoStruct> files = FindMissingSceneFiles(sceneName);
         mIsDownloadingSceneAB = files.Count > 0;
         if (files.Count == 0)
         {
@@ -40,15 +33,36 @@ public sealed partial class HttpDownloadMgr
         int session = mSession;
         yield return null;
         if (session == mSession)
-            yield return DownloadFiles(uid, files, true, false);
+            yield return DownloadFiles(uid, files, silent: true, isHotFix: false);
     }
 
-    /// <summary>It takes too long: begins again with what is still missing.</summary>
+    /// <summary>
+    /// Cancels a scene's download that takes too long, and starts again with the files that are still missing.
+    /// </summary>
     public void ForceRestartDownloadScene()
     {
         if (!mIsDownloadingSceneAB)
             return;
         ClearLastDownloadInfo(true);
         KxCoroutine.Execute(DownloadSceneAB(mDownloadSceneId, mCurDownloadSceneName));
+    }
+
+    private static List<FileInfoStruct> FindMissingSceneFiles(string sceneName)
+    {
+        List<FileInfoStruct> files = [];
+        string? sceneBundle = GlobalContext.resMgr.GetSceneABName(sceneName);
+        if (string.IsNullOrEmpty(sceneBundle))
+            return files;
+        VersionMgr versions = GlobalContext.verMgr;
+        List<string> dependencies = GlobalContext.resMgr.GetABDependencies(sceneBundle, allDependencies: true)!;
+        foreach (string name in dependencies.Append(sceneBundle))
+        {
+            FileInfoStruct? file = versions.GetFileVerInfo(name);
+            if (file is null || !versions.IsMissingResourceFile(file.name))
+                continue;
+            if (!versions.IsFileInSd(file, isNeedCheckMD5: true))
+                files.Add(file);
+        }
+        return files;
     }
 }

@@ -3,34 +3,43 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <content>A file's way from the server into the writable copy, on download threads.</content>
+/// <content>
+/// Transfers single files from the server into the writable copy, which is the folder for downloads. The events of a
+/// transfer arrive on threads of its own.
+/// </content>
 public sealed partial class HttpDownloadMgr
 {
     private static string GetTemporaryPath(FileInfoStruct file) =>
         $"{GlobalContext.appMgr.updatePath}/{file.localFilePath}";
 
-    private static string GetAddress(FileInfoStruct file) =>
+    private static string GetUrl(FileInfoStruct file) =>
         $"{GlobalContext.appMgr.serverResFilesRootUrl}/{file.localFilePath}";
 
-    /// <summary>Fetches one file and waits for it. For tools: the game would stand still.</summary>
-    /// <returns>0, or −1 when it can't be had.</returns>
+    /// <summary>
+    /// Downloads one file and blocks until it is there. Only for tools, because the game would stand still.
+    /// </summary>
+    /// <returns>0, or −1 if the download has failed.</returns>
     [Given]
     public int DownFile(FileInfoStruct file, int timeOut)
     {
         Exception? error = null;
         using var hasEnded = new ManualResetEventSlim();
-        using var client = new SWebClient(timeOut, file, false);
+        using var client = new SWebClient(timeOut, file, isInChildThread: false);
         client.Completed += (_, failure, _) =>
         {
             error = failure;
             hasEnded.Set();
         };
-        client.Start(GetAddress(file), GetTemporaryPath(file));
+        client.Start(GetUrl(file), GetTemporaryPath(file));
         hasEnded.Wait();
-        if (error is null && HasRightContent(client) && TryPutInPlace(file, ref error))
+        if (error is null && HasExpectedChecksum(client))
         {
-            mTable.AddDone(file);
-            return 0;
+            error = InstallFile(file);
+            if (error is null)
+            {
+                mTable.AddFinishedFile(file);
+                return 0;
+            }
         }
         LogHelper.Error($"download failed fileName:{file.name} error:{error}");
         GlobalContext.verMgr.DeleteFileRecordInSd(file);
@@ -42,69 +51,91 @@ public sealed partial class HttpDownloadMgr
         var client = new SWebClient(DOWNLOAD_TIME_OUT, file, isInChildThread);
         client.ProgressChanged += client_DownloadProgressChanged;
         client.Completed += client_DownloadFileCompleted;
-        client.Start(GetAddress(file), GetTemporaryPath(file));
+        client.Start(GetUrl(file), GetTemporaryPath(file));
         return client;
     }
 
     private void client_DownloadFileCompleted(SWebClient client, Exception? error, bool isCancelled)
     {
-        // Whoever dropped the transfer has cleaned up behind it.
-        if (!mTable.Claim(client))
+        bool isStillWanted = mTable.TryEndTransfer(client);
+        if (!isStillWanted)
             return;
         FileInfoStruct file = client.fileInfo;
-        if (!isCancelled && error is null && HasRightContent(client) && TryPutInPlace(file, ref error))
+        if (!isCancelled && error is null && HasExpectedChecksum(client))
         {
-            mTable.Succeed(client);
-            LogHelper.Info("下载完成：==============" + file.name);
-            return;
+            error = InstallFile(file);
+            if (error is null)
+            {
+                mTable.OnTransferSucceeded(client);
+                LogHelper.Info("下载完成：==============" + file.name);
+                return;
+            }
         }
         GlobalContext.verMgr.DeleteFileRecordInSd(file);
-        if (mTable.Fail(client, MAX_RETRY_DOWNLOAD_COUNT, Explain(error)))
+        bool mustLog = mTable.OnTransferFailed(client, MAX_RETRY_DOWNLOAD_COUNT, GetErrorMessageCode(error));
+        if (mustLog)
             LogHelper.Error($"download failed fileName:{file.name};error:{error}");
     }
 
-    private static bool HasRightContent(SWebClient client) =>
+    private static bool HasExpectedChecksum(SWebClient client) =>
         GlobalContext.verMgr.CheckMD5(client.Md5, client.fileInfo.md5);
 
-    private static bool TryPutInPlace(FileInfoStruct file, ref Exception? error)
+    /// <summary>Moves a downloaded file into the folder for downloads, and records it there.</summary>
+    /// <returns>The error, or null if it was successful.</returns>
+    private static Exception? InstallFile(FileInfoStruct file)
     {
         try
         {
-            // Its bundle may be in use, here or in another game.
-            Files.MoveOverOpen(GetTemporaryPath(file), file.sdFilePath);
+            // The old file may be open as a bundle, in this game or in another running game of the same player.
+            Files.ReplaceOpenFile(GetTemporaryPath(file), file.sdFilePath);
             GlobalContext.verMgr.UpdateFileRecordInSd(file);
-            return true;
+            return null;
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {
-            error = e;
-            return false;
+            return e;
         }
     }
 
-    private static int Explain(Exception? error) =>
-        IsDiskError(error) ? MessageCode.ERROR_RESOURCES_SAVE_AB
-        : App.Reachability == Reachability.None ? MessageCode.ERROR_RESOURCES_DOWNLOAD_AB_NETERROR
-        : MessageCode.ERROR_RESOURCES_DOWNLOAD_AB;
+    /// <summary>Returns the id of the text that tells the player about an error.</summary>
+    private static int GetErrorMessageCode(Exception? error)
+    {
+        if (IsDiskError(error))
+            return MessageCode.ERROR_RESOURCES_SAVE_AB;
+        if (App.Reachability == Reachability.None)
+            return MessageCode.ERROR_RESOURCES_DOWNLOAD_AB_NETERROR;
+        return MessageCode.ERROR_RESOURCES_DOWNLOAD_AB;
+    }
 
-    /// <summary>The network's errors are of the same class, but tell of an error below them.</summary>
-    private static bool IsDiskError(Exception? error) =>
-        error is UnauthorizedAccessException or IOException { InnerException: null } and not HttpIOException;
+    private static bool IsDiskError(Exception? error)
+    {
+        if (error is UnauthorizedAccessException)
+            return true;
+        // Network errors are IOExceptions too. But they are HttpIOExceptions, or they have an inner exception.
+        return error is IOException and not HttpIOException && error.InnerException is null;
+    }
 
     private void client_DownloadProgressChanged(SWebClient client, long bytes)
     {
-        mTable.Note(client, bytes);
+        mTable.UpdateReceivedBytes(client, bytes);
         if (client.isInChildThread)
-            GiveWay();
+            SlowDownTransfer();
     }
 
-    /// <summary>Holds the transfer back, longer and longer, while the game or its connection needs the room.</summary>
-    private void GiveWay()
+    /// <summary>
+    /// Blocks a background transfer for a moment if it is too fast, or if the game's frame rate is low. The pauses
+    /// become longer as long as this lasts.
+    /// </summary>
+    private void SlowDownTransfer()
     {
-        int allowance = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
-        bool isBusy = GlobalContext.performManager.IsLowFps();
-        int times = mTable.CountTooFast(isBusy ? -1 : allowance, mMaxOverSpeedTimes);
-        if (times > 0)
-            Thread.Sleep(times * mThreadSleepMilSec);
+        int allowedSpeed = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
+        if (GlobalContext.performManager.IsLowFps())
+        {
+            // While the frame rate is low, any speed counts as too fast.
+            allowedSpeed = -1;
+        }
+        int overSpeedCount = mTable.UpdateOverSpeedCount(allowedSpeed, mMaxOverSpeedTimes);
+        if (overSpeedCount > 0)
+            Thread.Sleep(overSpeedCount * mThreadSleepMilSec);
     }
 }

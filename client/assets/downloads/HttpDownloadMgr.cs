@@ -4,13 +4,17 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Fetches versioned files from the content server. A file that has come whole moves into the writable copy in one step
-/// and is recorded; then the main thread takes it into use, one in a frame.
+/// Downloads versioned files from the content server. A complete file is moved into the writable copy, which is the
+/// folder for downloads, and is recorded there. Then the main thread handles the file, one in each frame. There are two
+/// kinds of downloads. Files that the player waits for come in batches, whose transfers the main thread starts. Files
+/// that are only needed later are downloaded by worker threads, which slow down when the game or its connection is
+/// busy. What the threads share is in <see cref="DownloadTable"/>; all other fields belong to the main thread.
 /// </summary>
 /// <remarks>
-/// There are two ways. What the player waits for comes in batches that the main thread starts. What may come while
-/// playing lies on a task list, from which worker threads take it, and gives way to the game. All that the threads share
-/// lies in <see cref="DownloadTable"/>; the rest belongs to the main thread.
+/// There are two kinds of downloads. Files that the player waits for come in batches, whose transfers the main thread
+/// starts. Files that are only needed later are downloaded by worker threads, which slow down when the game or its
+/// connection is busy. What the threads share is in <see cref="DownloadTable"/>; all other fields belong to the main
+/// thread.
 /// </remarks>
 public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 {
@@ -18,15 +22,19 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 
     private readonly DownloadTable mTable;
     private long mdownloadId;
-    /// <summary>Grows with each login: what an earlier one waited for isn't begun any more.</summary>
+    /// <summary>
+    /// Increases with each login. A routine that finds another number than at its start belongs to an earlier login,
+    /// and ends.
+    /// </summary>
     private int mSession;
     private string? mShownError;
 
-    // Tunables of the parameter table.
+    // Milliseconds that a worker thread waits if it can't start a transfer. The parameter table can change this and the
+    // following settings.
 
     private int mThreadSleepMilSec = 20;
     private int MAX_DOWNLOAD_THREAD = 2;
-    /// <summary>Files on their way at the same time.</summary>
+    /// <summary>The number of transfers that may run at the same time.</summary>
     private int MAX_DOWNLOAD_COUNT = 3;
     private int MAX_RETRY_DOWNLOAD_COUNT = 9999;
     private int DOWNLOAD_TIME_OUT = 30000;
@@ -34,7 +42,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     private int mDownloadABListTimeOut = 10;
     private int mDownloadSceneTimeOut = 300;
     private int MAX_THREAD_DOWNLOAD_COUNT = 2;
-    /// <summary>Seconds for each megabyte.</summary>
+    /// <summary>The time limit of a hot update, in seconds for each megabyte.</summary>
     private int mHotUpdateTimeOut = 18;
     private int mStartDownloadWaitFrameCount = 60;
 
@@ -48,13 +56,13 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 
     public override void Loop()
     {
-        if (mTable.TryTakeDone(out FileInfoStruct? file))
+        if (mTable.TryTakeFinishedFile(out FileInfoStruct? file))
             OnFileDownloadSuccess(file);
-        ShowNews();
-        Watch();
-        // One in a frame, so that a listener that throws keeps no other from hearing of the next.
-        if (mEndedBatches.TryDequeue(out long id))
-            OnBatchEnd(id);
+        UpdateProgressInfo();
+        CheckTimeouts();
+        // Report only one batch in each frame. If a listener throws an exception, the next batch is still reported.
+        if (mFinishedBatchIds.TryDequeue(out long id))
+            OnBatchFinished(id);
     }
 
     public override void Uninit()
@@ -65,8 +73,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     }
 
     /// <summary>
-    /// Drops what the last session waited for. The next one may find a newer version, whose files the old ones would
-    /// never match.
+    /// Cancels all downloads of the last login. The next login may find a newer version, which has other files.
     /// </summary>
     public override void DoClean()
     {
@@ -74,31 +81,33 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         mSession++;
         StopAllDownload();
         ClearLastDownloadInfo(true);
-        mIsDownloadingSceneAB = mNeedRecover = false;
-        mEndedBatches.Clear();
-        mTable.Clear();
+        mIsDownloadingSceneAB = false;
+        mMustResumeMissingABs = false;
+        mFinishedBatchIds.Clear();
+        mTable.ResetSession();
     }
 
-    /// <summary>Takes the tunables, once the parameter table has been loaded.</summary>
+    /// <summary>Reads the settings from the parameter table. Call it after that table has been loaded.</summary>
     public void InitDownloadParam()
     {
-        if (ConfigHelper.GetParamConfig() is not { } parameters)
+        KeyValueConfig? parameters = ConfigHelper.GetParamConfig();
+        if (parameters is null)
             return;
-        Read("threadSleepMilSec", ref mThreadSleepMilSec);
-        Read("downThreadCount", ref MAX_DOWNLOAD_THREAD);
-        Read("maxDownFileCount", ref MAX_DOWNLOAD_COUNT);
-        Read("maxRetryDownloadCount", ref MAX_RETRY_DOWNLOAD_COUNT);
-        Read("downloadTimeOut", ref DOWNLOAD_TIME_OUT);
-        Read("overSpeedTimes", ref mMaxOverSpeedTimes);
-        Read("downloadABListTimeOut", ref mDownloadABListTimeOut);
-        Read("downloadSceneTimeOut", ref mDownloadSceneTimeOut);
-        Read("maxThreadDownloadCount", ref MAX_THREAD_DOWNLOAD_COUNT);
-        Read("hotUpdateTimeOut", ref mHotUpdateTimeOut);
-        Read("startDownloadWaitFrameCount", ref mStartDownloadWaitFrameCount);
-        int connections = 0;
-        Read("connectionLimitCount", ref connections);
-        if (connections > 0)
-            FileDownload.ConnectionLimit = connections;
+        ReadIfPositive("threadSleepMilSec", ref mThreadSleepMilSec);
+        ReadIfPositive("downThreadCount", ref MAX_DOWNLOAD_THREAD);
+        ReadIfPositive("maxDownFileCount", ref MAX_DOWNLOAD_COUNT);
+        ReadIfPositive("maxRetryDownloadCount", ref MAX_RETRY_DOWNLOAD_COUNT);
+        ReadIfPositive("downloadTimeOut", ref DOWNLOAD_TIME_OUT);
+        ReadIfPositive("overSpeedTimes", ref mMaxOverSpeedTimes);
+        ReadIfPositive("downloadABListTimeOut", ref mDownloadABListTimeOut);
+        ReadIfPositive("downloadSceneTimeOut", ref mDownloadSceneTimeOut);
+        ReadIfPositive("maxThreadDownloadCount", ref MAX_THREAD_DOWNLOAD_COUNT);
+        ReadIfPositive("hotUpdateTimeOut", ref mHotUpdateTimeOut);
+        ReadIfPositive("startDownloadWaitFrameCount", ref mStartDownloadWaitFrameCount);
+        int connectionLimit = 0;
+        ReadIfPositive("connectionLimitCount", ref connectionLimit);
+        if (connectionLimit > 0)
+            FileDownload.ConnectionLimit = connectionLimit;
         LogHelper.Info($"..............mThreadSleepMilSec:{mThreadSleepMilSec} " +
             $"MAX_DOWNLOAD_THREAD:{MAX_DOWNLOAD_THREAD} MAX_DOWNLOAD_COUNT:{MAX_DOWNLOAD_COUNT} " +
             $"MAX_RETRY_DOWNLOAD_COUNT:{MAX_RETRY_DOWNLOAD_COUNT} DOWNLOAD_TIME_OUT:{DOWNLOAD_TIME_OUT} " +
@@ -106,54 +115,66 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
             $"mDownloadSceneTimeOut:{mDownloadSceneTimeOut} MAX_THREAD_DOWNLOAD_COUNT:{MAX_THREAD_DOWNLOAD_COUNT} " +
             $"mHotUpdateTimeOut:{mHotUpdateTimeOut}");
 
-        void Read(string key, ref int value)
+        void ReadIfPositive(string key, ref int setting)
         {
-            int wanted = parameters.GetInt(key, -1);
-            if (wanted > 0)
-                value = wanted;
+            int value = parameters.GetInt(key, -1);
+            if (value > 0)
+                setting = value;
         }
     }
 
-    /// <summary>The given number, or a new one for 0.</summary>
-    public long GetDownloadId(long downloadId) => downloadId == 0 ? ++mdownloadId : downloadId;
+    /// <summary>Returns the given id, or a new one if it is 0.</summary>
+    public long GetDownloadId(long downloadId)
+    {
+        if (downloadId != 0)
+            return downloadId;
+        mdownloadId++;
+        return mdownloadId;
+    }
 
     public long GetTotalDownloadSize(List<FileInfoStruct> files) => files.Sum(file => file.size);
 
-    /// <summary>How far the latest batch is; the speed in bytes a second.</summary>
+    /// <summary>Returns the progress of the latest batch, in bytes and bytes a second.</summary>
     public void GetDownloadedInfo(out long downloadedSize, out long totalSize, out double speed)
     {
-        DownloadTable.Progress progress = mTable.Look();
-        (downloadedSize, totalSize, speed) = (progress.Received, progress.Size, progress.Speed);
+        DownloadTable.Progress progress = mTable.GetProgress();
+        downloadedSize = progress.ReceivedBytes;
+        totalSize = progress.TotalBytes;
+        speed = progress.Speed;
     }
 
-    /// <summary>Stops the workers, and the download of all missing files with them.</summary>
+    /// <summary>Stops the worker threads, and with them the download of all missing files.</summary>
     public void StopAllDownload()
     {
         DestroyNow(Trigger);
-        // It may not have set the workers going yet.
-        StopRoutine(mPass);
+        // The routine may still be waiting before it starts the workers.
+        StopRoutine(mMissingFilesRoutine);
         mIsDownloadingAllABs = false;
         PauseThreadDownlaod(false);
     }
 
     /// <summary>
-    /// Copies what is known into the progress record, which belongs to the main thread: download threads only leave
-    /// their news.
+    /// Copies the progress from the table into <see cref="GlobalContext.progressInfo"/>, which only the main thread may
+    /// change.
     /// </summary>
-    private void ShowNews()
+    private void UpdateProgressInfo()
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        DownloadTable.Progress progress = mTable.TakeNews();
-        if (progress.IsNew)
+        DownloadTable.Progress progress = mTable.TakeProgress();
+        if (progress.HasChanged)
         {
-            info.SetCount(progress.Done, progress.Count);
-            info.SetDownloadedInfo(progress.Received, progress.Size, (long)progress.Speed);
+            info.SetCount(progress.FinishedCount, progress.FileCount);
+            info.SetDownloadedInfo(progress.ReceivedBytes, progress.TotalBytes, (long)progress.Speed);
         }
-        string? error = progress.Trouble is { } wrong
-            ? GlobalContext.langManager.GetTextFormat(wrong.Message, wrong.File)
-            : null;
-        // Others report there too: only the own error is taken back.
-        if (error != mShownError && (error is not null || info.error == mShownError))
+
+        string? error = null;
+        if (progress.Problem is { } problem)
+            error = GlobalContext.langManager.GetTextFormat(problem.MessageId, problem.FileName);
+        if (error == mShownError)
+            return;
+        // Other code shows its errors in the same place. Only remove an error that was set here.
+        bool isOwnErrorShown = info.error == mShownError;
+        if (error is not null || isOwnErrorShown)
             info.SetError(error);
         mShownError = error;
     }

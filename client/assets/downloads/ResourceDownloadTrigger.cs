@@ -1,14 +1,17 @@
 namespace Kestrun.Game;
 
-/// <summary>Stands on the download manager's object as long as all missing files are being fetched.</summary>
+/// <summary>
+/// A component that exists while all missing files are being downloaded. It belongs to the object of
+/// <see cref="HttpDownloadMgr"/>, which sets its two callbacks.
+/// </summary>
 public sealed class ResourceDownloadTrigger : ScriptBehaviour
 {
     public delegate void DownloadDelegate(long downId);
     public delegate void OnDownloadFinished();
 
-    /// <summary>Starts to fetch what is missing, under a number. While somebody waits for a batch, it doesn't.</summary>
+    /// <summary>Starts the download of the missing files as a batch with the given id.</summary>
     public DownloadDelegate? downloadDelegate { get; set; }
-    /// <summary>Hears of each batch that has ended: whichever it was may have brought the last file.</summary>
+    /// <summary>Called after each batch, because any of them can bring the last missing file.</summary>
     public OnDownloadFinished? onDownloadFinished { get; set; }
 
     public void StartDownload()

@@ -1,15 +1,19 @@
 namespace Kestrun.Game;
 
 /// <summary>
-/// How long to leave a server alone that has failed: longer each time, for thousands of clients that ask again at once
-/// keep it from getting up.
+/// The delay before a failed request is tried again. It doubles with each failure, so that thousands of clients don't
+/// overload a server that is just starting again.
 /// </summary>
 public static class RetryDelay
 {
-    private const float FIRST = 0.5f;
-    private const float LONGEST = 30;
+    private const float FIRST_SECONDS = 0.5f;
+    private const float MAX_SECONDS = 30;
 
-    /// <param name="failures">In a row.</param>
-    /// <returns>Seconds.</returns>
-    public static float After(int failures) => MathF.Min(FIRST * MathF.Pow(2, failures - 1), LONGEST);
+    /// <summary>Returns the delay in seconds.</summary>
+    /// <param name="failureCount">The number of failures in a row, at least 1.</param>
+    public static float GetSeconds(int failureCount)
+    {
+        float seconds = FIRST_SECONDS * MathF.Pow(2, failureCount - 1);
+        return MathF.Min(seconds, MAX_SECONDS);
+    }
 }

@@ -3,8 +3,8 @@ using System.Security.Cryptography;
 namespace Kestrun;
 
 /// <summary>
-/// The keys of the game's ciphers. They come with the platform's settings ("platform.txt" of the package), which the
-/// package build completes; the source holds none.
+/// The names of the settings that hold the game's cipher keys, and methods that read them. The keys are in
+/// "platform.txt" of the package, where the packer writes them; the source code contains none.
 /// </summary>
 public static class CipherKeys
 {
@@ -12,23 +12,30 @@ public static class CipherKeys
     public const string AES = "aesKey";
     public const string AES_VECTOR = "aesVector";
     public const string XXTEA = "xxTeaKey";
-    /// <summary>The public one by which the game knows its own updates.</summary>
+    /// <summary>The public key with which the game checks the signature of updates.</summary>
     public const string UPDATE = "updateKey";
 
+    /// <summary>Returns a key as it is written in the settings.</summary>
     /// <exception cref="CryptographicException">The setting is missing.</exception>
     public static string Get(string name)
     {
-        string key = LogManager.Exists ? LogManager.Instance.GetPlatFormCfg().GetValue(name) : "";
-        return key != "" ? key : throw new CryptographicException($"The platform's settings have no \"{name}\".");
+        string key = "";
+        if (LogManager.Exists)
+            key = LogManager.Instance.GetPlatFormCfg().GetValue(name);
+        if (key == "")
+            throw new CryptographicException($"The platform's settings have no \"{name}\".");
+        return key;
     }
 
-    /// <summary>A key written as hexadecimal digits.</summary>
+    /// <summary>Reads a key that is written in hexadecimal digits.</summary>
+    /// <param name="length">The key's length in bytes.</param>
     /// <exception cref="CryptographicException">The setting is missing, or isn't a key of this length.</exception>
     public static byte[] Get(string name, int length)
     {
         string key = Get(name);
-        if (key.Length == length * 2 && key.All(char.IsAsciiHexDigit))
-            return Convert.FromHexString(key);
-        throw new CryptographicException($"The setting \"{name}\" must have {length * 2} hexadecimal digits.");
+        int digitCount = length * 2;
+        if (key.Length != digitCount || !key.All(char.IsAsciiHexDigit))
+            throw new CryptographicException($"The setting \"{name}\" must have {digitCount} hexadecimal digits.");
+        return Convert.FromHexString(key);
     }
 }

@@ -7,79 +7,85 @@ using SharpCompress.Readers;
 
 namespace Kestrun;
 
-/// <content>
-/// Archives, compression and the simple cipher, under the names by which the client has always called them.
-/// </content>
+/// <content>Unpacks archives, compresses files and enciphers data.</content>
 public static partial class CommonHelper
 {
     private const int SUCCEEDED = 0;
     private const int FAILED = 1;
-    /// <summary>Bytes that an archive may unpack to. Those of updates hold lists of files, a small part of this.</summary>
-    private const long MOST_UNPACKED = 1 << 30;
-    private const int LZMA_PROPERTIES = 5;
-    private const int LZMA_HEADER = LZMA_PROPERTIES + sizeof(long);
+    /// <summary>
+    /// The highest number of bytes in an unpacked archive. A larger archive is refused. The archives of updates only
+    /// contain small lists.
+    /// </summary>
+    private const long MAX_UNPACKED_SIZE = 1 << 30;
+    private const int LZMA_PROPERTIES_LENGTH = 5;
+    private const int LZMA_HEADER_LENGTH = LZMA_PROPERTIES_LENGTH + sizeof(long);
 
-    /// <summary>Unpacks a whole 7z archive into a folder that exists.</summary>
-    /// <returns>0, or an error code. What went wrong is in the log.</returns>
-    public static int KxExtract7z(string inPath, string outDir) => Try(inPath, () =>
+    /// <summary>Unpacks a whole 7z archive into an existing folder.</summary>
+    /// <returns>0 if it was successful, otherwise 1. The log has the error.</returns>
+    public static int KxExtract7z(string inPath, string outDir) => RunAndLogErrors(inPath, () =>
     {
         using IArchive archive = SevenZipArchive.OpenArchive(inPath, new ReaderOptions());
-        if (archive.TotalUncompressedSize > MOST_UNPACKED)
+        if (archive.TotalUncompressedSize > MAX_UNPACKED_SIZE)
             throw new InvalidDataException($"the archive would unpack to {archive.TotalUncompressedSize} bytes");
         using IReader reader = archive.ExtractAllEntries();
         while (reader.MoveToNextEntry())
         {
             string path = GetPathBelow(outDir, reader.Entry.Key ?? "");
             if (reader.Entry.IsDirectory)
-            {
                 Directory.CreateDirectory(path);
-                continue;
-            }
-            Files.Replace(path, reader.WriteEntryTo);
+            else
+                Files.Replace(path, reader.WriteEntryTo);
         }
     });
 
-    /// <summary>Packs a file into the ".lzma" format: properties, length, data.</summary>
+    /// <summary>
+    /// Compresses a file into the ".lzma" format, which consists of a header with properties and length, and the data.
+    /// </summary>
+    /// <returns>0 if it was successful, otherwise 1. The log has the error.</returns>
     [Given]
-    public static int KxLzmaEncode(string inPath, string outPath) => Try(inPath, () =>
+    public static int KxLzmaEncode(string inPath, string outPath) => RunAndLogErrors(inPath, () =>
     {
-        using FileStream from = File.OpenRead(inPath);
-        Files.Replace(outPath, to =>
+        using FileStream input = File.OpenRead(inPath);
+        Files.Replace(outPath, output =>
         {
-            Span<byte> header = stackalloc byte[LZMA_HEADER];
-            to.Write(header);
+            // The properties are only known after the data: leave room for the header, and fill it in at the end.
+            Span<byte> header = stackalloc byte[LZMA_HEADER_LENGTH];
+            output.Write(header);
             byte[] properties;
-            using (LzmaStream packer = LzmaStream.Create(new LzmaEncoderProperties(), false, to))
+            using (LzmaStream packer = LzmaStream.Create(new LzmaEncoderProperties(), false, output))
             {
                 properties = packer.Properties;
-                from.CopyTo(packer);
+                input.CopyTo(packer);
             }
             properties.CopyTo(header);
-            BinaryPrimitives.WriteInt64LittleEndian(header[LZMA_PROPERTIES..], from.Length);
-            to.Position = 0;
-            to.Write(header);
+            BinaryPrimitives.WriteInt64LittleEndian(header[LZMA_PROPERTIES_LENGTH..], input.Length);
+            output.Position = 0;
+            output.Write(header);
         });
     });
 
-    /// <param name="progress">1 when the file is whole.</param>
+    /// <summary>Unpacks a file in the ".lzma" format.</summary>
+    /// <param name="progress">1 if it was successful, otherwise 0.</param>
+    /// <returns>0 if it was successful, otherwise 1. The log has the error.</returns>
     [Given]
     public static int KxLzmaDecode(string inPath, string outPath, out float progress)
     {
-        int result = Try(inPath, () =>
+        int result = RunAndLogErrors(inPath, () =>
         {
-            using FileStream from = File.OpenRead(inPath);
-            byte[] header = new byte[LZMA_HEADER];
-            from.ReadExactly(header);
-            long length = BinaryPrimitives.ReadInt64LittleEndian(header.AsSpan(LZMA_PROPERTIES));
-            using LzmaStream unpacker = LzmaStream.Create(
-                header[..LZMA_PROPERTIES], from, from.Length - LZMA_HEADER, length, leaveOpen: true);
+            using FileStream input = File.OpenRead(inPath);
+            byte[] header = new byte[LZMA_HEADER_LENGTH];
+            input.ReadExactly(header);
+            byte[] properties = header[..LZMA_PROPERTIES_LENGTH];
+            long packedLength = input.Length - LZMA_HEADER_LENGTH;
+            long unpackedLength = BinaryPrimitives.ReadInt64LittleEndian(header.AsSpan(LZMA_PROPERTIES_LENGTH));
+            using LzmaStream unpacker = LzmaStream.Create(properties, input, packedLength, unpackedLength, leaveOpen: true);
             Files.Replace(outPath, unpacker.CopyTo);
         });
         progress = result == SUCCEEDED ? 1 : 0;
         return result;
     }
 
-    /// <summary>Enciphers the first bytes of the array in place, with the key of the settings.</summary>
+    /// <summary>Enciphers the first bytes of an array in place, with the key from the settings.</summary>
     public static void KxSimpleEncrypt(byte[] data, int len) =>
         new SimpleCipher(CipherKeys.Get(CipherKeys.SIMPLE)).Encrypt(data.AsSpan(0, len));
 
@@ -88,16 +94,17 @@ public static partial class CommonHelper
 
     public static byte[] KxGetXXTeaKey() => CipherKeys.Get(CipherKeys.XXTEA, CryptHelper.XXTEA_KEY_LENGTH);
 
-    private static int Try(string file, Action work)
+    /// <summary>Runs an operation on a file, and logs any exception.</summary>
+    private static int RunAndLogErrors(string file, Action operation)
     {
         try
         {
-            work();
+            operation();
             return SUCCEEDED;
         }
         catch (Exception e)
         {
-            // The archive came from outside, and its readers have many ways to say that it is damaged.
+            // Catch all exceptions, because the archive library throws many different ones for damaged files.
             LogHelper.Error($"{file}: {e.Message}");
             return FAILED;
         }

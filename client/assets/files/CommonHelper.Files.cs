@@ -5,8 +5,8 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// Reads and writes whole files. A failure is logged and gives null or the empty text: the callers go on without the
-/// file. Safe on any thread.
+/// Reads and writes whole files, on any thread. After an error, which is logged, the methods return null or an empty
+/// text instead of throwing. Where a path is expected, most methods also accept a URL.
 /// </content>
 public static partial class CommonHelper
 {
@@ -14,31 +14,44 @@ public static partial class CommonHelper
     private const float KILOBYTE = 1024;
     private const string CAN_NOT_READ = "Can not read file {0}. {1}";
 
-    public static byte[]? ReadBinFile(string path) => IsUrl(path)
-        ? Fetch(path, static request => request.Bytes)
-        : ReadLocal(path, File.ReadAllBytes);
-
-    public static string ReadTxtFile(string path) =>
-        (IsUrl(path) ? Fetch(path, static request => request.Text) : ReadLocal(path, File.ReadAllText)) ?? "";
-
-    /// <summary>From the game's data folder.</summary>
-    [Given] public static byte[]? ReadBytesFile(string path) => ReadBinFile(PathCombine(App.DataPath, path));
-
-    /// <summary>An image at an address as one sprite; null for a plain path.</summary>
-    public static Sprite? ReadSpriteFile(string path)
+    public static byte[]? ReadBinFile(string path)
     {
-        if (!IsUrl(path) || Fetch(path, static request => request.Bytes) is not { } bytes)
-            return null;
-        Texture? picture = Texture.Decode(bytes);
-        return picture == null ? null : new Sprite(picture, new Rect(0, 0, picture.Width, picture.Height));
+        if (IsUrl(path))
+            return DownloadAndWait(path, static request => request.Bytes);
+        return ReadLocalFile(path, File.ReadAllBytes);
     }
 
-    /// <summary>The newer one where there are two: below the writable copy, else below the package.</summary>
+    public static string ReadTxtFile(string path)
+    {
+        string? text = IsUrl(path)
+            ? DownloadAndWait(path, static request => request.Text)
+            : ReadLocalFile(path, File.ReadAllText);
+        return text ?? "";
+    }
+
+    /// <summary>Reads a file from the game's data folder.</summary>
+    [Given] public static byte[]? ReadBytesFile(string path) => ReadBinFile(PathCombine(App.DataPath, path));
+
+    /// <summary>Reads the image at a URL as one sprite. Returns null for a plain path.</summary>
+    public static Sprite? ReadSpriteFile(string path)
+    {
+        if (!IsUrl(path))
+            return null;
+        byte[]? bytes = DownloadAndWait(path, static request => request.Bytes);
+        if (bytes is null)
+            return null;
+        Texture? texture = Texture.Decode(bytes);
+        return texture == null ? null : new Sprite(texture, new Rect(0, 0, texture.Width, texture.Height));
+    }
+
+    /// <summary>Reads a text from the folder for downloads if it has the file, otherwise from the package.</summary>
     [Given]
     public static string ReadAssetTxtFile(string relativePath, bool considerPlatform)
     {
-        string newer = PathCombine(GetExternalABPath(considerPlatform), relativePath);
-        return ReadTxtFile(File.Exists(newer) ? newer : PathCombine(GetAppABPath(considerPlatform), relativePath));
+        string path = PathCombine(GetExternalABPath(considerPlatform), relativePath);
+        if (!File.Exists(path))
+            path = PathCombine(GetAppABPath(considerPlatform), relativePath);
+        return ReadTxtFile(path);
     }
 
     public static void WriteTxtFile(string path, string text)
@@ -57,16 +70,20 @@ public static partial class CommonHelper
         }
     }
 
-    /// <summary>32 upper-case digits.</summary>
+    /// <summary>Returns the checksum as 32 hexadecimal digits in upper case.</summary>
     public static string GetMD5Code(byte[] buffer, int count) =>
         Convert.ToHexString(MD5.HashData(buffer.AsSpan(0, count)));
 
     public static string? GetFileMD5(string filePath)
     {
         if (IsUrl(filePath))
-            return ReadBinFile(filePath) is { } bytes ? GetMD5Code(bytes, bytes.Length) : null;
-        return ReadLocal(filePath, static path =>
         {
+            byte[]? bytes = ReadBinFile(filePath);
+            return bytes is null ? null : GetMD5Code(bytes, bytes.Length);
+        }
+        return ReadLocalFile(filePath, static path =>
+        {
+            // The stream needs no buffer of its own, because the hash function reads large parts.
             using FileStream file = new(path, FileMode.Open, FileAccess.Read, FileShare.Read, bufferSize: 1);
             return Convert.ToHexString(MD5.HashData(file));
         });
@@ -75,10 +92,13 @@ public static partial class CommonHelper
     public static float GetMB(long size) => size / MEGABYTE;
     public static float GetKB(long size) => size / KILOBYTE;
 
-    /// <summary>What goes wrong with files and folders for reasons outside the program.</summary>
+    /// <summary>
+    /// True for an exception that a file operation can throw without a fault in the program, for example because the
+    /// disk is full.
+    /// </summary>
     internal static bool IsFileError(Exception e) => e is IOException or UnauthorizedAccessException;
 
-    private static T? ReadLocal<T>(string path, Func<string, T> read) where T : class
+    private static T? ReadLocalFile<T>(string path, Func<string, T> read) where T : class
     {
         if (!File.Exists(path))
         {
@@ -87,7 +107,7 @@ public static partial class CommonHelper
         }
         try
         {
-            return Files.Insist(() => read(path));
+            return Files.RetryWhileInUse(() => read(path));
         }
         catch (Exception e) when (IsFileError(e))
         {
@@ -96,14 +116,14 @@ public static partial class CommonHelper
         }
     }
 
-    /// <summary>Waits for the whole answer. For small files at start-up.</summary>
-    private static T? Fetch<T>(string address, Func<WebRequest, T> take) where T : class
+    /// <summary>Downloads a file and blocks until it is there. Only for small files at the start of the game.</summary>
+    private static T? DownloadAndWait<T>(string url, Func<WebRequest, T> getResult) where T : class
     {
-        using WebRequest request = WebRequest.Get(address).Send();
+        using WebRequest request = WebRequest.Get(url).Send();
         SpinWait.SpinUntil(() => request.IsDone);
         if (request.Error is null)
-            return take(request);
-        LogHelper.Error(string.Format(CAN_NOT_READ, address, request.Error));
+            return getResult(request);
+        LogHelper.Error(string.Format(CAN_NOT_READ, url, request.Error));
         return null;
     }
 }

@@ -2,27 +2,29 @@ using Engine;
 
 namespace Kestrun;
 
-/// <content>Folders with all that is in them.</content>
+/// <content>Lists, copies and deletes folders with everything in them.</content>
 public static partial class CommonHelper
 {
     /// <summary>
-    /// The files below a folder whose names end with a text, each as "/" and its path from there; none without the
-    /// folder.
+    /// Finds the files in a folder and its subfolders whose names end with a text. Each result is the path from the
+    /// folder, with '/' at its start. The list is empty if the folder doesn't exist.
     /// </summary>
     public static List<string> GetAllFiles(string sPath, string sMatch)
     {
         var found = new List<string>();
         if (Directory.Exists(sPath))
-            Walk(sPath, "");
+            AddFiles(sPath, relativePath: "");
         return found;
 
-        void Walk(string folder, string prefix)
+        void AddFiles(string folder, string relativePath)
         {
             foreach (string file in Directory.EnumerateFiles(folder))
+            {
                 if (file.EndsWith(sMatch, StringComparison.Ordinal))
-                    found.Add($"{prefix}/{Path.GetFileName(file)}");
-            foreach (string child in Directory.EnumerateDirectories(folder))
-                Walk(child, $"{prefix}/{Path.GetFileName(child)}");
+                    found.Add($"{relativePath}/{Path.GetFileName(file)}");
+            }
+            foreach (string subfolder in Directory.EnumerateDirectories(folder))
+                AddFiles(subfolder, $"{relativePath}/{Path.GetFileName(subfolder)}");
         }
     }
 
@@ -32,12 +34,13 @@ public static partial class CommonHelper
         if (!Directory.Exists(sPath))
             return found;
         found.AddRange(Directory.EnumerateFiles(sPath));
-        foreach (string child in Directory.EnumerateDirectories(sPath))
-            found.AddRange(GetAllFileFullPaths(child));
+        foreach (string subfolder in Directory.EnumerateDirectories(sPath))
+            found.AddRange(GetAllFileFullPaths(subfolder));
         return found;
     }
 
-    /// <param name="clear">Delete what was at the destination before.</param>
+    /// <summary>Copies a folder with everything in it.</summary>
+    /// <param name="clear">True to delete the destination folder first.</param>
     public static void CopyDir(string sourceDirPath, string destDirPath, bool clear)
     {
         if (clear && Directory.Exists(destDirPath))
@@ -47,13 +50,16 @@ public static partial class CommonHelper
         Directory.CreateDirectory(destDirPath);
         foreach (string file in Directory.EnumerateFiles(sourceDirPath))
             File.Copy(file, Path.Combine(destDirPath, Path.GetFileName(file)), overwrite: true);
-        foreach (string child in Directory.EnumerateDirectories(sourceDirPath))
-            CopyDir(child, Path.Combine(destDirPath, Path.GetFileName(child)), clear: false);
+        foreach (string subfolder in Directory.EnumerateDirectories(sourceDirPath))
+            CopyDir(subfolder, Path.Combine(destDirPath, Path.GetFileName(subfolder)), clear: false);
     }
 
-    /// <summary>False, and one line in the log, when no try succeeded.</summary>
+    /// <summary>Deletes a folder with everything in it, and tries again after an error.</summary>
+    /// <returns>False if all tries have failed. The log has the last error.</returns>
     public static bool DeleteDirectory(string dirPath, int tryCount)
     {
+        if (tryCount < 1)
+            return true;
         string error = "";
         for (int i = 0; i < tryCount; i++)
         {
@@ -67,13 +73,12 @@ public static partial class CommonHelper
                 error = e.Message;
             }
         }
-        if (tryCount < 1)
-            return true;
         LogHelper.Error($"DeleteDirectory error: {error}");
         return false;
     }
 
-    /// <summary>Empties a folder, which itself stays.</summary>
+    /// <summary>Deletes everything in a folder, but not the folder itself.</summary>
+    /// <param name="makeSureExists">True to create the folder if it doesn't exist.</param>
     public static bool ClearDirectory(string dirPath, bool makeSureExists)
     {
         try
@@ -109,9 +114,9 @@ public static partial class CommonHelper
     {
         foreach (FileSystemInfo entry in new DirectoryInfo(folder).EnumerateFileSystemInfos())
         {
-            // A link goes by itself; what it leads to isn't ours.
-            if (entry is DirectoryInfo { LinkTarget: null } child)
-                child.Delete(recursive: true);
+            // If the entry is a link to a folder, only delete the link, and not the files in that folder.
+            if (entry is DirectoryInfo subfolder && subfolder.LinkTarget is null)
+                subfolder.Delete(recursive: true);
             else
                 entry.Delete();
         }

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun;
 
-/// <content>Paths and addresses, with '/' between their parts on every platform. Safe on any thread.</content>
+/// <content>Paths and URLs. The separator is '/' on every platform. All methods can be called on any thread.</content>
 public static partial class CommonHelper
 {
     public const char separatorChar = '/';
@@ -15,27 +15,27 @@ public static partial class CommonHelper
 
     private static readonly string[] mImageExtensions = [".png", ".jpg", ".jpf", ".tga", ".bmp", ".psd", ".tiff"];
 
-    /// <summary>
-    /// Paths are joined for every asset and record, by download threads too: each thread has its own.
-    /// </summary>
+    /// <summary>The buffer of <see cref="PathCombine"/>. Each thread has its own.</summary>
     [ThreadStatic]
     private static StringBuilder? mPathBuilder;
 
     public static string StandardizePath(string path) => path.Replace('\\', separatorChar);
 
     /// <summary>
-    /// The parts with a single separator after each, unless it ends with one; empty parts don't count. The last place
-    /// gets none, so an empty last part leaves a path that ends with a separator.
+    /// Joins the parts of a path with a separator between them, unless a part already ends with one. Empty parts are
+    /// skipped, but an empty last part leaves a separator at the end of the path.
     /// </summary>
     public static string PathCombine(params ReadOnlySpan<string?> parts)
     {
-        StringBuilder path = (mPathBuilder ??= new StringBuilder(256)).Clear();
+        StringBuilder path = mPathBuilder ??= new StringBuilder(capacity: 256);
+        path.Clear();
         for (int i = 0; i < parts.Length; i++)
         {
             if (string.IsNullOrEmpty(parts[i]))
                 continue;
             path.Append(parts[i]);
-            if (i < parts.Length - 1 && path[^1] != separatorChar)
+            bool isLast = i == parts.Length - 1;
+            if (!isLast && path[^1] != separatorChar)
                 path.Append(separatorChar);
         }
         return path.ToString();
@@ -54,7 +54,7 @@ public static partial class CommonHelper
     public static string CombinePath(string path1, string path2, string path3, string path4) =>
         $"{path1}/{path2}/{path3}/{path4}";
 
-    /// <summary>What follows the last separator.</summary>
+    /// <summary>Returns the part of a path after the last separator.</summary>
     public static string GetFileName(string filePath, bool includeExt)
     {
         string path = StandardizePath(filePath);
@@ -66,67 +66,95 @@ public static partial class CommonHelper
     }
 
     /// <summary>
-    /// Where a file named by a server or an archive lies below a folder. Such names come from outside, and may point
-    /// anywhere.
+    /// Returns the path of a file below a folder. Use it for file names from a server or an archive, which could lead
+    /// to any other place.
     /// </summary>
-    /// <exception cref="InvalidDataException">The name would lead out of the folder.</exception>
+    /// <exception cref="InvalidDataException">The name leads out of the folder.</exception>
     public static string GetPathBelow(string folder, string name)
     {
         string path = StandardizePath(name);
-        if (IsNameBelow(path))
+        if (IsSafeRelativePath(path))
         {
             string root = Path.TrimEndingDirectorySeparator(Path.GetFullPath(folder)) + Path.DirectorySeparatorChar;
-            if (Path.GetFullPath(Path.Combine(folder, path)).StartsWith(root, StringComparison.Ordinal))
+            string fullPath = Path.GetFullPath(Path.Combine(folder, path));
+            if (fullPath.StartsWith(root, StringComparison.Ordinal))
                 return PathCombine(StandardizePath(folder), path);
         }
         throw new InvalidDataException($"The file name \"{name}\" leads out of its folder.");
     }
 
-    /// <summary>Whether a relative path stays below wherever it begins.</summary>
-    public static bool IsNameBelow(string name) =>
-        name.Length > 0 && !name.Contains(':') && !name.Contains('\0') &&
-        StandardizePath(name).Split(separatorChar).All(part => part is not ("" or "." or ".."));
-
-    /// <summary>A web address stays as it is; a path becomes a file address.</summary>
-    public static string GetLocalFileWWWURL(string localFullURL) =>
-        IsUrl(localFullURL) ? localFullURL : ToFileAddress(StandardizePath(Path.GetFullPath(localFullURL)));
-
-    /// <summary>Makes the address one of this second, so that no cache on the way answers with something old.</summary>
-    public static string GetUrlWithTimestamp(string url)
+    /// <summary>True if a relative path can't lead out of the folder to which it is added.</summary>
+    public static bool IsSafeRelativePath(string path)
     {
-        double seconds = Math.Round((DateTime.UtcNow - START_DATETIME).TotalSeconds);
-        return $"{url}{(url.Contains('?') ? '&' : '?')}{(long)seconds}";
+        if (path == "" || path.Contains(':') || path.Contains('\0'))
+            return false;
+        string[] parts = StandardizePath(path).Split(separatorChar);
+        return parts.All(part => part is not ("" or "." or ".."));
     }
 
-    [Given] public static string AbsolutePathToAssetPath(string absolutePath) =>
-        IsAssetPath(absolutePath) || !absolutePath.StartsWith(App.DataPath, StringComparison.Ordinal)
-            ? absolutePath
-            : ASSETS + StandardizePath(absolutePath.Replace(App.DataPath, ""));
+    /// <summary>Turns a path into a file URL. A URL stays as it is.</summary>
+    public static string GetLocalFileWWWURL(string localFullURL)
+    {
+        if (IsUrl(localFullURL))
+            return localFullURL;
+        return GetFileUrl(StandardizePath(Path.GetFullPath(localFullURL)));
+    }
 
-    [Given] public static string AssetPathToAbsolutePath(string assetPath) =>
-        App.DataPath + (IsAssetPath(assetPath) ? assetPath[ASSETS.Length..] : assetPath);
+    /// <summary>Adds the current time to a URL, so that no proxy answers with an old copy from its cache.</summary>
+    public static string GetUrlWithTimestamp(string url)
+    {
+        long seconds = (long)Math.Round((DateTime.UtcNow - START_DATETIME).TotalSeconds);
+        char separator = url.Contains('?') ? '&' : '?';
+        return $"{url}{separator}{seconds}";
+    }
+
+    [Given]
+    public static string AbsolutePathToAssetPath(string absolutePath)
+    {
+        bool isInDataFolder = absolutePath.StartsWith(App.DataPath, StringComparison.Ordinal);
+        if (IsAssetPath(absolutePath) || !isInDataFolder)
+            return absolutePath;
+        return ASSETS + StandardizePath(absolutePath.Replace(App.DataPath, ""));
+    }
+
+    [Given]
+    public static string AssetPathToAbsolutePath(string assetPath)
+    {
+        string relativePath = IsAssetPath(assetPath) ? assetPath[ASSETS.Length..] : assetPath;
+        return App.DataPath + relativePath;
+    }
 
     public static bool IsAssetPath(string path) => path.StartsWith(ASSETS, StringComparison.Ordinal);
     [Given]
     public static bool IsImageExtension(string extension) => mImageExtensions.Contains(extension.ToLowerInvariant());
 
-    /// <summary>The files that came with the application. On some platforms an address inside its archive.</summary>
+    /// <summary>
+    /// Returns the package folder. On some platforms this is a URL that leads into the application's archive.
+    /// </summary>
     public static string GetAppABPath(bool considerPlatform) =>
-        WithPlatform(StandardizePath(App.PackagePath), considerPlatform);
+        AddPlatformFolder(StandardizePath(App.PackagePath), considerPlatform);
 
-    /// <summary>Where updates put newer files.</summary>
+    /// <summary>Returns the folder of the writable copy, which holds the files of updates.</summary>
     public static string GetExternalABPath(bool considerPlatform) =>
-        WithPlatform(PathCombine(StandardizePath(App.PersistentPath), "StreamingAssets"), considerPlatform);
+        AddPlatformFolder(PathCombine(StandardizePath(App.PersistentPath), "StreamingAssets"), considerPlatform);
 
     public static string GetExternalDataPath() => App.PersistentPath;
 
-    /// <summary>Any name can be told, also one with a percent sign, by which addresses mean something else.</summary>
-    private static string ToFileAddress(string path) =>
-        $"file://{(path[0] == separatorChar ? "" : separatorChar)}" +
-        Uri.EscapeDataString(path).Replace("%2F", "/").Replace("%3A", ":");
+    /// <summary>Returns the file URL of a full path, with special characters such as '%' escaped.</summary>
+    private static string GetFileUrl(string path)
+    {
+        // On Windows, a full path begins with a drive letter instead of a separator.
+        string start = path[0] == separatorChar ? "file://" : "file:///";
+        string escapedPath = Uri.EscapeDataString(path).Replace("%2F", "/").Replace("%3A", ":");
+        return start + escapedPath;
+    }
 
-    private static string WithPlatform(string path, bool considerPlatform) =>
-        considerPlatform ? PathCombine(path, ResourceHelper.GetPlatformFolderName(App.Platform)) : path;
+    private static string AddPlatformFolder(string path, bool considerPlatform)
+    {
+        if (!considerPlatform)
+            return path;
+        return PathCombine(path, ResourceHelper.GetPlatformFolderName(App.Platform));
+    }
 
     private static bool IsUrl(string path) => path.Contains(URL_MARK);
 }

@@ -3,7 +3,9 @@ using System.Text;
 
 namespace Kestrun;
 
-/// <summary>The client's ciphers and encodings. Their keys come from the settings.</summary>
+/// <summary>
+/// The client's ciphers and text encodings. The keys come from the settings, see <see cref="CipherKeys"/>.
+/// </summary>
 public static class CryptHelper
 {
     internal const int XXTEA_KEY_LENGTH = 16;
@@ -12,7 +14,7 @@ public static class CryptHelper
 
     private static byte[]? xxTeaKey;
 
-    /// <summary>Characters outside ASCII become '?'.</summary>
+    /// <summary>Encodes a text in Base64. Characters that aren't ASCII become '?'.</summary>
     [Given] public static string Base64Encode(string str) => Convert.ToBase64String(Encoding.ASCII.GetBytes(str));
 
     [Given] public static string Base64Decode(string str) => Encoding.ASCII.GetString(Convert.FromBase64String(str));
@@ -24,22 +26,23 @@ public static class CryptHelper
     public static byte[] AESEncrypt(byte[] buff)
     {
         using Aes aes = CreateAes();
-        return aes.EncryptCbc(buff, Vector);
+        return aes.EncryptCbc(buff, AesVector);
     }
 
-    /// <exception cref="CryptographicException">This isn't something that was enciphered with the same key.</exception>
+    /// <summary>Deciphers data that <see cref="AESEncrypt"/> has enciphered.</summary>
+    /// <exception cref="CryptographicException">The data wasn't enciphered with the same key.</exception>
     [Given]
     public static byte[] AESDecrypt(byte[] buff)
     {
         using Aes aes = CreateAes();
-        return aes.DecryptCbc(buff, Vector);
+        return aes.DecryptCbc(buff, AesVector);
     }
 
     public static byte[] GetXXTeaKey() => xxTeaKey ??= CommonHelper.KxGetXXTeaKey();
     [Given] public static byte[] XXTeaEncrypt(byte[] buff) => XXTEA.Encrypt(buff, GetXXTeaKey());
     [Given] public static byte[] XXTeaDecrypt(byte[] buff) => XXTEA.Decrypt(buff, GetXXTeaKey());
 
-    private static byte[] Vector => CipherKeys.Get(CipherKeys.AES_VECTOR, AES_VECTOR_LENGTH);
+    private static byte[] AesVector => CipherKeys.Get(CipherKeys.AES_VECTOR, AES_VECTOR_LENGTH);
 
     private static Aes CreateAes()
     {
@@ -48,56 +51,88 @@ public static class CryptHelper
         return aes;
     }
 
-    /// <summary>The Corrected Block TEA cipher, over blocks of any number of words.</summary>
+    /// <summary>
+    /// The Corrected Block TEA cipher (XXTEA). It enciphers an array of 32-bit words as one block. The names in the
+    /// methods for words are those of the published algorithm.
+    /// </summary>
     public static class XXTEA
     {
         private const uint DELTA = 0x9E3779B9;
+        private const int KEY_WORDS = 4;
 
-        /// <summary>The result is up to eight bytes longer: it holds the length too.</summary>
-        public static byte[] Encrypt(byte[] Data, byte[] Key) => Data.Length == 0
-            ? Data
-            : ToByteArray(Encrypt(ToUInt32Array(Data, true), ToUInt32Array(Key, false)), false);
+        /// <summary>
+        /// Enciphers bytes. The result also contains their length, so it is up to seven bytes longer.
+        /// </summary>
+        public static byte[] Encrypt(byte[] Data, byte[] Key)
+        {
+            if (Data.Length == 0)
+                return Data;
+            uint[] words = Encrypt(ToUInt32Array(Data, IncludeLength: true), ToUInt32Array(Key, IncludeLength: false));
+            return ToByteArray(words, IncludeLength: false);
+        }
 
-        /// <exception cref="CryptographicException">The length in it can't be: another key, or damaged.</exception>
-        public static byte[] Decrypt(byte[] Data, byte[] Key) => Data.Length == 0
-            ? Data
-            : ToByteArray(Decrypt(ToUInt32Array(Data, false), ToUInt32Array(Key, false)), true);
+        /// <summary>Deciphers bytes that <see cref="Encrypt(byte[], byte[])"/> has enciphered.</summary>
+        /// <exception cref="CryptographicException">
+        /// The data is damaged, or was enciphered with another key.
+        /// </exception>
+        public static byte[] Decrypt(byte[] Data, byte[] Key)
+        {
+            if (Data.Length == 0)
+                return Data;
+            uint[] words = Decrypt(ToUInt32Array(Data, IncludeLength: false), ToUInt32Array(Key, IncludeLength: false));
+            return ToByteArray(words, IncludeLength: true);
+        }
 
+        /// <summary>Enciphers words in place.</summary>
+        /// <param name="v">The data. A single word stays as it is.</param>
+        /// <param name="k">The key. A short one is filled up with zeros.</param>
         public static uint[] Encrypt(uint[] v, uint[] k)
         {
             int n = v.Length - 1;
             if (n < 1)
                 return v;
-            Array.Resize(ref k, Math.Max(k.Length, 4));
+            Array.Resize(ref k, Math.Max(k.Length, KEY_WORDS));
             uint z = v[n];
             uint sum = 0;
-            for (int rounds = 6 + 52 / v.Length; rounds > 0; rounds--)
+            for (int rounds = GetRoundCount(v); rounds > 0; rounds--)
             {
                 sum += DELTA;
-                uint e = sum >> 2 & 3;
+                uint e = (sum >> 2) & 3;
                 for (int p = 0; p <= n; p++)
-                    z = v[p] += Mix(sum, v[p < n ? p + 1 : 0], z, k[p & 3 ^ e]);
+                {
+                    uint y = v[p < n ? p + 1 : 0];
+                    v[p] += Mix(sum, y, z, k[(p & 3) ^ e]);
+                    z = v[p];
+                }
             }
             return v;
         }
 
+        /// <summary>Deciphers words in place.</summary>
         public static uint[] Decrypt(uint[] v, uint[] k)
         {
             int n = v.Length - 1;
             if (n < 1)
                 return v;
-            Array.Resize(ref k, Math.Max(k.Length, 4));
+            Array.Resize(ref k, Math.Max(k.Length, KEY_WORDS));
             uint y = v[0];
-            int rounds = 6 + 52 / v.Length;
-            for (uint sum = (uint)rounds * DELTA; sum != 0; sum -= DELTA)
+            uint sum = (uint)GetRoundCount(v) * DELTA;
+            while (sum != 0)
             {
-                uint e = sum >> 2 & 3;
+                uint e = (sum >> 2) & 3;
                 for (int p = n; p >= 0; p--)
-                    y = v[p] -= Mix(sum, y, v[p > 0 ? p - 1 : n], k[p & 3 ^ e]);
+                {
+                    uint z = v[p > 0 ? p - 1 : n];
+                    v[p] -= Mix(sum, y, z, k[(p & 3) ^ e]);
+                    y = v[p];
+                }
+                sum -= DELTA;
             }
             return v;
         }
 
+        /// <summary>Packs every four bytes into one word, with the first byte in the lowest bits.</summary>
+        /// <param name="IncludeLength">True to add the number of bytes as a last word.</param>
         public static uint[] ToUInt32Array(byte[] Data, bool IncludeLength)
         {
             int count = (Data.Length + 3) / 4;
@@ -105,23 +140,34 @@ public static class CryptHelper
             if (IncludeLength)
                 words[count] = (uint)Data.Length;
             for (int i = 0; i < Data.Length; i++)
-                words[i / 4] |= (uint)Data[i] << i % 4 * 8;
+            {
+                int shift = i % 4 * 8;
+                words[i / 4] |= (uint)Data[i] << shift;
+            }
             return words;
         }
 
+        /// <summary>Unpacks the four bytes of each word.</summary>
+        /// <param name="IncludeLength">True if the last word is the number of bytes.</param>
         public static byte[] ToByteArray(uint[] Data, bool IncludeLength)
         {
-            long most = 4L * (IncludeLength ? Data.Length - 1 : Data.Length);
-            long length = IncludeLength ? Data[^1] : most;
-            if (length > most)
+            int wordCount = IncludeLength ? Data.Length - 1 : Data.Length;
+            long maxLength = 4L * wordCount;
+            long length = IncludeLength ? Data[^1] : maxLength;
+            if (length > maxLength)
                 throw new CryptographicException("The deciphered data is damaged, or belongs to another key.");
             byte[] bytes = new byte[length];
             for (int i = 0; i < bytes.Length; i++)
-                bytes[i] = (byte)(Data[i / 4] >> i % 4 * 8);
+            {
+                int shift = i % 4 * 8;
+                bytes[i] = (byte)(Data[i / 4] >> shift);
+            }
             return bytes;
         }
 
+        private static int GetRoundCount(uint[] v) => 6 + 52 / v.Length;
+
         private static uint Mix(uint sum, uint y, uint z, uint key) =>
-            ((z >> 5 ^ y << 2) + (y >> 3 ^ z << 4)) ^ ((sum ^ y) + (key ^ z));
+            (((z >> 5) ^ (y << 2)) + ((y >> 3) ^ (z << 4))) ^ ((sum ^ y) + (key ^ z));
     }
 }

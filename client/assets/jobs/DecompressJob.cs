@@ -4,18 +4,20 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Unpacks 7z archives one after another, and stops at the first that fails. The archives don't tell how far they are,
-/// so the progress is an estimate that never goes back.
+/// Unpacks 7z archives one after another, and stops at the first failure. The progress within an archive is estimated
+/// from its size, because unpacking doesn't report any.
 /// </summary>
 public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bool deleteSrcFile) : ThreadJob
 {
-    /// <summary>Bytes a second.</summary>
+    /// <summary>The assumed speed of unpacking, in bytes a second.</summary>
     private const float MBPS = 2097152;
 
     private volatile string[]? mSrcFilePaths = srcFilePaths;
     private volatile int mFileCountDecompressed;
+    /// <summary>The time at which the job began to unpack the current archive.</summary>
     private long mStartTime = Stopwatch.GetTimestamp();
-    private volatile float mTotalSecs;
+    /// <summary>The estimated time for the current archive, in seconds.</summary>
+    private volatile float mEstimatedSeconds;
 
     public override int TotalCount => mSrcFilePaths?.Length ?? 0;
     public override int ProcessedCount => mFileCountDecompressed;
@@ -25,12 +27,19 @@ public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bo
         get
         {
             int total = TotalCount;
-            int done = mFileCountDecompressed;
-            if (done >= total)
+            int finished = mFileCountDecompressed;
+            if (finished >= total)
                 return 1;
-            double seconds = Stopwatch.GetElapsedTime(Volatile.Read(ref mStartTime)).TotalSeconds;
-            float part = mTotalSecs > 0 ? (float)Math.Min(1, seconds / mTotalSecs) : 0;
-            return base.Progress = Math.Max(base.Progress, (done + part) / total);
+            float currentArchive = 0;
+            if (mEstimatedSeconds > 0)
+            {
+                double seconds = Stopwatch.GetElapsedTime(Volatile.Read(ref mStartTime)).TotalSeconds;
+                currentArchive = (float)Math.Min(1, seconds / mEstimatedSeconds);
+            }
+            // Never return less than last time.
+            float progress = Math.Max(base.Progress, (finished + currentArchive) / total);
+            base.Progress = progress;
+            return progress;
         }
     }
 
@@ -40,7 +49,8 @@ public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bo
         {
             try
             {
-                if (!Unpack(archive))
+                bool isUnpacked = Unpack(archive);
+                if (!isUnpacked)
                     return;
             }
             catch (Exception e)
@@ -60,7 +70,7 @@ public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bo
     private bool Unpack(string archive)
     {
         Directory.CreateDirectory(destDirPath);
-        mTotalSecs = new FileInfo(archive).Length / MBPS;
+        mEstimatedSeconds = new FileInfo(archive).Length / MBPS;
         Volatile.Write(ref mStartTime, Stopwatch.GetTimestamp());
         int result = CommonHelper.KxExtract7z(archive, destDirPath);
         if (deleteSrcFile)

@@ -3,8 +3,8 @@ using System.Collections;
 namespace Kestrun;
 
 /// <summary>
-/// Slow work that is done once, on a thread of its own. The main thread starts it and waits for it frame by frame; when
-/// it sees the work finished, it sees the final error and counts too.
+/// The base of slow jobs that run once, on a thread of their own. The main thread starts a job and waits for it over
+/// several frames. When <see cref="Finished"/> is true, the error and the counts don't change any more.
 /// </summary>
 public class ThreadJob
 {
@@ -15,15 +15,15 @@ public class ThreadJob
 
     [Given] public bool Finished => mFinished;
 
-    /// <summary>Why the work ended early; null when all went well.</summary>
+    /// <summary>The error that has ended the job early; null if there was none.</summary>
     public string? Error { get => mError; protected set => mError = value; }
 
-    /// <summary>0 to 1.</summary>
+    /// <summary>From 0 to 1.</summary>
     public virtual float Progress { get => mProgress; protected set => mProgress = value; }
     public virtual int TotalCount => 0;
     public virtual int ProcessedCount => 0;
 
-    /// <summary>Does nothing the second time.</summary>
+    /// <summary>Starts the job. A second call does nothing.</summary>
     public void Start()
     {
         if (mThread is not null)
@@ -35,7 +35,7 @@ public class ThreadJob
         mThread.Start();
     }
 
-    /// <summary>A routine that starts the work and ends with it.</summary>
+    /// <summary>A routine that starts the job and ends when the job has finished.</summary>
     public IEnumerator Execute()
     {
         Start();
@@ -43,10 +43,12 @@ public class ThreadJob
             yield return null;
     }
 
-    /// <summary>The work itself, on the job's thread.</summary>
+    /// <summary>Does the work. Called on the job's thread.</summary>
     protected virtual void Run() { }
 
-    /// <summary>Overriding jobs drop what they worked on, then call this.</summary>
+    /// <summary>
+    /// Called at the end of the job, successful or not. Overrides release their data and then call this method.
+    /// </summary>
     protected virtual void OnJobEnd() => mFinished = true;
 
     private void DoJob()

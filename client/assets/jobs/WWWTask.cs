@@ -4,36 +4,58 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Fetches one address, with several tries in a row, and can ask the player whether to go on trying. The fetched
-/// request belongs to the task: read it before disposing of that.
+/// Downloads a small file such as a list or a text, with several tries. The response belongs to the task: read it
+/// before <see cref="Dispose"/>.
 /// </summary>
-/// <param name="patience">Seconds that the server has for its answer, and for each further kilobyte of it.</param>
+/// <param name="tryCount">The number of tries. After them, the player can be asked whether to go on.</param>
+/// <param name="askForRetryAfterFailed">True to ask the player, and to try again when they agree.</param>
+/// <param name="patience">Seconds until the server has to answer, and between further data.</param>
 public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float patience = 30) : IDisposable
 {
-    // What is fetched like this are lists and texts. A server that sends them without end, or hardly at all, has failed.
-    private const long LARGEST = 8 << 20;
-    private const float LONGEST = 60;
-    private const int PART = 1024;
+    /// <summary>The highest number of bytes in a response. A server that sends more counts as faulty.</summary>
+    private const long MAX_ANSWER_SIZE = 8 << 20;
+    /// <summary>The time limit for the whole response in seconds, unless the patience is longer.</summary>
+    private const float MAX_SECONDS = 60;
+    /// <summary>
+    /// The number of bytes that have to arrive before each time-out. A slower server counts as faulty.
+    /// </summary>
+    private const int MIN_BYTES_PER_TIMEOUT = 1024;
 
     private readonly int mTryCount = Math.Max(1, tryCount);
     private WebRequest? mWWW;
+    /// <summary>The request that is running.</summary>
     private WebRequest? mCurWWW;
     private bool mIsCancelled;
     private double mStartTime;
     private double mFinishTime;
 
     /// <summary>
-    /// The last request, failed or not, once <see cref="Execute"/> has ended; null for no address or a cancelled fetch.
+    /// The last request, successful or not. Null before <see cref="Execute"/> has ended, without a URL, and after a
+    /// cancellation.
     /// </summary>
     public WebRequest? www => mWWW;
     [Given] public bool isCancelled => mIsCancelled;
-    public float progress => mWWW is { IsDone: true } ? 1 : mCurWWW?.Progress ?? 0;
+
+    public float progress
+    {
+        get
+        {
+            if (mWWW is not null && mWWW.IsDone)
+                return 1;
+            return mCurWWW is null ? 0 : mCurWWW.Progress;
+        }
+    }
 
     [Given]
-    public double downloadedSecs =>
-        mWWW is { IsDone: true } ? mFinishTime - mStartTime
-        : mCurWWW is not null ? Time.RealNow - mStartTime
-        : 0;
+    public double downloadedSecs
+    {
+        get
+        {
+            if (mWWW is not null && mWWW.IsDone)
+                return mFinishTime - mStartTime;
+            return mCurWWW is null ? 0 : Time.RealNow - mStartTime;
+        }
+    }
 
     public IEnumerator Execute()
     {
@@ -45,27 +67,33 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
             {
                 mCurWWW?.Dispose();
                 mStartTime = Time.RealNow;
+                float maxSeconds = Math.Max(MAX_SECONDS, patience);
                 mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url))
-                    .Timeout(patience).AtMost(LARGEST, Math.Max(LONGEST, patience), PART).Send();
+                    .SetTimeout(patience)
+                    .SetLimits(MAX_ANSWER_SIZE, maxSeconds, MIN_BYTES_PER_TIMEOUT)
+                    .Send();
                 yield return mCurWWW;
+                // The request is null after a cancellation.
                 if (mCurWWW?.Error is null)
                     break;
             }
             mFinishTime = Time.RealNow;
-            if (mIsCancelled || mCurWWW?.Error is null || !askForRetryAfterFailed)
+            bool hasFailed = !mIsCancelled && mCurWWW?.Error is not null;
+            if (!hasFailed || !askForRetryAfterFailed)
                 break;
-            yield return KxCoroutine.Execute(CommonHelper.WaitForRetry(GlobalContext.langManager.GetTextFormat(
-                MessageCode.ERROR_COMMON_DOWNLOAD_RETRY, CommonHelper.GetFileName(url, true))));
+            string question = GlobalContext.langManager.GetTextFormat(
+                MessageCode.ERROR_COMMON_DOWNLOAD_RETRY, CommonHelper.GetFileName(url, includeExt: true));
+            yield return KxCoroutine.Execute(CommonHelper.WaitForRetry(question));
         }
         mWWW = mCurWWW;
         mCurWWW = null;
     }
 
-    /// <summary>Ends a fetch that is still running.</summary>
+    /// <summary>Cancels the request if it is still running.</summary>
     [Given]
     public void Cancell()
     {
-        if (mCurWWW is { IsDone: true })
+        if (mCurWWW is not null && mCurWWW.IsDone)
             return;
         mIsCancelled = true;
         mCurWWW?.Dispose();
@@ -76,9 +104,10 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     {
         mCurWWW?.Dispose();
         mWWW?.Dispose();
-        mCurWWW = mWWW = null;
+        mCurWWW = null;
+        mWWW = null;
     }
 
-    /// <summary>Nobody waits for the answer any more.</summary>
+    /// <summary>Cancels the request of a task that wasn't disposed.</summary>
     ~WWWTask() => Dispose();
 }

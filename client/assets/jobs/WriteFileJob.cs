@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Writes a large file without holding up the game. The file appears when it is whole.</summary>
+/// <summary>Writes a large file without blocking the game. The file only appears when it is complete.</summary>
 public sealed class WriteFileJob(string destFilePath, byte[] data) : ThreadJob
 {
     private const int WIRTE_SIZE_PER_TIME = 10485760;

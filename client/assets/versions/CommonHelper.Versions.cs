@@ -2,13 +2,16 @@ using Newtonsoft.Json;
 
 namespace Kestrun;
 
-/// <content>The version files' texts.</content>
+/// <content>Parses version files and other JSON texts.</content>
 public static partial class CommonHelper
 {
-    /// <summary>Null for a text that is no version file.</summary>
-    public static VersionFile? GetVersionFile(string text) => ReadJson<VersionFile>(text);
+    /// <summary>Parses the text of a version file.</summary>
+    /// <returns>Null if the text isn't a version file.</returns>
+    public static VersionFile? GetVersionFile(string text) => ParseJson<VersionFile>(text);
 
-    internal static T? ReadJson<T>(string text) where T : class
+    /// <summary>Parses a JSON text.</summary>
+    /// <returns>Null if the text isn't valid JSON, or doesn't fit the type.</returns>
+    internal static T? ParseJson<T>(string text) where T : class
     {
         try
         {

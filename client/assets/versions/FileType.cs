@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <summary>What a versioned file is needed for; flags of its record.</summary>
+/// <summary>
+/// Flags of a versioned file. Files that are essential (ESS) or belong to the core (CORE) are downloaded before the
+/// player can play.
+/// </summary>
 public static class FileType
 {
     public static readonly int NONE = 0;

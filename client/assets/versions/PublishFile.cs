@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>"publish.txt" of the package: what was published, and when.</summary>
+/// <summary>The content of "publish.txt" in the package: the published versions and the date.</summary>
 public sealed class PublishFile
 {
     public string date = "";

@@ -4,30 +4,31 @@ using System.Text;
 namespace Kestrun;
 
 /// <summary>
-/// The publisher's signature of a version. An update brings scripts, which run: the checksums of all its files stand in
-/// the version file, so the signature of that one is good for all of them. The version's number is signed along with
-/// it, so that nobody can pass an old version off as a new one.
+/// The signature with which the publisher confirms a version. It is necessary because updates contain scripts, which
+/// run on the player's machine. Only the version file is signed: it contains the checksums of all other files. The
+/// signature includes the version's number, so that nobody can offer an old version as a new one.
 /// </summary>
 public static class UpdateSignature
 {
-    /// <summary>Lies beside the version file.</summary>
+    /// <summary>The signature's file, in the same archive as the version file.</summary>
     public const string FILE_NAME = "version.sig";
 
-    public static byte[] Make(ECDsa key, ulong resVersion, byte[] versionFile) =>
-        key.SignData(Join(resVersion, versionFile), HashAlgorithmName.SHA256);
+    public static byte[] Create(ECDsa key, ulong resVersion, byte[] versionFile) =>
+        key.SignData(GetSignedBytes(resVersion, versionFile), HashAlgorithmName.SHA256);
 
-    /// <param name="publicKey">Of the platform's settings.</param>
-    /// <exception cref="CryptographicException">This is no key.</exception>
-    public static bool IsRight(string publicKey, ulong resVersion, byte[] versionFile, byte[] signature)
+    /// <summary>Returns whether the publisher has signed a version file with this version number.</summary>
+    /// <param name="publicKey">The key from the platform's settings, in Base64.</param>
+    /// <exception cref="CryptographicException">The public key isn't valid.</exception>
+    public static bool IsValid(string publicKey, ulong resVersion, byte[] versionFile, byte[] signature)
     {
         using var publisher = ECDsa.Create();
         byte[] key = new byte[publicKey.Length];
         if (!Convert.TryFromBase64String(publicKey, key, out int length))
             throw new CryptographicException($"The setting \"{CipherKeys.UPDATE}\" is no key.");
         publisher.ImportSubjectPublicKeyInfo(key.AsSpan(0, length), out _);
-        return publisher.VerifyData(Join(resVersion, versionFile), signature, HashAlgorithmName.SHA256);
+        return publisher.VerifyData(GetSignedBytes(resVersion, versionFile), signature, HashAlgorithmName.SHA256);
     }
 
-    private static byte[] Join(ulong resVersion, byte[] versionFile) =>
+    private static byte[] GetSignedBytes(ulong resVersion, byte[] versionFile) =>
         [.. Encoding.ASCII.GetBytes($"{resVersion}\n"), .. versionFile];
 }

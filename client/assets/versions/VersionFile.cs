@@ -2,27 +2,27 @@ using Newtonsoft.Json;
 
 namespace Kestrun;
 
-/// <summary>"version.txt": every versioned file of one resource version, and which bundles load when.</summary>
+/// <summary>
+/// The content of "version.txt": all versioned files of one resource version, and the lists of bundles that are loaded
+/// before they are needed.
+/// </summary>
 public sealed class VersionFile
 {
     [Given] public bool isCompressedSize;
-    /// <summary>The files whose content is enciphered.</summary>
+    /// <summary>The names of the enciphered files.</summary>
     public string[]? conf;
-    /// <summary>Loaded first, before the configuration.</summary>
+    /// <summary>The bundles to load first, before the configuration.</summary>
     public string[]? init_preload_list;
     public string[]? login_preload_list;
     public string[]? game_preload_list;
     [Given] public string[]? keep_login_preload_list;
-    /// <summary>Never closed between two levels.</summary>
+    /// <summary>The bundles that stay open when the level changes.</summary>
     public string[]? keep_game_preload_list;
-    /// <summary>The script bundle; only the first counts.</summary>
+    /// <summary>The script bundle. Only the first entry is used.</summary>
     public FileInfoStruct[]? lua;
     public FileInfoStruct[]? resources;
 
-    /// <summary>
-    /// One versioned file: what it should be, and where it lies. Its paths are known since it came into a version
-    /// table, so that download threads can read them.
-    /// </summary>
+    /// <summary>One versioned file: its expected content, and the places where it can be.</summary>
     public sealed class FileInfoStruct
     {
         private const string LUA_FOLDER = "Lua/";
@@ -32,35 +32,35 @@ public sealed class VersionFile
         public string md5 = "";
         /// <summary>Flags of <see cref="FileType"/>.</summary>
         public int fileType;
-        /// <summary>Its turn among the files that may come later: 1 first, 0 last.</summary>
+        /// <summary>The place in the order of the background download: 1 comes first, and 0 comes last.</summary>
         public int grade;
         public long size;
-        /// <summary>The batch that fetches it.</summary>
+        /// <summary>The id of the batch that downloads the file.</summary>
         public long downloadId;
+        /// <summary>True if the file is enciphered.</summary>
         public bool confidential;
 
         private string? mLocalFilePath;
         private string? mSdFilePath;
         private string? mLocalFullFilePath;
 
-        /// <summary>Its path in the package, the writable copy, the update folder and on the server alike.</summary>
+        /// <summary>
+        /// The relative path, which is the same in the package, in the folder for downloads, in the update folder and
+        /// on the server.
+        /// </summary>
         [JsonIgnore]
         public string localFilePath => mLocalFilePath ??= GetLocalFilePath(name);
 
-        /// <summary>In the writable copy.</summary>
+        /// <summary>The full path in the writable copy, where downloads are.</summary>
         [JsonIgnore]
         public string sdFilePath =>
             mSdFilePath ??= CommonHelper.PathCombine(GlobalContext.appMgr.sdAbPath, localFilePath);
 
-        /// <summary>In the package.</summary>
+        /// <summary>The full path in the package.</summary>
         [JsonIgnore]
-        public string localFullFilePath => mLocalFullFilePath ??= CommonHelper.PathCombine(
-            GlobalContext.appMgr.appAbPath,
-            GlobalContext.verMgr.IsMixAbCfg(name) is { } substitute
-                ? localFilePath[..(localFilePath.LastIndexOf('/') + 1)] + substitute
-                : localFilePath);
+        public string localFullFilePath => mLocalFullFilePath ??= GetPackagePath();
 
-        /// <summary>Where the bundle loader opens it.</summary>
+        /// <summary>The path from which the file is opened: one of the two full paths.</summary>
         [JsonIgnore]
         public string loadPath { get; set; } = "";
 
@@ -72,21 +72,40 @@ public sealed class VersionFile
         [JsonIgnore]
         public bool isScene => (fileType & FileType.SCENE) != 0;
 
-        internal static string GetLocalFilePath(string name) =>
-            (name.Equals(Game.ResMgr.LUA_AB_NAME, StringComparison.OrdinalIgnoreCase) ? LUA_FOLDER : RESOURCES_FOLDER)
-            + name;
+        internal static string GetLocalFilePath(string name)
+        {
+            bool isScriptBundle = name.Equals(Game.ResMgr.LUA_AB_NAME, StringComparison.OrdinalIgnoreCase);
+            return (isScriptBundle ? LUA_FOLDER : RESOURCES_FOLDER) + name;
+        }
 
-        /// <summary>It must be there before anybody plays.</summary>
-        internal bool IsNeededFirst => isCore || isEss;
+        /// <summary>True if the file has to be downloaded before the player can play.</summary>
+        internal bool IsNeededBeforePlay => isCore || isEss;
 
-        /// <summary>From the writable copy if it was downloaded, or if the package doesn't have it.</summary>
-        /// <param name="isNeedCheckMd5">A download of another content doesn't count.</param>
+        /// <summary>
+        /// Sets <see cref="loadPath"/> to the path in the folder for downloads if the file was downloaded or the
+        /// package doesn't have it, otherwise to the path in the package.
+        /// </summary>
+        /// <param name="isNeedCheckMd5">True to ignore a download with another content.</param>
         public void InitLoadPath(bool isNeedCheckMd5)
         {
+            // Read both paths in any case. The first read creates them, and later reads can come from download threads.
+            string downloadPath = sdFilePath;
+            string packagePath = localFullFilePath;
             Game.VersionMgr versions = GlobalContext.verMgr;
-            string downloaded = sdFilePath;
-            string packed = localFullFilePath;
-            loadPath = versions.IsFileInSd(this, isNeedCheckMd5) || !versions.IsFileInApp(name) ? downloaded : packed;
+            bool isDownloaded = versions.IsFileInSd(this, isNeedCheckMd5);
+            loadPath = isDownloaded || !versions.IsFileInApp(name) ? downloadPath : packagePath;
+        }
+
+        private string GetPackagePath()
+        {
+            string path = localFilePath;
+            string? nameInPackage = GlobalContext.verMgr.IsMixAbCfg(name);
+            if (nameInPackage is not null)
+            {
+                string folder = path[..(path.LastIndexOf('/') + 1)];
+                path = folder + nameInPackage;
+            }
+            return CommonHelper.PathCombine(GlobalContext.appMgr.appAbPath, path);
         }
     }
 }

@@ -3,7 +3,8 @@ using Kestrun.Config;
 namespace Kestrun.Game;
 
 /// <content>
-/// Which bundles load ahead, and when: the lists of the version file, and what the configuration adds to them.
+/// The lists of bundles that are loaded before they are needed. The version file contains them, and the configuration
+/// adds more bundles.
 /// </content>
 public sealed partial class VersionMgr
 {
@@ -13,12 +14,15 @@ public sealed partial class VersionMgr
     private string[] mGamePreloadList = [];
     private string[] mGamePreloadAddList = [];
 
-    /// <summary>Never closed between two levels.</summary>
+    /// <summary>The bundles that stay open when the level changes.</summary>
     public string[] mKeepGameLoadList { get; private set; } = [];
 
     public string[] GetInitPreloadList() => mInitPreloadList;
 
-    /// <summary>With the scripts at its end. Built anew until the configuration has additions.</summary>
+    /// <summary>
+    /// Returns the bundles to load before the login; the last one is the script bundle. As long as the configuration
+    /// has added no bundles, each call reads the configuration again.
+    /// </summary>
     public string[] GetLoginPreloadList()
     {
         if (mLoginPreloadAddList.Length == 0)
@@ -26,13 +30,17 @@ public sealed partial class VersionMgr
         return mLoginPreloadList;
     }
 
+    /// <summary>Returns the bundles that the configuration adds to those of the login.</summary>
     public string[] GetLoginAddList()
     {
         if (mLoginPreloadAddList.Length == 0)
-            mLoginPreloadAddList = [.. FunctionAssets(function => function.loginpack).Distinct()];
+            mLoginPreloadAddList = [.. GetFunctionAssets(function => function.loginpack).Distinct()];
         return mLoginPreloadAddList;
     }
 
+    /// <summary>
+    /// Returns the bundles to load before the first level. Works like <see cref="GetLoginPreloadList"/>.
+    /// </summary>
     public string[] GetGamePreloadList()
     {
         if (mGamePreloadAddList.Length == 0)
@@ -40,37 +48,43 @@ public sealed partial class VersionMgr
         return mGamePreloadList;
     }
 
+    /// <summary>Returns the bundles that the configuration adds to those of the first level.</summary>
     public string[] GetGamePreloadAddList()
     {
         if (mGamePreloadAddList.Length > 0)
             return mGamePreloadAddList;
         var names = new List<string>();
-        foreach (PackInitConfig pack in Records<PackInitConfig>(ResourceDefine.PackInitCfg))
+        foreach (PackInitConfig pack in GetRecords<PackInitConfig>(ResourceDefine.PackInitCfg))
         {
             names.AddRange(pack.needList ?? []);
             names.AddRange((pack.beleftList ?? []).Except(names));
         }
-        names.AddRange(FunctionAssets(function => function.inpack).Except(names));
-        return mGamePreloadAddList = [.. names];
+        names.AddRange(GetFunctionAssets(function => function.inpack).Except(names));
+        mGamePreloadAddList = [.. names];
+        return mGamePreloadAddList;
     }
 
-    private void TakePreloadLists(VersionFile file)
+    /// <summary>Uses the lists of a version file. An empty list doesn't replace the one in use.</summary>
+    private void SetPreloadLists(VersionFile file)
     {
-        mInitPreloadList = Choose(file.init_preload_list, mInitPreloadList);
-        mLoginPreloadList = Choose(file.login_preload_list, mLoginPreloadList);
-        mGamePreloadList = Choose(file.game_preload_list, mGamePreloadList);
-        mKeepGameLoadList = Choose(file.keep_game_preload_list, mKeepGameLoadList);
-        // The configuration's additions come to the new lists too, and may have changed with them.
-        mLoginPreloadAddList = mGamePreloadAddList = [];
+        mInitPreloadList = ChooseList(file.init_preload_list, mInitPreloadList);
+        mLoginPreloadList = ChooseList(file.login_preload_list, mLoginPreloadList);
+        mGamePreloadList = ChooseList(file.game_preload_list, mGamePreloadList);
+        mKeepGameLoadList = ChooseList(file.keep_game_preload_list, mKeepGameLoadList);
+        // Clear the added bundles, so that the next calls of the getters read the configuration again.
+        mLoginPreloadAddList = [];
+        mGamePreloadAddList = [];
 
-        static string[] Choose(string[]? list, string[] otherwise) => list is { Length: > 0 } ? list : otherwise;
+        static string[] ChooseList(string[]? newList, string[] oldList) =>
+            newList is null || newList.Length == 0 ? oldList : newList;
     }
 
-    private static IEnumerable<string> FunctionAssets(Func<FuncAssetsConfig, bool> isWanted) =>
-        Records<FuncAssetsConfig>(ResourceDefine.FuncAssetsCfg)
+    /// <summary>Returns the bundles of those functions of the game for which the condition is true.</summary>
+    private static IEnumerable<string> GetFunctionAssets(Func<FuncAssetsConfig, bool> isWanted) =>
+        GetRecords<FuncAssetsConfig>(ResourceDefine.FuncAssetsCfg)
             .Where(isWanted)
             .SelectMany(function => (function.vcList ?? []).Concat(function.widgetList ?? []));
 
-    private static IEnumerable<T> Records<T>(string table) =>
+    private static IEnumerable<T> GetRecords<T>(string table) =>
         ConfigHelper.GetConfigsDict(table)?.Values.OfType<T>() ?? [];
 }

@@ -4,65 +4,81 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// "files_updated.txt": what was downloaded into the writable copy, with the checksum of its content. Download threads
-/// write to it.
+/// The record of downloads, which is the file "files_updated.txt". It lists the files in the writable copy (the folder
+/// for downloads), each with its checksum. Download threads write to it.
 /// </content>
 public sealed partial class VersionMgr
 {
     private const int MD5_LENGTH = 32;
 
+    /// <summary>The checksums of the downloaded files by name; null until the record was read.</summary>
     private OrderedDictionary<string, string>? mRecordFileInSd;
-    /// <summary>The last line may have been cut off: the next one must not run into it.</summary>
-    private bool mIsRecordTorn;
+    /// <summary>
+    /// True if the last line of the record may be incomplete. Then a new line can't be added at the end, and the whole
+    /// record has to be written again.
+    /// </summary>
+    private bool mMustRewriteRecord;
 
-    /// <param name="isNeedCheckMD5">Another content than the record's doesn't count.</param>
+    /// <summary>True if a file was downloaded.</summary>
+    /// <param name="isNeedCheckMD5">True to ignore a download with another content.</param>
     public bool IsFileInSd(VersionFile.FileInfoStruct fileInfo, bool isNeedCheckMD5)
     {
         CheckAppFile();
         lock (mLock)
-            return mRecordFileInSd!.TryGetValue(fileInfo.name, out string? md5) &&
-                (!isNeedCheckMD5 || CheckMD5(md5, fileInfo.md5));
-    }
-
-    /// <summary>Reads the record, unless that has been done. Files that have gone from the disk since don't count.</summary>
-    public void GenarateFileUpdatedDict()
-    {
-        lock (mLock)
         {
-            if (mRecordFileInSd is { Count: > 0 })
-                return;
-            mRecordFileInSd = [];
-            string text = ReadRecord();
-            foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries))
-                if (line.Split(',', StringSplitOptions.TrimEntries) is [var name, { Length: MD5_LENGTH } md5] &&
-                    CommonHelper.IsNameBelow(name) && IsOnDisk(name))
-                    mRecordFileInSd[name] = md5;
-            mIsRecordTorn = text != "" && !text.EndsWith('\n');
+            if (!mRecordFileInSd!.TryGetValue(fileInfo.name, out string? md5))
+                return false;
+            return !isNeedCheckMD5 || CheckMD5(md5, fileInfo.md5);
         }
     }
 
     /// <summary>
-    /// A file can't be used. If it is a download that the disk has lost or damaged, it counts as not here from now on, so
-    /// that the next update fetches it again.
+    /// Reads the record, unless that was done before. Files that aren't on the disk any more are left out.
     /// </summary>
-    /// <returns>Whether it has another place now that is worth a try.</returns>
-    public bool ForgetDamagedFile(VersionFile.FileInfoStruct fileInfo)
+    public void GenarateFileUpdatedDict()
     {
-        if (fileInfo.loadPath != fileInfo.sdFilePath || !IsFileInSd(fileInfo, true) ||
-            IsOnDisk(fileInfo.name) && CheckMD5(CommonHelper.GetFileMD5(fileInfo.sdFilePath), fileInfo.md5))
+        lock (mLock)
+        {
+            if (mRecordFileInSd is not null && mRecordFileInSd.Count > 0)
+                return;
+            mRecordFileInSd = [];
+            string text = ReadRecord();
+            foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries))
+                ReadRecordLine(line, mRecordFileInSd);
+            mMustRewriteRecord = text != "" && !text.EndsWith('\n');
+        }
+    }
+
+    /// <summary>
+    /// Removes a damaged or deleted download from the record, so that the next update downloads the file again. Until
+    /// then, the package's copy is used if there is one. Must be called when a file can't be read.
+    /// </summary>
+    /// <returns>True if the file was such a download, and the package has a copy of it.</returns>
+    public bool TryReplaceDamagedDownload(VersionFile.FileInfoStruct fileInfo)
+    {
+        bool isDownload = fileInfo.loadPath == fileInfo.sdFilePath && IsFileInSd(fileInfo, isNeedCheckMD5: true);
+        if (!isDownload)
             return false;
+        string? actualMd5 = IsDownloadOnDisk(fileInfo.name) ? CommonHelper.GetFileMD5(fileInfo.sdFilePath) : null;
+        if (CheckMD5(actualMd5, fileInfo.md5))
+            return false;
+
         LogHelper.Warning($"{fileInfo.sdFilePath} was damaged since it was downloaded.");
         lock (mLock)
         {
             mRecordFileInSd!.Remove(fileInfo.name);
             TryWriteRecord();
         }
-        fileInfo.InitLoadPath(true);
+        fileInfo.InitLoadPath(isNeedCheckMd5: true);
         return fileInfo.loadPath != fileInfo.sdFilePath;
     }
 
-    /// <summary>The file is in its place, and its content is the record's.</summary>
-    /// <exception cref="IOException">The record can't be written: the file counts as not here.</exception>
+    /// <summary>
+    /// Adds a downloaded file to the record. Must be called after the file was moved into the folder for downloads.
+    /// </summary>
+    /// <exception cref="IOException">
+    /// The record can't be written. Then the file doesn't count as downloaded.
+    /// </exception>
     public void UpdateFileRecordInSd(VersionFile.FileInfoStruct fileInfo)
     {
         lock (mLock)
@@ -72,30 +88,34 @@ public sealed partial class VersionMgr
             mRecordFileInSd[fileInfo.name] = fileInfo.md5;
             try
             {
-                if (isKnown || mIsRecordTorn)
+                if (isKnown || mMustRewriteRecord)
                     WriteRecord();
                 else
                     WriteFileUpdateTxt($"{fileInfo.name},{fileInfo.md5}\r\n", FileMode.Append);
             }
             catch
             {
-                mIsRecordTorn = true;
+                mMustRewriteRecord = true;
                 mRecordFileInSd.Remove(fileInfo.name);
                 throw;
             }
         }
     }
 
-    /// <summary>The file has to be fetched again.</summary>
+    /// <summary>
+    /// Removes a file from the record and adds it to the missing files. Does nothing if the record has the file with
+    /// another checksum.
+    /// </summary>
     public void DeleteFileRecordInSd(VersionFile.FileInfoStruct? fileInfo)
     {
         if (fileInfo is null)
             return;
         lock (mLock)
         {
-            if (mRecordFileInSd?.TryGetValue(fileInfo.name, out string? md5) != true || !CheckMD5(md5, fileInfo.md5))
+            string? recordedMd5 = mRecordFileInSd?.GetValueOrDefault(fileInfo.name);
+            if (!CheckMD5(recordedMd5, fileInfo.md5))
                 return;
-            mRecordFileInSd.Remove(fileInfo.name);
+            mRecordFileInSd!.Remove(fileInfo.name);
             AddMissingResourceFile(fileInfo);
             TryWriteRecord();
         }
@@ -105,25 +125,47 @@ public sealed partial class VersionMgr
     {
         byte[] bytes = Encoding.UTF8.GetBytes(content);
         if (fileMode == FileMode.Append)
-            Files.Insist(() => File.AppendAllBytes(Places.fileUpdatePath, bytes));
+            Files.RetryWhileInUse(() => File.AppendAllBytes(AppManager.fileUpdatePath, bytes));
         else
-            Files.Replace(Places.fileUpdatePath, bytes);
+            Files.Replace(AppManager.fileUpdatePath, bytes);
     }
 
-    /// <summary>Files that had just come when the power went are empty.</summary>
-    private static bool IsOnDisk(string name) => new FileInfo(GetDownloadPath(name)) is { Exists: true, Length: > 0 };
+    /// <summary>
+    /// Adds the file of a line such as "resources_ui.assets,0123…" to the table, if the line is valid and the file
+    /// exists.
+    /// </summary>
+    private static void ReadRecordLine(string line, OrderedDictionary<string, string> checksums)
+    {
+        string[] parts = line.Split(',', StringSplitOptions.TrimEntries);
+        if (parts.Length != 2)
+            return;
+        string name = parts[0];
+        string md5 = parts[1];
+        if (md5.Length == MD5_LENGTH && CommonHelper.IsSafeRelativePath(name) && IsDownloadOnDisk(name))
+            checksums[name] = md5;
+    }
+
+    /// <summary>True if a download exists and isn't empty. A power cut can leave an empty file.</summary>
+    private static bool IsDownloadOnDisk(string name)
+    {
+        var file = new FileInfo(GetDownloadPath(name));
+        return file.Exists && file.Length > 0;
+    }
 
     private static string GetDownloadPath(string name) =>
-        CommonHelper.PathCombine(Places.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name));
+        CommonHelper.PathCombine(AppManager.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name));
 
     private void WriteRecord()
     {
-        WriteFileUpdateTxt(
-            string.Concat(mRecordFileInSd!.Select(file => $"{file.Key},{file.Value}\n")), FileMode.Create);
-        mIsRecordTorn = false;
+        IEnumerable<string> lines = mRecordFileInSd!.Select(file => $"{file.Key},{file.Value}\n");
+        WriteFileUpdateTxt(string.Concat(lines), FileMode.Create);
+        mMustRewriteRecord = false;
     }
 
-    /// <summary>For files that went: a record that still has them costs nothing but another look.</summary>
+    /// <summary>
+    /// Writes the record after files were removed from it. If that fails, the old record stays: the next start reads it
+    /// and finds out that the files are gone.
+    /// </summary>
     private void TryWriteRecord()
     {
         try
@@ -138,13 +180,15 @@ public sealed partial class VersionMgr
 
     private static string ReadRecord()
     {
+        if (!File.Exists(AppManager.fileUpdatePath))
+            return "";
         try
         {
-            return File.Exists(Places.fileUpdatePath) ? Files.Insist(() => File.ReadAllText(Places.fileUpdatePath)) : "";
+            return Files.RetryWhileInUse(() => File.ReadAllText(AppManager.fileUpdatePath));
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {
-            // What isn't known to be there is fetched again.
+            // Without the record, the next update downloads the files again.
             return "";
         }
     }

@@ -1,13 +1,16 @@
 namespace Kestrun.Game;
 
 /// <content>
-/// The files that are still to be fetched: the core set before anybody plays, the background set while they do.
-/// Download threads put failed files back, so all of this has a lock, which it shares with the record of downloads.
+/// The files that are still to be downloaded. There are two sets: the core files, which are needed before the player can
+/// play, and the background files, which are downloaded while the player plays. Download threads use the sets too, so
+/// they share a lock with the record of downloads.
 /// </content>
 public sealed partial class VersionMgr
 {
     private readonly Lock mLock = new();
+    /// <summary>The missing background files.</summary>
     private readonly MissingFiles mAfterUpdateDic = new();
+    /// <summary>The missing core files.</summary>
     private readonly MissingFiles mCoreUpdateDic = new();
 
     public List<VersionFile.FileInfoStruct> GetCoreUpdateList()
@@ -16,88 +19,115 @@ public sealed partial class VersionMgr
             return [.. mCoreUpdateDic.Files.Values];
     }
 
-    /// <summary>In the order in which they should come.</summary>
+    /// <summary>Returns the missing background files in the order of their download.</summary>
     public List<VersionFile.FileInfoStruct> GetAfterUpdateList()
     {
+        var comparer = Comparer<VersionFile.FileInfoStruct>.Create(CompareVersionFileInfo);
         lock (mLock)
-            return [.. mAfterUpdateDic.Files.Values.Order(
-                Comparer<VersionFile.FileInfoStruct>.Create(CompareVersionFileInfo))];
+            return [.. mAfterUpdateDic.Files.Values.Order(comparer)];
     }
 
-    /// <summary>The bytes of the background set.</summary>
+    /// <summary>Returns the total size of the missing background files in bytes.</summary>
     public long GetAfterUpdateSize()
     {
         lock (mLock)
             return mAfterUpdateDic.Size;
     }
 
+    /// <summary>Returns the number of missing background files.</summary>
     public int GetMissingABsCount()
     {
         lock (mLock)
             return mAfterUpdateDic.Files.Count;
     }
 
+    /// <summary>True if a background file of this name is missing.</summary>
     public bool IsMissingResourceFile(string fileName)
     {
         lock (mLock)
             return mAfterUpdateDic.Files.ContainsKey(fileName);
     }
 
-    /// <summary>Whether the background set holds a file with this content. A newer version may want another one by now.</summary>
-    public bool IsMissing(VersionFile.FileInfoStruct file)
+    /// <summary>
+    /// True if a background file with this name and checksum is missing. A newer version may require other content.
+    /// </summary>
+    public bool IsContentMissing(VersionFile.FileInfoStruct file)
     {
         lock (mLock)
-            return mAfterUpdateDic.Has(file);
+            return mAfterUpdateDic.HasContent(file);
     }
 
-    /// <summary>The bundle and all that it needs have been fetched.</summary>
-    public bool AllDepABsExist(string abName) =>
-        GetMissingABsCount() == 0 ||
-        !IsMissingResourceFile(abName) &&
-        !GlobalContext.resMgr.GetABDependencies(abName, true)!.Exists(IsMissingResourceFile);
+    /// <summary>True if neither the bundle nor any of its dependencies is missing.</summary>
+    public bool AllDepABsExist(string abName)
+    {
+        if (GetMissingABsCount() == 0)
+            return true;
+        if (IsMissingResourceFile(abName))
+            return false;
+        List<string> dependencies = GlobalContext.resMgr.GetABDependencies(abName, allDependencies: true)!;
+        return !dependencies.Exists(IsMissingResourceFile);
+    }
 
-    [Given] public List<string> GetMissingDepABs(string abName) => GetMissingABsCount() == 0
-        ? []
-        : [.. GlobalContext.resMgr.GetABDependencies(abName, true)!.Append(abName).Where(IsMissingResourceFile)];
+    [Given]
+    public List<string> GetMissingDepABs(string abName)
+    {
+        if (GetMissingABsCount() == 0)
+            return [];
+        List<string> dependencies = GlobalContext.resMgr.GetABDependencies(abName, allDependencies: true)!;
+        return [.. dependencies.Append(abName).Where(IsMissingResourceFile)];
+    }
 
     public void AddMissingResourceFile(VersionFile.FileInfoStruct fileInfo)
     {
+        MissingFiles files = fileInfo.IsNeededBeforePlay ? mCoreUpdateDic : mAfterUpdateDic;
         lock (mLock)
-            (fileInfo.IsNeededFirst ? mCoreUpdateDic : mAfterUpdateDic).Add(fileInfo);
+            files.Add(fileInfo);
     }
 
-    /// <summary>The file has come. While it came, a newer version may have begun to want another content.</summary>
+    /// <summary>
+    /// Removes a downloaded file from the missing ones. Does nothing if a newer version requires other content by now.
+    /// </summary>
     public void UpdateMissingResourceFile(VersionFile.FileInfoStruct fileInfo)
     {
         lock (mLock)
-            foreach (MissingFiles files in (MissingFiles[])[mAfterUpdateDic, mCoreUpdateDic])
-                if (files.Has(fileInfo))
-                    files.Remove(fileInfo.name);
+        {
+            if (mAfterUpdateDic.HasContent(fileInfo))
+                mAfterUpdateDic.Remove(fileInfo.name);
+            if (mCoreUpdateDic.HasContent(fileInfo))
+                mCoreUpdateDic.Remove(fileInfo.name);
+        }
     }
 
-    /// <summary>Those with a grade first, the smallest grade before all; the others stay as they are.</summary>
+    /// <summary>
+    /// Compares two background files: the one with the lower grade comes first, but files with grade 0 come last.
+    /// </summary>
     public int CompareVersionFileInfo(VersionFile.FileInfoStruct? file1, VersionFile.FileInfoStruct? file2)
     {
         if (file1 is null || file2 is null)
             return 0;
-        return Turn(file1).CompareTo(Turn(file2));
+        return GetRank(file1).CompareTo(GetRank(file2));
 
-        static int Turn(VersionFile.FileInfoStruct file) => file.grade > 0 ? file.grade : int.MaxValue;
+        static int GetRank(VersionFile.FileInfoStruct file) => file.grade > 0 ? file.grade : int.MaxValue;
     }
 
-    /// <summary>One of the two sets, and what its files weigh.</summary>
+    /// <summary>A set of missing files and their total size.</summary>
     private sealed class MissingFiles
     {
         public OrderedDictionary<string, VersionFile.FileInfoStruct> Files { get; } = [];
+        /// <summary>Bytes.</summary>
         public long Size { get; private set; }
 
-        /// <summary>With the same content.</summary>
-        public bool Has(VersionFile.FileInfoStruct file) =>
-            GlobalContext.verMgr.CheckMD5(Files.GetValueOrDefault(file.name)?.md5, file.md5);
+        /// <summary>True if the set has a file with the same name and checksum.</summary>
+        public bool HasContent(VersionFile.FileInfoStruct file)
+        {
+            string? md5 = Files.GetValueOrDefault(file.name)?.md5;
+            return GlobalContext.verMgr.CheckMD5(md5, file.md5);
+        }
 
         public void Add(VersionFile.FileInfoStruct file)
         {
-            if (Files.TryAdd(file.name, file))
+            bool isNew = Files.TryAdd(file.name, file);
+            if (isNew)
                 Size += file.size;
         }
 

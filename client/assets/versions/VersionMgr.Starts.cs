@@ -3,125 +3,170 @@ using System.Globalization;
 namespace Kestrun.Game;
 
 /// <content>
-/// What a start begins with. An update may hold anything, and nobody may be kept by it from the next one, nor from playing alone.
-/// Two rules see to that:
+/// Protects the player from faulty updates. An update can even contain scripts that crash the game, but it must never
+/// prevent the next update, nor playing offline. Two rules ensure that:
 /// <list type="number">
-/// <item>A start has a mark on the disk until its first window is open. Who finds one there, and looks for updates, begins with the
-/// package's files, for these are known to get there. The downloads count again once the server has been asked.</item>
-/// <item>A version has two tries. When the game has died or broken off with it twice, that version isn't taken again, unless the
-/// player wants it.</item>
+/// <item>A marker file exists from the start of the game until its first window is open. If a start finds the marker of
+/// an earlier start, and if it looks for updates, it begins with the package's files, which are known to work. It uses
+/// the downloads again after it has asked the server for the newest version.</item>
+/// <item>If the game has failed twice with the same version, it doesn't use that version again unless the player
+/// agrees.</item>
 /// </list>
-/// A trial lasts while files are put to use: those with which the start begins, then the newest ones, and for who plays alone those
-/// of a place. In between the game asks its servers, which may take any time.
+/// A failure only counts during a <em>trial</em> of the version. A trial runs while the game loads files: at the start,
+/// after the update, and offline also when it changes the scene. It doesn't run while the game waits for a server,
+/// which can take any time.
 /// </content>
 public sealed partial class VersionMgr
 {
-    private const string START_MARK_NAME = "starting.txt";
-    /// <summary>Once, it may have been a power cut, or a player without patience.</summary>
-    private const int TRIES = 2;
+    private const string START_MARKER_NAME = "starting.txt";
+    /// <summary>
+    /// The number of failures after which a version isn't used any more. One isn't enough, because a single failure can
+    /// have other reasons, such as a power cut or an impatient player.
+    /// </summary>
+    private const int MAX_FAILURES = 2;
 
-    /// <summary>Null once all is well.</summary>
-    private StartMark? mStartMark;
-    /// <summary>This start began with the package's files, whatever updates have brought.</summary>
-    private bool mIsUpdateAside;
-    /// <summary>The version that was tried last.</summary>
+    /// <summary>The marker file, which shows that the game is still starting; null after a successful start.</summary>
+    private StartMarkerFile? mStartMarker;
+    /// <summary>True if this start began with the package's files and ignored the downloads.</summary>
+    private bool mHasStartedWithPackageOnly;
+    /// <summary>
+    /// The downloaded version that was last on trial. A trial runs while the game loads the files of a version.
+    /// </summary>
     private ulong mTriedVersion;
-    /// <summary>How often the game has failed with it since it last led into a place.</summary>
-    private int mFailures;
+    /// <summary>
+    /// How often the version in <see cref="mTriedVersion"/> has failed since the player last entered a scene with it.
+    /// </summary>
+    private int mTriedVersionFailures;
     private bool mIsOnTrial;
 
-    /// <summary>The game works with what an update has brought, not just with its package.</summary>
-    public bool IsUpdateUsed => UsedVersion > GetResVersionInPack();
+    /// <summary>True if the game uses files of an update, and not only those of its package.</summary>
+    public bool IsUsingUpdate => VersionInUse > GetResVersionInPack();
 
-    /// <summary>The server has nothing newer than what doesn't start here.</summary>
-    public bool HasOnlyFailedVersion => mFailures >= TRIES && mTriedVersion == mServerResVersion;
+    /// <summary>True if the server's newest version has failed too often on this device.</summary>
+    public bool HasServerVersionFailed => mTriedVersionFailures >= MAX_FAILURES && mTriedVersion == mServerResVersion;
 
-    private ulong UsedVersion => mUpdateVersionFile is null ? mResVersionInSD : mUpdateResVersion;
+    private ulong VersionInUse => mUpdateVersionFile is null ? mResVersionInSD : mUpdateResVersion;
 
-    /// <summary>Decides what this start begins with.</summary>
+    /// <summary>
+    /// Decides whether the game ignores the downloads and begins with the package's files. Must be called at the
+    /// beginning of each start and of each new login.
+    /// </summary>
     public void BeginStart()
     {
+        // A trial that is still running belongs to the last login, which has therefore failed.
         if (mIsOnTrial)
-            mFailures++;
-        bool isUnfinished = mStartMark is not null || TakeMark();
-        mIsUpdateAside = isUnfinished && GlobalContext.isUpdating || mFailures >= TRIES;
-        if (mIsUpdateAside)
+            mTriedVersionFailures++;
+        bool isLastStartUnfinished = mStartMarker is not null;
+        if (!isLastStartUnfinished)
+            isLastStartUnfinished = OpenStartMarker();
+        bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
+        mHasStartedWithPackageOnly = hasVersionFailed || (isLastStartUnfinished && GlobalContext.isUpdateEnabled);
+        if (mHasStartedWithPackageOnly)
             LogHelper.Info("The last start came to nothing. This one begins with the package's files.");
     }
 
-    /// <summary>If the game dies from now on, has to be killed or begins anew, it has failed with the version in use.</summary>
+    /// <summary>
+    /// Begins a trial of the version in use. If the game dies, hangs or starts again during the trial, that counts as a
+    /// failure of the version.
+    /// </summary>
     public void BeginTrial()
     {
-        if (mStartMark is null)
-            TakeMark();
-        if (IsUpdateUsed && UsedVersion != mTriedVersion)
-            (mTriedVersion, mFailures) = (UsedVersion, 0);
-        mIsOnTrial = IsUpdateUsed;
-        WriteMark();
+        if (mStartMarker is null)
+            OpenStartMarker();
+        if (IsUsingUpdate && VersionInUse != mTriedVersion)
+        {
+            mTriedVersion = VersionInUse;
+            mTriedVersionFailures = 0;
+        }
+        mIsOnTrial = IsUsingUpdate;
+        WriteStartMarker();
     }
 
-    /// <summary>Whatever happens from now on says nothing about the version.</summary>
+    /// <summary>Ends the trial. From now on, nothing counts as a failure of the version in use.</summary>
     public void EndTrial()
     {
         mIsOnTrial = false;
-        WriteMark();
+        WriteStartMarker();
     }
 
-    /// <summary>A window is open: the game is there.</summary>
-    /// <param name="isInPlace">So the version in use has proved itself.</param>
+    /// <summary>Ends the start. Must be called when a window has opened, so that the player can do something.</summary>
+    /// <param name="isInPlace">
+    /// True if the player has entered a scene. This shows that the version in use works, so its failures are forgotten.
+    /// </param>
     public void EndStart(bool isInPlace)
     {
-        if (isInPlace && IsUpdateUsed)
-            mFailures = 0;
+        if (isInPlace && IsUsingUpdate)
+            mTriedVersionFailures = 0;
         EndTrial();
-        if (mFailures == 0)
-            RemoveMark();
+        if (mTriedVersionFailures == 0)
+            DeleteStartMarker();
     }
 
-    /// <summary>The game can't go on with the files that it has. Where some are an update's, it begins anew.</summary>
-    /// <returns>False when they are the package's own.</returns>
-    public bool TryAnotherStart()
+    /// <summary>
+    /// Restarts the game if it can't continue with its files, and some of these files came with an update. The restart
+    /// counts as a failure of that version.
+    /// </summary>
+    /// <returns>
+    /// False if the game uses only the package's files. A restart wouldn't help then, so there is none.
+    /// </returns>
+    public bool TryRestartWithoutUpdate()
     {
-        if (!IsUpdateUsed)
+        if (!IsUsingUpdate)
             return false;
+        // A restart during a trial counts as a failure, so begin a trial first.
         BeginTrial();
         LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and begins anew.");
-        Places.Restart();
+        AppManager.Restart();
         return true;
     }
 
-    /// <summary>The player wants the version that has failed all the same.</summary>
-    public void AllowAnotherTry() => mFailures = TRIES - 1;
+    /// <summary>
+    /// Allows the game to use the failed version again, because the player wants to try it. After one more failure, the
+    /// version isn't used any more.
+    /// </summary>
+    public void AllowFailedVersionAgain() => mTriedVersionFailures = MAX_FAILURES - 1;
 
     /// <summary>
-    /// Whoever closes a game that is still loading has nothing against its version. But that may have kept him from the next one.
+    /// Ends the trial without a failure of the version, because the player has closed the game. If the game was still
+    /// looking for updates, the marker file stays: the version in use may be what prevented the update.
     /// </summary>
     public override void Uninit()
     {
-        bool isBeforeUpdate = GlobalContext.isUpdating && currentResVersion == 0;
-        if (mFailures == 0 && !isBeforeUpdate)
-            RemoveMark();
+        bool isBeforeUpdate = GlobalContext.isUpdateEnabled && currentResVersion == 0;
+        if (mTriedVersionFailures == 0 && !isBeforeUpdate)
+            DeleteStartMarker();
         EndTrial();
-        mStartMark?.Leave();
+        mStartMarker?.Close();
     }
 
-    /// <returns>Whether the last start has left it there.</returns>
-    private bool TakeMark()
+    /// <summary>
+    /// Creates the marker file, or opens the one of an earlier start and reads which version has failed how often.
+    /// </summary>
+    /// <returns>True if an earlier start has left the file.</returns>
+    private bool OpenStartMarker()
     {
-        mStartMark = new StartMark(CommonHelper.PathCombine(Places.sdAbPath, START_MARK_NAME));
-        if (mStartMark.LastWords.Split(' ') is [var version, var failures] &&
-            ulong.TryParse(version, CultureInfo.InvariantCulture, out ulong tried) &&
-            int.TryParse(failures, CultureInfo.InvariantCulture, out int times))
-            (mTriedVersion, mFailures) = (tried, times);
-        return mStartMark.LastWords != "";
+        mStartMarker = new StartMarkerFile(CommonHelper.PathCombine(AppManager.sdAbPath, START_MARKER_NAME));
+        string[] parts = mStartMarker.PreviousText.Split(' ');
+        if (parts.Length == 2 &&
+            ulong.TryParse(parts[0], CultureInfo.InvariantCulture, out ulong version) &&
+            int.TryParse(parts[1], CultureInfo.InvariantCulture, out int failures))
+        {
+            mTriedVersion = version;
+            mTriedVersionFailures = failures;
+        }
+        return mStartMarker.PreviousText != "";
     }
 
-    private void WriteMark() => mStartMark?.Write(
-        string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {(mIsOnTrial ? mFailures + 1 : mFailures)}"));
-
-    private void RemoveMark()
+    private void WriteStartMarker()
     {
-        mStartMark?.Remove();
-        mStartMark = null;
+        // Count the failure in advance, because a game that dies can't do it any more.
+        int failures = mIsOnTrial ? mTriedVersionFailures + 1 : mTriedVersionFailures;
+        mStartMarker?.Write(string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {failures}"));
+    }
+
+    private void DeleteStartMarker()
+    {
+        mStartMarker?.Delete();
+        mStartMarker = null;
     }
 }

@@ -4,61 +4,80 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>The hot update: what the server has, what of it is missing here, and when it counts as done.</content>
+/// <content>
+/// The hot update: compares the server's version with the files on this device, and finishes the update when nothing is
+/// missing any more.
+/// </content>
 public sealed partial class VersionMgr
 {
     private const int TRY_COUNT = 2;
-    /// <summary>Seconds for each try.</summary>
-    private const float PATIENCE = 4;
+    /// <summary>Seconds in which the server has to answer each request for the version file.</summary>
+    private const float ANSWER_TIMEOUT = 4;
 
-    /// <summary>The server's files; known since this run has read the server's version file.</summary>
+    /// <summary>The files of the server's version by name; null until its version file was downloaded.</summary>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mUpdateVersionFile;
-    /// <summary>The version that they are of.</summary>
+    /// <summary>The version number that belongs to <see cref="mUpdateVersionFile"/>.</summary>
     private ulong mUpdateResVersion;
-    /// <summary>The version file in the update folder is the one of this table, and waits for its files.</summary>
-    private bool mIsUpdateOpen;
-    /// <summary>Changed files that are here already: what has one open may have the old one.</summary>
-    private readonly List<string> mFetchedBefore = [];
-    /// <summary>Counts the starts of this run.</summary>
-    private int mStart;
+    /// <summary>
+    /// True from the download of the server's version file until all of its files are on this device. Until then, the
+    /// version file waits in the update folder.
+    /// </summary>
+    private bool mIsUpdatePending;
+    /// <summary>
+    /// The names of the changed files that are on this device already. Their open bundles may still use the old files.
+    /// </summary>
+    private readonly List<string> mAlreadyFetchedFiles = [];
+    /// <summary>
+    /// Increases with each new login. A routine that finds another number than at its start belongs to an earlier
+    /// login, and ends.
+    /// </summary>
+    private int mStartCount;
 
-    private static string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
+    private static string DownloadedVersionPath => CommonHelper.PathCombine(AppManager.updatePath, VERSION_FILE_NAME);
 
     /// <summary>
-    /// A routine that fetches the server's version file and finds out what is missing. Ends with
-    /// <see cref="KxEventType.OnUpdateFileComplete"/>, or with an error in the progress record.
+    /// A routine that downloads the server's version file and finds out which files are missing. At its end it raises
+    /// <see cref="KxEventType.OnUpdateFileComplete"/>, or sets the error in <see cref="GlobalContext.progressInfo"/>.
     /// </summary>
     public IEnumerator LoadUpdateVersionFile(ulong serverResVer)
     {
-        int start = mStart;
+        int startCount = mStartCount;
         ulong resVersion = GetUseResVersion();
-        string url = CommonHelper.PathCombine(Places.serverResFilesRootUrl, COMPRESS_VERSION_FILE_NAME);
+        string url = CommonHelper.PathCombine(AppManager.serverResFilesRootUrl, COMPRESS_VERSION_FILE_NAME);
         LogHelper.Info("Downloading updated version file...\n" + url);
-        using var fetch = new WWWTask(url, TRY_COUNT, false, PATIENCE);
-        yield return KxCoroutine.Execute(fetch.Execute());
-        if (start != mStart)
+        using var download = new WWWTask(url, TRY_COUNT, askForRetryAfterFailed: false, ANSWER_TIMEOUT);
+        yield return KxCoroutine.Execute(download.Execute());
+        if (startCount != mStartCount)
             yield break;
-        if (fetch.www is not { Error: null } answer)
+        WebRequest? response = download.www;
+        if (response is null || response.Error is not null)
         {
             ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
             yield break;
         }
-        // Anybody can make an archive: nothing of it comes among the game's files but the version file, once that is
-        // known to be the publisher's. Another game of the same player may unpack its update meanwhile.
-        string folder = Files.NameBeside(CommonHelper.PathCombine(Places.updatePath, "version"));
+
+        // Unpack the archive in a folder of its own. Anybody could have made the archive, so none of its files may
+        // replace a file of the game before the signature was checked. The folder's name is unique, because another
+        // game of the same player may be updating, too.
+        string folder = Files.GetUnfinishedName(CommonHelper.PathCombine(AppManager.updatePath, "version"));
         string archive = CommonHelper.PathCombine(folder, COMPRESS_VERSION_FILE_NAME);
-        if (!TrySave(archive, answer.Bytes))
+        bool isArchiveSaved = TrySaveFile(archive, response.Bytes);
+        if (!isArchiveSaved)
         {
             ShowError(MessageCode.ERROR_RESOURCES_SAVE_AB, COMPRESS_VERSION_FILE_NAME);
             yield break;
         }
-        var unpack = new DecompressJob(folder, [archive], true);
-        yield return KxCoroutine.Execute(unpack.Execute());
-        VersionFile? version = start == mStart ? TakeVersionFile(folder, resVersion) : null;
-        CommonHelper.DeleteDirectory(folder, 1);
-        if (start != mStart)
+        var unpacking = new DecompressJob(folder, [archive], deleteSrcFile: true);
+        yield return KxCoroutine.Execute(unpacking.Execute());
+        bool isStillWanted = startCount == mStartCount;
+        VersionFile? version = null;
+        if (isStillWanted)
+            version = ReadAndSaveVersionFile(folder, resVersion);
+        CommonHelper.DeleteDirectory(folder, tryCount: 1);
+        if (!isStillWanted)
             yield break;
-        if (unpack.Error is not null)
+
+        if (unpacking.Error is not null)
         {
             string text = GlobalContext.langManager.GetTextFormat(
                 MessageCode.ERROR_RESOURCES_DECOMPRESS_AB, COMPRESS_VERSION_FILE_NAME);
@@ -69,27 +88,36 @@ public sealed partial class VersionMgr
             ShowError(MessageCode.ERROR_RESOURCES_LOAD_VERSION);
             yield break;
         }
-        mUpdateVersionFile = GetDictsByVersionFiles(version, true);
-        mUpdateResVersion = resVersion;
-        mIsUpdateOpen = true;
-        TakePreloadLists(version);
-        DelUnuseFileOnUpdate();
-        GenarateUpdateList();
-        CheckIsFinishDownloadAllAB();
+        BeginUpdate(version, resVersion);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateFileComplete, 0L);
     }
 
-    /// <summary>Deletes downloads that the server's version doesn't have any more.</summary>
+    /// <summary>Compares the server's version with the files on this device.</summary>
+    private void BeginUpdate(VersionFile version, ulong resVersion)
+    {
+        mUpdateVersionFile = GetDictsByVersionFiles(version, isNeedCheckMd5: true);
+        mUpdateResVersion = resVersion;
+        mIsUpdatePending = true;
+        SetPreloadLists(version);
+        DelUnuseFileOnUpdate();
+        GenarateUpdateList();
+        CheckIsFinishDownloadAllAB();
+    }
+
+    /// <summary>Deletes the downloads that the server's version doesn't have any more.</summary>
     public void DelUnuseFileOnUpdate()
     {
         lock (mLock)
         {
+            // If this start uses the package's version file, the other downloads are only listed in the record.
+            IEnumerable<string> knownNames = mCurVersionFile!.Keys.Union(mRecordFileInSd!.Keys);
             bool isRecordChanged = false;
-            // A start with the package's files knows only by the record what else was downloaded.
-            foreach (string name in mCurVersionFile!.Keys.Union(mRecordFileInSd!.Keys).Except(mUpdateVersionFile!.Keys).ToArray())
+            foreach (string name in knownNames.Except(mUpdateVersionFile!.Keys).ToArray())
             {
-                // A later version may bring it back: then it must not count as here.
-                isRecordChanged |= mRecordFileInSd.Remove(name);
+                // Remove the file from the record, too. Otherwise it would count as downloaded if a later version has
+                // it again.
+                bool wasRecorded = mRecordFileInSd.Remove(name);
+                isRecordChanged |= wasRecorded;
                 mAfterUpdateDic.Remove(name);
                 Files.TryDelete(GetDownloadPath(name));
                 Files.TryDelete(GetDownloadPath(name) + GlobalConstant.RESOURCES_MANIFEST_EXT);
@@ -99,25 +127,26 @@ public sealed partial class VersionMgr
         }
     }
 
-    /// <summary>Finds the server's files that are neither here nor in the package.</summary>
+    /// <summary>Finds the files of the server's version that have to be downloaded.</summary>
     public void GenarateUpdateList()
     {
         CheckAppFile();
         lock (mLock)
         {
-            // Another login may find a still newer version, while files of the last one are missing.
+            // The sets may still contain missing files of an older version.
             mCoreUpdateDic.Clear();
             mAfterUpdateDic.Clear();
-            mFetchedBefore.Clear();
+            mAlreadyFetchedFiles.Clear();
             foreach (VersionFile.FileInfoStruct file in mUpdateVersionFile!.Values)
             {
                 if (IsUnchanged(file))
                     continue;
-                // An update that was cut off may have fetched it already, and the version may go back to what the package has.
-                file.InitLoadPath(true);
-                if (IsFileInSd(file, true) || IsSurelyInApp(file))
+                // An earlier update that was interrupted may have downloaded the file. Or the server went back to a
+                // version whose files are in the package.
+                file.InitLoadPath(isNeedCheckMd5: true);
+                if (IsFileInSd(file, isNeedCheckMD5: true) || IsSameContentInApp(file))
                 {
-                    mFetchedBefore.Add(file.name);
+                    mAlreadyFetchedFiles.Add(file.name);
                     continue;
                 }
                 file.loadPath = file.sdFilePath;
@@ -128,10 +157,16 @@ public sealed partial class VersionMgr
         }
     }
 
-    /// <summary>The changed files that needn't be fetched any more.</summary>
-    public List<string> GetFetchedBefore() => mFetchedBefore;
+    /// <summary>
+    /// Returns the names of the changed files that don't have to be downloaded, because they are on this device
+    /// already.
+    /// </summary>
+    public List<string> GetAlreadyFetchedFiles() => mAlreadyFetchedFiles;
 
-    /// <summary>There is nothing new on the server. Finds the files of the current version that aren't here.</summary>
+    /// <summary>
+    /// Finds the files of the current version that are still missing. Must be called when the server has no newer
+    /// version.
+    /// </summary>
     public void InitMissResourceFiles()
     {
         if (mCurVersionFile is null)
@@ -143,7 +178,7 @@ public sealed partial class VersionMgr
             mAfterUpdateDic.Clear();
             foreach (VersionFile.FileInfoStruct file in mCurVersionFile.Values)
             {
-                bool isDownloaded = IsFileInSd(file, true);
+                bool isDownloaded = IsFileInSd(file, isNeedCheckMD5: true);
                 bool isPacked = !isDownloaded && IsContentInApp(file);
                 file.loadPath = isPacked ? file.localFullFilePath : file.sdFilePath;
                 if (!isDownloaded && !isPacked)
@@ -153,8 +188,9 @@ public sealed partial class VersionMgr
     }
 
     /// <summary>
-    /// Once nothing is missing, the server's version file becomes the one of the writable copy. One that an earlier run
-    /// left behind doesn't: nobody knows whether its files came.
+    /// Finishes the update if no file is missing any more: moves the server's version file into the folder for
+    /// downloads. A version file that an earlier run of the game has left in the update folder isn't moved, because its
+    /// files may be missing.
     /// </summary>
     public void CheckIsFinishDownloadAllAB()
     {
@@ -163,70 +199,87 @@ public sealed partial class VersionMgr
             if (mCoreUpdateDic.Files.Count > 0 || mAfterUpdateDic.Files.Count > 0)
                 return;
         }
-        if (!mIsUpdateOpen || !File.Exists(DownloadedVersionFile))
+        if (!mIsUpdatePending || !File.Exists(DownloadedVersionPath))
             return;
-        DropWithdrawnDownloads();
+        DeleteWithdrawnDownloads();
         try
         {
-            Files.Move(DownloadedVersionFile, WritableVersionFile);
+            Files.Move(DownloadedVersionPath, WritableVersionPath);
         }
         catch (FileNotFoundException)
         {
-            // Another game of the same player was faster.
+            // Another game of the same player has just moved the version file.
         }
-        mIsUpdateOpen = false;
+        mIsUpdatePending = false;
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
     }
 
     /// <summary>
-    /// Where the version went back to what the package has, the download in between would go before it at the next start,
-    /// which looks at names alone.
+    /// Deletes downloads that the new version doesn't use, because the package has the right content of these files.
+    /// Otherwise the next start would prefer the downloads to the package's files, because it only compares names.
     /// </summary>
-    private void DropWithdrawnDownloads()
+    private void DeleteWithdrawnDownloads()
     {
         lock (mLock)
         {
-            List<VersionFile.FileInfoStruct> withdrawn = [.. mUpdateVersionFile!.Values.Where(
-                file => file.loadPath != file.sdFilePath && mRecordFileInSd!.ContainsKey(file.name))];
+            var withdrawn = new List<VersionFile.FileInfoStruct>();
+            foreach (VersionFile.FileInfoStruct file in mUpdateVersionFile!.Values)
+            {
+                bool usesPackage = file.loadPath != file.sdFilePath;
+                if (usesPackage && mRecordFileInSd!.ContainsKey(file.name))
+                    withdrawn.Add(file);
+            }
             if (withdrawn.Count == 0)
                 return;
-            withdrawn.ForEach(file => mRecordFileInSd!.Remove(file.name));
+            // Write the record first, so that it never names a file that doesn't exist.
+            foreach (VersionFile.FileInfoStruct file in withdrawn)
+                mRecordFileInSd!.Remove(file.name);
             TryWriteRecord();
-            withdrawn.ForEach(file => Files.TryDelete(file.sdFilePath));
+            foreach (VersionFile.FileInfoStruct file in withdrawn)
+                Files.TryDelete(file.sdFilePath);
         }
     }
 
-    /// <summary>Its files are those of the disk, but not yet those that count.</summary>
-    private void DropUpdate()
+    /// <summary>
+    /// Forgets the server's version and the missing files. Files that an unfinished update has downloaded stay on the
+    /// disk, but bundles that were opened from them are closed.
+    /// </summary>
+    private void ResetUpdate()
     {
-        mStart++;
+        mStartCount++;
         currentResVersion = 0;
         mUpdateVersionFile = null;
-        mFetchedBefore.Clear();
+        mAlreadyFetchedFiles.Clear();
         lock (mLock)
         {
             mCoreUpdateDic.Clear();
             mAfterUpdateDic.Clear();
         }
-        if (mIsUpdateOpen || mIsUpdateAside)
-            GlobalContext.resMgr.CloseAll();
-        mIsUpdateOpen = false;
+        if (mIsUpdatePending || mHasStartedWithPackageOnly)
+            GlobalContext.resMgr.CloseAllBundles();
+        mIsUpdatePending = false;
     }
 
-    /// <returns>Null, and the update folder as it was, when it can't be used.</returns>
-    private VersionFile? TakeVersionFile(string folder, ulong resVersion)
+    /// <summary>Reads a downloaded version file. If it is valid and signed, saves it in the update folder.</summary>
+    /// <returns>Null if it isn't valid, or can't be saved.</returns>
+    private VersionFile? ReadAndSaveVersionFile(string folder, ulong resVersion)
     {
         byte[]? bytes = CommonHelper.ReadBinFile(CommonHelper.PathCombine(folder, VERSION_FILE_NAME));
-        if (bytes is null || !IsSigned(folder, bytes, resVersion))
+        if (bytes is null || !HasValidSignature(folder, bytes, resVersion))
             return null;
-        using var text = new StreamReader(new MemoryStream(bytes));
-        return CommonHelper.GetVersionFile(text.ReadToEnd()) is { } version && TrySave(DownloadedVersionFile, bytes)
-            ? version
-            : null;
+        using var reader = new StreamReader(new MemoryStream(bytes));
+        VersionFile? version = CommonHelper.GetVersionFile(reader.ReadToEnd());
+        if (version is null)
+            return null;
+        bool isSaved = TrySaveFile(DownloadedVersionPath, bytes);
+        return isSaved ? version : null;
     }
 
-    /// <summary>A game without the publisher's key takes what its server gives.</summary>
-    private static bool IsSigned(string folder, byte[] versionFile, ulong resVersion)
+    /// <summary>
+    /// Checks the publisher's signature, and logs an error if it is wrong. Always true if the game's settings have no
+    /// key of the publisher.
+    /// </summary>
+    private static bool HasValidSignature(string folder, byte[] versionFile, ulong resVersion)
     {
         string key = GlobalContext.logManager.GetPlatFormCfg().GetValue(CipherKeys.UPDATE);
         if (key == "")
@@ -234,7 +287,7 @@ public sealed partial class VersionMgr
         byte[]? signature = CommonHelper.ReadBinFile(CommonHelper.PathCombine(folder, UpdateSignature.FILE_NAME));
         try
         {
-            if (signature is not null && UpdateSignature.IsRight(key, resVersion, versionFile, signature))
+            if (signature is not null && UpdateSignature.IsValid(key, resVersion, versionFile, signature))
                 return true;
             LogHelper.Error($"The update isn't version {resVersion} of the game's publisher: its signature is wrong.");
         }
@@ -245,12 +298,18 @@ public sealed partial class VersionMgr
         return false;
     }
 
-    private bool IsUnchanged(VersionFile.FileInfoStruct file) =>
-        mCurVersionFile?.GetValueOrDefault(file.name) is { } current &&
-        CheckMD5(file.md5, current.md5) &&
-        (IsFileInSd(current, true) || IsContentInApp(file));
+    /// <summary>
+    /// True if the current version has the file with the same content, and the file is on this device.
+    /// </summary>
+    private bool IsUnchanged(VersionFile.FileInfoStruct file)
+    {
+        VersionFile.FileInfoStruct? current = mCurVersionFile?.GetValueOrDefault(file.name);
+        if (current is null || !CheckMD5(file.md5, current.md5))
+            return false;
+        return IsFileInSd(current, isNeedCheckMD5: true) || IsContentInApp(file);
+    }
 
-    private static bool TrySave(string path, byte[] bytes)
+    private static bool TrySaveFile(string path, byte[] bytes)
     {
         try
         {
@@ -264,6 +323,7 @@ public sealed partial class VersionMgr
         }
     }
 
+    /// <summary>Shows a text of the current language as the error of the start.</summary>
     private static void ShowError(int message, params object[] values) =>
         GlobalContext.progressInfo.SetError(GlobalContext.langManager.GetTextFormat(message, values));
 }

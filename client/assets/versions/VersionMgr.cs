@@ -3,53 +3,64 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Knows for every versioned file which of its copies is the right one: that of the package, that of the writable copy
-/// which updates fill, or one that is still on the server. Decides what an update has to fetch.
+/// Decides for each versioned file which copy to use, and which files an update has to download. A file can be in the
+/// package, in the <em>writable copy</em>, which is the folder for downloads, or only on the server.
 /// </summary>
 public sealed partial class VersionMgr : KxSingleton<VersionMgr>
 {
     public const string VERSION_FILE_NAME = "version.txt";
     private const string COMPRESS_VERSION_FILE_NAME = "version.7z";
     private const string PUBLISH_FILE_NAME = "publish.txt";
+    /// <summary>
+    /// The preference that holds the version of the writable copy, which is the folder for downloads.
+    /// </summary>
     private const string SD_RESVERSION = "sd_version";
-    /// <summary>The checksum of the writable copy's version file.</summary>
+    /// <summary>The preference that holds the checksum of the writable copy's version file.</summary>
     private const string SD_RESVERSION_MD5 = "sd_version_md5";
     private const string ABFIX_FILE_NAME = "abfix.txt";
-    private const string PACKAGE_MARK_NAME = "package.txt";
+    private const string PACKAGE_MARKER_NAME = "package.txt";
 
-    /// <summary>Keeps the order of the version file, as all its tables do.</summary>
+    /// <summary>The files of the current version by name, in the order of the version file.</summary>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mCurVersionFile;
     private PublishFile? mAppPublishFile;
+    /// <summary>The names of the files in the package.</summary>
     private HashSet<string>? mRecordFileInApp;
-    /// <summary>The checksums of the package's files.</summary>
-    private Dictionary<string, string> mPackedContent = [];
+    /// <summary>The checksums of the files in the package, by name.</summary>
+    private Dictionary<string, string> mPackedChecksums = [];
+    /// <summary>The names that files have in the package, where these differ from their usual names.</summary>
     private Dictionary<string, string>? mMixAbCfg;
     private ulong mResVersionInSD;
-    /// <summary>The writable copy was filled for the package that is installed now.</summary>
-    private bool mIsOfThisPackage;
+    /// <summary>True if the folder for downloads was filled for the package that is installed now.</summary>
+    private bool mIsWritableCopyCurrent;
     private ulong mServerAppVersion;
     private ulong mServerResVersion;
 
-    private static AppMgr Places => GlobalContext.appMgr;
+    private static AppMgr AppManager => GlobalContext.appMgr;
 
-    /// <summary>In use since the update was complete.</summary>
+    /// <summary>The version in use; 0 until the start has finished its update.</summary>
     public ulong currentResVersion { get; set; }
 
-    public void LoadPublishPack() => mAppPublishFile =
-        ParsePublishFiles(CommonHelper.PathCombine(Places.appAbPath, PUBLISH_FILE_NAME)) ?? mAppPublishFile;
+    public void LoadPublishPack()
+    {
+        PublishFile? file = ParsePublishFiles(CommonHelper.PathCombine(AppManager.appAbPath, PUBLISH_FILE_NAME));
+        if (file is not null)
+            mAppPublishFile = file;
+    }
 
     public PublishFile? ParsePublishFiles(string publishPath) =>
-        CommonHelper.ReadJson<PublishFile>(CommonHelper.ReadTxtFile(publishPath));
+        CommonHelper.ParseJson<PublishFile>(CommonHelper.ReadTxtFile(publishPath));
 
     /// <summary>
-    /// Versions count only together with the package that they are an update of: another one can have the same number,
-    /// and its own keys.
+    /// Reads the version of the writable copy, which is the folder for downloads. The version is 0 if the folder was
+    /// filled for another package, because that package can have the same version number but other files and keys.
     /// </summary>
     public void LoadPublishInSD()
     {
-        mIsOfThisPackage = File.Exists(PackageMark) && CommonHelper.ReadTxtFile(PackageMark) == DescribePackage();
-        mResVersionInSD =
-            mIsOfThisPackage && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version) ? version : 0;
+        mIsWritableCopyCurrent =
+            File.Exists(PackageMarkerPath) && CommonHelper.ReadTxtFile(PackageMarkerPath) == GetPackageId();
+        mResVersionInSD = 0;
+        if (mIsWritableCopyCurrent && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
+            mResVersionInSD = version;
     }
 
     public void SetServerVersion(ulong app, ulong res)
@@ -59,63 +70,76 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         LogHelper.Info($"appVer:{app} resVer: {res}");
     }
 
-    /// <summary>It is known which files the game has.</summary>
-    public bool HasFiles => mCurVersionFile is { Count: > 0 };
+    /// <summary>True if a version file was read that names at least one file.</summary>
+    public bool HasFileList => mCurVersionFile is not null && mCurVersionFile.Count > 0;
 
-    /// <summary>When the package was made; empty when it doesn't say.</summary>
+    /// <summary>The date on which the package was made; empty if unknown.</summary>
     public string publishDate => mAppPublishFile?.date ?? "";
 
-    /// <summary>0 while unknown, like all versions.</summary>
+    // Returns the version of the application in the package. This and the following versions are 0 while they are
+    // unknown.
+
     public ulong GetAppVersionInPack() => mAppPublishFile?.appVersion ?? 0;
     public ulong GetCodeVersion() => GetAppVersionInPack();
     public ulong GetResVersionInPack() => mAppPublishFile?.resVersion ?? 0;
     public ulong GetServerAppVersion() => mServerAppVersion;
     public ulong GetServerResVersion() => mServerResVersion;
-    /// <summary>What is on this device.</summary>
+    /// <summary>Returns the newest version on this device.</summary>
     public ulong GetResVersion() => Math.Max(GetResVersionInPack(), mResVersionInSD);
-    /// <summary>What the client works with, downloads included.</summary>
+    /// <summary>Returns the newest version on this device or on the server.</summary>
     public ulong GetUseResVersion() => Math.Max(GetResVersion(), mServerResVersion);
-    /// <summary>The writable copy has no publish record.</summary>
+    /// <summary>Always empty, because the writable copy has no publish file.</summary>
     [Given] public string GetPublishDate() => "";
 
     /// <summary>
-    /// Begins with what is on the disk. An update that the last login has left unfinished is found again by this one.
+    /// Reads the version file on this device, and forgets any unfinished update. The next check for updates finds that
+    /// update again.
     /// </summary>
     public void LoadCurVersionFile()
     {
-        DropUpdate();
+        ResetUpdate();
         string path = GetCurVersionFilePath();
         VersionFile? file = ReadVersionFile(path);
-        if (path == WritableVersionFile && (file is null || !IsWritableVersionFileWhole()))
+        bool isWritableCopy = path == WritableVersionPath;
+        if (isWritableCopy && (file is null || !IsWritableVersionFileIntact()))
         {
-            // Only the package is sure until the next update, which finds the downloads again.
+            // Use the package until the next update, which finds the downloads again.
             LogHelper.Warning($"{path} was damaged since it was downloaded.");
             mResVersionInSD = 0;
-            path = PackedVersionFile;
-            file = ReadVersionFile(path);
+            isWritableCopy = false;
+            file = ReadVersionFile(PackedVersionPath);
         }
-        // A version whose list has gone isn't here.
-        if (path == PackedVersionFile)
+        if (!isWritableCopy)
+        {
+            // Without its version file, the downloaded version counts as lost.
             mResVersionInSD = Math.Min(mResVersionInSD, GetResVersionInPack());
+        }
         if (file is null)
             LogHelper.Warning("read local version.txt error!!!");
         else
-            TakePreloadLists(file);
-        // Beside the package's own version file, older downloads may lie: only their content tells.
-        mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
-        mPackedContent = ReadPackedContent(path == WritableVersionFile ? ReadVersionFile(PackedVersionFile) : file);
+            SetPreloadLists(file);
+
+        // The downloads may be of other versions than the package. In that case, only use those with the right
+        // checksum.
+        mCurVersionFile = GetDictsByVersionFiles(file, isNeedCheckMd5: !isWritableCopy);
+        VersionFile? packedFile = isWritableCopy ? ReadVersionFile(PackedVersionPath) : file;
+        mPackedChecksums = GetChecksums(packedFile);
     }
 
-    /// <summary>That of the writable copy, unless another package was installed since, or this start does without it.</summary>
+    /// <summary>
+    /// Returns the path of the version file to use: the one of the writable copy, unless it belongs to another package,
+    /// is older than the package, or this start uses only the package.
+    /// </summary>
     public string GetCurVersionFilePath()
     {
-        if (!mIsUpdateAside && mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
-            return WritableVersionFile;
+        bool isCopyUsable = mIsWritableCopyCurrent && mResVersionInSD >= GetResVersionInPack();
+        if (isCopyUsable && !mHasStartedWithPackageOnly && File.Exists(WritableVersionPath))
+            return WritableVersionPath;
         LogHelper.Info("use pack's version file...");
-        return PackedVersionFile;
+        return PackedVersionPath;
     }
 
-    /// <summary>The files of a version by their name, each knowing where it lies.</summary>
+    /// <summary>Returns the files of a version by name, and sets the path from which each one is opened.</summary>
     public OrderedDictionary<string, VersionFile.FileInfoStruct> GetDictsByVersionFiles(
         VersionFile? versionFile, bool isNeedCheckMd5)
     {
@@ -124,12 +148,10 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         if (versionFile is null)
             return table;
         HashSet<string> confidential = [.. versionFile.conf ?? []];
-        foreach (VersionFile.FileInfoStruct file in
-            (versionFile.lua ?? []).Take(1).Concat(versionFile.resources ?? []))
+        foreach (VersionFile.FileInfoStruct? file in GetFiles(versionFile))
         {
-            // Names become paths that are written to and deleted.
-            if (file is not { name: { } name } || CommonHelper.GetFileName(name, true) != name ||
-                !CommonHelper.IsNameBelow(name))
+            // The game writes and deletes files with these names, so they must not lead to any other folder.
+            if (file is null || !IsPlainFileName(file.name))
             {
                 LogHelper.Error($"The version file names \"{file?.name}\", which can't be a file of the game.");
                 continue;
@@ -142,40 +164,50 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     }
 
     /// <summary>
-    /// Another package was installed: its version file counts from now on. What was downloaded before stays, and is
-    /// used where the package wants the same content.
+    /// Changes the writable copy to the package's version if another package was installed, or a newer one. Downloads
+    /// stay, and are used where the package requires the same content. Must be called at the start.
     /// </summary>
     public void UpdateResVersionInSd()
     {
-        if (mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack())
+        if (mIsWritableCopyCurrent && mResVersionInSD >= GetResVersionInPack())
             return;
-        Files.Insist(() => File.Delete(WritableVersionFile));
+        Files.RetryWhileInUse(() => File.Delete(WritableVersionPath));
         mResVersionInSD = GetResVersionInPack();
         SaveResVersion(mResVersionInSD);
-        // The last step: whoever is killed before does all of it again.
-        Files.Replace(PackageMark, DescribePackage());
-        mIsOfThisPackage = true;
+        // Write this file last. If the game dies before, the next start does all of this again.
+        Files.Replace(PackageMarkerPath, GetPackageId());
+        mIsWritableCopyCurrent = true;
     }
 
-    /// <summary>Reads, once, what the package holds and what was downloaded.</summary>
+    /// <summary>
+    /// Reads the lists of the files in the package and in the writable copy, unless that was done before.
+    /// </summary>
     public void CheckAppFile()
     {
         if (mRecordFileInApp is null)
         {
-            string[] names = CommonHelper.ReadTxtFile(Places.recordPath).Split('\n', StringSplitOptions.TrimEntries);
+            string[] names = CommonHelper.ReadTxtFile(AppManager.recordPath).Split('\n', StringSplitOptions.TrimEntries);
             mRecordFileInApp = [.. names.Where(name => name != "")];
             GenarateFileUpdatedDict();
         }
-        if (Places.bHasMixABCfg)
-            mMixAbCfg ??= CommonHelper.ReadJson<Dictionary<string, string>>(CommonHelper.ReadTxtFile(
-                CommonHelper.PathCombine(Places.appAbPath, ABFIX_FILE_NAME))) ?? [];
+        if (AppManager.bHasMixABCfg && mMixAbCfg is null)
+        {
+            string text = CommonHelper.ReadTxtFile(CommonHelper.PathCombine(AppManager.appAbPath, ABFIX_FILE_NAME));
+            mMixAbCfg = CommonHelper.ParseJson<Dictionary<string, string>>(text) ?? [];
+        }
     }
 
     public string GetFullABName(string abName) => ResMgr.GetFullABName(abName);
 
-    /// <summary>By the file's name, which may lack its ending; null for one that this version doesn't have.</summary>
-    public VersionFile.FileInfoStruct? GetFileVerInfo(string fileName) =>
-        (mUpdateVersionFile ?? mCurVersionFile)?.GetValueOrDefault(GetFullABName(fileName));
+    /// <summary>
+    /// Returns the record of a file in the newest known version; null if that version doesn't have the file. The name
+    /// may lack its extension.
+    /// </summary>
+    public VersionFile.FileInfoStruct? GetFileVerInfo(string fileName)
+    {
+        OrderedDictionary<string, VersionFile.FileInfoStruct>? files = mUpdateVersionFile ?? mCurVersionFile;
+        return files?.GetValueOrDefault(GetFullABName(fileName));
+    }
 
     public bool IsFileInApp(string fileName)
     {
@@ -184,24 +216,32 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     }
 
     /// <summary>
-    /// The package has a file of this name, and nothing says that it is an older one. The record of downloads can get
-    /// lost, and a server can go back to an earlier version.
+    /// True if the package has a file of this name, and the package's version file doesn't give it another checksum. If
+    /// the version file has no checksum for the file, the same content is assumed.
     /// </summary>
-    public bool IsContentInApp(VersionFile.FileInfoStruct file) =>
-        IsFileInApp(file.name) &&
-        (!mPackedContent.TryGetValue(file.name, out string? md5) || CheckMD5(md5, file.md5));
+    public bool IsContentInApp(VersionFile.FileInfoStruct file)
+    {
+        if (!IsFileInApp(file.name))
+            return false;
+        bool isChecksumKnown = mPackedChecksums.TryGetValue(file.name, out string? md5);
+        return !isChecksumKnown || CheckMD5(md5, file.md5);
+    }
 
-    /// <summary>The package says itself that it has just this content.</summary>
-    private bool IsSurelyInApp(VersionFile.FileInfoStruct file) =>
-        IsFileInApp(file.name) && CheckMD5(mPackedContent.GetValueOrDefault(file.name), file.md5);
+    /// <summary>True if the package has the file, and the package's version file gives it the same checksum.</summary>
+    private bool IsSameContentInApp(VersionFile.FileInfoStruct file) =>
+        IsFileInApp(file.name) && CheckMD5(mPackedChecksums.GetValueOrDefault(file.name), file.md5);
 
-    /// <summary>The name under which the package holds a file instead; null for most.</summary>
-    public string? IsMixAbCfg(string fileName) => Places.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
+    /// <summary>Returns the name that a file has in the package; null if it is the usual name.</summary>
+    public string? IsMixAbCfg(string fileName) => AppManager.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
 
+    /// <summary>True if two checksums are equal. An empty one equals none.</summary>
     public bool CheckMD5(string? value1, string? value2) =>
         !string.IsNullOrEmpty(value1) && string.Equals(value1, value2, StringComparison.OrdinalIgnoreCase);
 
-    /// <summary>For tests: makes files missing that could be downloaded while playing.</summary>
+    /// <summary>
+    /// Deletes files of the package that the game can download while it runs. Only used to test the background
+    /// download.
+    /// </summary>
     public void DeleteEssByLusTest()
     {
         if (mCurVersionFile is null)
@@ -213,7 +253,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         {
             if (file.isEss || file.name.Contains("resources_texture_ui") || file.name.Contains("resources_prefab_ui"))
                 continue;
-            string path = CommonHelper.PathCombine(Places.appAbPath, "Resources", file.name);
+            string path = CommonHelper.PathCombine(AppManager.appAbPath, "Resources", file.name);
             if (!File.Exists(path))
                 continue;
             File.Delete(path);
@@ -221,35 +261,63 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         }
     }
 
-    private static string PackedVersionFile => CommonHelper.PathCombine(Places.appAbPath, VERSION_FILE_NAME);
-    private static string PackageMark => CommonHelper.PathCombine(Places.sdAbPath, PACKAGE_MARK_NAME);
-    private string WritableVersionFile => CommonHelper.PathCombine(Places.sdAbPath, VERSION_FILE_NAME);
+    private static string PackedVersionPath => CommonHelper.PathCombine(AppManager.appAbPath, VERSION_FILE_NAME);
+    /// <summary>The file that says for which package the folder for downloads was filled.</summary>
+    private static string PackageMarkerPath => CommonHelper.PathCombine(AppManager.sdAbPath, PACKAGE_MARKER_NAME);
+    private string WritableVersionPath => CommonHelper.PathCombine(AppManager.sdAbPath, VERSION_FILE_NAME);
 
-    private string DescribePackage() => $"{CommonHelper.GetFileMD5(PackedVersionFile)} {publishDate}";
+    /// <summary>Returns a text that differs for each package, even if two have the same version number.</summary>
+    private string GetPackageId() => $"{CommonHelper.GetFileMD5(PackedVersionPath)} {publishDate}";
 
-    /// <returns>Null for one that can't be read, or that names no files.</returns>
-    private static VersionFile? ReadVersionFile(string path) =>
-        CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(path)) is { resources: not null } file ? file : null;
-
-    private static Dictionary<string, string> ReadPackedContent(VersionFile? packed)
+    /// <summary>Reads a version file.</summary>
+    /// <returns>Null if the file can't be read, or has no list of files.</returns>
+    private static VersionFile? ReadVersionFile(string path)
     {
-        var content = new Dictionary<string, string>();
-        foreach (VersionFile.FileInfoStruct? file in (packed?.lua ?? []).Take(1).Concat(packed?.resources ?? []))
-            if (file?.name is { } name)
-                content[name] = file.md5;
-        return content;
+        VersionFile? file = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(path));
+        return file?.resources is null ? null : file;
     }
 
-    /// <summary>So is one of an older client, which has noted no checksum.</summary>
-    private bool IsWritableVersionFileWhole() =>
-        Prefs.GetText(SD_RESVERSION_MD5) is var md5 && (md5 == "" || CheckMD5(md5, CommonHelper.GetFileMD5(WritableVersionFile)));
+    /// <summary>Returns all files of a version. A faulty version file can contain null.</summary>
+    private static IEnumerable<VersionFile.FileInfoStruct?> GetFiles(VersionFile versionFile)
+    {
+        IEnumerable<VersionFile.FileInfoStruct?> scriptBundle = (versionFile.lua ?? []).Take(1);
+        return scriptBundle.Concat(versionFile.resources ?? []);
+    }
 
-    /// <summary>At once, for a crash later on must not lose it.</summary>
+    private static bool IsPlainFileName(string? name) =>
+        name is not null && CommonHelper.GetFileName(name, includeExt: true) == name && CommonHelper.IsSafeRelativePath(name);
+
+    private static Dictionary<string, string> GetChecksums(VersionFile? versionFile)
+    {
+        var checksums = new Dictionary<string, string>();
+        if (versionFile is null)
+            return checksums;
+        foreach (VersionFile.FileInfoStruct? file in GetFiles(versionFile))
+        {
+            string? name = file?.name;
+            if (file is not null && name is not null)
+                checksums[name] = file.md5;
+        }
+        return checksums;
+    }
+
+    /// <summary>True if the writable copy's version file has the checksum that was saved with it.</summary>
+    private bool IsWritableVersionFileIntact()
+    {
+        string savedChecksum = Prefs.GetText(SD_RESVERSION_MD5);
+        // Older clients didn't save a checksum.
+        if (savedChecksum == "")
+            return true;
+        return CheckMD5(savedChecksum, CommonHelper.GetFileMD5(WritableVersionPath));
+    }
+
+    /// <summary>Saves the version of the writable copy, and the checksum of its version file.</summary>
     private void SaveResVersion(ulong version)
     {
+        string? checksum = File.Exists(WritableVersionPath) ? CommonHelper.GetFileMD5(WritableVersionPath) : null;
         Prefs.Set(SD_RESVERSION, version.ToString());
-        Prefs.Set(SD_RESVERSION_MD5,
-            File.Exists(WritableVersionFile) ? CommonHelper.GetFileMD5(WritableVersionFile) ?? "" : "");
+        Prefs.Set(SD_RESVERSION_MD5, checksum ?? "");
+        // Write the preferences to the disk now, in case the game crashes later.
         Prefs.Save();
     }
 }

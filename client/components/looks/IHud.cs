@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun.Com;
 
-/// <summary>The texts and pictures that scripts hang above an entity.</summary>
+/// <summary>The texts and images that scripts show above an entity.</summary>
 public interface IHud : IComponent
 {
     void AddRelation(int hudInstanceId);

@@ -2,10 +2,10 @@ using System.Numerics;
 
 namespace Kestrun.Com;
 
-/// <summary>What keeps the texts and pictures that hang above entities, each by its number.</summary>
+/// <summary>The texts and images above entities, each with a number. The implementation draws them.</summary>
 public interface IHudMeshes
 {
-    /// <returns>False when there is none of that number any more.</returns>
+    /// <returns>False if there is no text or image with this number any more.</returns>
     bool TryMoveHudMesh(int instanceId, Vector3 anchor);
     void SetHudMeshActive(int instanceId, bool isActive);
 }

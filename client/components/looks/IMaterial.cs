@@ -1,15 +1,15 @@
 namespace Kestrun.Com;
 
-/// <summary>The look of a model's surfaces.</summary>
+/// <summary>The appearance of a model's materials.</summary>
 public interface IMaterial : IComponent
 {
     /// <param name="effectType">One of <see cref="KxMaterial.EffectType"/>.</param>
-    /// <param name="args">The values that the effect needs.</param>
+    /// <param name="args">The parameters of the effect.</param>
     void SetMaterialEffect(int effectType, params object?[] args);
 
     /// <summary>
-    /// By default the hero and what belongs to him are found behind walls. What comes with such looks and is another's
-    /// loses them.
+    /// Sets whether the model is visible behind walls, which is the case for the hero and its effects. This must also
+    /// be called for the effects of other entities, because their models may come from the pool with this look.
     /// </summary>
     void ShowThroughWalls(bool isHero);
 }

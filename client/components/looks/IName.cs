@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun.Com;
 
-/// <summary>The plate with an entity's name.</summary>
+/// <summary>The name above an entity.</summary>
 public interface IName : IComponent
 {
     void UpdatePos(Vector3 position);

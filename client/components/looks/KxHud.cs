@@ -3,7 +3,8 @@ using System.Numerics;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Moves and shows texts and pictures with the entity that they belong to. Whoever made them also ends them.
+/// Moves texts and images together with an entity, and shows or hides them with it. The scripts that have created them
+/// also remove them.
 /// </summary>
 public sealed class KxHud() : KxComponent(COM_HUD), IHud
 {
@@ -12,7 +13,8 @@ public sealed class KxHud() : KxComponent(COM_HUD), IHud
     private bool mIsShown;
 
     /// <summary>
-    /// It hangs there from its first frame on, and not where it was used last. While there is no body to be seen, neither is it.
+    /// Adds a text or image. It is moved to the entity at once, because otherwise it would be visible at its old
+    /// position for one frame. If the entity is hidden, the text or image is hidden too.
     /// </summary>
     public void AddRelation(int hudInstanceId)
     {

@@ -4,67 +4,72 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <content>The looks. The last one counts, whatever was there before.</content>
+/// <content>
+/// The looks of a model, for example half transparent or flashing. A new look replaces the previous one.
+/// </content>
 public sealed partial class KxMaterial
 {
-    /// <summary>Grows when the owner goes, so that nothing reaches whoever takes his place.</summary>
-    private int mLife;
-    /// <summary>That of all surfaces, until another one takes its place.</summary>
+    /// <summary>
+    /// Increased when the owner ends, so that delayed actions don't affect the next owner of this component.
+    /// </summary>
+    private int mOwnerVersion;
+    /// <summary>The current look of all materials, or null. Materials that are added later get it too.</summary>
     private Look? mLook;
-    /// <summary>The owner is dead, and fades until nothing is left to see.</summary>
-    private bool mIsVanishing;
+    /// <summary>True while a dead entity fades out.</summary>
+    private bool mIsFadingOut;
 
-    private readonly record struct Look(Shader Shader, string Value, Action<Material>? Write, bool IsDefault);
+    private readonly record struct Look(Shader Shader, string Property, Action<Material>? SetParameters, bool IsDefault);
 
     public static class EffectType
     {
-        public const int DeathFade = 0; // seconds
+        public const int DeathFade = 0; // seconds until nothing is visible
         public const int BehitColor = 1; // colour, seconds
-        public const int Fade = 2; // true for half
+        public const int Fade = 2; // true for half transparent, false for opaque
         public const int Default = 3;
-        public const int Xray = 4; // colour, power, intensity, transparent, becomes the default
+        public const int Xray = 4; // colour, power, intensity, true if transparent, true if this becomes the default look
         public const int TransparentXray = 5;
-        public const int UIPlayer = 6; // three numbers: how high a light stands, power, intensity
+        public const int UIPlayer = 6; // three numbers: height, power and intensity of an additional light
         public const int Texture = 7;
         public const int KxPlayer = 8;
         /// <summary>
-        /// What is mirrored, its colour and speed; for each of two lights colour, power and speed.
+        /// The parameters are a reflected texture with its colour and speed, then colour, power and speed for each of
+        /// two lights.
         /// </summary>
         public const int KxPlayerUltimate = 9;
         public const int KxCharacter = 10;
         public const int KxCharacterTransparent = 11;
         public const int KxCharacterCubemap = 12;
-        public const int KxCharacterCubemapXray = 13; // colour, power, intensity, becomes the default
+        public const int KxCharacterCubemapXray = 13; // colour, power, intensity, true if this becomes the default look
     }
 
     public void SetMaterialEffect(int effectType, params object?[] args)
     {
-        FindSurfaces();
+        CollectRenderers();
         switch (effectType)
         {
-            case EffectType.DeathFade: FadeAway(Number(args[0])); break;
-            case EffectType.BehitColor: Flash((Color)args[0]!, Number(args[1])); break;
-            case EffectType.Fade: BecomeTransparent((bool)args[0]! ? 0.5f : 1); break;
+            case EffectType.DeathFade: FadeOut(ToFloat(args[0])); break;
+            case EffectType.BehitColor: ShowHitFlash((Color)args[0]!, ToFloat(args[1])); break;
+            case EffectType.Fade: ShowTransparent((bool)args[0]! ? 0.5f : 1); break;
             case EffectType.Default: Reset(); break;
             case EffectType.Xray:
-                ShowHidden((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, (bool)args[4]!);
+                ShowXray((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, (bool)args[4]!);
                 break;
-            case EffectType.UIPlayer: StandOnShow(Number(args[0]), Number(args[1]), Number(args[2])); break;
-            case EffectType.Texture: Show(ShaderType.Texture); break;
-            case EffectType.KxPlayer: Show(ShaderType.KxPlayer); break;
-            case EffectType.KxPlayerUltimate: ShowPower(args); break;
-            case EffectType.KxCharacter: Show(ShaderType.KxCharacter); break;
-            case EffectType.KxCharacterTransparent: Show(ShaderType.KxCharacterTransparent); break;
-            case EffectType.KxCharacterCubemap: Show(ShaderType.KxCharacterCubemap); break;
+            case EffectType.UIPlayer: ShowForWindow(ToFloat(args[0]), ToFloat(args[1]), ToFloat(args[2])); break;
+            case EffectType.Texture: ApplyLook(ShaderType.Texture); break;
+            case EffectType.KxPlayer: ApplyLook(ShaderType.KxPlayer); break;
+            case EffectType.KxPlayerUltimate: ShowUltimate(args); break;
+            case EffectType.KxCharacter: ApplyLook(ShaderType.KxCharacter); break;
+            case EffectType.KxCharacterTransparent: ApplyLook(ShaderType.KxCharacterTransparent); break;
+            case EffectType.KxCharacterCubemap: ApplyLook(ShaderType.KxCharacterCubemap); break;
             case EffectType.KxCharacterCubemapXray:
-                ShowHidden(ShaderType.KxCharacterCubemapXray, args, (bool)args[3]!);
+                ShowXray(ShaderType.KxCharacterCubemapXray, args, (bool)args[3]!);
                 break;
         }
         ClearShaderTypeFilters();
     }
 
-    /// <summary>Scripts have other kinds of numbers.</summary>
-    private static float Number(object? value) => Convert.ToSingle(value, CultureInfo.InvariantCulture);
+    /// <summary>Converts a parameter, because scripts pass numbers of other types.</summary>
+    private static float ToFloat(object? value) => Convert.ToSingle(value, CultureInfo.InvariantCulture);
 
     public void ShowThroughWalls(bool isHero)
     {
@@ -85,45 +90,49 @@ public sealed partial class KxMaterial
         SetMaterialEffect(EffectType.KxCharacterTransparent);
     }
 
-    /// <param name="write">Sets what the type's shader wants to know.</param>
-    /// <param name="value">What has this one already shows the look with the shader that it has.</param>
-    /// <returns>The materials that show it.</returns>
-    private List<Material> Show(ShaderType type, Action<Material>? write = null, bool isDefault = false, string value = "")
+    /// <summary>Shows a look on all materials that match the filters.</summary>
+    /// <param name="setParameters">Sets the parameters of the shader.</param>
+    /// <param name="property">
+    /// The shader property that the look needs. Materials that have it keep their shader. All others get the shader of
+    /// this type.
+    /// </param>
+    /// <returns>The materials that show the look.</returns>
+    private List<Material> ApplyLook(ShaderType type, Action<Material>? setParameters = null, bool isDefault = false, string property = "")
     {
-        // Nobody misses a shader that nothing would have.
-        Shader? shader = mSurfaces.Exists(surface => surface.Has(mFilters)) ? ShaderTypes.Load(type) : null;
+        // If no material would get the look, a missing shader doesn't matter.
+        Shader? shader = mRenderers.Exists(renderer => renderer.HasType(mFilters)) ? ShaderTypes.LoadShader(type) : null;
         if (shader == null)
             return [];
-        Look look = new(shader, value, write, isDefault);
+        Look look = new(shader, property, setParameters, isDefault);
         if (mFilters.Count == 0 && !isDefault)
             mLook = look;
-        return Show(look, mSurfaces);
+        return ApplyLook(look, mRenderers);
     }
 
-    private List<Material> Show(in Look look, List<Surface> surfaces)
+    private List<Material> ApplyLook(in Look look, List<RendererMaterials> renderers)
     {
         List<Material> shown = [];
-        foreach (Surface surface in surfaces)
-            surface.Show(mFilters, look.Shader, look.Value, look.Write, look.IsDefault, shown);
+        foreach (RendererMaterials renderer in renderers)
+            renderer.SetLook(mFilters, look.Shader, look.Property, look.SetParameters, look.IsDefault, shown);
         return shown;
     }
 
     private void Reset()
     {
         mLook = null;
-        mIsVanishing = false;
-        foreach (Surface surface in mSurfaces)
-            surface.Reset();
+        mIsFadingOut = false;
+        foreach (RendererMaterials renderer in mRenderers)
+            renderer.Reset();
     }
 
-    private List<Material> BecomeTransparent(float alpha) =>
-        Show(ShaderType.TextureForceTransparent, look => look.Set(TRANSPARENCY, alpha), value: TRANSPARENCY);
+    private List<Material> ShowTransparent(float alpha) =>
+        ApplyLook(ShaderType.TextureForceTransparent, look => look.Set(TRANSPARENCY, alpha), property: TRANSPARENCY);
 
-    /// <summary>What is hidden behind the scenery shows through it.</summary>
-    private void ShowHidden(ShaderType type, object?[] args, bool isDefault)
+    /// <summary>Makes the model visible behind walls and other objects.</summary>
+    private void ShowXray(ShaderType type, object?[] args, bool isDefault)
     {
-        (Color color, float power, float intensity) = ((Color)args[0]!, Number(args[1]), Number(args[2]));
-        Show(type, look =>
+        (Color color, float power, float intensity) = ((Color)args[0]!, ToFloat(args[1]), ToFloat(args[2]));
+        ApplyLook(type, look =>
         {
             look.Set("_XrayCol", color);
             look.Set("_XrayPower", power);
@@ -131,7 +140,7 @@ public sealed partial class KxMaterial
         }, isDefault);
     }
 
-    private void StandOnShow(float height, float power, float intensity) => Show(ShaderType.UIPlayer, look =>
+    private void ShowForWindow(float height, float power, float intensity) => ApplyLook(ShaderType.UIPlayer, look =>
     {
         look.SetKeyword("ON_SHOW", true);
         look.Set("_StraightSpec", 1);
@@ -139,16 +148,16 @@ public sealed partial class KxMaterial
         look.Set("_StraightSpecPower", power);
         look.Set("_StraightSpecIntensity", intensity);
         look.Set("_RimPower", 4);
-        look.Set(RIM, 1.6f);
+        look.Set(RIM_INTENSITY, 1.6f);
         look.Set("_RimDir", 0.5f);
     });
 
-    private void ShowPower(object?[] args)
+    private void ShowUltimate(object?[] args)
     {
-        (var mirrored, Color tint, float speed) = ((Texture?)args[0], (Color)args[1]!, Number(args[2]));
-        (Color color1, float power1, float speed1) = ((Color)args[3]!, Number(args[4]), Number(args[5]));
-        (Color color2, float power2, float speed2) = ((Color)args[6]!, Number(args[7]), Number(args[8]));
-        Show(ShaderType.KxPlayerUltimate, look =>
+        (var mirrored, Color tint, float speed) = ((Texture?)args[0], (Color)args[1]!, ToFloat(args[2]));
+        (Color color1, float power1, float speed1) = ((Color)args[3]!, ToFloat(args[4]), ToFloat(args[5]));
+        (Color color2, float power2, float speed2) = ((Color)args[6]!, ToFloat(args[7]), ToFloat(args[8]));
+        ApplyLook(ShaderType.KxPlayerUltimate, look =>
         {
             look.Set("_FlowCubeTex", mirrored);
             look.Set("_FlowCubeCol", tint);
@@ -162,39 +171,44 @@ public sealed partial class KxMaterial
         });
     }
 
-    /// <summary>Somebody was struck: he flashes up, and is soon himself again, unless he looks otherwise by then.</summary>
-    private void Flash(Color color, float seconds)
+    /// <summary>
+    /// Lets the model flash when the entity is hit. After that, its normal look returns, unless it has changed in the
+    /// meantime.
+    /// </summary>
+    private void ShowHitFlash(Color color, float seconds)
     {
-        if (mIsVanishing)
+        if (mIsFadingOut)
             return;
         KeyValueConfig? config = ConfigHelper.GetParamConfig();
         float power = config?.GetFloat("behitRimPower") ?? 0;
         float intensity = config?.GetFloat("behitRimIntensity") ?? 0;
         float fading = Math.Clamp(config?.GetFloat("behitFadeTimeFactor") ?? 0, 0, 1) * seconds;
-        List<Material> looks = Show(ShaderType.Rim, look =>
+        List<Material> looks = ApplyLook(ShaderType.Rim, look =>
         {
             look.Set("_RimColor", color);
             look.Set("_RimPower", power);
-            look.Set(RIM, intensity);
-        }, value: RIM);
+            look.Set(RIM_INTENSITY, intensity);
+        }, property: RIM_INTENSITY);
         mLook = null;
-        LetGo(looks, RIM, seconds - fading, fading, EaseType.Linear, () =>
+        FadeProperty(looks, RIM_INTENSITY, seconds - fading, fading, EaseType.Linear, () =>
         {
-            foreach (Surface surface in mSurfaces)
-                surface.End(looks);
+            foreach (RendererMaterials renderer in mRenderers)
+                renderer.RemoveLooks(looks);
         });
     }
 
-    /// <summary>The dead vanish. Their owner hears of the end, whether or not there was anything to see.</summary>
-    private void FadeAway(float seconds)
+    /// <summary>
+    /// Fades out a dead entity. At the end of the fade, an event is raised, even if there was nothing to see.
+    /// </summary>
+    private void FadeOut(float seconds)
     {
-        List<Material> looks = BecomeTransparent(1);
-        (mLook, mIsVanishing) = (null, true);
-        LetGo(looks, TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
+        List<Material> looks = ShowTransparent(1);
+        (mLook, mIsFadingOut) = (null, true);
+        FadeProperty(looks, TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
     }
 
-    /// <summary>After a pause, lets a value of these looks go down to nothing. Then something happens.</summary>
-    private void LetGo(List<Material> looks, string property, float pause, float seconds, EaseType ease, Action then)
+    /// <summary>Waits, then reduces a property of these materials to 0, and finally calls an action.</summary>
+    private void FadeProperty(List<Material> looks, string property, float pause, float seconds, EaseType ease, Action onEnd)
     {
         var all = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
         all.AppendInterval(seconds);
@@ -208,11 +222,11 @@ public sealed partial class KxMaterial
         if (pause > 0)
             steps.AppendInterval(pause);
         steps.Append(all);
-        int life = mLife;
+        int life = mOwnerVersion;
         steps.AppendCallback(_ =>
         {
-            if (life == mLife)
-                then();
+            if (life == mOwnerVersion)
+                onEnd();
         });
         EffectHelper.ExecuteTween(steps);
     }

@@ -2,26 +2,30 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>Changes how the surfaces of a model look, and brings back what they were.</summary>
+/// <summary>Changes the look of a model's materials, and restores it.</summary>
 public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 {
-    /// <summary>What is below an object with this tag has a material component of its own.</summary>
+    /// <summary>
+    /// The tag of objects that have their own material component. This component ignores them and everything below
+    /// them.
+    /// </summary>
     public const string tagName = "KxMaterial";
 
     /// <summary>
-    /// Only renderers of objects with this tag change their look. Others can at most fade, if their shader can.
+    /// The tag of objects whose renderers can get any look. Other renderers can only become transparent, if their
+    /// shader supports that.
     /// </summary>
     public const string RENDER_TAG = "RenderObjectMesh";
 
     private const string TRANSPARENCY = "_Transparency";
-    private const string RIM = "_RimIntensity";
+    private const string RIM_INTENSITY = "_RimIntensity";
 
-    /// <summary>Empty until a look is wanted.</summary>
-    private readonly List<Surface> mSurfaces = [];
+    /// <summary>The renderers of the model. Empty until a look is needed.</summary>
+    private readonly List<RendererMaterials> mRenderers = [];
     private readonly List<ShaderType> mFilters = [];
     private SceneObject? mShadow;
 
-    /// <summary>The next effect changes only materials that look like this by default.</summary>
+    /// <summary>Limits the next effect to materials that have one of these types by default.</summary>
     public void SetShaderTypeFilters(params ReadOnlySpan<ShaderType> types)
     {
         mFilters.Clear();
@@ -40,85 +44,93 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 
     protected override void UnInit()
     {
-        Leave();
+        RestoreMaterials();
         mShadow = null;
-        // What was to happen later concerns nobody any more.
-        mLife++;
+        // Delayed actions of the last owner must not run any more.
+        mOwnerVersion++;
     }
 
     private void OnModelCreated(object?[] args) => UpdateComponent((SceneObject?)args[0]);
 
     /// <summary>
-    /// What the model shows now is what it came with. Whoever has a look that lasts goes on with that, in other clothes, too.
+    /// Called when the model has other renderers, for example after a change of clothes. The current look is applied to
+    /// them too, unless it is a short one, such as the flash for a hit.
     /// </summary>
     private void OnRenderChanged(long _)
     {
         Look? look = mLook;
-        Leave();
+        RestoreMaterials();
         if (look is null)
             return;
-        FindSurfaces();
-        Show(look.Value, mSurfaces);
+        CollectRenderers();
+        ApplyLook(look.Value, mRenderers);
         mLook = look;
     }
 
-    /// <summary>It came later than the look that its owner has, and takes part in that.</summary>
+    /// <summary>Applies the current look to the shadow, which can be loaded later than the model.</summary>
     private void OnShadowCreated(object?[] args)
     {
         mShadow = (SceneObject)args[0]!;
-        // Otherwise it is found with all others once a look is wanted.
-        if (mSurfaces.Count == 0)
+        // If no look is needed yet, the shadow is found later together with all other renderers.
+        if (mRenderers.Count == 0)
             return;
-        int known = mSurfaces.Count;
-        AddSurfaces(mShadow);
+        int known = mRenderers.Count;
+        AddRenderers(mShadow);
         if (mLook is { } look)
-            Show(look, mSurfaces[known..]);
+            ApplyLook(look, mRenderers[known..]);
     }
 
-    /// <summary>Somebody else gets the object out of the pool, and mustn't find our looks on it.</summary>
+    /// <summary>
+    /// Restores the materials before the object returns to the pool, because another entity can get it.
+    /// </summary>
     private void OnModelRemoved(object?[] args)
     {
         if (!ReferenceEquals(args[0], mOriginObject))
             return;
-        Leave();
+        RestoreMaterials();
         mShadow = null;
     }
 
-    private void Leave()
+    private void RestoreMaterials()
     {
-        foreach (Surface surface in mSurfaces)
-            surface.Leave();
-        mSurfaces.Clear();
+        foreach (RendererMaterials renderer in mRenderers)
+            renderer.Restore();
+        mRenderers.Clear();
         mLook = null;
-        mIsVanishing = false;
+        mIsFadingOut = false;
     }
 
-    private void FindSurfaces()
+    private void CollectRenderers()
     {
-        if (mSurfaces.Count > 0 || mOriginObject == null)
+        if (mRenderers.Count > 0 || mOriginObject == null)
             return;
-        AddSurfaces(mOriginObject);
-        // It is switched off while he isn't seen or jumps, and comes back with the look that he has then.
+        AddRenderers(mOriginObject);
+        // The shadow is inactive while the entity is hidden or jumps. When it is active again, it must have the current
+        // look.
         if (mShadow != null && !mShadow.ActiveSelf)
-            AddSurfaces(mShadow, inactive: true);
+            AddRenderers(mShadow, inactive: true);
     }
 
-    private void AddSurfaces(SceneObject thing, bool inactive = false)
+    private void AddRenderers(SceneObject sceneObject, bool inactive = false)
     {
         List<Renderer> renderers = ListPool<Renderer>.Get();
-        thing.GetInChildren(renderers, inactive);
+        sceneObject.GetInChildren(renderers, inactive);
         foreach (Renderer renderer in renderers)
         {
             bool isBody = renderer.SceneObject.Tag == RENDER_TAG;
             Material? shown = isBody ? null : renderer.SharedMaterial;
-            if ((isBody || shown != null && shown.Has(TRANSPARENCY)) && IsOwn(renderer.Transform))
-                mSurfaces.Add(new(renderer, isBody));
+            if ((isBody || shown != null && shown.Has(TRANSPARENCY)) && BelongsToModel(renderer.Transform))
+                mRenderers.Add(new(renderer, isBody));
         }
         ListPool<Renderer>.Release(renderers);
     }
 
-    /// <summary>The model's own object may have the tag itself.</summary>
-    private bool IsOwn(Transform? node)
+    /// <summary>
+    /// Returns whether this component can change the look of an object. It can't if the object belongs to another
+    /// material component (see <see cref="tagName"/>). The model's own object can have that tag too, so it isn't
+    /// checked.
+    /// </summary>
+    private bool BelongsToModel(Transform? node)
     {
         for (; node != null && node != mTransform; node = node.Parent)
             if (node.SceneObject.Tag == tagName)

@@ -5,26 +5,29 @@ using Engine;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Keeps the plate with an entity's name above it. The interface makes the plates; an entity's one is called by its id.
+/// Moves the name plate of an entity. The scripts for the interface create the plates and name them after the IDs of
+/// the entities.
 /// </summary>
 public sealed class KxName() : KxComponent(COM_NAME), IName
 {
-    private const float NEAR = 0.01f;
+    private const float MIN_MOVE = 0.01f;
 
-    /// <summary>Outside of every screen. A plate goes there instead of being switched off and on.</summary>
-    private static readonly Vector2 mAway = new(9999, 9999);
+    /// <summary>
+    /// A position outside of every screen. A hidden plate is moved there, because that is cheaper than deactivating it.
+    /// </summary>
+    private static readonly Vector2 mHiddenPosition = new(9999, 9999);
 
     private string mPlateName = "";
     private RectTransform? mPlate;
-    private Vector2 mLastPos = mAway;
+    private Vector2 mLastPos = mHiddenPosition;
 
     public override void Loop()
     {
         if (mPlate != null || GlobalContext.nameParent == null)
             return;
         mPlate = GlobalContext.nameParent.Transform.Find(mPlateName) as RectTransform;
-        // It isn't where the last one was.
-        mLastPos = mAway;
+        // The new plate has another position than the last one, so the next update must set it.
+        mLastPos = mHiddenPosition;
     }
 
     public void UpdatePos(Vector3 position)
@@ -32,7 +35,7 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
         if (mPlate == null)
             return;
         Vector2 place = WindowHelper.WorldToUIPos(position);
-        if (!MathHelper.Vector2Equal(place, mLastPos, NEAR))
+        if (!MathHelper.Vector2Equal(place, mLastPos, MIN_MOVE))
             mPlate.AnchoredPosition = mLastPos = place;
     }
 
@@ -43,7 +46,7 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
         if (isShow)
             mPlate.SceneObject.SetActive(true);
         else if (mPlate.SceneObject.ActiveSelf)
-            mPlate.AnchoredPosition = mLastPos = mAway;
+            mPlate.AnchoredPosition = mLastPos = mHiddenPosition;
     }
 
     protected override void Init() => mPlateName = mID.ToString(CultureInfo.InvariantCulture);
@@ -52,6 +55,6 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
     {
         SetVisible(false);
         mPlate = null;
-        mLastPos = mAway;
+        mLastPos = mHiddenPosition;
     }
 }

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>What a material can show, each by a shader of its own.</summary>
+/// <summary>The types of materials. Each has its own shader.</summary>
 public enum ShaderType
 {
     Default = 0,
@@ -26,7 +26,7 @@ internal static class ShaderTypes
 {
     private const string FOLDER = "Shader/Kestrun/";
 
-    private static readonly Dictionary<ShaderType, string> mFiles = new()
+    private static readonly Dictionary<ShaderType, string> mShaderFiles = new()
     {
         [ShaderType.Color] = "Common/Color",
         [ShaderType.Texture] = "Common/Texture",
@@ -41,7 +41,7 @@ internal static class ShaderTypes
         [ShaderType.KxCharacterTransparent] = "Role/KxCharacterTransparent",
     };
 
-    private static readonly Dictionary<string, ShaderType> mNames = new()
+    private static readonly Dictionary<string, ShaderType> mTypesByShaderName = new()
     {
         ["Kestrun/Role/KxCharacter"] = ShaderType.KxCharacter,
         ["Kestrun/Role/KxCharacter(Transparent)"] = ShaderType.KxCharacterTransparent,
@@ -50,17 +50,20 @@ internal static class ShaderTypes
         ["Kestrun/Role/KxCharacter(TransparentXray)"] = ShaderType.TransparentXray,
     };
 
-    public static ShaderType TypeOf(Material material) =>
-        mNames.GetValueOrDefault(material.Shader.OrNull()?.Name ?? "", ShaderType.Others);
+    public static ShaderType GetShaderType(Material material) =>
+        mTypesByShaderName.GetValueOrDefault(material.Shader.OrNull()?.Name ?? "", ShaderType.Others);
 
-    /// <summary>None, with a line in the log, for types without a shader and for one whose bundle isn't open.</summary>
-    public static Shader? Load(ShaderType type)
+    /// <summary>
+    /// Returns the shader of a type. Logs a warning if the type has none or if its bundle isn't open.
+    /// </summary>
+    /// <returns>Null in both cases.</returns>
+    public static Shader? LoadShader(ShaderType type)
     {
-        Shader? shader = mFiles.TryGetValue(type, out string? file)
+        Shader? shader = mShaderFiles.TryGetValue(type, out string? file)
             ? ResourceHelper.LoadResource<Shader>($"{FOLDER}{file}.shader").OrNull()
             : null;
         if (shader == null)
-            LogHelper.Warning($"nothing can look like {type}: its shader isn't there");
+            LogHelper.Warning($"there is no shader for the type {type}");
         return shader;
     }
 }

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>The model of a bullet, whose particles and clips run as long as it flies.</summary>
+/// <summary>The model of a bullet. Its particles and animations play while it is flying.</summary>
 public sealed class BulletModel : KxModel
 {
     private readonly List<ParticleSystem> mParticles = [];

@@ -3,17 +3,19 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>The model of an effect: it stands in its parent, on the parent's layer, without shadow and bones.</summary>
+/// <summary>
+/// The model of an effect. It is placed relative to its parent, has the same layer, and has neither a shadow nor bones.
+/// </summary>
 public sealed class EffectModel : KxModel, IEffectModel
 {
     public bool isBound { get; private set; }
 
-    /// <summary>Its object, or a part of that, ends by itself, so it can't be used a second time.</summary>
-    public bool isOnlyOnce { get; set; }
+    /// <summary>True if the object can't be used again because it, or a part of it, destroys itself.</summary>
+    public bool isSingleUse { get; set; }
 
     public void SetBindRole(bool isBind) => isBound = isBind;
 
-    /// <summary>Whatever is asked for, it is seen by those who see its parent.</summary>
+    /// <summary>Sets the layer of the parent, whatever the parameter says, so that the same cameras see both.</summary>
     public override void UpdateLayer(int layer)
     {
         if (mParentTrans != null && mOriginObject != null)
@@ -43,11 +45,11 @@ public sealed class EffectModel : KxModel, IEffectModel
         SendEvent(ComEvent.MODEL_RENDER_EVENT, 0);
     }
 
-    protected override void CollectComponent() => TakeRenders(mOriginObject!);
+    protected override void CollectComponent() => AddRenderers(mOriginObject!);
 
     protected override void DestroyObj(string path, SceneObject? obj)
     {
-        if (isOnlyOnce)
+        if (isSingleUse)
             EngineObject.Destroy(obj);
         else
             base.DestroyObj(path, obj);
@@ -63,7 +65,7 @@ public sealed class EffectModel : KxModel, IEffectModel
         mTransform.LocalRotation = mInitialRot;
     }
 
-    protected override void KeepPlace(Transform old)
+    protected override void StorePosition(Transform old)
     {
         mCurPos = old.LocalPosition;
         mInitialRot = old.LocalRotation;

@@ -1,6 +1,6 @@
 namespace Kestrun.Com;
 
-/// <summary>An effect's model: it stands where its parent stands.</summary>
+/// <summary>The model of an effect. It is placed relative to its parent.</summary>
 public interface IEffectModel : IModel
 {
     [Given] void SetBindRole(bool isBind);

@@ -5,16 +5,17 @@ using Kestrun.Config;
 namespace Kestrun.Com;
 
 /// <summary>
-/// What is seen of an entity or an effect. What is asked of it while its object isn't there counts as soon as it is.
+/// The model of an entity or effect. Its object can be loaded later. Everything that is set before then is applied to
+/// the object as soon as it exists.
 /// </summary>
 public interface IModel : IComponent
 {
-    /// <summary>None while it loads.</summary>
+    /// <summary>The object of the model, or null while it is loading.</summary>
     SceneObject? modelObject { get; }
     Transform? transform { get; }
     Vector3 position { get; }
     Vector3 forward { get; }
-    /// <summary>Where it was last asked to look; a turn may still be on its way there.</summary>
+    /// <summary>The direction that was set last. The model may still be turning there.</summary>
     [Given] Vector3 realForward { get; }
     Quaternion rotation { get; }
 
@@ -22,7 +23,10 @@ public interface IModel : IComponent
     Vector3 TransformDirection(Vector3 direction);
     [Given] Vector3 TransformPoint(Vector3 point);
 
-    /// <summary>Where effects are attached; none if the model has no such place.</summary>
+    /// <summary>
+    /// Returns the part of the body to which effects at this location are attached, or null if the model doesn't have
+    /// it.
+    /// </summary>
     Transform? GetBone(EffectLocType location);
 
     void UpdateLayer(int layer);
@@ -32,35 +36,39 @@ public interface IModel : IComponent
     void SetIntialTransform(Vector3 position, Quaternion rotation);
     void SetPosition(Vector3 position, bool isWorld);
     void SetScale(float factor);
-    /// <returns>False when there is no object yet.</returns>
+    /// <returns>False if the object doesn't exist yet.</returns>
     bool SetVisible(bool isShow);
     void SetShadowVisible(bool isVisible);
 
-    /// <param name="isAnim">Turn over some time instead of at once.</param>
-    /// <param name="rotateSpeed">Degrees a second.</param>
+    /// <param name="isAnim">True to turn gradually.</param>
+    /// <param name="rotateSpeed">Degrees per second.</param>
     void SetRotation(Quaternion rotation, bool isAnim, float rotateSpeed);
     void StopRotationAnim();
     void FaceToPoint(Vector3 point, bool isAnim, float rotateSpeed);
     void FaceToDir(Vector3 direction, bool isAnim, float rotateSpeed);
 
-    /// <summary>Keeps the shadow off, whatever <see cref="SetShadowVisible"/> says.</summary>
+    /// <summary>
+    /// Sets whether the shadow is always hidden, even if <see cref="SetShadowVisible"/> would show it.
+    /// </summary>
     void CloseShadow(bool isClosed);
 }
 
-/// <summary>Both together let somebody stand firmly on the ground.</summary>
+/// <summary>The kinds of shadow. Most entities have the first two.</summary>
 [Flags]
 public enum ShadowType
 {
     None = 0,
-    /// <summary>Thrown by the scene's light.</summary>
+    /// <summary>A shadow that the light of the scene casts.</summary>
     Light = 1,
     /// <summary>A dark spot on the ground.</summary>
     Image = 2,
-    /// <summary>The spot lies below the body, which flies about its place.</summary>
+    /// <summary>
+    /// For flying entities: the dark spot is below the body, which can move while the entity's position stays the same.
+    /// </summary>
     Flying = 4,
 }
 
-/// <summary>What of an entity an effect is attached to.</summary>
+/// <summary>The place on an entity where an effect plays: the usual one, or the one for hits.</summary>
 public enum BindType
 {
     Origin = 0,

@@ -1,24 +1,24 @@
 namespace Kestrun.Com;
 
-/// <summary>The model of somebody who wears things and rides.</summary>
-public interface IPlayerModel : IModel, IWearer
+/// <summary>The model of a character that can wear items and ride.</summary>
+public interface IPlayerModel : IModel, IDressable
 {
-    /// <summary>Nothing is missing of what the figure is to wear and to ride, nor of whoever rides along.</summary>
+    /// <summary>True if all clothes, the mount and the passengers have been loaded.</summary>
     bool isDressed { get; }
-    /// <summary>What he or a guest was to wear can't be loaded.</summary>
-    void GiveUp(string path);
+    /// <summary>Stops waiting for a part of the clothes that can't be loaded.</summary>
+    void SkipMissingFile(string path);
 
     void Ride(string? path);
     void UnRide();
-    /// <summary>The mount's ornaments don't depend on the picture's quality.</summary>
+    /// <summary>Always shows the ornaments of the mount, whatever the quality settings say.</summary>
     void SetAlwaysEffect();
 
-    /// <param name="modelId">Of the passenger; 0 for none.</param>
-    /// <param name="index">Of the seat, from 0.</param>
+    /// <param name="modelId">The model of the passenger, or 0 for none.</param>
+    /// <param name="index">The index of the seat, from 0.</param>
     void MoreRideMount(int modelId, int index);
     void DeleteMoreMountModel();
-    /// <summary>Who sits there, to be dressed; null for nobody.</summary>
-    IWearer? GetPassenger(int index);
-    /// <summary>Somebody is to sit there who can't be seen yet.</summary>
-    bool IsAwaited(int index);
+    /// <summary>Returns the passenger's model, whose clothes can then be changed. Null if the seat is free.</summary>
+    IDressable? GetPassenger(int index);
+    /// <summary>Returns whether the passenger's model on this seat is still loading.</summary>
+    bool IsPassengerLoading(int index);
 }

@@ -6,8 +6,11 @@ namespace Kestrun.Com;
 /// <content>The places on the body where effects are attached.</content>
 public partial class KxModel
 {
-    /// <summary>For each place the bone, and what is attached there; without such a node it is the bone itself.</summary>
-    private static readonly (EffectLocType Location, string Bone, string? Node)[] mPlaces =
+    /// <summary>
+    /// The bone for each place, and the name of a node below this bone to which effects are attached. If the name is
+    /// null, they are attached to the bone itself.
+    /// </summary>
+    private static readonly (EffectLocType Location, string Bone, string? Node)[] mEffectPlaces =
     [
         (EffectLocType.Back, "Bip001 Spine", "backBone"),
         (EffectLocType.Head, "Bip001 Head", "headBone"),
@@ -17,7 +20,7 @@ public partial class KxModel
         (EffectLocType.RightWeapon, "effect1", null),
     ];
 
-    private readonly Transform?[] mBones = new Transform?[mPlaces.Length];
+    private readonly Transform?[] mBones = new Transform?[mEffectPlaces.Length];
 
     public Transform? GetBone(EffectLocType location)
     {
@@ -26,8 +29,9 @@ public partial class KxModel
     }
 
     /// <summary>
-    /// A node below a bone, made if it isn't there; without a name for it, the bone. None if the model has no such bone.
+    /// Returns a node below a bone, and creates it if necessary. Without a node name, returns the bone.
     /// </summary>
+    /// <returns>Null if the model doesn't have this bone.</returns>
     protected Transform? GenTransByBone(string? partName, string boneName)
     {
         Transform? bone = CommonHelper.FindChild(mTransform, boneName);
@@ -41,11 +45,11 @@ public partial class KxModel
         return node;
     }
 
-    private void FindBones()
+    private void CollectBones()
     {
-        for (int i = 0; i < mPlaces.Length; i++)
-            mBones[i] = GenTransByBone(mPlaces[i].Node, mPlaces[i].Bone);
+        for (int i = 0; i < mEffectPlaces.Length; i++)
+            mBones[i] = GenTransByBone(mEffectPlaces[i].Node, mEffectPlaces[i].Bone);
     }
 
-    private void ForgetBones() => Array.Clear(mBones);
+    private void ClearBones() => Array.Clear(mBones);
 }

@@ -3,11 +3,11 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <content>Where the model stands, and where it looks.</content>
+/// <content>The position and direction of the model.</content>
 public partial class KxModel
 {
-    /// <summary>Who is nearer than this is no direction to look in.</summary>
-    private const float NEAREST = 0.1f;
+    /// <summary>If a point is nearer than this, in metres, the model doesn't turn to it.</summary>
+    private const float MIN_FACE_DISTANCE = 0.1f;
 
     private Vector3 mRealForward;
     private Quaternion mTargetRotation;
@@ -17,7 +17,7 @@ public partial class KxModel
     public Vector3 position => mTransform == null ? mCurPos + ParentPosition : mTransform.Position;
     public Quaternion rotation => mTransform == null ? Quaternion.Identity : mTransform.Rotation;
     public Vector3 forward => mTransform == null ? Vector3.Zero : mTransform.Forward;
-    public Vector3 realForward => Vectors.Unit(mRealForward);
+    public Vector3 realForward => Vectors.NormalizeOrZero(mRealForward);
 
     public Vector3 TransformVector(Vector3 vector) =>
         mTransform == null ? Vector3.Zero : mTransform.TransformVector(vector);
@@ -55,7 +55,7 @@ public partial class KxModel
     public void SetRotation(Quaternion rotation, bool isAnim, float rotateSpeed)
     {
         mInitialRot = rotation;
-        // Also without an object: a turn that was overruled mustn't begin with the next one.
+        // This also ends an earlier turn if there is no object, so that the next object doesn't continue it.
         mIsTurning = isAnim;
         if (isAnim)
             (mTargetRotation, mRotateSpeed) = (rotation, rotateSpeed);
@@ -69,29 +69,29 @@ public partial class KxModel
     {
         if (mTransform == null)
             return;
-        Vector3 way = point - mTransform.Position;
-        way.Y = 0;
-        if (way.Length() < NEAREST)
+        Vector3 offset = point - mTransform.Position;
+        offset.Y = 0;
+        if (offset.Length() < MIN_FACE_DISTANCE)
             mRealForward = mTransform.Forward;
         else
-            FaceToDir(way, isAnim, rotateSpeed);
+            FaceToDir(offset, isAnim, rotateSpeed);
     }
 
     public void FaceToDir(Vector3 direction, bool isAnim, float rotateSpeed)
     {
         direction.Y = 0;
-        if (Vectors.Unit(direction) == Vector3.Zero)
+        if (Vectors.NormalizeOrZero(direction) == Vector3.Zero)
             return;
         mRealForward = direction;
-        SetRotation(Angles.Look(direction, Vector3.UnitY), isAnim, rotateSpeed);
+        SetRotation(Angles.LookRotation(direction, Vector3.UnitY), isAnim, rotateSpeed);
     }
 
-    /// <summary>Puts the object where it was asked to be.</summary>
+    /// <summary>Moves the object to the position and direction that were set.</summary>
     protected virtual void UpdatePosRot()
     {
         if (mTransform == null)
             return;
-        // An agent would hold it to the ground where it comes from.
+        // Disable the navigation agent for now. Otherwise it would keep the object on the ground at its old position.
         NavAgent? agent = mTransform.GetComponent<NavAgent>();
         bool isWalking = agent != null && agent.Enabled;
         if (isWalking)
@@ -103,8 +103,10 @@ public partial class KxModel
             agent!.Enabled = true;
     }
 
-    /// <summary>Remembers an object's place for the one that follows.</summary>
-    protected virtual void KeepPlace(Transform old)
+    /// <summary>
+    /// Stores the position and direction of the current model object, so that the next object gets them.
+    /// </summary>
+    protected virtual void StorePosition(Transform old)
     {
         mCurPos = old.Position - ParentPosition;
         mInitialRot = old.Rotation;
@@ -125,12 +127,12 @@ public partial class KxModel
         CommonHelper.ResetTransform(mTransform, changeScale: false);
     }
 
-    /// <summary>One step of a turn, which ends exactly on its target.</summary>
+    /// <summary>Continues a gradual turn, which ends exactly in the requested direction.</summary>
     private void FixRotation()
     {
         if (!mIsTurning || mTransform == null)
             return;
-        float left = Angles.Between(mTransform.Rotation, mTargetRotation);
+        float left = Angles.GetAngle(mTransform.Rotation, mTargetRotation);
         float step = mRotateSpeed * Time.Delta;
         mIsTurning = left > step;
         mInitialRot = mIsTurning ? Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / left) : mTargetRotation;

@@ -4,35 +4,40 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <content>The shadow at the model's feet.</content>
+/// <content>The shadow on the ground.</content>
 public partial class KxModel
 {
     public const string SHADOW_PATH = "Prefab/Role/Common/shadow.prefab";
 
-    /// <summary>Whoever is so wide, in metres from his middle, has the shadow as it is in the template.</summary>
-    private const float USUAL_RADIUS = 0.35f;
-
-    /// <summary>So far below somebody the ground still gets his shadow.</summary>
-    private const float GROUND_DEPTH = 20;
+    /// <summary>The radius, in metres, of a body for which the shadow has its normal size.</summary>
+    private const float DEFAULT_RADIUS = 0.35f;
 
     /// <summary>
-    /// Metres over the ground at which the spot below somebody has gone. Where the sun throws a shadow, his lies elsewhere by then, and
-    /// this would be a second one. What flies high has none at all: nobody would know whose it is.
+    /// The ground below an entity is searched within this distance, in metres. If there is none, the shadow is at the
+    /// feet.
     /// </summary>
-    private const float ALOFT = 1, HIGH = 2.5f;
-    /// <summary>Uneven ground alone lifts nobody.</summary>
-    private const float UNEVEN = 0.3f;
+    private const float MAX_GROUND_DEPTH = 20;
+
+    /// <summary>
+    /// The dark spot below an entity gets smaller with the height of the entity above the ground, and disappears at
+    /// this height, in metres. The first value applies if the scene's light also casts a shadow: during a jump, both
+    /// would be at different places and look like two shadows. The second value applies to flying entities, because
+    /// players can't see to which entity a spot far below belongs.
+    /// </summary>
+    private const float MAX_SPOT_HEIGHT_IN_SUN = 1, MAX_SPOT_HEIGHT_FLYING = 2.5f;
+    /// <summary>Heights up to this, in metres, can be caused by uneven ground and don't change the spot.</summary>
+    private const float GROUND_TOLERANCE = 0.3f;
 
     private ShadowType mShadowType;
-    /// <summary>The scene's light throws no shadows of it, and none on it.</summary>
-    private bool mIsUnlit;
+    /// <summary>True if the model neither casts nor receives shadows of the scene's light.</summary>
+    private bool mHasNoLightShadows;
     private bool mIsShadowClosed;
     private SceneObject? mShadowObj;
     private float mShadowWidth = 1;
-    /// <summary>The version of the model's place for which the shadow lies right.</summary>
-    private int mShadowPlace;
+    /// <summary>The version of the model's transform for which the shadow was placed last.</summary>
+    private int mShadowVersion;
 
-    /// <summary>Counts for the next object.</summary>
+    /// <summary>Sets the kinds of shadow for the next model object.</summary>
     public void SetShadow(ShadowType type) => mShadowType = type;
 
     public void CloseShadow(bool isClosed) => mIsShadowClosed = isClosed;
@@ -47,8 +52,8 @@ public partial class KxModel
     {
         if (mOriginObject == null)
             return;
-        mIsUnlit = (mShadowType & ShadowType.Light) == 0;
-        if (mIsUnlit)
+        mHasNoLightShadows = (mShadowType & ShadowType.Light) == 0;
+        if (mHasNoLightShadows)
             foreach ((Renderer render, _, _) in mRenders)
                 render.CastShadows = render.ReceiveShadows = false;
         if ((mShadowType & ShadowType.Image) == 0 || mShadowObj != null)
@@ -60,56 +65,61 @@ public partial class KxModel
         CommonHelper.ResetTransform(mShadowObj.Transform);
         CommonHelper.SetGOLayer(mShadowObj.Transform, mOriginObject.Layer);
         mShadowObj.SetActive(!mIsShadowClosed);
-        TakeRenders(mShadowObj);
-        FitShadow();
-        mShadowPlace = -1;
+        AddRenderers(mShadowObj);
+        UpdateShadowSize();
+        mShadowVersion = -1;
         SendEvent(ComEvent.MODEL_SHADOW_EVENT, [mShadowObj]);
     }
 
-    /// <summary>The spot is as wide as the body.</summary>
-    protected void FitShadow()
+    /// <summary>Makes the dark spot on the ground as wide as the body.</summary>
+    protected void UpdateShadowSize()
     {
         if (mShadowObj == null)
             return;
         CapsuleCollider? body = mOriginObject.OrNull()?.GetComponent<CapsuleCollider>();
-        mShadowWidth = body == null ? 1 : body.Radius / USUAL_RADIUS;
+        mShadowWidth = body == null ? 1 : body.Radius / DEFAULT_RADIUS;
         mShadowObj.Transform.LocalScale = new(mShadowWidth);
     }
 
-    /// <summary>Who jumps leaves his shadow on the ground.</summary>
-    private void LayShadow()
+    /// <summary>Places the shadow on the ground below the model, for example during a jump.</summary>
+    private void UpdateShadowPosition()
     {
         if (mShadowObj == null || !mShadowObj.ActiveSelf || !mIsVisible)
             return;
-        // A clip may carry the body away from its place, which stays the same.
+        // The animation of a flying entity can move the body while the position of the entity stays the same.
         bool isFlying = (mShadowType & ShadowType.Flying) != 0;
         Transform? body = isFlying ? GetBone(EffectLocType.Back) : null;
         Transform place = body == null ? mTransform! : body;
-        if (place.Version == mShadowPlace)
+        if (place.Version == mShadowVersion)
             return;
-        mShadowPlace = place.Version;
+        mShadowVersion = place.Version;
         Vector3 feet = place.Position with { Y = mTransform!.Position.Y };
-        float ground = GroundBelow(feet), height = place.Position.Y - ground;
-        float gone = !mIsUnlit && Light.AreThereShadows ? ALOFT : isFlying ? HIGH : float.MaxValue;
+        float ground = GetGroundHeight(feet), height = place.Position.Y - ground;
+        float maxHeight = float.MaxValue;
+        if (!mHasNoLightShadows && Light.AnyCastsShadows)
+            maxHeight = MAX_SPOT_HEIGHT_IN_SUN;
+        else if (isFlying)
+            maxHeight = MAX_SPOT_HEIGHT_FLYING;
+        float visibleShare = Math.Clamp((maxHeight - height) / (maxHeight - GROUND_TOLERANCE), 0, 1);
         mShadowObj.Transform.Position = feet with { Y = ground };
-        mShadowObj.Transform.LocalScale = new(mShadowWidth * Math.Clamp((gone - height) / (gone - UNEVEN), 0, 1));
+        mShadowObj.Transform.LocalScale = new(mShadowWidth * visibleShare);
     }
 
-    private float GroundBelow(Vector3 feet)
+    private float GetGroundHeight(Vector3 feet)
     {
-        // Who walks knows his ground, which is much quicker than to look for it.
+        // An entity that walks knows the height of its ground. That is much faster than to search for it.
         NavAgent? agent = mTransform!.GetComponent<NavAgent>();
-        if (agent != null && agent.IsOnMesh && Vectors.AreSame(agent.NextPosition with { Y = 0 }, feet with { Y = 0 }))
+        if (agent != null && agent.IsOnMesh && Vectors.AreClose(agent.NextPosition with { Y = 0 }, feet with { Y = 0 }))
             return agent.NextPosition.Y;
-        return NavMesh.Sample(feet, GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground) ? ground.Position.Y : feet.Y;
+        return NavMesh.Sample(feet, MAX_GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground) ? ground.Position.Y : feet.Y;
     }
 
     private void RemoveShadow()
     {
-        mIsUnlit = false;
+        mHasNoLightShadows = false;
         if (mShadowObj == null)
             return;
-        LoseRenders(mShadowObj);
+        RemoveRenderers(mShadowObj);
         DestroyObj(SHADOW_PATH, mShadowObj);
         mShadowObj = null;
     }

@@ -5,16 +5,18 @@ using Kestrun.Config;
 namespace Kestrun.Com;
 
 /// <summary>
-/// The model of an entity: an object out of the pool or made of a template, which comes at once or later. What is
-/// asked before it comes is kept for it.
+/// The model of an entity. Its object comes from the pool or is created from a template, at once or later. Everything
+/// that is set before then is stored and applied to the object.
 /// </summary>
 public partial class KxModel() : KxComponent(COM_MODEL), IModel
 {
     protected Transform? mParentTrans;
-    /// <summary>Where it is to stand: in the world, or from its parent.</summary>
+    /// <summary>The position in the world, or relative to the parent if there is one.</summary>
     protected Vector3 mCurPos;
     protected Quaternion mInitialRot;
-    /// <summary>Its own, not those of effects that hang on it, with how they took part in shadows when they came.</summary>
+    /// <summary>
+    /// The renderers of the model, without those of attached effects, and their original settings for shadows.
+    /// </summary>
     private readonly List<(Renderer Renderer, bool Casts, bool Receives)> mRenders = [];
     private string? mOriginObjectPath;
     private int mLayer;
@@ -37,7 +39,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         if (string.IsNullOrEmpty(path))
             return;
         if (mTransform != null)
-            KeepPlace(mTransform);
+            StorePosition(mTransform);
         CreateOriginObject(path);
     }
 
@@ -56,7 +58,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
     public override void Loop()
     {
         FixRotation();
-        LayShadow();
+        UpdateShadowPosition();
     }
 
     protected override void Init() => AddEvent(ComEvent.LOAD_COMPLETE, LoadComplete);
@@ -75,34 +77,36 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         mShadowType = ShadowType.None;
     }
 
-    /// <summary>Something that was asked for in the owner's name has arrived.</summary>
+    /// <summary>Called when an asset has been loaded that was requested for the owner.</summary>
     protected virtual bool LoadComplete(string path)
     {
         if (path == SHADOW_PATH)
             CreateShadowImage();
         if (path != mOriginObjectPath)
             return false;
-        // The owner may have asked for the same file for another reason.
+        // The model may have this object already, because another component has requested the same file.
         if (mOriginObject == null)
             ChangeModelByPath(path);
         return true;
     }
 
-    /// <summary>The model's object stands in the tree, but not in its place yet.</summary>
+    /// <summary>Called when the new object has its parent, but not its position yet.</summary>
     protected virtual void AfterCreateObject() { }
 
-    /// <summary>What was done to the object has to be undone.</summary>
+    /// <summary>Called before the object returns to the pool. Changes to it must be undone here.</summary>
     protected virtual void BeforeDestroyObject() { }
 
-    /// <summary>Finds in a new object what the model works with.</summary>
+    /// <summary>Finds the renderers and bones of a new object.</summary>
     protected virtual void CollectComponent()
     {
-        TakeRenders(mOriginObject!);
-        FindBones();
+        AddRenderers(mOriginObject!);
+        CollectBones();
     }
 
-    /// <summary>Something more belongs to the model, and is seen when the model is.</summary>
-    protected void TakeRenders(SceneObject part)
+    /// <summary>
+    /// Adds the renderers of an object to the model, so that the object is shown and hidden together with the model.
+    /// </summary>
+    protected void AddRenderers(SceneObject part)
     {
         List<Renderer> renders = ListPool<Renderer>.Get();
         part.GetInChildren(renders, inactive: true);
@@ -110,14 +114,14 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         {
             mRenders.Add((render, render.CastShadows, render.ReceiveShadows));
             render.Enabled = mIsVisible;
-            if (mIsUnlit)
+            if (mHasNoLightShadows)
                 render.CastShadows = render.ReceiveShadows = false;
         }
         ListPool<Renderer>.Release(renders);
     }
 
-    /// <summary>It leaves the model, as if it had never been there.</summary>
-    protected void LoseRenders(SceneObject part)
+    /// <summary>Removes an object from the model and restores its renderers.</summary>
+    protected void RemoveRenderers(SceneObject part)
     {
         for (int i = mRenders.Count - 1; i >= 0; i--)
         {
@@ -130,7 +134,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         }
     }
 
-    /// <summary>Gives the object back to the pool, as if nobody had ever used it.</summary>
+    /// <summary>Restores the object and returns it to the pool.</summary>
     private void DestroyOriginObject()
     {
         if (mOriginObject != null)
@@ -141,11 +145,11 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         RemoveShadow();
         if (mOriginObject != null)
         {
-            LoseRenders(mOriginObject);
+            RemoveRenderers(mOriginObject);
             DestroyObj(mOriginObjectPath!, mOriginObject);
         }
         mRenders.Clear();
-        ForgetBones();
+        ClearBones();
         mOriginObject = null;
         mTransform = null;
     }
@@ -171,7 +175,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         UpdateLayer(mLayer);
         CollectComponent();
         CreateShadowImage();
-        // The owner shows it when everything else is ready too.
+        // The owner shows the model when everything else is loaded too.
         SetVisible(false);
         SendEvent(ComEvent.MODEL_CHANGE_EVENT, [created]);
     }

@@ -4,74 +4,78 @@ using Engine;
 namespace Kestrun.Com;
 
 /// <summary>
-/// A mount under its rider. Its skeleton hangs in his model and moves by his clips, and he is as wide as it is; the rest
-/// of it waits, switched off, until he dismounts.
+/// A mount with its rider. The skeleton of the mount is moved to the rider's model, whose animation player then moves
+/// both. The rider's collider gets the size of the mount's collider. The rest of the mount's object is inactive until
+/// the rider dismounts.
 /// </summary>
 internal sealed class Mount
 {
     private const string SKELETON = "Bip002";
 
-    /// <summary>Ornaments that only pictures of middle or high quality show.</summary>
+    /// <summary>Ornaments that are only visible if the quality setting is at least 1 (middle) or 2 (high).</summary>
     private static readonly (string Name, int Quality)[] mOrnamentNames = [("mid", 1), ("high", 2)];
 
-    private readonly List<(SceneObject Thing, int Quality)> mOrnaments = [];
-    private readonly CapsuleCollider? mRiderBody;
-    private readonly (Vector3 Center, float Height, float Radius) mRiderShape;
+    private readonly List<(SceneObject Ornament, int Quality)> mOrnaments = [];
+    private readonly CapsuleCollider? mRiderCollider;
+    private readonly (Vector3 Center, float Height, float Radius) mRiderColliderSize;
 
-    private Mount(string path, SceneObject thing, Transform skeleton, SceneObject rider)
+    private Mount(string path, SceneObject sceneObject, Transform skeleton, SceneObject rider)
     {
         Path = path;
-        Thing = thing;
+        ModelObject = sceneObject;
         Skeleton = skeleton;
-        Skin = Part.FindSkin(thing.Transform);
+        Skin = Part.FindSkin(sceneObject.Transform);
         foreach ((string name, int quality) in mOrnamentNames)
             foreach (Transform node in CommonHelper.FindChildList(skeleton, name)!)
                 mOrnaments.Add((node.SceneObject, quality));
 
-        CapsuleCollider? body = thing.GetComponent<CapsuleCollider>();
-        mRiderBody = body == null ? null : rider.GetComponent<CapsuleCollider>();
-        if (mRiderBody != null)
+        CapsuleCollider? body = sceneObject.GetComponent<CapsuleCollider>();
+        mRiderCollider = body == null ? null : rider.GetComponent<CapsuleCollider>();
+        if (mRiderCollider != null)
         {
-            mRiderShape = (mRiderBody.Center, mRiderBody.Height, mRiderBody.Radius);
-            (mRiderBody.Center, mRiderBody.Height, mRiderBody.Radius) = (body!.Center, body.Height, body.Radius);
+            mRiderColliderSize = (mRiderCollider.Center, mRiderCollider.Height, mRiderCollider.Radius);
+            (mRiderCollider.Center, mRiderCollider.Height, mRiderCollider.Radius) = (body!.Center, body.Height, body.Radius);
         }
 
         skeleton.SetParent(rider.Transform, keepWorld: false);
         CommonHelper.SetGOLayer(skeleton, rider.Layer);
-        thing.SetActive(false);
-        thing.Transform.SetParent(rider.Transform, keepWorld: false);
+        sceneObject.SetActive(false);
+        sceneObject.Transform.SetParent(rider.Transform, keepWorld: false);
     }
 
     public string Path { get; }
-    /// <summary>What is left of it, and waits.</summary>
-    public SceneObject Thing { get; }
+    /// <summary>
+    /// The object of the mount. It is inactive, and its skeleton belongs to the rider's model for now.
+    /// </summary>
+    public SceneObject ModelObject { get; }
     public Transform Skeleton { get; }
     public SkinnedMeshRenderer? Skin { get; }
-    public bool ChangesBody => mRiderBody != null;
+    public bool ChangesCollider => mRiderCollider != null;
 
-    /// <returns>None for what can't be ridden.</returns>
-    public static Mount? Saddle(string path, SceneObject thing, SceneObject rider)
+    /// <summary>Connects a mount to the model of its rider.</summary>
+    /// <returns>Null if the object isn't a mount.</returns>
+    public static Mount? TryCreate(string path, SceneObject sceneObject, SceneObject rider)
     {
-        Transform? skeleton = thing.Transform.Find(SKELETON);
-        return skeleton == null ? null : new(path, thing, skeleton, rider);
+        Transform? skeleton = sceneObject.Transform.Find(SKELETON);
+        return skeleton == null ? null : new(path, sceneObject, skeleton, rider);
     }
 
     public void ShowOrnaments(int quality)
     {
-        foreach ((SceneObject thing, int wanted) in mOrnaments)
-            if (thing != null)
-                thing.SetActive(quality >= wanted);
+        foreach ((SceneObject sceneObject, int wanted) in mOrnaments)
+            if (sceneObject != null)
+                sceneObject.SetActive(quality >= wanted);
     }
 
-    /// <summary>Everything is again as it was before.</summary>
-    public void Unsaddle()
+    /// <summary>Separates the mount from its rider and restores both.</summary>
+    public void Detach()
     {
         ShowOrnaments(int.MaxValue);
-        if (mRiderBody != null)
-            (mRiderBody.Center, mRiderBody.Height, mRiderBody.Radius) = mRiderShape;
-        if (Thing == null || Skeleton == null)
+        if (mRiderCollider != null)
+            (mRiderCollider.Center, mRiderCollider.Height, mRiderCollider.Radius) = mRiderColliderSize;
+        if (ModelObject == null || Skeleton == null)
             return;
-        CommonHelper.SetGOLayer(Skeleton, Thing.Layer);
-        Skeleton.SetParent(Thing.Transform, keepWorld: false);
+        CommonHelper.SetGOLayer(Skeleton, ModelObject.Layer);
+        Skeleton.SetParent(ModelObject.Transform, keepWorld: false);
     }
 }

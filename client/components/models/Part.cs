@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>One of the meshes that make an avatar, and the avatar's bones that move it.</summary>
+/// <summary>
+/// A mesh that is part of a character, for example its head, and the bones of the character that move it.
+/// </summary>
 public sealed class Part
 {
     public const string HEAD = "head";
@@ -16,7 +18,10 @@ public sealed class Part
     private readonly Material?[] mMaterials;
     private readonly Transform?[] mBones;
 
-    /// <param name="bones">In the order of the skin's own ones; a hole stands still with the avatar.</param>
+    /// <param name="bones">
+    /// The character's bones, in the order of the mesh's own bones. An entry is null if the character doesn't have the
+    /// bone. The vertices of such a bone only move with the whole character.
+    /// </param>
     internal Part(SkinnedMeshRenderer skin, Transform?[] bones)
     {
         mMesh = skin.Mesh!;
@@ -24,7 +29,9 @@ public sealed class Part
         mBones = bones;
     }
 
-    /// <summary>The last skin in a tree, for what is switched off doesn't count. Templates have one each.</summary>
+    /// <summary>
+    /// Returns the last skinned mesh below a node. Inactive objects are ignored. Templates have only one.
+    /// </summary>
     internal static SkinnedMeshRenderer? FindSkin(Transform root)
     {
         if (!root.SceneObject.ActiveSelf)
@@ -41,7 +48,7 @@ public sealed class Part
         return last;
     }
 
-    /// <summary>Each of the mesh's surfaces keeps its material, and each of its bones its place.</summary>
+    /// <summary>Adds the part to the lists for a combined mesh. Materials and bones keep their order.</summary>
     internal void AddTo(List<CombineEntry> meshes, List<Material?> materials, List<Transform?> bones)
     {
         for (int i = 0; i < mMesh.SubmeshCount; i++)

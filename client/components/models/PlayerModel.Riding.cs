@@ -3,14 +3,17 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <content>What the avatar rides, and who rides along.</content>
+/// <content>The mount of the character, and the passengers on it.</content>
 public sealed partial class PlayerModel
 {
     private readonly Dictionary<int, Passenger> mPassengers = [];
     private Mount? mMount;
     private string mRidePath = "";
-    /// <summary>To be fetched with the next step, when everybody knows the rider's own object.</summary>
-    private bool mIsMountDue;
+    /// <summary>
+    /// True if the mount must be loaded in the next update. It waits because the components must receive the rider's
+    /// own object first.
+    /// </summary>
+    private bool mMustLoadMount;
     private int mQuality = -1;
     private bool mAlwaysEffect;
 
@@ -19,7 +22,7 @@ public sealed partial class PlayerModel
         if (string.IsNullOrEmpty(path))
             return;
         mRidePath = path;
-        mIsMountDue = true;
+        mMustLoadMount = true;
     }
 
     public void UnRide()
@@ -37,46 +40,46 @@ public sealed partial class PlayerModel
         if (index < 0 || index >= seats || mPassengers.ContainsKey(index) ||
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath is not { } path)
             return;
-        Seat(mPassengers[index] = new Passenger(path, index + 1, new(LoadGo)));
+        LoadPassenger(mPassengers[index] = new Passenger(path, index + 1, new(LoadGo)));
     }
 
-    public IWearer? GetPassenger(int index) => mPassengers.GetValueOrDefault(index)?.Costume;
-    public bool IsAwaited(int index) => mPassengers.GetValueOrDefault(index) is { } passenger && passenger.Thing == null;
+    public IDressable? GetPassenger(int index) => mPassengers.GetValueOrDefault(index)?.Mesh;
+    public bool IsPassengerLoading(int index) => mPassengers.GetValueOrDefault(index) is { } passenger && passenger.ModelObject == null;
 
     public void DeleteMoreMountModel()
     {
         foreach (Passenger passenger in mPassengers.Values)
-            Unseat(passenger);
+            RemovePassenger(passenger);
         mPassengers.Clear();
     }
 
     private void LoadMount()
     {
-        mIsMountDue = false;
+        mMustLoadMount = false;
         string path = mRidePath;
         if (path != "" && path != mMount?.Path && mOriginObject != null)
             LoadGoInstance(path, mount => OnMountLoaded(path, mount));
     }
 
-    private void OnMountLoaded(string path, SceneObject thing)
+    private void OnMountLoaded(string path, SceneObject sceneObject)
     {
         bool isWanted = mOriginObject != null && path == mRidePath && path != mMount?.Path;
         if (isWanted)
             Dismount();
-        Mount? mount = isWanted ? Mount.Saddle(path, thing, mOriginObject!) : null;
+        Mount? mount = isWanted ? Mount.TryCreate(path, sceneObject, mOriginObject!) : null;
         if (mount is null)
         {
-            DestroyObj(path, thing);
+            DestroyObj(path, sceneObject);
             return;
         }
         mMount = mount;
         mQuality = -1;
-        TakeRenders(mount.Skeleton.SceneObject);
+        AddRenderers(mount.Skeleton.SceneObject);
         if (mount.Skin != null)
-            mCostume.Add(Part.MOUNT, new(mount.Skin, mount.Skin.Bones));
-        OnBodyChanged(mount);
+            mMesh.AddPart(Part.MOUNT, new(mount.Skin, mount.Skin.Bones));
+        OnColliderChanged(mount);
         foreach (Passenger passenger in mPassengers.Values)
-            Seat(passenger);
+            LoadPassenger(passenger);
         SendEvent(ComEvent.LOAD_RIDE_COMPLETE, 0);
     }
 
@@ -86,23 +89,23 @@ public sealed partial class PlayerModel
             return;
         mMount = null;
         foreach (Passenger passenger in mPassengers.Values)
-            Unseat(passenger);
+            RemovePassenger(passenger);
         if (mount.Skeleton != null)
         {
             SendEvent(ComEvent.MODEL_REMOVE_EVENT, [mount.Skeleton.SceneObject]);
-            LoseRenders(mount.Skeleton.SceneObject);
+            RemoveRenderers(mount.Skeleton.SceneObject);
         }
-        mount.Unsaddle();
-        DestroyObj(mount.Path, mount.Thing);
-        mCostume.RevertPart(Part.MOUNT);
-        OnBodyChanged(mount);
+        mount.Detach();
+        DestroyObj(mount.Path, mount.ModelObject);
+        mMesh.RevertPart(Part.MOUNT);
+        OnColliderChanged(mount);
     }
 
-    private void OnBodyChanged(Mount mount)
+    private void OnColliderChanged(Mount mount)
     {
-        if (!mount.ChangesBody)
+        if (!mount.ChangesCollider)
             return;
-        FitShadow();
+        UpdateShadowSize();
         SendEvent(ComEvent.BEHIT_BOX_UPDATE_EVENT, 0);
     }
 
@@ -117,49 +120,51 @@ public sealed partial class PlayerModel
         mMount.ShowOrnaments(quality);
     }
 
-    /// <summary>He comes when there is a seat for him.</summary>
-    private void Seat(Passenger passenger)
+    /// <summary>
+    /// Loads the model of a passenger and places it on its seat. Does nothing while there is no mount.
+    /// </summary>
+    private void LoadPassenger(Passenger passenger)
     {
-        if (mMount is null || passenger.Thing != null)
+        if (mMount is null || passenger.ModelObject != null)
             return;
-        LoadGoInstance(passenger.Path, thing =>
+        LoadGoInstance(passenger.Path, sceneObject =>
         {
-            Transform? seat = mMount is null || passenger.Thing != null || !mPassengers.ContainsValue(passenger)
+            Transform? seat = mMount is null || passenger.ModelObject != null || !mPassengers.ContainsValue(passenger)
                 ? null
-                : GenTransByBone($"back_multi_mount_{passenger.Number}", $"multi_mount_{passenger.Number}");
+                : GenTransByBone($"back_multi_mount_{passenger.SeatNumber}", $"multi_mount_{passenger.SeatNumber}");
             if (seat == null)
             {
-                DestroyObj(passenger.Path, thing);
+                DestroyObj(passenger.Path, sceneObject);
                 return;
             }
-            passenger.Thing = thing;
-            thing.Transform.SetParent(seat, keepWorld: false);
-            CommonHelper.ResetTransform(thing.Transform);
-            CommonHelper.SetGOLayer(thing.Transform, mOriginObject!.Layer);
-            // What is above his figure, which moves, only puts it on the seat.
-            AnimationPlayer? figure = thing.GetInChildren<AnimationPlayer>();
-            passenger.Costume.PutOn(figure == null ? thing : figure.SceneObject);
-            Renew();
-            TakeRenders(thing);
+            passenger.ModelObject = sceneObject;
+            sceneObject.Transform.SetParent(seat, keepWorld: false);
+            CommonHelper.ResetTransform(sceneObject.Transform);
+            CommonHelper.SetGOLayer(sceneObject.Transform, mOriginObject!.Layer);
+            // The object with the animations is the character. Objects above it only place it on the seat.
+            AnimationPlayer? character = sceneObject.GetInChildren<AnimationPlayer>();
+            passenger.Mesh.AttachTo(character == null ? sceneObject : character.SceneObject);
+            UpdateMeshes();
+            AddRenderers(sceneObject);
         });
     }
 
-    private void Unseat(Passenger passenger)
+    private void RemovePassenger(Passenger passenger)
     {
-        if (passenger.Thing == null)
+        if (passenger.ModelObject == null)
             return;
-        LoseRenders(passenger.Thing);
-        passenger.Costume.TakeOff();
-        DestroyObj(passenger.Path, passenger.Thing);
-        passenger.Thing = null;
+        RemoveRenderers(passenger.ModelObject);
+        passenger.Mesh.Detach();
+        DestroyObj(passenger.Path, passenger.ModelObject);
+        passenger.ModelObject = null;
     }
 
-    private sealed class Passenger(string path, int number, Costume costume)
+    private sealed class Passenger(string path, int number, CharacterMesh mesh)
     {
         public string Path { get; } = path;
-        /// <summary>Of his seat, from 1.</summary>
-        public int Number { get; } = number;
-        public SceneObject? Thing { get; set; }
-        public Costume Costume { get; } = costume;
+        /// <summary>The number of the seat, from 1.</summary>
+        public int SeatNumber { get; } = number;
+        public SceneObject? ModelObject { get; set; }
+        public CharacterMesh Mesh { get; } = mesh;
     }
 }

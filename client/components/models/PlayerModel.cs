@@ -2,39 +2,39 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>The model of somebody who wears things and rides.</summary>
+/// <summary>The model of a character that can wear items and ride.</summary>
 public sealed partial class PlayerModel : KxModel, IPlayerModel
 {
-    private readonly Costume mCostume;
+    private readonly CharacterMesh mMesh;
 
-    public PlayerModel() => mCostume = new(LoadGo);
+    public PlayerModel() => mMesh = new(LoadGo);
 
     public bool isDressed
     {
         get
         {
             foreach (Passenger passenger in mPassengers.Values)
-                if (passenger.Thing == null || !passenger.Costume.IsWhole)
+                if (passenger.ModelObject == null || !passenger.Mesh.IsComplete)
                     return false;
-            return mCostume.IsWhole && (mRidePath == "" || mRidePath == mMount?.Path);
+            return mMesh.IsComplete && (mRidePath == "" || mRidePath == mMount?.Path);
         }
     }
 
-    public void ChangePart(string part, string? path) => mCostume.ChangePart(part, path);
-    public void RevertPart(string part) => mCostume.RevertPart(part);
+    public void ChangePart(string part, string? path) => mMesh.ChangePart(part, path);
+    public void RevertPart(string part) => mMesh.RevertPart(part);
 
-    public void GiveUp(string path)
+    public void SkipMissingFile(string path)
     {
-        mCostume.GiveUp(path);
+        mMesh.SkipMissingFile(path);
         foreach (Passenger passenger in mPassengers.Values)
-            passenger.Costume.GiveUp(path);
+            passenger.Mesh.SkipMissingFile(path);
     }
 
     public override void Loop()
     {
-        if (mIsMountDue)
+        if (mMustLoadMount)
             LoadMount();
-        Renew();
+        UpdateMeshes();
         ShowOrnaments();
         base.Loop();
     }
@@ -42,7 +42,7 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
     protected override void UnInit()
     {
         base.UnInit();
-        mCostume.Forget();
+        mMesh.ClearRequestedParts();
         mPassengers.Clear();
         mRidePath = "";
         mAlwaysEffect = false;
@@ -53,41 +53,41 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
         bool isMine = base.LoadComplete(path);
         if (mOriginObject == null)
             return isMine;
-        mCostume.LoadComplete(path);
-        mIsMountDue |= path == mRidePath;
+        mMesh.LoadComplete(path);
+        mMustLoadMount |= path == mRidePath;
         foreach (Passenger passenger in mPassengers.Values)
         {
-            passenger.Costume.LoadComplete(path);
+            passenger.Mesh.LoadComplete(path);
             if (passenger.Path == path)
-                Seat(passenger);
+                LoadPassenger(passenger);
         }
         return isMine;
     }
 
     protected override void AfterCreateObject()
     {
-        // The object before may have been destroyed by others.
+        // Other code may have destroyed the last object, so its mount can still be set.
         mMount = null;
-        mCostume.PutOn(mOriginObject!);
-        mIsMountDue = true;
-        Renew();
+        mMesh.AttachTo(mOriginObject!);
+        mMustLoadMount = true;
+        UpdateMeshes();
     }
 
     protected override void BeforeDestroyObject()
     {
         Dismount();
-        // Who wears another model gets other clothes; what was asked for before there was a model still counts.
-        mCostume.Forget();
+        // The next model gets other clothes. Clothes that were set before there was any model are kept.
+        mMesh.ClearRequestedParts();
         mPassengers.Clear();
-        mCostume.TakeOff();
+        mMesh.Detach();
     }
 
-    /// <summary>Whoever works with what the model shows hears that it has changed.</summary>
-    private void Renew()
+    /// <summary>Combines changed parts again, and raises an event if the model has a new mesh.</summary>
+    private void UpdateMeshes()
     {
-        bool isNew = mCostume.Renew();
+        bool isNew = mMesh.UpdateMesh();
         foreach (Passenger passenger in mPassengers.Values)
-            isNew |= passenger.Costume.Renew();
+            isNew |= passenger.Mesh.UpdateMesh();
         if (isNew)
             SendEvent(ComEvent.MODEL_RENDER_EVENT, 0);
     }

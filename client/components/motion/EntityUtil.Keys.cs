@@ -3,16 +3,16 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>Hands key frames to what plays them.</content>
+/// <content>Passes key frames to the component that plays the motions.</content>
 public static partial class EntityUtil
 {
-    /// <summary>Without a model or an action there are no key frames, those of the last motion neither.</summary>
+    /// <summary>Sets the key frames of a motion. Without a model or an action, the motion has none.</summary>
     public static void AddActionKey(ModelConfig? model, ActionConfig? action, IAnimation animation) =>
-        animation.SetKeyData(model is null || action is null ? null : GetActionKeys(model, action));
+        animation.SetKeyData(model is null || action is null ? null : GetActionKeyFrames(model, action));
 
     public static void AddBulletKey(ModelConfig? model, BulletConfig? bullet, IAnimation? animation)
     {
         if (model is not null && bullet is not null)
-            animation?.SetKeyData(GetBulletKeys(model, bullet));
+            animation?.SetKeyData(GetBulletKeyFrames(model, bullet));
     }
 }

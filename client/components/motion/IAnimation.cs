@@ -2,34 +2,36 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>An entity's motions, and what happens in their course.</summary>
+/// <summary>The motions of an entity, and their key frames.</summary>
 public interface IAnimation : IComponent
 {
-    /// <summary>Of the motion's length; above 1 when it is held or loops.</summary>
+    /// <summary>
+    /// The position in the motion, as a fraction of its length. Above 1 if the motion keeps its last pose or loops.
+    /// </summary>
     float progress { get; }
     string? motionName { get; }
     AnimationPlayer? animation { get; }
-    /// <summary>Seconds, with all loops.</summary>
+    /// <summary>The duration in seconds, including all loops.</summary>
     float length { get; }
-    /// <summary>Moves out of view and hidden too.</summary>
+    /// <summary>True to animate the model even if it is hidden or out of view.</summary>
     bool alwaysActive { set; }
 
-    /// <param name="path">A template whose player has the clips.</param>
+    /// <param name="path">A template with an animation player that has the clips.</param>
     void UpdateMotionData(string? path, bool clearOld);
     void AddMixMotionFile(string? path);
     void ClearMixMotionFile();
-    /// <summary>A motion out of a file of its own.</summary>
+    /// <summary>Plays a motion from an extra file.</summary>
     void PlayExtraMotion(string? path, string? motionName, bool isCrossFade, int loopCount);
     void PlayMotion(string? motionName, bool isCrossFade, int loopCount);
-    /// <summary>Holds a moment of a motion.</summary>
+    /// <summary>Shows a single pose of a motion.</summary>
     [Given] void SampleAnimation(string motionName, float time);
     bool IsHaveMotion(string? motionName);
     void ClearAnimation();
-    /// <summary>When a motion without clip is over, in seconds.</summary>
+    /// <summary>Sets the duration, in seconds, of a motion without a clip.</summary>
     [Given] void SetDuration(float seconds);
     void AddKeyFrame(KeyFrameType type, float time, int index);
     void SetKeyData(List<KeyData>? keys);
-    /// <summary>A motion of the mount, below that of its rider.</summary>
+    /// <summary>Plays a motion of the mount at the same time as the rider's motion.</summary>
     void AppendMixMotion(string? motionName);
     void StopMixMotion();
 }

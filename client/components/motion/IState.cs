@@ -1,11 +1,11 @@
 namespace Kestrun.Com;
 
-/// <summary>What an entity is doing, and how one thing leads to another.</summary>
+/// <summary>The state machine of an entity.</summary>
 public interface IState : IComponent
 {
     void Pause(bool enable);
     void SetCurState(int stateId);
-    /// <returns>-1 without one.</returns>
+    /// <returns>-1 if there is no state.</returns>
     int GetCurState();
     void AddData(string name, object? value);
     [Given] void RemoveData(string name);

@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Kestrun.Com;
 
-/// <summary>An entity's way along a path that a table or a script draws.</summary>
+/// <summary>Moves an entity along paths that come from tables or scripts.</summary>
 public interface ITrack : IComponent
 {
-    /// <param name="path">JSON: [[path type, ignore face], the path's own value].</param>
-    /// <param name="onEnd">Called with no arguments when the path is over.</param>
+    /// <param name="path">JSON: [[path type, true if the entity doesn't turn], parameters of this type].</param>
+    /// <param name="onEnd">Called without arguments when the path is over.</param>
     void GoPath(string? path, ParamsDelegate? onEnd);
-    /// <summary>One path after another.</summary>
+    /// <summary>Follows several paths, one after another.</summary>
     void GoPath(string[]? paths, ParamsDelegate? onEnd);
     void Stop();
     void SetTargetPos(Vector3 position);

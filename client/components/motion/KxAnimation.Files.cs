@@ -2,17 +2,19 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <content>The files out of which the motions come. Each is a template whose player has the clips.</content>
+/// <content>The files with the motions. Each is a template with an animation player that has the clips.</content>
 public sealed partial class KxAnimation
 {
     private const string NO_PATH = "KxAnimation motion path is null !!   please check the config !!";
 
-    /// <summary>Those of a mount, which every model of the entity gets.</summary>
+    /// <summary>The files with the mount's motions. Each new model of the entity gets these clips.</summary>
     private readonly List<string> mMixMotionPaths = [];
     private string? mMotionPath;
-    /// <summary>The one that the player has, which may have waited in the pool with others.</summary>
+    /// <summary>
+    /// The file whose clips the model has now. Null if they must be added, for example because the model is a new one.
+    /// </summary>
     private string? mCurLoadMotionPath;
-    /// <summary>Where the motion that plays comes from, if that is a file of its own.</summary>
+    /// <summary>The extra file of the current motion, or null.</summary>
     private string? mExtraMotionPath;
 
     public void UpdateMotionData(string? path, bool clearOld)
@@ -27,11 +29,12 @@ public sealed partial class KxAnimation
                 if (clearOld)
                     ClearAnimation();
                 mCurLoadMotionPath = AddClips(path) ? path : null;
-                AddOtherClips();
+                AddExtraClips();
             }
-            PlayWhatWaits();
+            PlayWaitingMotions();
         }
-        // Also for a file that isn't there yet, or never will be: nobody stays invisible for it.
+        // This event is also sent if the file isn't loaded yet or can't be loaded. Otherwise the entity would stay
+        // invisible.
         SendEvent(ComEvent.MOTION_LOAD_COMPELTE, 1);
     }
 
@@ -45,12 +48,12 @@ public sealed partial class KxAnimation
         if (!mMixMotionPaths.Contains(path))
             mMixMotionPaths.Add(path);
         if (mAnimation != null && AddClips(path))
-            PlayWhatWaits();
+            PlayWaitingMotions();
     }
 
     public void ClearMixMotionFile() => mMixMotionPaths.Clear();
 
-    /// <summary>Nobody hears that the last motion is broken off.</summary>
+    /// <summary>Plays a motion from an extra file. The last motion is interrupted without an event.</summary>
     public void PlayExtraMotion(string? path, string? motionName, bool isCrossFade, int loopCount)
     {
         if (string.IsNullOrEmpty(path))
@@ -69,7 +72,7 @@ public sealed partial class KxAnimation
     public void ClearAnimation()
     {
         mCurLoadMotionPath = null;
-        Rest();
+        StopMotions();
         if (mAnimation == null)
             return;
         foreach (string name in mAnimation.Select(static motion => motion.Name).ToArray())
@@ -82,20 +85,20 @@ public sealed partial class KxAnimation
         mAnimation.Enabled = true;
         mCurLoadMotionPath = null;
         UpdateCulling();
-        AddOtherClips();
-        PlayWhatWaits();
+        AddExtraClips();
+        PlayWaitingMotions();
         UpdateMotionData(mMotionPath, true);
     }
 
-    protected override void OnLeaveBody()
+    protected override void DetachFromModel()
     {
-        Rest();
+        StopMotions();
         if (mAnimation != null)
             mAnimation.Culling = AnimationCulling.WhenVisible;
         mAnimation = null;
     }
 
-    /// <summary>A file that was asked for is there, perhaps for somebody else's sake.</summary>
+    /// <summary>Called when a file has been loaded. Another component may have requested it.</summary>
     private bool LoadComplete(string path)
     {
         if (path == mMotionPath)
@@ -112,7 +115,8 @@ public sealed partial class KxAnimation
         return true;
     }
 
-    /// <returns>False for a file that isn't there yet; <see cref="LoadComplete"/> tells when it is.</returns>
+    /// <summary>Adds the clips in a file to the model.</summary>
+    /// <returns>False if the file isn't loaded yet. <see cref="LoadComplete"/> is called as soon as it is.</returns>
     private bool AddClips(string path)
     {
         Template? file = LoadGo(path);
@@ -126,8 +130,8 @@ public sealed partial class KxAnimation
         return true;
     }
 
-    /// <summary>What doesn't come out of the model's own file.</summary>
-    private void AddOtherClips()
+    /// <summary>Adds the clips that aren't in the model's own file.</summary>
+    private void AddExtraClips()
     {
         foreach (string path in mMixMotionPaths)
             AddClips(path);
@@ -135,8 +139,8 @@ public sealed partial class KxAnimation
             AddClips(mExtraMotionPath);
     }
 
-    /// <summary>Begins what had no clip until now, or has another one.</summary>
-    private void PlayWhatWaits()
+    /// <summary>Starts the current motions if their clips were missing until now or have been replaced.</summary>
+    private void PlayWaitingMotions()
     {
         if (mMixMotionName is { } mix && mAnimation![mix] != mCurMixMotion)
             AppendMixMotion(mix);
@@ -144,10 +148,10 @@ public sealed partial class KxAnimation
             Play(false, 1);
     }
 
-    /// <summary>Nothing moves the model any more.</summary>
-    private void Rest()
+    /// <summary>Stops all motions.</summary>
+    private void StopMotions()
     {
-        FreeMixMotion();
+        ClearMixMotion();
         if (mAnimation != null)
             mAnimation.StopClips();
         mCurrMotion = null;

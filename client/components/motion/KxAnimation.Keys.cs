@@ -1,22 +1,25 @@
 namespace Kestrun.Com;
 
-/// <content>The key frames of the motion that plays. Each happens once in a round.</content>
+/// <content>The key frames of the current motion. In each loop, each of them raises one event.</content>
 public sealed partial class KxAnimation
 {
-    /// <summary>Keys after a motion's end happen so long before it.</summary>
-    private const float BEFORE_END = 0.0001f;
-
-    /// <summary>More than there are: the rest waits to be used again.</summary>
-    private readonly List<KeyData> mKeyDatas = [];
-    private int mKeyCount;
-    /// <summary>Seconds since the motion began.</summary>
-    private float mProccess;
-    /// <summary>Another number for each start of a motion, and for other keys.</summary>
-    private int mRun;
+    /// <summary>Key frames after the end of the motion are moved to this many seconds before the end.</summary>
+    private const float END_MARGIN = 0.0001f;
 
     /// <summary>
-    /// Behind those that happen earlier or at the same time. However long a frame is, a blow lands before the next box looks for
-    /// somebody.
+    /// The key frames, sorted by time. Only the first <see cref="mKeyCount"/> are valid. The other objects are kept so
+    /// that they can be used again.
+    /// </summary>
+    private readonly List<KeyData> mKeyDatas = [];
+    private int mKeyCount;
+    /// <summary>Seconds since the motion has started.</summary>
+    private float mProccess;
+    /// <summary>Increased when a motion starts and when the key frames change.</summary>
+    private int mMotionVersion;
+
+    /// <summary>
+    /// Adds a key frame after those with an earlier or the same time. The order matters if several key frames are due
+    /// in one frame: the hit of an attack must land before the next targets are searched.
     /// </summary>
     public void AddKeyFrame(KeyFrameType type, float time, int index)
     {
@@ -32,11 +35,11 @@ public sealed partial class KxAnimation
 
     public void ClearKeyData()
     {
-        Restart();
+        ResetTime();
         mKeyCount = 0;
     }
 
-    /// <summary>Takes them over. Others use the same list.</summary>
+    /// <summary>Copies the key frames, because other entities use the same list.</summary>
     public void SetKeyData(List<KeyData>? keys)
     {
         ClearKeyData();
@@ -46,24 +49,25 @@ public sealed partial class KxAnimation
             AddKeyFrame(key.type, key.time, key.index);
     }
 
-    private void Restart()
+    private void ResetTime()
     {
         mProccess = 0;
-        mRun++;
+        mMotionVersion++;
     }
 
     /// <summary>
-    /// Tells of those that are due, in their order. When one of them leads to another motion, the rest of this frame
-    /// doesn't belong to that.
+    /// Raises the events of the key frames that are due, in their order. If one of them starts another motion, the rest
+    /// is skipped.
     /// </summary>
-    /// <param name="isAgain">A new round begins, in which all of them happen again.</param>
-    private void PassKeys(int run, bool isAgain)
+    /// <param name="run">The value of <see cref="mMotionVersion"/> at the beginning of the update.</param>
+    /// <param name="isAgain">True if a new loop starts, in which all key frames are raised again.</param>
+    private void RaiseKeyFrames(int run, bool isAgain)
     {
-        for (int i = 0; i < mKeyCount && mRun == run; i++)
+        for (int i = 0; i < mKeyCount && mMotionVersion == run; i++)
         {
             KeyData key = mKeyDatas[i];
             if (mLength > 0 && key.time > mLength)
-                key.time = mLength - BEFORE_END;
+                key.time = mLength - END_MARGIN;
             bool isDue = !key.check && key.time <= mProccess;
             key.check = (key.check || isDue) && !isAgain;
             if (isDue)

@@ -3,19 +3,19 @@ using Engine;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Plays an entity's motions: one at a time, and below it that of a mount. What is asked for before there is a model, or
-/// before its file is there, plays as soon as it can.
+/// Plays the motions of an entity: one of its own, and one of its mount at the same time. If the model or the file
+/// isn't loaded yet, the motion starts as soon as it is.
 /// </summary>
-public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnimation
+public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION), IAnimation
 {
-    /// <summary>The mount's skeleton in its rider's model.</summary>
+    /// <summary>The root of the mount's skeleton in the rider's model.</summary>
     public const string MOUNT_BONE = "Bip002";
 
     private const int MIX_MOTION_LAYER = 1;
     private const int NORMOAL_MOTION_LAYER = 2;
     private const float FADE_TIME = 0.3f;
 
-    /// <summary>A motion without clip is over after so many seconds, or its state would never end.</summary>
+    /// <summary>A motion without a clip is over after this many seconds. Otherwise its state would never end.</summary>
     private const float MISSING_MOTION_TIME = 1;
     private const float NO_DURATION = -1;
 
@@ -34,7 +34,7 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
     public float length => mLength;
     public bool alwaysActive { set => mAlwaysActive = value; }
 
-    /// <summary>A motion that isn't over is broken off, and the owner hears of it, unless it begins anew.</summary>
+    /// <summary>Plays a motion. If this interrupts a different one, an event is raised.</summary>
     public void PlayMotion(string? motionName, bool isCrossFade, int loopCount)
     {
         if (string.IsNullOrEmpty(motionName))
@@ -54,7 +54,7 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
             mAnimation[motionName]?.Clip.Sample(mOriginObject!, time);
     }
 
-    /// <summary>Without a model there is hope for every motion.</summary>
+    /// <summary>Returns whether the model has this motion. True if there is no model yet.</summary>
     public bool IsHaveMotion(string? motionName) =>
         mAnimation == null || (!string.IsNullOrEmpty(motionName) && mAnimation[motionName] is not null);
 
@@ -65,19 +65,19 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         mMixMotionName = motionName;
         if (mAnimation == null || motionName is null || mAnimation[motionName] is not { } motion)
             return;
-        FreeMixMotion();
+        ClearMixMotion();
         mCurMixMotion = motion;
         Transform? mount = CommonHelper.FindChild(mTransform, MOUNT_BONE);
         if (mount != null)
             motion.AddMixing(mount);
-        Start(motion, MIX_MOTION_LAYER, isCrossFade: true);
+        StartClip(motion, MIX_MOTION_LAYER, isCrossFade: true);
     }
 
     public void StopMixMotion()
     {
         if (mAnimation == null)
             return;
-        FreeMixMotion();
+        ClearMixMotion();
         if (mMixMotionName is { } name)
             mAnimation.StopClip(name);
         mMixMotionName = null;
@@ -85,17 +85,17 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
 
     public override void Loop()
     {
-        // The player moves on after all components: what it shows now belongs to the last frame.
+        // The animation player is updated after all components. It still shows the last frame now.
         bool hasEnded = CheckPlayEnd();
         bool isLooping = mCurrMotion is { Wrap: WrapMode.Loop };
-        int run = mRun;
+        int run = mMotionVersion;
         mProccess += Time.Delta;
-        PassKeys(run, isAgain: hasEnded && isLooping);
-        if (!hasEnded || mRun != run)
+        RaiseKeyFrames(run, isAgain: hasEnded && isLooping);
+        if (!hasEnded || mMotionVersion != run)
             return;
         SendEvent(ComEvent.MOTION_PLAY_END_EVENT, mMotionName ?? "");
-        // What is left belongs to the next round, or steps and their sounds would drift apart.
-        if (mRun == run)
+        // The remaining time belongs to the next loop. Without it, the motion and its sounds would drift apart.
+        if (mMotionVersion == run)
             mProccess = isLooping && mLength > 0 ? mProccess % mLength : 0;
     }
 
@@ -124,14 +124,14 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         }
         mDurationTime = NO_DURATION;
         mCurrMotion = motion;
-        // An action that doesn't say how often plays once: without a length it would end in every frame.
+        // If the table has no number of loops, the motion plays once. With a length of 0 it would end in each frame.
         mLength = motion.Length * Math.Max(1, loopCount);
-        Restart();
-        Start(motion, NORMOAL_MOTION_LAYER, isCrossFade);
+        ResetTime();
+        StartClip(motion, NORMOAL_MOTION_LAYER, isCrossFade);
     }
 
-    /// <summary>From its beginning, also when it plays already.</summary>
-    private void Start(AnimationState motion, int layer, bool isCrossFade)
+    /// <summary>Starts a motion at its beginning, even if it is already playing.</summary>
+    private void StartClip(AnimationState motion, int layer, bool isCrossFade)
     {
         mAnimation!.StopClip(motion.Name);
         motion.Layer = layer;
@@ -141,13 +141,16 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
             mAnimation.PlayClip(motion.Name);
     }
 
-    private void FreeMixMotion()
+    private void ClearMixMotion()
     {
         mCurMixMotion?.ClearMixing();
         mCurMixMotion = null;
     }
 
-    /// <summary>A clip that ran once stands at 0 again, one that holds its last pose counts on.</summary>
+    /// <summary>
+    /// Returns whether the motion has ended. The time of a clip that plays once returns to 0 at the end. The time of a
+    /// clip that keeps its last pose continues to rise.
+    /// </summary>
     private bool CheckPlayEnd() => mCurrMotion switch
     {
         null => mDurationTime > 0 && mProccess >= mDurationTime,
@@ -156,7 +159,9 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         _ => mProccess >= mLength,
     };
 
-    /// <summary>Who isn't seen moves on in time, but not his bones.</summary>
+    /// <summary>
+    /// Decides whether the bones of an invisible model are animated. The time of its motion always goes on.
+    /// </summary>
     private void UpdateCulling()
     {
         if (mAnimation != null)

@@ -4,34 +4,41 @@ using Engine;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Moves an entity over the navigation mesh: along the shortest way to a point, or on in a direction until walls stop it.
-/// The end of a move is told in every frame until somebody stops it.
+/// Moves an entity on the navigation mesh: on the shortest path to a point, or in a direction until a wall stops it. At
+/// the end of a movement, an event is raised in each frame until <see cref="StopMove"/> is called.
 /// </summary>
-public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
+public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
 {
-    /// <summary>A new model is put on the ground if there is any so near.</summary>
-    private const float FARTHEST_GROUND = 500;
+    /// <summary>A new model is placed on the ground if there is any within this distance in metres.</summary>
+    private const float MAX_GROUND_DISTANCE = 500;
     private const int GROUND_AREA = 1;
     private const float NO_END = float.PositiveInfinity;
-    /// <summary>Metres a second.</summary>
-    private const float FASTEST = 1000;
+    /// <summary>The maximum speed in metres per second.</summary>
+    private const float MAX_SPEED = 1000;
 
     private readonly NavPath mPath = new();
     private NavAgent? mNav;
     private NavObstacle? mNavObstacle;
 
     private Vector3 mTargetPos;
-    /// <summary>A target waits for the next step, or for a model that can go there.</summary>
+    /// <summary>True if a walk to a point has to start in the next update, or as soon as there is a model.</summary>
     private bool mFindPathReset;
+    /// <summary>True if the entity is walking to a point.</summary>
     private bool mIsFindingPath;
 
     private Vector3 mKeepMoveDirection;
+    /// <summary>True if the entity is moving in a direction.</summary>
     private bool mIsKeepMoving;
+    /// <summary>Seconds since the start of a movement in a direction.</summary>
     private float mPassedTime;
+    /// <summary>Seconds after which a movement in a direction ends.</summary>
     private float mEndTime = NO_END;
 
-    /// <summary>Who is slowed by more than he has stays where he is, and nobody leaves the land in one step.</summary>
-    private float mMoveSpeed { get; set => field = Math.Clamp(value, 0, FASTEST); }
+    /// <summary>
+    /// The speed in metres per second. Without the limits, an entity that is slowed by more than 100 % would walk
+    /// backwards, and a very fast entity could leave the map in one step.
+    /// </summary>
+    private float mMoveSpeed { get; set => field = Math.Clamp(value, 0, MAX_SPEED); }
 
     private bool CanWalk => mNav != null && mNav.IsActiveAndEnabled;
 
@@ -51,14 +58,14 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
         mFindPathReset = true;
     }
 
-    /// <summary>The entity turns itself to where it wants to look.</summary>
+    /// <summary>Moves the entity in a direction, but doesn't turn it.</summary>
     public void MoveToDir(Vector3 direction, float speed, Vector3 target)
     {
         if (!CanWalk)
             return;
         StopMove();
         mMoveSpeed = speed;
-        mKeepMoveDirection = Vectors.Unit(direction);
+        mKeepMoveDirection = Vectors.NormalizeOrZero(direction);
         mIsKeepMoving = true;
         if (target == Vector3.Zero)
             return;
@@ -79,12 +86,12 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
         mMoveSpeed = 0;
     }
 
-    public Vector3[]? CalculatePath(Vector3 target) => FindPath(target) ? [.. mPath.Corners] : null;
+    public Vector3[]? CalculatePath(Vector3 target) => TryFindPath(target) ? [.. mPath.Corners] : null;
 
-    /// <summary>Heights don't count.</summary>
-    public bool CanReach(Vector3 target) => FindPath(target) && mPath.Status == NavPathStatus.Complete;
+    /// <summary>Returns whether a path to the point exists. The height of the point doesn't matter.</summary>
+    public bool CanReach(Vector3 target) => TryFindPath(target) && mPath.Status == NavPathStatus.Complete;
 
-    public Vector3 Reach(Vector3 target) =>
+    public Vector3 GetReachablePoint(Vector3 target) =>
         CanWalk && NavMesh.Raycast(mTransform!.Position, target, NavMesh.ALL_AREAS, out NavHit wall) ? wall.Position : target;
 
     public void UpdateToObstruct(Vector3 center, Vector3 size)
@@ -115,7 +122,7 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
             mNav.Enabled = enable;
     }
 
-    /// <summary>The next step begins there, whatever lies between.</summary>
+    /// <summary>Places the entity at this point, through obstacles. The next step starts there.</summary>
     [Given]
     public void UpdateToPoint(Vector3 target)
     {
@@ -131,16 +138,16 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
         if (mNav == null)
             return;
         if (mFindPathReset)
-            SetOut();
+            StartWalk();
         else if (mIsFindingPath && CanWalk && MathHelper.Vector3Equal(mNav.Destination, mTransform!.Position))
             SendEvent(ComEvent.MOVE_POINT_END_EVENT, 0);
         if (mIsKeepMoving && CanWalk)
-            KeepMoving();
+            MoveOneStep();
     }
 
     protected override void OnUpdateComponent()
     {
-        if (!NavMesh.Sample(mTransform!.Position, FARTHEST_GROUND, GROUND_AREA, out NavHit ground))
+        if (!NavMesh.Sample(mTransform!.Position, MAX_GROUND_DISTANCE, GROUND_AREA, out NavHit ground))
             return;
         mTransform.Position = ground.Position;
         mNav = CommonHelper.AddComponent<NavAgent>(mOriginObject!);
@@ -154,7 +161,7 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
             MoveToPoint(mTargetPos, mMoveSpeed);
     }
 
-    protected override void OnLeaveBody()
+    protected override void DetachFromModel()
     {
         EngineObject.Destroy(mNav);
         EngineObject.Destroy(mNavObstacle);
@@ -168,15 +175,15 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
         mTargetPos = mKeepMoveDirection = Vector3.Zero;
     }
 
-    private bool FindPath(Vector3 target) =>
+    private bool TryFindPath(Vector3 target) =>
         CanWalk && NavMesh.CalculatePath(mTransform!.Position, target, NavMesh.ALL_AREAS, mPath);
 
-    private void SetOut()
+    private void StartWalk()
     {
         mFindPathReset = false;
         if (!CanWalk)
         {
-            // Who can't walk is put there.
+            // The entity can't walk, so place it there.
             mTransform!.Position = mTargetPos;
             SendEvent(ComEvent.MOVE_POINT_END_EVENT, 0);
             return;
@@ -188,9 +195,10 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
     }
 
     /// <summary>
-    /// One step, at once: who holds a stick sees it in the same frame, and a stop leaves nothing to be walked.
+    /// Moves the entity by one step. This doesn't wait for the navigation agent: the joystick must have an effect in
+    /// the same frame, and nothing of the movement may be left after a stop.
     /// </summary>
-    private void KeepMoving()
+    private void MoveOneStep()
     {
         float seconds = Math.Clamp(mEndTime - mPassedTime, 0, Time.Delta);
         mNav!.NextPosition = mTransform!.Position + mKeepMoveDirection * (mMoveSpeed * seconds);

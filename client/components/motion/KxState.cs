@@ -1,8 +1,8 @@
 namespace Kestrun.Com;
 
 /// <summary>
-/// Runs an entity's state machine. Its subclasses say what states there are; they are asked once, for the machine stays
-/// when the entity goes to the pool.
+/// Runs the state machine of an entity. Subclasses define its states. They do so only once, because the state machine
+/// stays when the entity goes to the pool.
 /// </summary>
 public class KxState() : KxComponent(COM_STATE), IState
 {
@@ -10,10 +10,10 @@ public class KxState() : KxComponent(COM_STATE), IState
     private bool mIsBuilt;
     private bool mIsPaused;
 
-    /// <summary>A paused machine still goes where it is sent.</summary>
+    /// <summary>Pauses the state machine. It can still be set to another state.</summary>
     public void Pause(bool enable) => mIsPaused = enable;
 
-    /// <summary>The entity hears of it before this returns.</summary>
+    /// <summary>Changes the state. The entity has handled the event for this when the method returns.</summary>
     public void SetCurState(int stateId) => mFsm.SetCurState(stateId);
     public int GetCurState() => mFsm.CurState?.Name ?? -1;
     public void AddData(string name, object? value) => mFsm.Blackboard.AddData(name, value);
@@ -32,7 +32,10 @@ public class KxState() : KxComponent(COM_STATE), IState
     public Param AddParam(int id, ParamType type) => mFsm.AddParam(id, type);
     [Given] public void RemoveParam(Param? param) => mFsm.RemoveParam(param);
 
-    /// <summary>All conditions of a pair of states must hold. Its source has to be there already.</summary>
+    /// <summary>
+    /// Adds a transition between two states. It is possible if all conditions are met. The source state must already
+    /// exist.
+    /// </summary>
     [Given] public void TransitionTo(int sourceId, int targetId, List<Condition>? conditions) =>
         SMHelper.TransitionTo(mFsm, sourceId, targetId, conditions);
 
@@ -59,7 +62,7 @@ public class KxState() : KxComponent(COM_STATE), IState
         mFsm.Clear();
     }
 
-    // They run once, in this order.
+    // Subclasses define the state machine in these methods. They are called once, in this order.
 
     protected virtual void InitState() { }
     protected virtual void InitParam() { }

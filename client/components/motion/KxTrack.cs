@@ -5,12 +5,13 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Com;
 
-/// <summary>
-/// Moves an entity along paths, one after another. Those that are asked for before there is a model wait for it.
-/// </summary>
-public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
+/// <summary>Moves an entity along paths, one after another. Without a model, the paths wait for one.</summary>
+public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
 {
-    /// <summary>How each kind of path is held to the ground, where somebody wanted it otherwise.</summary>
+    /// <summary>
+    /// Whether paths of a type are limited to the navigation mesh, for each axis. Only contains types for which this
+    /// has been set.
+    /// </summary>
     private readonly Dictionary<PathType, (bool X, bool Y, bool Z, bool IsYUpOnly)> mLimitToMesh = [];
     private Queue<JArray> mNextPaths = [];
     private ParamsDelegate? mOnEnd;
@@ -19,10 +20,10 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
 
     public void GoPath(string? path, ParamsDelegate? onEnd) => GoPath(string.IsNullOrEmpty(path) ? [] : [path], onEnd);
 
-    /// <summary>They take the place of paths that aren't over, whose end is told first.</summary>
+    /// <summary>Replaces all paths. If the last ones aren't over, their callback is called first.</summary>
     public void GoPath(string[]? paths, ParamsDelegate? onEnd)
     {
-        // What describes no path is over before it begins.
+        // Ignore texts that don't describe a path.
         Queue<JArray> next = new((paths ?? []).Select(JToken.Parse).OfType<JArray>().Where(path => path.Count > 0));
         if (next.Count == 0)
         {
@@ -30,21 +31,23 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
             return;
         }
         mNextPaths.Clear();
-        Release();
-        TellEnd();
-        // Whatever that brought about gives way too.
-        Release();
+        RemovePath();
+        CallOnEnd();
+        // The callback may have started another path. That one is replaced too.
+        RemovePath();
         (mNextPaths, mOnEnd) = (next, onEnd);
-        GoOn();
+        StartNextPath();
     }
 
-    /// <summary>Ends one path; the next of a list follows.</summary>
+    /// <summary>Ends the current path. The next one follows.</summary>
     public void Stop() => mPathHandler?.Stop();
 
-    /// <summary>Paths that have a target follow it; zero is none.</summary>
+    /// <summary>Sets the target for paths that need one, or zero for none.</summary>
     public void SetTargetPos(Vector3 position) => mTargetPos = position;
 
-    /// <summary>How paths of a type are held to the ground, in place of the usual way.</summary>
+    /// <summary>
+    /// Sets whether paths of a type are limited to the navigation mesh, for each axis. This replaces the default.
+    /// </summary>
     public void SetLimitToMesh(PathType type, bool x, bool y, bool z, bool isYLimitToMeshUp) =>
         mLimitToMesh[type] = (x, y, z, isYLimitToMeshUp);
 
@@ -56,13 +59,15 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
     protected override void OnUpdateComponent()
     {
         if (mPathHandler is null)
-            GoOn();
+            StartNextPath();
     }
 
-    /// <summary>A path can't go on with another object: it is over, and the next one waits for that.</summary>
-    protected override void OnLeaveBody() => Release();
+    /// <summary>
+    /// Ends the current path when the model loses its object. The next path starts with the next object.
+    /// </summary>
+    protected override void DetachFromModel() => RemovePath();
 
-    /// <summary>Whoever waits for an end isn't told that the entity went.</summary>
+    /// <summary>Removes all paths. Their callback isn't called.</summary>
     protected override void UnInit()
     {
         mNextPaths.Clear();
@@ -70,7 +75,7 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
         mTargetPos = Vector3.Zero;
     }
 
-    private void GoOn()
+    private void StartNextPath()
     {
         if (mTransform == null)
             return;
@@ -78,27 +83,28 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
         {
             try
             {
-                Begin(next, mTransform);
+                StartPath(next, mTransform);
                 return;
             }
             catch (Exception e)
             {
-                // It may have waited for the model, whose arrival it mustn't break. The next one follows, as after any other.
+                // Don't throw the error. If the path has waited for a new model, the other handlers for the new model
+                // must still be called. The next path follows.
                 LogHelper.Error($"entity {mID} can't follow the path {next.ToString(Formatting.None)}: {e.Message}");
-                Release();
+                RemovePath();
             }
         }
-        TellEnd();
+        CallOnEnd();
     }
 
-    private void Begin(JArray description, Transform transform)
+    private void StartPath(JArray description, Transform transform)
     {
         JToken kind = description[0];
         var type = (PathType)(int)kind[0]!;
         BasePath? path = PathFactory.Create(type, transform, description.ElementAtOrDefault(1), mTargetPos);
         if (path is null)
         {
-            // Who is to stay does so until he gets another path.
+            // This type means that the entity stays here until it gets new paths.
             mNextPaths.Clear();
             mOnEnd = null;
             return;
@@ -110,18 +116,18 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
         path.onHitGround = OnHitGround;
         path.onForward = OnForward;
         if (!mLimitToMesh.TryGetValue(type, out var limit))
-            limit = (true, !IsFlight(type), true, false);
+            limit = (true, !IsAirPath(type), true, false);
         path.SetLimitToMesh(limit.X, limit.Y, limit.Z, limit.IsYUpOnly);
     }
 
     private void OnPathOver(object?[] args)
     {
-        // First of all, for the next one may begin now.
-        Release();
-        GoOn();
+        // This must come first, because the next path may start now.
+        RemovePath();
+        StartNextPath();
     }
 
-    /// <summary>Only what was thrown lies where it fell.</summary>
+    /// <summary>Ends the path of a thrown object when it hits the ground. Other paths go on.</summary>
     private void OnHitGround(object?[] args)
     {
         if (mPathHandler?.pathType is PathType.Parabola or PathType.TargetParabola or PathType.PowerParabola)
@@ -130,8 +136,11 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
 
     private void OnForward(object?[] args) => SendEvent(ComEvent.TRACK_ON_FORWARD, args);
 
-    /// <summary>The path may be in the middle of a step. What comes of that isn't the next one's business.</summary>
-    private void Release()
+    /// <summary>
+    /// Removes the current path. It may still be in the middle of an update, so its callbacks are removed too.
+    /// Otherwise they would affect the next path.
+    /// </summary>
+    private void RemovePath()
     {
         if (mPathHandler is not { } path)
             return;
@@ -140,14 +149,14 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
         mPathHandler = null;
     }
 
-    private void TellEnd()
+    private void CallOnEnd()
     {
         ParamsDelegate? onEnd = mOnEnd;
         mOnEnd = null;
         onEnd?.Invoke([]);
     }
 
-    /// <summary>Those that mostly run through the air.</summary>
-    private static bool IsFlight(PathType type) => type is PathType.Linear or PathType.Parabola
+    /// <summary>Returns whether paths of this type usually lead through the air.</summary>
+    private static bool IsAirPath(PathType type) => type is PathType.Linear or PathType.Parabola
         or PathType.TargetParabola or PathType.Whirlwind or PathType.PowerParabola;
 }

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>The actions of a model, by name.</summary>
+/// <summary>All actions of a model, by name. An action says what happens while the model plays a motion.</summary>
 [RowOf(ResourceDefine.ModelCfg)]
 public sealed class ActionListConfig : KxListConfig<ActionConfig>
 {
@@ -17,7 +17,7 @@ public sealed class ActionListConfig : KxListConfig<ActionConfig>
     }
 }
 
-/// <summary>What happens while a model plays a motion.</summary>
+/// <summary>An action: the hits, sounds, effects and other events that happen while a model plays a motion.</summary>
 public sealed class ActionConfig : KxConfig
 {
     public string? name;

@@ -1,34 +1,38 @@
 namespace Kestrun.Config;
 
-/// <summary>A state that a fighter is in for a while. What it does to him stands in its <see cref="BuffEffectConfig"/>.</summary>
+/// <summary>
+/// A temporary state of a fighter. Its <see cref="BuffEffectConfig"/> says what it does to the fighter.
+/// </summary>
 public sealed class BuffConfig : KxConfig
 {
     [OwnKey]
     public int id;
     public string? name;
 
-    /// <summary>Any number: some effects and conditions concern all buffs of a type.</summary>
+    /// <summary>A number that groups buffs. Some effects and conditions apply to all buffs of a type.</summary>
     public int type;
     public OverlayType overlayType;
     public int maxLayer;
 
-    /// <summary>Seconds before its effects begin.</summary>
+    /// <summary>The time in seconds from the start of the buff until its effects begin.</summary>
     public float waitTime;
 
-    /// <summary>Seconds from then on.</summary>
+    /// <summary>The time in seconds for which the effects last.</summary>
     public float duration;
 
-    /// <summary>A property such as "hp": without any of that left, the buff ends.</summary>
+    /// <summary>
+    /// The name of a property, such as "hp". The buff ends when the fighter has nothing left of that property.
+    /// </summary>
     [RowOf(ResourceDefine.PropsType)]
     public string? isRemovePropertyZero;
 
-    /// <summary>It ends with the next blow that hurts.</summary>
+    /// <summary>True if the buff ends with the next hit that does damage to the fighter.</summary>
     public bool isRemoveBeHit;
 
-    /// <summary>It ends when the fighter takes another shape.</summary>
+    /// <summary>True if the buff ends when the fighter transforms.</summary>
     public bool isRemoveEnterChange;
 
-    /// <summary>It ends when he takes his own again.</summary>
+    /// <summary>True if the buff ends when the fighter's transformation ends.</summary>
     public bool isRemoveQuitChange;
     [RowOf(ResourceDefine.EffectCfg)]
     public int beginEffectId;
@@ -37,16 +41,21 @@ public sealed class BuffConfig : KxConfig
     [RowOf(ResourceDefine.EffectCfg)]
     public int keepEffectId;
 
-    /// <summary>A fighter has one buff of each such group; 0 for none.</summary>
+    /// <summary>
+    /// A group of buffs that exclude each other: a fighter has at most one buff of each group. 0 if the buff is in no
+    /// group.
+    /// </summary>
     public int mutexId;
 
-    /// <summary>Within the group a lighter one doesn't take the place of this one.</summary>
+    /// <summary>The buff's rank in its group: a buff with less weight doesn't replace this one.</summary>
     public int weight;
     [RowOf(ResourceDefine.BuffEffectCfg)]
     public int buffEffectId;
 }
 
-/// <summary>What a buff does when it is given again: it stacks up, or its time starts anew.</summary>
+/// <summary>
+/// What happens when a fighter gets a buff that it already has: the buff gains a layer, or its time starts again.
+/// </summary>
 public enum OverlayType
 {
     LAYER = 1,

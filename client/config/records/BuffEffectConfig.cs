@@ -1,6 +1,9 @@
 namespace Kestrun.Config;
 
-/// <summary>What a buff does, by its stack layer.</summary>
+/// <summary>
+/// The effects of a buff. If a fighter gets the same buff repeatedly, the buff can have several layers. Each layer has
+/// its own effects.
+/// </summary>
 public sealed class BuffEffectConfig : KxListConfig<BuffLayerEffectConfig>
 {
     public readonly Dictionary<int, List<BuffLayerEffectConfig>> mEffectDic = [];
@@ -22,14 +25,14 @@ public sealed class BuffLayerEffectConfig
     [Needed(Where = nameof(effectType), Is = BuffEffectType.SpeedUpCD)]
     public float heartbeat;
 
-    /// <summary>One of <see cref="BuffEffectType"/>.</summary>
+    /// <summary>The type of the effect, which is one of the constants in <see cref="BuffEffectType"/>.</summary>
     public int effectType;
 
     [Needed(Where = nameof(effectType), Is = BuffEffectType.SpeedUpCD)]
     [Needed(Where = nameof(effectType), Is = BuffEffectType.PropChange)]
     [Needed(Where = nameof(effectType), Is = BuffEffectType.PropChangeRevert)]
-    [FormulaOf(Where = nameof(effectType), Is = BuffEffectType.PropChange, IsChange = true)]
-    [FormulaOf(Where = nameof(effectType), Is = BuffEffectType.PropChangeRevert, IsChange = true)]
+    [FormulaOf(Where = nameof(effectType), Is = BuffEffectType.PropChange, IsAssignment = true)]
+    [FormulaOf(Where = nameof(effectType), Is = BuffEffectType.PropChangeRevert, IsAssignment = true)]
     [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlay)]
     [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlayProp)]
     [RowOf(ResourceDefine.BuffCfg, Where = nameof(effectType), Is = BuffEffectType.RemoveBuffID)]

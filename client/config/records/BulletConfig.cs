@@ -1,6 +1,8 @@
 namespace Kestrun.Config;
 
-/// <summary>Something that flies. Its model has its own number.</summary>
+/// <summary>
+/// A bullet: anything that flies by itself, such as a projectile. Its model has the same ID as the bullet.
+/// </summary>
 [RowOf(ResourceDefine.ModelCfg)]
 public sealed class BulletConfig : KxConfig
 {

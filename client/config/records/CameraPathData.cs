@@ -1,6 +1,9 @@
 namespace Kestrun.Config;
 
-/// <summary>A flight of the camera along a curve. Every point has a value in each of the five point lists.</summary>
+/// <summary>
+/// A camera flight along a curve. Each point of the curve has one element in each of the lists from pos to
+/// controlPointType.
+/// </summary>
 public sealed class CameraPathData : BaseBlockData
 {
     public int targetType;
@@ -19,7 +22,9 @@ public sealed class CameraPathData : BaseBlockData
     public float[][]? controlPoint2;
     public int[]? controlPointType;
 
-    /// <summary>A straight flight of one second with a point every three metres, two of them at least.</summary>
+    /// <summary>
+    /// Creates a straight flight of one second, with a point every three metres. It has at least two points.
+    /// </summary>
     public static CameraPathData New(int pointCount)
     {
         const int SPACING = 3;

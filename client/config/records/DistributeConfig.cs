@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>An entity that a level brings along: which one, where and when.</summary>
+/// <summary>Says which entity a level creates, where and when.</summary>
 public class BaseDistributeConfig : KxConfig
 {
     public int id;

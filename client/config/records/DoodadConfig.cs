@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>A thing that stands in the scene and does something.</summary>
+/// <summary>A doodad: an object in the scene that does something, such as a teleporter.</summary>
 public sealed class DoodadConfig : EntityConfig
 {
     public DoodadType doodadType;

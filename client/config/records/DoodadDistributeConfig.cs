@@ -2,7 +2,7 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Config;
 
-/// <summary>A doodad of a level. What its data holds depends on its type.</summary>
+/// <summary>Places a doodad in a level. The class of its data depends on the type of the doodad.</summary>
 [RowOf(ResourceDefine.DoodadCfg, Column = nameof(BaseDistributeConfig.configId))]
 public sealed class DoodadDistributeConfig : BaseDistributeConfig
 {
@@ -43,7 +43,9 @@ public sealed class TeleporterBlockData : BlockData
 [Given]
 public sealed class TeleporterData
 {
-    /// <summary>The place where one arrives: a map, not one of the table "scene".</summary>
+    /// <summary>
+    /// The map that the teleporter leads to. It is a row of "world" or "level", not of "scene" as the name suggests.
+    /// </summary>
     [Needed, RowOf(ResourceDefine.WorldCfg, ResourceDefine.LevelCfg)]
     public int sceneId;
 

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>A visual effect: where on whom it appears and when it goes.</summary>
+/// <summary>A visual effect. The record says where on an entity the effect appears, and when it ends.</summary>
 public sealed class EffectConfig : KxConfig
 {
     [OwnKey]
@@ -39,7 +39,7 @@ public enum EffectLocType
     RightWeapon = 8,
 }
 
-/// <summary>What of its role's pose an effect follows.</summary>
+/// <summary>Which parts of its entity's position and rotation an effect follows.</summary>
 public enum EffectBindRoleType
 {
     None = 0,

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>What the records of all kinds of entities share.</summary>
+/// <summary>The columns that the tables of all kinds of entities share.</summary>
 public class EntityConfig : KxConfig
 {
     [OwnKey]
@@ -14,14 +14,14 @@ public sealed class NpcConfig : EntityConfig
 {
     public int showProbability;
 
-    /// <summary>The horse that he lends.</summary>
+    /// <summary>The item ID of the mount that this NPC lends to players.</summary>
     [RowOf(ResourceDefine.MagicCfg)]
     public int lends;
 }
 
 public sealed class PlantConfig : EntityConfig
 {
-    /// <summary>What one has of it.</summary>
+    /// <summary>The item that a player gets by gathering the plant.</summary>
     [Needed, RowOf(ResourceDefine.GoodsCfg)]
     public int crop;
 }
@@ -46,13 +46,16 @@ public sealed class DeputyConfig : EntityConfig
     public int[]? skillIds;
 }
 
-/// <summary>Something that flies to whoever picks it up.</summary>
+/// <summary>Loot, which flies to the entity that picks it up.</summary>
 public sealed class LootConfig : EntityConfig
 {
     [RowOf(ResourceDefine.EffectCfg)]
     public int effectId;
 
-    /// <summary>An effect, whatever its name says: it shows the loot's quality while that lies there.</summary>
+    /// <summary>
+    /// The effect that shows the loot's quality while it lies on the ground. It is an effect ID, not a model ID as the
+    /// name suggests.
+    /// </summary>
     [RowOf(ResourceDefine.EffectCfg)]
     public int effectModelid;
 
@@ -64,7 +67,7 @@ public sealed class DropConfig : EntityConfig
 {
     public int goodsId;
 
-    /// <summary>What flies to whoever steals it.</summary>
+    /// <summary>The loot model that flies to a monster when it steals this item.</summary>
     [Needed, RowOf(ResourceDefine.LootCfg)]
     public int lootId;
 }

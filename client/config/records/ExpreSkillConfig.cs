@@ -2,78 +2,99 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Config;
 
-/// <summary>A skill as it is performed: its action, its reach and the skills that may follow it.</summary>
+/// <summary>
+/// Describes how a fighter performs a skill: the animation, the range, the cooldown, and the skills that can follow.
+/// </summary>
 public sealed class ExpreSkillConfig : KxConfig
 {
     [OwnKey]
     public int id;
     public string? skillName;
 
-    /// <summary>What its button shows. Only heroes have buttons.</summary>
+    /// <summary>The icon on the skill's button. Only heroes have skill buttons.</summary>
     [SpriteOf(ResourceDefine.iconSheet)]
     public string? icon;
     public SelectType selectType;
 
-    /// <summary>The clip that it plays, which "frame_action" has the blows for.</summary>
+    /// <summary>
+    /// The name of the animation clip that the skill plays. The table "frame_action" holds the hits, sounds and effects
+    /// of the clip.
+    /// </summary>
     [Needed]
     public string? actionName;
 
-    /// <summary>It finds somebody so many metres away, the second number, and within so many degrees, the third.</summary>
+    /// <summary>
+    /// The area in which the skill looks for a target. The second number is the maximum distance in metres, and the
+    /// third is the angle in degrees. The first number isn't used.
+    /// </summary>
     [Needed, Numbers(2, OrMore = true)]
     public float[]? triggerDistance;
 
-    /// <summary>So many it meets at most, the nearest ones; 0 for all.</summary>
+    /// <summary>The maximum number of targets that the skill hits, nearest first. 0 for no limit.</summary>
     public int targetQuantity;
     public string? skillMultiple;
 
-    /// <summary>Seconds until it can be used again.</summary>
+    /// <summary>The cooldown in seconds.</summary>
     public float skillCD;
     public int skillType;
 
-    /// <summary>A class that does more than the columns can tell, and a flag that nobody reads: ["ForwardControl", true].</summary>
+    /// <summary>
+    /// A JSON array such as ["ForwardControl", true]: the name of a class that adds behaviour to the skill, and a flag
+    /// that isn't used.
+    /// </summary>
     public string? specialSkillTypeStr;
 
-    /// <summary>What that class reads.</summary>
+    /// <summary>The parameters of the class that <see cref="specialSkillTypeStr"/> names.</summary>
     public string? specialSkillData;
 
-    /// <summary>The skill that the player asks for to get this one, where it belongs to a chain.</summary>
+    /// <summary>
+    /// The first skill of the chain that this skill belongs to, or 0 if there is none. The player's button requests the
+    /// first skill.
+    /// </summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int headInputSkill;
 
-    /// <summary>The one that he gets when he asks for it again.</summary>
+    /// <summary>The next skill of the chain. The player gets it by requesting the skill again.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int nextInputSkill;
 
-    /// <summary>Follows by itself.</summary>
+    /// <summary>The skill that follows this one automatically.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int nextPartSkill;
 
-    /// <summary>Follows by itself if the blow has met somebody.</summary>
+    /// <summary>The skill that follows this one automatically if it has hit a target.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int hitNextPartSkill;
 
-    /// <summary>The first part of a skill to which this one belongs.</summary>
+    /// <summary>
+    /// Some skills consist of several parts. In a later part, this is the ID of the first part. Otherwise it is 0.
+    /// </summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int headPartSkill;
 
-    /// <summary>The first skill of its chain, whose levels are those of all.</summary>
+    /// <summary>
+    /// The first skill of the chain that this skill belongs to. Its level applies to the whole chain.
+    /// </summary>
     public int head => headPartSkill > 0 ? headPartSkill : headInputSkill > 0 ? headInputSkill : id;
 
-    // Parts of the clip's length, or -1 for never.
+    // The next four values are times as a fraction of the clip's length, or -1 for never.
 
-    /// <summary>The next skill of the chain begins here at the earliest.</summary>
+    /// <summary>The earliest time at which the next skill of the chain can begin.</summary>
     public float hitBackPoint;
 
-    /// <summary>From here on it can be asked for.</summary>
+    /// <summary>The time from which the player can request the next skill of the chain.</summary>
     public float recordPoint;
 
-    /// <summary>From here on the fighter may do anything else.</summary>
+    /// <summary>The time from which the fighter can do anything else, such as run.</summary>
     public float canRunPoint;
 
-    /// <summary><see cref="nextPartSkill"/> begins, or the skill ends there. Otherwise both do when its motion does.</summary>
+    /// <summary>
+    /// The time at which <see cref="nextPartSkill"/> begins, or at which the skill ends if it has none. With -1, this
+    /// happens at the end of the motion.
+    /// </summary>
     public float nextPartPoint = -1;
 
-    /// <summary>From <see cref="specialSkillTypeStr"/>, which holds a class name and a flag.</summary>
+    /// <summary>The class name in <see cref="specialSkillTypeStr"/>.</summary>
     public string? specialSkillClass;
 
     public bool isSpecialSkillEffectOnMultiPlay;
@@ -101,7 +122,7 @@ public sealed class ExpreSkillConfig : KxConfig
     }
 }
 
-/// <summary>Whom a skill may aim at.</summary>
+/// <summary>The entities that a skill can target.</summary>
 public enum SelectType
 {
     NONE = 0,

@@ -21,7 +21,10 @@ public enum FeaEffectType
     ADD_BUFF_CHECK = 4,
 }
 
-/// <summary>Whom a feature judges or acts on. The names are those of the tables.</summary>
+/// <summary>
+/// The entities that a feature checks or affects. A feature is a passive ability of a fighter. The tables use the same
+/// names.
+/// </summary>
 public enum EffectTargetType
 {
     NONE = 0,

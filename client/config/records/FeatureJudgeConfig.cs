@@ -1,6 +1,9 @@
 namespace Kestrun.Config;
 
-/// <summary>The conditions that decide between a feature's two effects.</summary>
+/// <summary>
+/// The conditions of a feature, which is a passive ability of a fighter. They decide which of its two effects the
+/// feature has.
+/// </summary>
 public sealed class FeatureJudgeConfig : KxListConfig<FeatureJudgeOneConfig>
 {
     public readonly List<FeatureJudgeOneConfig> judges = [];
@@ -25,25 +28,30 @@ public sealed class FeatureJudgeOneConfig
 }
 
 /// <summary>
-/// What is asked about him whom "judgeTarget" names. 1 and 2 stand for the columns "parameter1" and "parameter2".
+/// A condition that a feature checks. Below, the owner is the fighter that has the feature, and the target is the
+/// entity that the column "judgeTarget" selects.
 /// </summary>
 public enum FeaJudgeType
 {
     NONE = 0,
-    /// <summary>Has he the buff 1, in the layer 2 if that is given?</summary>
+    /// <summary>
+    /// The target has the buff "parameter1". If "parameter2" is given, the buff must have exactly that layer.
+    /// </summary>
     HAVE_BUFF = 1,
-    /// <summary>Has he a buff of the type 1?</summary>
+    /// <summary>The target has a buff of the type "parameter1".</summary>
     HAVE_BUFF_TYPES = 2,
-    /// <summary>Has the feature's owner at least as much of the property 1 as he?</summary>
+    /// <summary>The owner has at least as much of the property "parameter1" as the target.</summary>
     PROP_BIGGER = 3,
-    /// <summary>Has the owner at least as much of the property 1 as the formula 2 says?</summary>
+    /// <summary>
+    /// The owner has at least as much of the property "parameter1" as the formula "parameter2" returns.
+    /// </summary>
     PROP_COMPARE = 4,
-    /// <summary>Does the owner use the skill 1?</summary>
+    /// <summary>The owner uses the skill "parameter1".</summary>
     SKILL = 5,
-    /// <summary>Does the owner use a skill of the type 1?</summary>
+    /// <summary>The owner uses a skill of the type "parameter1".</summary>
     USE_TYPE_SKILL = 6,
-    /// <summary>Are there more of them than 1 says, within so many metres as 2 does?</summary>
+    /// <summary>There are more than "parameter1" targets within "parameter2" metres.</summary>
     COUNT_TARGET = 7,
-    /// <summary>Never so.</summary>
+    /// <summary>This condition is never met.</summary>
     IS_LOVER_IN_TEAM = 8,
 }

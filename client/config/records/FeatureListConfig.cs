@@ -1,6 +1,9 @@
 namespace Kestrun.Config;
 
-/// <summary>A passive feature: what charges it, what sets it off, and what it then does.</summary>
+/// <summary>
+/// A feature, which is a passive ability of a fighter. The rows say what charges the feature, what triggers it, and
+/// which effects it has.
+/// </summary>
 public sealed class FeatureListConfig : KxListConfig<FeatureInfoConfig>
 {
     public readonly List<FeatureInfoConfig> effects = [];
@@ -40,27 +43,30 @@ public enum ChargeType
 }
 
 /// <summary>
-/// When a feature acts. "Self" is the fighter who has it, "target" his opponent. The occasions without a note never come.
+/// The event that triggers a feature. "Self" is the fighter that has the feature, and "target" is its opponent. The
+/// members without a comment never trigger a feature.
 /// </summary>
 public enum FeaTriggerType
 {
-    /// <summary>Once, when he gets the feature.</summary>
+    /// <summary>The fighter gets the feature. This event happens only once.</summary>
     CREATE = 0,
-    /// <summary>He has killed somebody.</summary>
+    /// <summary>The fighter has killed an entity.</summary>
     TARGET_DEAD = 1,
     TARGET_HURT = 2,
     TARGET_CRIT = 3,
     SELF_CRIT = 4,
     SELF_HURT = 5,
-    /// <summary>Somebody has killed him.</summary>
+    /// <summary>The fighter has been killed.</summary>
     SELF_DEAD = 6,
-    /// <summary>Again and again, after the milliseconds of "triggerValue".</summary>
+    /// <summary>Another "triggerValue" milliseconds have passed.</summary>
     TIME_UP = 7,
-    /// <summary>A skill of his begins.</summary>
+    /// <summary>The fighter starts a skill.</summary>
     USE_SKILL = 8,
-    /// <summary>His blow has found whom it meets.</summary>
+    /// <summary>The fighter's attack has found its targets.</summary>
     CHECK_BOX = 9,
-    /// <summary>Right before <see cref="USE_SKILL"/>.</summary>
+    /// <summary>
+    /// The fighter is about to start a skill. This event comes immediately before <see cref="USE_SKILL"/>.
+    /// </summary>
     BEFORE_USE_SKILL = 10,
     SELF_DODGE = 11,
     TARGET_DODGE = 12,
@@ -68,6 +74,6 @@ public enum FeaTriggerType
     TARGET_ROUT = 14,
     SELF_BLOCK = 15,
     TARGET_BLOCK = 16,
-    /// <summary>His pet has struck somebody.</summary>
+    /// <summary>The fighter's pet has hit an entity.</summary>
     PET_HURT = 17,
 }

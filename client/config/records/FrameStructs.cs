@@ -6,7 +6,7 @@ public sealed class AudioStruct : KxFrame
     public int audioId;
 }
 
-/// <summary>The box in which an attack looks for those it hits.</summary>
+/// <summary>The box in which an attack looks for its targets.</summary>
 public sealed class CheckBoxStruct : KxFrame
 {
     public bool targetCheck;

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>The moment at which a blow lands, and what it does to whom it hits.</summary>
+/// <summary>The time at which an attack hits, and what it does to its targets.</summary>
 public sealed class HitBoxStruct : KxFrame
 {
     public string? targetMotion;
@@ -13,7 +13,7 @@ public sealed class HitBoxStruct : KxFrame
     public BlurParams? blurParams;
     public int mDelayCount;
 
-    /// <summary>Frames by which the attacker puts off the damage.</summary>
+    /// <summary>Sets the number of frames that the client waits before it shows the damage of this hit.</summary>
     public void SetDelayCount(int count) => mDelayCount = count;
 
     public int GetDelayCount() => mDelayCount;

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>The leaps of which a jump consists, in order.</summary>
+/// <summary>A jump that consists of several leaps. They are listed in order.</summary>
 public sealed class JumpPathConfig : KxListConfig<JumpPathInfoConfig>
 {
     public readonly List<JumpPathInfoConfig> paths = [];

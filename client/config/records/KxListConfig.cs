@@ -3,7 +3,9 @@ using Stream;
 
 namespace Kestrun.Config;
 
-/// <summary>A record that is a list of rows, which it turns into whatever its users look things up in.</summary>
+/// <summary>
+/// A record that consists of several rows. A subclass puts each row into the list or dictionary that its callers need.
+/// </summary>
 public abstract class KxListConfig<TRow> : KxConfig where TRow : class, new()
 {
     public sealed override void ProcessOnLoad(JToken data)

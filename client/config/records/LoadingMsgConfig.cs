@@ -4,7 +4,7 @@ namespace Kestrun.Config;
 public sealed class LoadingMsgConfig : KxConfig
 {
     public int id;
-    /// <summary>The tip itself, or the code of its text in the message files.</summary>
+    /// <summary>The text of the tip, or the code of that text in the message files.</summary>
     public string? msg;
     public int[]? level;
 }

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>A place to play: a scene with the rules that hold in it.</summary>
+/// <summary>A map: a scene, with the rules that apply when it is played.</summary>
 public class MapConfig : KxConfig
 {
     [Needed, RowOf(ResourceDefine.SceneCfg)]
@@ -8,7 +8,9 @@ public class MapConfig : KxConfig
     public string? mapName;
     [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
-    /// <summary>For servers that know places by it; nothing here does.</summary>
+    /// <summary>
+    /// A number with which servers can distinguish types of maps. Kestrun itself doesn't use this column.
+    /// </summary>
     public int sceneType;
     [Needed, Numbers(3)]
     public float[][]? spawnPos;
@@ -16,7 +18,10 @@ public class MapConfig : KxConfig
     public float[][]? revivePos;
     public int[]? notAllowOper;
     public bool singleScene;
-    /// <summary>Degrees by which things turn to the camera, and how many metres this may be away from the hero.</summary>
+    /// <summary>
+    /// The first number is the camera's angle in degrees, which dropped items use to turn to the camera. The second
+    /// number is the camera's maximum distance from the hero in metres.
+    /// </summary>
     [Needed, Numbers(2, OrMore = true)]
     public float[]? cameraParameter;
     [RowOf(ResourceDefine.EffectCfg)]

@@ -3,7 +3,7 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Config;
 
-/// <summary>A model: where its assets lie, and the places on it where things appear.</summary>
+/// <summary>A model: the paths of its assets, and the positions of its hit effects and its health bar.</summary>
 public sealed class ModelConfig : KxConfig
 {
     [OwnKey]
@@ -26,23 +26,26 @@ public sealed class ModelConfig : KxConfig
     [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
 
-    /// <summary>Windows show a plain one without it.</summary>
+    /// <summary>
+    /// The image on the sprite sheet that windows show as the portrait of this model. If it is empty, they show a
+    /// default portrait.
+    /// </summary>
     [SpriteOf(ResourceDefine.portraitSheet)]
     public string? portrait;
 
     public override void ProcessOnLoad(JToken data)
     {
         base.ProcessOnLoad(data);
-        DerivePathsAndPlaces();
+        SetDerivedFields();
     }
 
     public override void StreamOnLoad(bool isArray, object? data)
     {
         base.StreamOnLoad(isArray, data);
-        DerivePathsAndPlaces();
+        SetDerivedFields();
     }
 
-    private void DerivePathsAndPlaces()
+    private void SetDerivedFields()
     {
         behitPos = MathHelper.ToVector3(beHitEffectPosition);
         lifePos = MathHelper.ToVector3(lifePosition);

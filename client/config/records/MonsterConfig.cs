@@ -1,9 +1,12 @@
 namespace Kestrun.Config;
 
-/// <summary>A kind of monster. The base_ texts are formulas over its level.</summary>
+/// <summary>
+/// A kind of monster. The columns that begin with "base_" contain formulas, which can use values such as the player's
+/// level.
+/// </summary>
 public sealed class MonsterConfig : EntityConfig
 {
-    /// <summary>One of <see cref="MonsterType"/>.</summary>
+    /// <summary>The rank of the monster, which is one of the constants in <see cref="MonsterType"/>.</summary>
     public int monsterType;
 
     [RowOf(ResourceDefine.MonsterFixCfg)]
@@ -43,7 +46,7 @@ public sealed class MonsterConfig : EntityConfig
     public string? base_eleDef;
     public string? base_atk;
     [Needed(Where = nameof(isUseFormula))]
-    [FormulaOf("playerLv", "teamLv", "fixOne", Where = nameof(isUseFormula), IsPositive = true)]
+    [FormulaOf("playerLv", "teamLv", "fixOne", Where = nameof(isUseFormula), MustBePositive = true)]
     public string? base_hpMax;
     public string? base_critRate;
     public string? base_dodge;
@@ -55,16 +58,21 @@ public sealed class MonsterConfig : EntityConfig
     public float awayRecoverInterval;
     public int monsterCamp = -1;
 
-    /// <summary>It strolls about its home in peace, and otherwise stays there.</summary>
+    /// <summary>True if the monster wanders around its spawn point outside fights. Otherwise it stays there.</summary>
     public bool grazes;
 
-    /// <summary>Metres from its foe at which it goes round him between two blows; 0 to stand still.</summary>
+    /// <summary>
+    /// The distance in metres at which the monster circles its opponent between two attacks. 0 if it stands still.
+    /// </summary>
     public float circles;
 
-    /// <summary>It takes some of what other beasts leave behind.</summary>
+    /// <summary>True if the monster steals some of the items that other monsters drop.</summary>
     public bool steals;
 
-    /// <summary>What it leaves behind: the first that a hero can wear and never has, and needn't only fetch; or else the last.</summary>
+    /// <summary>
+    /// The items that the monster can drop. It drops the first one that the player can wear and doesn't have yet, or
+    /// else the last one.
+    /// </summary>
     [RowOf(ResourceDefine.GoodsCfg)]
     public int[]? drops;
 }

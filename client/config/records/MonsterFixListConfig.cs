@@ -1,11 +1,13 @@
 namespace Kestrun.Config;
 
-/// <summary>Corrections of a monster's strength, for each level of the world, the hero or the team.</summary>
+/// <summary>
+/// Corrections of a monster's properties that depend on the level of the world, the hero or the team.
+/// </summary>
 public sealed class MonsterFixListConfig : KxListConfig<MonsterFixConfig>
 {
-    private const int LEVELS_A_TYPE = 100000;
+    private const int LEVELS_PER_TYPE = 100000;
 
-    /// <summary>By type × 100000 + level.</summary>
+    /// <summary>The corrections. The key is type × 100000 + level.</summary>
     public readonly Dictionary<int, MonsterFixConfig> fixDic = [];
 
     public MonsterFixConfig? GetFixData(int fixType, int worlLvl, int heroLvl, int teamLvl)
@@ -16,17 +18,17 @@ public sealed class MonsterFixListConfig : KxListConfig<MonsterFixConfig>
             2 => heroLvl,
             _ => teamLvl,
         };
-        return fixDic.GetValueOrDefault(fixType * LEVELS_A_TYPE + level);
+        return fixDic.GetValueOrDefault(fixType * LEVELS_PER_TYPE + level);
     }
 
     protected override void AddRow(MonsterFixConfig row)
     {
-        if (row.levelRange is not [>= 0 and var first, < LEVELS_A_TYPE and var last])
+        if (row.levelRange is not [>= 0 and var first, < LEVELS_PER_TYPE and var last])
             throw new InvalidDataException($"the levelRange of type {row.typeId} isn't [first level, last level]");
 
         for (int level = first; level <= last; level++)
         {
-            if (!fixDic.TryAdd(row.typeId * LEVELS_A_TYPE + level, row))
+            if (!fixDic.TryAdd(row.typeId * LEVELS_PER_TYPE + level, row))
                 LogHelper.Warning($"monster_fix: type {row.typeId} has level {level} twice; the first one counts");
         }
     }
@@ -36,7 +38,7 @@ public sealed class MonsterFixConfig : KxConfig
 {
     public int typeId;
 
-    /// <summary>The first and the last level, both included.</summary>
+    /// <summary>The first and the last level, both inclusive.</summary>
     public int[]? levelRange;
 
     public int fixOne;

@@ -1,6 +1,8 @@
 namespace Kestrun.Config;
 
-/// <summary>The motion to play where a model lacks one.</summary>
+/// <summary>
+/// A replacement for a motion. Models that don't have the missing motion play the replacement instead.
+/// </summary>
 public sealed class MotionCompatibleConfig : KxConfig
 {
     public string? missingMotion;

@@ -1,6 +1,9 @@
 namespace Kestrun.Config;
 
-/// <summary>How early a bundle is needed, by its name: the table from which the package is put together.</summary>
+/// <summary>
+/// Says how early the game needs a bundle of assets. The key of the record is the name of the bundle. The packer uses
+/// this table when it builds the game's package.
+/// </summary>
 public sealed class ResourceConfig : KxConfig
 {
     public int grade;
@@ -33,7 +36,9 @@ public sealed class PackInitConfig : KxConfig
     public string[]? beleftList;
 }
 
-/// <summary>The assets of a function of the game, by its windows and widgets.</summary>
+/// <summary>
+/// The assets that a function of the game needs. They are listed by the windows and widgets of the function.
+/// </summary>
 public sealed class FuncAssetsConfig : KxConfig
 {
     public string[]? vcList;

@@ -1,8 +1,9 @@
 namespace Kestrun.Config;
 
 /// <summary>
-/// The game's parameters that code reads as numbers or switches, for the packer: it refuses those of another kind, and those that
-/// name rows that there aren't. Scripts may have others besides.
+/// The parameters that the code reads as numbers or switches. The packer uses this class to check the parameter table:
+/// it rejects parameters that have the wrong type or refer to a missing row. Scripts may use parameters that aren't
+/// listed here.
 /// </summary>
 public sealed class ParameterConfig : KxConfig
 {
@@ -13,13 +14,13 @@ public sealed class ParameterConfig : KxConfig
     [RowOf(ResourceDefine.SoundCfg)]
     public int runAudio, runQuickAudio;
 
-    /// <summary>One for each kind of entity, joined by "-".</summary>
+    /// <summary>The IDs of the default models for each kind of entity, joined by "-".</summary>
     [RowOf(ResourceDefine.ModelCfg)]
     public string? defaultModelIDs;
     [RowOf(ResourceDefine.ModelCfg)]
     public int defaultBossID, defaultMountID, defaultMagicID;
 
-    // Bundles and downloads.
+    // Parameters for the loading of bundles and assets, and for downloads.
     public int maxABLoadingCount, maxAssetLoadingCount, maxLoadingEntityGameObject, newLoadEntityGOFlag;
     public int threadSleepMilSec, downThreadCount, maxDownFileCount, maxRetryDownloadCount, downloadTimeOut, overSpeedTimes,
         downloadABListTimeOut, downloadSceneTimeOut, maxThreadDownloadCount, hotUpdateTimeOut, connectionLimitCount,
@@ -27,22 +28,22 @@ public sealed class ParameterConfig : KxConfig
     public bool isCleanLuaCache, isNewDownLoad;
     public int skipUpdate;
 
-    // What the picture can bear.
+    // Parameters that limit what is drawn, and parameters for the frame rate and for debugging.
     public int maxPlayer, maxShowEffect, lowFps;
     public float lowFpsInterval;
     public int isShowFps, isDebugFight, isDebugMode;
 
-    // Heroes and who goes with them.
+    // Parameters for heroes and their companions.
     public int level, pkOpenLevel, evilValueThreshold, multipleMountMaGuest, rollDis;
     public float rollTime, quickAddSpped, mountAddSpped, followDis, guardFollow, petFollowMinDis, childrenFollowMinDis, petConstraintDis;
     public int voiceFildCount;
 
-    // Blows.
+    // Parameters for fights.
     public float behitColorTime, behitRimPower, behitRimIntensity, behitFadeTimeFactor, resistanceAtten, maxDodgePro, maxCritPro,
         reversionDuration, monsterQuickRunSpeed;
     public bool isOldAsynFight;
 
-    // The valley, alone and online.
+    // Parameters for the rules of the sample game. They apply offline and online.
     [RowOf(ResourceDefine.BuffCfg)]
     public int[]? blessings;
     [RowOf(ResourceDefine.BuffCfg)]

@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>A profession.</summary>
+/// <summary>A player's profession.</summary>
 public sealed class PlayerConfig : EntityConfig
 {
     [Needed, RowOf(ResourceDefine.ExpreCfg)]
@@ -13,13 +13,16 @@ public sealed class PlayerConfig : EntityConfig
     public int sex;
 }
 
-/// <summary>A player's attributes at a level.</summary>
+/// <summary>The properties of a player at one level.</summary>
 public sealed class PlayerLvConfig : KxConfig
 {
     [OwnKey]
     public int level;
 
-    /// <summary>With how much of it the level begins. The last one is the last before a gap.</summary>
+    /// <summary>
+    /// The total experience at which this level begins. The highest level is the last one before the first gap in the
+    /// table.
+    /// </summary>
     public int experience;
 
     [Needed]

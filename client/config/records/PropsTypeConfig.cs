@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>How the value of an entity's property is stored and sent.</summary>
+/// <summary>Says how the value of an entity's property is stored and sent.</summary>
 public sealed class PropsTypeConfig : KxConfig
 {
     public string? name;

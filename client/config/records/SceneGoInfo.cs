@@ -1,6 +1,6 @@
 namespace Kestrun.Config;
 
-/// <summary>An object that the scene streamer places when the camera comes near.</summary>
+/// <summary>An object of a scene that is only created when the camera comes near.</summary>
 public sealed class SceneGoInfo : KxConfig
 {
     public string? prefab;

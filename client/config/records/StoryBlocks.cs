@@ -1,6 +1,9 @@
 namespace Kestrun.Config;
 
-/// <summary>Something that happens in a story for a time. Types without a class of their own are plain blocks.</summary>
+/// <summary>
+/// A block of a story: something that happens at a certain time. If there is no special class for a type of block, this
+/// class is used.
+/// </summary>
 [Given]
 public class BaseBlockData
 {
@@ -9,7 +12,7 @@ public class BaseBlockData
     public int type;
 }
 
-/// <summary>The class of each block type.</summary>
+/// <summary>Finds the class of a story block by the block's type.</summary>
 public static class StoryBlocks
 {
     private static readonly Dictionary<int, Type> mClasses = new()
@@ -38,7 +41,7 @@ public static class StoryBlocks
         [23] = typeof(SceneMaskData),
     };
 
-    public static Type? ClassOf(int blockType) => mClasses.GetValueOrDefault(blockType);
+    public static Type? FindClass(int blockType) => mClasses.GetValueOrDefault(blockType);
 }
 
 public sealed class BindingCameraData : BaseBlockData

@@ -2,15 +2,16 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Config;
 
-/// <summary>A story that the scripts play back: who takes part, and what happens when.</summary>
+/// <summary>A story that scripts play: the entities that take part, and what happens when.</summary>
 public sealed class StoryConfig : KxConfig
 {
     public TargetData? typeTarget;
     public BaseBlockData?[]? typeBlocks;
 
     /// <summary>
-    /// The mapper has made plain targets and blocks; here each becomes an object of the class that its type asks for.
-    /// Stories without a target keep their plain blocks, and so do types that nobody knows.
+    /// Replaces the target and the blocks by objects of the right class for their type. Before that, they are objects
+    /// of their base classes, because the JSON serializer doesn't know the types. If a story has no target, its blocks
+    /// aren't replaced. Blocks of unknown types aren't replaced either.
     /// </summary>
     public override void ProcessOnLoad(JToken data)
     {
@@ -23,23 +24,23 @@ public sealed class StoryConfig : KxConfig
 
         for (int i = 0; i < typeBlocks?.Length; i++)
         {
-            if (typeBlocks[i] is { } block && StoryBlocks.ClassOf(block.type) is { } type)
+            if (typeBlocks[i] is { } block && StoryBlocks.FindClass(block.type) is { } type)
                 typeBlocks[i] = (BaseBlockData?)data["typeBlocks"]![i]!.ToObject(type, ConfigHelper.jsonSerializer);
         }
     }
 }
 
-/// <summary>Whom or what a story is about.</summary>
+/// <summary>The role or object that a story is about.</summary>
 public class TargetData
 {
-    /// <summary>The type of a <see cref="RoleTargetData"/>; 1 and 3 are plain targets.</summary>
+    /// <summary>The type of a <see cref="RoleTargetData"/>. The types 1 and 3 use the base class.</summary>
     public const int ROLE = 2;
 
     public string? name;
     public int type;
 }
 
-/// <summary>A role that a story brings along or finds in the scene.</summary>
+/// <summary>A role that a story creates or finds in the scene.</summary>
 [Given]
 public sealed class RoleTargetData : TargetData
 {

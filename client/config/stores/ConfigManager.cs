@@ -4,14 +4,14 @@ using Kestrun.Config;
 
 namespace Kestrun;
 
-/// <summary>A store that reads every table from JSON, for work on the tables themselves.</summary>
+/// <summary>A configuration store that reads every table from JSON. It is for people who work on the tables.</summary>
 public sealed class ConfigManager : ConfigStore<ConfigManager>, IConfigManager
 {
-    public void PreLoad() => LoadParameters(new KeyValueConfig());
+    public void PreLoad() => SetParameterTable(new KeyValueConfig());
 
     public override IEnumerator ReLoad()
     {
-        LoadParameters(new KeyValueConfig($"Config/{ResourceDefine.ConfigCfg}.txt"));
+        SetParameterTable(new KeyValueConfig($"Config/{ResourceDefine.ConfigCfg}.txt"));
         return base.ReLoad();
     }
 

@@ -9,24 +9,27 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// What all configuration stores share: the tables with their records, the JSON tables that scenes, levels and stories
-/// bring along, and the parameter table. A store says where the records of a table come from.
+/// Base class of the configuration stores. It keeps the tables with their records, the JSON tables that only some
+/// scenes, levels and stories need, and the parameter table. A subclass defines where the records of a table come from.
 /// </summary>
 public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 {
     private const string OVERRIDE_FILE = ResourceDefine.TestCfg + ".txt";
 
-    /// <summary>How long tables may load in a frame. A small game's are all there within one.</summary>
-    private const int FRAME_MILLISECONDS = 10;
+    /// <summary>
+    /// The maximum time in a frame for loading tables. The tables of a small game all load within one frame.
+    /// </summary>
+    private const int MAX_MILLISECONDS_PER_FRAME = 10;
 
-    private const int MOST_MISSING = 1000;
+    private const int MAX_MISSING_WARNINGS = 1000;
 
     /// <summary>
-    /// Few things strike, few skills have a type, not all that one finds can be worn, and a place that the world lacks may be a level.
+    /// The tables in which a missing row is normal: few models have hits, few skills have a type, not every item can be
+    /// worn, and a map that isn't in "world" can be in "level".
     /// </summary>
-    private static readonly string[] mOptional =
+    private static readonly string[] mTablesWithOptionalRows =
         [ResourceDefine.ActionCfg, ResourceDefine.InitiativeSkillCfg, ResourceDefine.MagicCfg, ResourceDefine.WorldCfg];
-    private static readonly HashSet<(string, string)> mMissing = [];
+    private static readonly HashSet<(string, string)> mReportedRows = [];
 
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mDynamicConfigCaches = [];
@@ -39,7 +42,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
     public IEnumerator DoLoad()
     {
-        LoadParameters(new KeyValueConfig(JsonPath(ResourceDefine.ConfigCfg)));
+        SetParameterTable(new KeyValueConfig(GetJsonPath(ResourceDefine.ConfigCfg)));
         yield return LoadFirstTables();
         firstLoaded = true;
     }
@@ -55,12 +58,12 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
     public KxConfig? GetConfigData(string file, string key, string? subKey = null)
     {
-        string cacheKey = CacheKey(file, subKey);
+        string cacheKey = GetCacheKey(file, subKey);
         KxConfig? record = mConfigCaches.TryGetValue(cacheKey, out var records)
             ? records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records)
             : mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
         if (record is null)
-            NoteMissing(cacheKey, key);
+            WarnMissingRow(cacheKey, key);
         return record;
     }
 
@@ -68,9 +71,9 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
     public List<KxConfig> GetConfigDatas(string file, string? subKey = null)
     {
-        string cacheKey = CacheKey(file, subKey);
+        string cacheKey = GetCacheKey(file, subKey);
         if (mConfigCaches.TryGetValue(cacheKey, out var records))
-            DecodeRest(cacheKey, records);
+            DecodeRemaining(cacheKey, records);
         else
             records = mDynamicConfigCaches.GetValueOrDefault(cacheKey);
         return [.. records?.Values ?? Enumerable.Empty<KxConfig>()];
@@ -79,15 +82,15 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     public IReadOnlyDictionary<string, KxConfig>? GetConfigDatasDict(string file)
     {
         if (mConfigCaches.TryGetValue(file, out var records))
-            DecodeRest(file, records);
+            DecodeRemaining(file, records);
         return records;
     }
 
     public void LoadDynamicConfig(string file, string className, string? subKey = null)
     {
-        string cacheKey = CacheKey(file, subKey);
+        string cacheKey = GetCacheKey(file, subKey);
         if (!mDynamicConfigCaches.ContainsKey(cacheKey))
-            mDynamicConfigCaches.Add(cacheKey, ParseJsonTable(file, className, subKey, KeepsText(file)));
+            mDynamicConfigCaches.Add(cacheKey, ParseJsonTable(file, className, subKey, MustKeepText(file)));
     }
 
     public void LoadAllConfigTextAssets() => mConfigTextAssets.LoadAll();
@@ -98,44 +101,52 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
     public void ClearDynamicConfigs() => mDynamicConfigCaches.Clear();
 
-    /// <summary>The tables that are there before the parameter table counts as loaded; a frame's wait without any.</summary>
+    /// <summary>
+    /// Loads the tables that are needed before <see cref="firstLoaded"/> becomes true. Returns null if there are none.
+    /// </summary>
     protected virtual Routine? LoadFirstTables() => null;
 
-    /// <summary>The records of a registered table that are decoded as it loads; null when there is no such table.</summary>
+    /// <summary>
+    /// Loads a table. Returns the records that it has decoded so far, or null if there is no such table.
+    /// </summary>
     protected abstract Dictionary<string, KxConfig>? LoadTable(string file, string className);
 
-    /// <summary>A record that its table holds but nobody has asked for yet.</summary>
+    /// <summary>
+    /// Decodes a record that hasn't been requested before. Returns null if the table doesn't have it.
+    /// </summary>
     protected virtual KxConfig? DecodeRecord(string file, string key, Dictionary<string, KxConfig> records) => null;
 
-    protected virtual void DecodeRest(string file, Dictionary<string, KxConfig> records)
+    protected virtual void DecodeRemaining(string file, Dictionary<string, KxConfig> records)
     {
     }
 
-    /// <summary>Whether the text of a dynamic table stays in memory, because more tables will be read from it.</summary>
-    protected virtual bool KeepsText(string file) => false;
+    /// <summary>
+    /// True if the text of a table's file must stay in memory because more tables will be read from it.
+    /// </summary>
+    protected virtual bool MustKeepText(string file) => false;
 
-    /// <summary>Loads the given tables anew, many a frame.</summary>
+    /// <summary>Reloads the given tables, several in each frame.</summary>
     protected virtual IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
     {
-        // Another login may come while the last one's tables are still loading.
+        // A new login can begin while the tables of the last one are still loading.
         while (mIsLoading)
             yield return null;
         mIsLoading = true;
         LogHelper.Check(nameof(LoadAllConfig));
         try
         {
-            ForgetTables();
+            ClearTables();
             int count = 0;
-            var frame = Stopwatch.StartNew();
+            var frameTime = Stopwatch.StartNew();
             foreach (var (file, className) in tables)
             {
                 if (LoadTable(file, className) is not { } records)
                     continue;
                 mConfigCaches[file] = records;
-                if (++count % GlobalConstant.LOAD_CFG_TICK != 0 && frame.ElapsedMilliseconds < FRAME_MILLISECONDS)
+                if (++count % GlobalConstant.LOAD_CFG_TICK != 0 && frameTime.ElapsedMilliseconds < MAX_MILLISECONDS_PER_FRAME)
                     continue;
                 yield return null;
-                frame.Restart();
+                frameTime.Restart();
             }
         }
         finally
@@ -147,15 +158,18 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         yield return null;
     }
 
-    protected virtual void ForgetTables()
+    protected virtual void ClearTables()
     {
         mConfigCaches.Clear();
         mDynamicConfigCaches.Clear();
-        mMissing.Clear();
+        mReportedRows.Clear();
     }
 
-    /// <summary>Makes this the parameter table, with what the override file adds to it.</summary>
-    protected static void LoadParameters(KeyValueConfig parameters)
+    /// <summary>
+    /// Replaces the parameter table by this one. If the file "test.txt" has parameters that the table doesn't have,
+    /// they are added.
+    /// </summary>
+    protected static void SetParameterTable(KeyValueConfig parameters)
     {
         if (ReadOverride() is { Length: > 0 } text)
             MergeOverride(parameters, text);
@@ -167,7 +181,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     {
         try
         {
-            var members = JsonHelper.ParseJsonFileEx(JsonPath(file), keepText);
+            var members = JsonHelper.ParseJsonFileEx(GetJsonPath(file), keepText);
             if (!string.IsNullOrEmpty(subKey))
                 members = members.GetValueOrDefault(subKey)?.ToObject<Dictionary<string, JToken>>();
             return ParseConfigJson(className, members) ?? [];
@@ -191,11 +205,15 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         return null;
     }
 
-    /// <summary>Whoever wrote a wrong number in a script reads of it. A server could name any number of them.</summary>
-    private static void NoteMissing(string table, string key)
+    /// <summary>
+    /// Logs a warning about a missing row, so that script authors find a wrong ID. The number of warnings is limited
+    /// because a server could send any number of wrong IDs.
+    /// </summary>
+    private static void WarnMissingRow(string table, string key)
     {
-        bool isWanted = long.TryParse(key, CultureInfo.InvariantCulture, out long number) && number > 0 && !mOptional.Contains(table);
-        if (isWanted && mMissing.Count < MOST_MISSING && mMissing.Add((table, key)))
+        bool isRequired = long.TryParse(key, CultureInfo.InvariantCulture, out long number) && number > 0 &&
+            !mTablesWithOptionalRows.Contains(table);
+        if (isRequired && mReportedRows.Count < MAX_MISSING_WARNINGS && mReportedRows.Add((table, key)))
             LogHelper.Warning($"there is no {key} in the table \"{table}\"");
     }
 
@@ -215,7 +233,10 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         }
     }
 
-    /// <summary>Somebody wrote the override by hand: a slip in it mustn't take the parameter table away.</summary>
+    /// <summary>
+    /// Adds the parameters of the file "test.txt", except those that the table already has. People write this file by
+    /// hand, so the parameter table must stay usable if the file has an error.
+    /// </summary>
     private static void MergeOverride(KeyValueConfig parameters, string text)
     {
         try
@@ -229,8 +250,8 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         }
     }
 
-    private static string JsonPath(string file) => $"Config/{file}.txt";
+    private static string GetJsonPath(string file) => $"Config/{file}.txt";
 
-    private static string CacheKey(string file, string? subKey) =>
+    private static string GetCacheKey(string file, string? subKey) =>
         string.IsNullOrEmpty(subKey) ? file : $"{file}/{subKey}";
 }

@@ -3,7 +3,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>The plain texts of configuration files, for scripts that read them in their own way.</summary>
+/// <summary>The raw texts of configuration files, for scripts that parse them themselves.</summary>
 internal sealed class ConfigTexts
 {
     private readonly Dictionary<string, TextAsset> mAssets = [];

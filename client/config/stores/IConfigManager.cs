@@ -4,43 +4,48 @@ using Kestrun.Config;
 
 namespace Kestrun;
 
-/// <summary>Holds the configuration while the client runs.</summary>
+/// <summary>Loads the configuration and keeps it in memory.</summary>
 public interface IConfigManager
 {
     /// <summary>True once <see cref="DoLoad"/> has finished.</summary>
     bool firstLoaded { get; }
 
-    /// <summary>Puts an early parameter table in place, made of the local override file alone.</summary>
+    /// <summary>
+    /// Creates a temporary parameter table. It has only the parameters of the file "test.txt", which developers can add
+    /// to the game.
+    /// </summary>
     void PreLoad();
 
-    /// <summary>Loads the parameter table.</summary>
+    /// <summary>Loads the parameter table, and the tables that other code needs first.</summary>
     IEnumerator DoLoad();
 
-    /// <summary>Loads all tables. What was loaded before is forgotten; its holders keep it.</summary>
+    /// <summary>Loads all tables again. Objects that hold an old record can go on using it.</summary>
     IEnumerator ReLoad();
 
-    /// <summary>Loads a scene's table, once, and returns it.</summary>
+    /// <summary>Returns a scene's table. Loads it at the first call.</summary>
     IReadOnlyDictionary<string, KxConfig> LoadSceneConfig(string fileName, string className);
 
     KxConfig? GetConfigData(string file, string key, string? subKey = null);
 
     KeyValueConfig? GetKVConfigData(string file);
 
-    /// <summary>The parameter table; null until the configuration begins to load.</summary>
+    /// <summary>Returns the parameter table, or null if the configuration hasn't begun to load.</summary>
     KeyValueConfig? GetParamConfig() => GetKVConfigData(ResourceDefine.ConfigCfg);
 
-    /// <summary>All records of a table; none when it isn't loaded.</summary>
+    /// <summary>Returns all records of a table, or an empty list if the table isn't loaded.</summary>
     List<KxConfig> GetConfigDatas(string file, string? subKey = null);
 
     IReadOnlyDictionary<string, KxConfig>? GetConfigDatasDict(string file);
 
-    /// <summary>Loads a table that only some levels or stories need, once.</summary>
-    /// <param name="subKey">The member of the file that holds the records; without one, the file itself does.</param>
+    /// <summary>
+    /// Loads a table that only some levels or stories need. Does nothing if the table is already loaded.
+    /// </summary>
+    /// <param name="subKey">The member of the file that holds the records, or null if the whole file does.</param>
     void LoadDynamicConfig(string file, string className, string? subKey = null);
 
     [Given] void ClearDynamicConfigs();
 
-    /// <summary>Keeps the plain texts of the configuration files at hand for the scripts.</summary>
+    /// <summary>Loads the raw texts of the configuration files, for scripts.</summary>
     void LoadAllConfigTextAssets();
 
     void UnloadConfigTextAsset(string fileName);

@@ -4,7 +4,7 @@ using Kestrun.Config;
 
 namespace Kestrun;
 
-/// <summary>A store that decodes all records of the binary tables as it loads.</summary>
+/// <summary>A configuration store that decodes all records of the binary tables when it loads.</summary>
 public sealed class StreamCfgManager : ConfigStore<StreamCfgManager>
 {
     private static StreamDataMananger Tables => StreamDataMananger.Instance;
@@ -12,13 +12,13 @@ public sealed class StreamCfgManager : ConfigStore<StreamCfgManager>
     [Given]
     public IEnumerator PreLoad()
     {
-        LoadParameters(new KeyValueConfig());
+        SetParameterTable(new KeyValueConfig());
         yield return null;
     }
 
     public override IEnumerator ReLoad()
     {
-        LoadParameters(new KeyValueConfig($"Config/{ResourceDefine.ConfigCfg}.txt"));
+        SetParameterTable(new KeyValueConfig($"Config/{ResourceDefine.ConfigCfg}.txt"));
         return base.ReLoad();
     }
 
@@ -33,7 +33,7 @@ public sealed class StreamCfgManager : ConfigStore<StreamCfgManager>
 
     protected override Dictionary<string, KxConfig> LoadTable(string file, string className)
     {
-        Log.Plain($"Name:    ====={className}");
+        Log.Info($"Name:    ====={className}");
         return Tables.ParseAllStream(file, className) ?? [];
     }
 }

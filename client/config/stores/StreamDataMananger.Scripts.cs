@@ -2,10 +2,10 @@ using Lua;
 
 namespace Kestrun;
 
-/// <content>Tables for scripts, opened without a record class.</content>
+/// <content>Methods with which scripts read the tables. They don't need a record class for the table.</content>
 public partial class StreamDataMananger
 {
-    /// <summary>A record as a table of the scripts; null for a file or key that isn't there.</summary>
+    /// <summary>Returns a record as a Lua table, or null if the file or the key doesn't exist.</summary>
     [Given]
     public LuaTable? GetLuaStream(string file, string key)
     {
@@ -15,7 +15,7 @@ public partial class StreamDataMananger
         return GetStreamCfgData(file)?.GetLuaConfig(key);
     }
 
-    /// <summary>Opens a table, from which scripts get their records one by one.</summary>
+    /// <summary>Opens a table, so that scripts can get its records one by one.</summary>
     [Given]
     public void GetLuaAllStream(string file)
     {

@@ -5,45 +5,51 @@ using Stream;
 
 namespace Kestrun;
 
-/// <summary>The binary tables that are open.</summary>
+/// <summary>Opens binary tables and keeps them in memory.</summary>
 public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
 {
     public readonly Dictionary<string, StreamCfgData> DataList = [];
 
-    /// <summary>Every table of the bundle, taken out in one go. An entry is emptied once its table is open.</summary>
+    /// <summary>
+    /// The files of all tables, loaded from the bundle at once. The element of a table becomes null when the table is
+    /// opened.
+    /// </summary>
     private TextAsset?[]? mStreamTextAssets;
 
-    /// <summary>Reads all tables in the background, for the tens of megabytes of a grown game would stop the picture.</summary>
-    public static IEnumerator ReadAhead()
+    /// <summary>
+    /// Reads all tables in the background. The tables of a large game have tens of megabytes, so reading them at once
+    /// would stop the game for a moment.
+    /// </summary>
+    public static IEnumerator PreloadTables()
     {
-        var bundle = GlobalContext.resMgr.OrNull()?.GetABOfAsset(PathOf(""));
+        var bundle = GlobalContext.resMgr.OrNull()?.GetABOfAsset(GetPath(""));
         if (bundle == null)
             yield break;
         foreach (var request in bundle.AssetNames.Select(name => bundle.ReadAsync(name)).ToList())
             yield return request;
     }
 
-    /// <summary>The bytes of a table, or null when there is no such table in an open bundle.</summary>
+    /// <summary>Returns the bytes of a table, or null if no open bundle has it.</summary>
     public byte[]? LoadConfig(string file, bool needCache)
     {
-        string path = PathOf(file);
+        string path = GetPath(file);
         mStreamTextAssets ??= GlobalContext.resMgr.OrNull()?.LoadAllTextAssets(path);
         if (TakeBytes(file) is { Length: > 0 } taken)
             return taken;
         return ResourceHelper.LoadBytes(path, needCache) is { Length: > 0 } loaded ? loaded : null;
     }
 
-    /// <summary>Opens the table if need be and decodes all of it.</summary>
+    /// <summary>Opens a table, if it isn't open yet, and decodes all of its records.</summary>
     public Dictionary<string, KxConfig>? ParseAllStream(string file, string className)
     {
         ParseStream(file, className);
         return GetAllStream(file);
     }
 
-    /// <summary>Opens the table and decodes nothing.</summary>
-    public void ParseStream(string file, string className) => Open(file, bytes => new StreamCfgData(bytes, className));
+    /// <summary>Opens a table without decoding any records.</summary>
+    public void ParseStream(string file, string className) => OpenTable(file, bytes => new StreamCfgData(bytes, className));
 
-    public void ParseStream(string file) => Open(file, bytes => new StreamCfgData(bytes));
+    public void ParseStream(string file) => OpenTable(file, bytes => new StreamCfgData(bytes));
 
     public Dictionary<string, KxConfig>? GetAllStream(string file) => GetStreamCfgData(file)?.GetAllConfig();
 
@@ -71,9 +77,9 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
         mStreamTextAssets = null;
     }
 
-    private static string PathOf(string file) => $"Config/stream/{file}.bytes";
+    private static string GetPath(string file) => $"Config/stream/{file}.bytes";
 
-    private void Open(string file, Func<byte[], StreamCfgData> open)
+    private void OpenTable(string file, Func<byte[], StreamCfgData> open)
     {
         if (DataList.ContainsKey(file))
             return;

@@ -5,24 +5,24 @@ using Kestrun.Config;
 namespace Kestrun;
 
 /// <summary>
-/// The store that the client uses. It opens all binary tables at once but decodes a record only when somebody asks for
-/// it; whoever asks for a whole table has the rest of it decoded.
+/// The configuration store that the client uses. It opens all binary tables at once, but decodes a record only when it
+/// is requested. A request for a whole table decodes all of its remaining records.
 /// </summary>
 public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
 {
     private static StreamDataMananger Tables => StreamDataMananger.Instance;
 
-    public void PreLoad() => LoadParameters(new KeyValueConfig());
+    public void PreLoad() => SetParameterTable(new KeyValueConfig());
 
     public override IEnumerator ReLoad()
     {
-        yield return StreamDataMananger.ReadAhead();
+        yield return StreamDataMananger.PreloadTables();
         yield return base.ReLoad();
     }
 
-    protected override void ForgetTables()
+    protected override void ClearTables()
     {
-        base.ForgetTables();
+        base.ClearTables();
         Tables.ClearData();
     }
 
@@ -43,7 +43,7 @@ public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
         return record;
     }
 
-    protected override void DecodeRest(string file, Dictionary<string, KxConfig> records)
+    protected override void DecodeRemaining(string file, Dictionary<string, KxConfig> records)
     {
         if (Tables.IsCacheOver(file))
             return;
@@ -51,6 +51,8 @@ public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
             records[key] = record;
     }
 
-    /// <summary>The spawn tables of a level all lie in one file.</summary>
-    protected override bool KeepsText(string file) => file.Contains("distribute", StringComparison.Ordinal);
+    /// <summary>
+    /// True for the files in "distribute". Such a file has several tables, one for each kind of entity in a level.
+    /// </summary>
+    protected override bool MustKeepText(string file) => file.Contains("distribute", StringComparison.Ordinal);
 }

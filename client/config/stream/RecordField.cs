@@ -6,8 +6,8 @@ using Kestrun.Config;
 namespace Kestrun;
 
 /// <summary>
-/// A public field of a record class, and how a column value becomes a value of its type. Columns hold numbers, flags
-/// and texts only, so lists stand in them as texts.
+/// A public field of a record class. It converts column values to the type of the field. Columns hold only numbers,
+/// flags and texts, so a list is stored as text.
 /// </summary>
 internal sealed class RecordField
 {
@@ -20,10 +20,10 @@ internal sealed class RecordField
         [typeof(float)] = value => value is float ? value : Convert.ToSingle(value, CultureInfo.InvariantCulture),
         [typeof(double)] = value => value is double ? value : Convert.ToDouble(value, CultureInfo.InvariantCulture),
         [typeof(bool)] = value => value is bool ? value : Convert.ToBoolean(value, CultureInfo.InvariantCulture),
-        [typeof(string)] = value => Text(value) is { Length: > 0 } text ? text : null,
-        [typeof(int[])] = value => StreamCfgTool.GetIntArray(Text(value)),
-        [typeof(float[])] = value => StreamCfgTool.GetFloatArray(Text(value)),
-        [typeof(string[])] = value => StreamCfgTool.GetStringArray(Text(value)),
+        [typeof(string)] = value => ToText(value) is { Length: > 0 } text ? text : null,
+        [typeof(int[])] = value => StreamCfgTool.GetIntArray(ToText(value)),
+        [typeof(float[])] = value => StreamCfgTool.GetFloatArray(ToText(value)),
+        [typeof(string[])] = value => StreamCfgTool.GetStringArray(ToText(value)),
         [typeof(float[][])] = FromJson<float[]>,
         [typeof(int[][])] = FromJson<int[]>,
         [typeof(HitBoxStruct[])] = FromJson<HitBoxStruct>,
@@ -49,10 +49,10 @@ internal sealed class RecordField
 
     public string Name => mField.Name;
 
-    public static RecordField[] Of(Type record) => mFields.GetOrAdd(record, type =>
+    public static RecordField[] GetFields(Type record) => mFields.GetOrAdd(record, type =>
         [.. type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordField(field))]);
 
-    public void Set(object record, object value)
+    public void SetValue(object record, object value)
     {
         object? converted;
         try
@@ -67,11 +67,11 @@ internal sealed class RecordField
         mField.SetValue(record, converted);
     }
 
-    private static string Text(object value) => Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
+    private static string ToText(object value) => Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
 
-    private static object? FromJson<T>(object value) => StreamCfgTool.ParseStruct<T>(Text(value));
+    private static object? FromJson<T>(object value) => StreamCfgTool.ParseStruct<T>(ToText(value));
 
     private object ToEnum(object value) => value is int number && mField.FieldType.IsEnum
         ? Enum.ToObject(mField.FieldType, number)
-        : Enum.Parse(mField.FieldType, Text(value));
+        : Enum.Parse(mField.FieldType, ToText(value));
 }

@@ -3,14 +3,17 @@ using Kestrun;
 namespace Stream;
 
 /// <summary>
-/// An open binary table: its header, column list and index. Records stay undecoded until they are asked for.
+/// An open binary table: its header, columns and index. A record is decoded only when it is requested.
 /// </summary>
 [Given]
 public class StreamCfgBase
 {
     private readonly StreamCfgReader mReader;
 
-    /// <param name="cacheByte">Kept for those who ask; the bytes stay until <see cref="Clear"/> either way.</param>
+    /// <param name="cacheByte">
+    /// The value of <see cref="IsCacheByte"/>. It has no other effect: the bytes always stay in memory until
+    /// <see cref="Clear"/>.
+    /// </param>
     protected StreamCfgBase(byte[] bytes, bool cacheByte)
     {
         mReader = new StreamCfgReader(bytes);
@@ -23,18 +26,18 @@ public class StreamCfgBase
 
     public bool IsInited { get; }
 
-    /// <summary>Whether a key holds a list of rows instead of a single one.</summary>
+    /// <summary>True if a key holds a list of rows instead of a single row.</summary>
     public bool IsArray { get; }
 
     public bool IsCacheByte { get; }
 
-    /// <summary>The columns in the order in which a row holds their values.</summary>
+    /// <summary>The columns, in the order of their values in a row.</summary>
     public OrderedDictionary<string, StreamType> TypeList { get; private set; }
 
     public StreamIndex IndexList { get; private set; }
 
     /// <summary>The keys whose records have not been decoded yet.</summary>
-    public IEnumerable<string> UnLoadList => UnloadedEntries().Select(IndexList.KeyText);
+    public IEnumerable<string> UnLoadList => GetUndecodedEntries().Select(IndexList.GetKeyText);
 
     protected StreamCfgReader Reader => mReader;
 
@@ -44,7 +47,7 @@ public class StreamCfgBase
         return entry < 0 ? null : IndexList[entry];
     }
 
-    /// <summary>Lets go of the bytes, the columns and the index; no key is found from here on.</summary>
+    /// <summary>Releases the bytes, the columns and the index. Afterwards no key can be found.</summary>
     public virtual void Clear()
     {
         mReader.Clear();
@@ -76,7 +79,7 @@ public class StreamCfgBase
 
     public float[] ReadFloatArr(int pos, int len) => ReadArr(pos, len, sizeof(float), mReader.ReadFloat);
 
-    protected IEnumerable<int> UnloadedEntries() =>
+    protected IEnumerable<int> GetUndecodedEntries() =>
         Enumerable.Range(0, IndexList.Count).Where(entry => !IndexList.IsDecoded(entry));
 
     private T[] ReadArr<T>(int pos, int len, int width, Func<int, T> read)

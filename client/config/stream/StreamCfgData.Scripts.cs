@@ -3,19 +3,22 @@ using Lua;
 
 namespace Stream;
 
-/// <content>Rows as tables of the scripts. There are none while scripts can't run.</content>
+/// <content>Returns records as Lua tables, or null while no scripts are running.</content>
 public partial class StreamCfgData
 {
-    /// <summary>The key's row by column names, or its rows from 1 on in an array table.</summary>
+    /// <summary>
+    /// Returns a record as a Lua table with its values by column name. In an array table, it returns a list of such
+    /// tables instead, which begins at index 1. Returns null if there is no such record.
+    /// </summary>
     public LuaTable? GetLuaConfig(string key)
     {
         int entry = FindEntry(key);
         return entry < 0 ? null : ReadLuaConfig(entry);
     }
 
-    /// <summary>All that nobody has asked for yet.</summary>
+    /// <summary>Returns all records that haven't been requested yet.</summary>
     [Given] public Dictionary<string, LuaTable?> GetLuaAllConfig() =>
-        UnloadedEntries().ToList().ToDictionary(IndexList.KeyText, ReadLuaConfig);
+        GetUndecodedEntries().ToList().ToDictionary(IndexList.GetKeyText, ReadLuaConfig);
 
     private LuaTable? ReadLuaConfig(int entry)
     {
@@ -24,11 +27,11 @@ public partial class StreamCfgData
             return ReadLuaData(single);
         if (CreateTable() is not { } table)
             return null;
-        int place = 0;
+        int index = 0;
         foreach (StreamRow row in (List<StreamRow>)rows)
         {
             using LuaTable? values = ReadLuaData(row);
-            table.Set(++place, values);
+            table.Set(++index, values);
         }
 
         return table;

@@ -4,19 +4,19 @@ using Kestrun.Config;
 namespace Stream;
 
 /// <summary>
-/// An open binary table that turns its rows into records of the table's class, or hands them out as they are.
-/// Whatever decodes a record takes its key off the list of undecoded ones.
+/// An open binary table. It can return records of the table's class, or the plain rows. Once any method has returned a
+/// record or its rows, the record counts as decoded.
 /// </summary>
 public sealed partial class StreamCfgData : StreamCfgBase
 {
     private readonly Type? mType;
 
-    /// <summary>Opens a table for its plain rows, without a record class.</summary>
+    /// <summary>Opens a table without a record class, so that only plain rows can be read from it.</summary>
     public StreamCfgData(byte[] bytes) : base(bytes, cacheByte: true)
     {
     }
 
-    /// <param name="className">A class of the namespace Kestrun.Config.</param>
+    /// <param name="className">The name of a class in the namespace Kestrun.Config.</param>
     public StreamCfgData(byte[] bytes, string className) : this(bytes, true, className)
     {
     }
@@ -28,7 +28,7 @@ public sealed partial class StreamCfgData : StreamCfgBase
             LogHelper.Error("StreamCfgData.ParseProperty() can't find class " + className);
     }
 
-    /// <summary>True once every record has been decoded. A table without records never gets there.</summary>
+    /// <summary>True once every record has been decoded. It is never true for a table without records.</summary>
     public bool IsCacheOver { get; private set; }
 
     public KxConfig? GetConfig(string key)
@@ -37,13 +37,15 @@ public sealed partial class StreamCfgData : StreamCfgBase
         return entry < 0 ? null : ReadConfig(entry);
     }
 
-    /// <summary>A new record for every key. Closes the table.</summary>
-    public Dictionary<string, KxConfig> GetAllConfig() => TakeConfigs(Enumerable.Range(0, IndexList.Count));
+    /// <summary>Returns a new record for every key, and closes the table.</summary>
+    public Dictionary<string, KxConfig> GetAllConfig() => DecodeAndClose(Enumerable.Range(0, IndexList.Count));
 
-    /// <summary>The records that nobody has asked for yet. Closes the table.</summary>
-    public Dictionary<string, KxConfig> GetLeftConfig() => TakeConfigs(UnloadedEntries());
+    /// <summary>Returns the records that haven't been requested yet, and closes the table.</summary>
+    public Dictionary<string, KxConfig> GetLeftConfig() => DecodeAndClose(GetUndecodedEntries());
 
-    /// <summary>The key's row, or its list of rows in an array table.</summary>
+    /// <summary>
+    /// Returns the row of a key, or the list of its rows in an array table. Returns null if there is no such key.
+    /// </summary>
     [Given]
     public object? GetObject(string key)
     {
@@ -51,22 +53,25 @@ public sealed partial class StreamCfgData : StreamCfgBase
         return entry < 0 ? null : ReadObject(entry);
     }
 
-    /// <summary>The same as <see cref="GetLeftObject"/>: rows that were handed out before are not in it.</summary>
+    /// <summary>
+    /// Returns the same as <see cref="GetLeftObject"/>, so rows that were returned before are missing.
+    /// </summary>
     [Given] public Dictionary<string, object> GetAllObject() => GetLeftObject();
 
     public Dictionary<string, object> GetLeftObject() =>
-        UnloadedEntries().ToDictionary(IndexList.KeyText, ReadObject);
+        GetUndecodedEntries().ToDictionary(IndexList.GetKeyText, ReadObject);
 
     private int FindEntry(string key) => string.IsNullOrEmpty(key) ? -1 : IndexList.Find(key);
 
-    private Dictionary<string, KxConfig> TakeConfigs(IEnumerable<int> entries)
+    private Dictionary<string, KxConfig> DecodeAndClose(IEnumerable<int> entries)
     {
         var records = new Dictionary<string, KxConfig>(IndexList.Count);
         foreach (int entry in entries)
         {
-            // A record that can't be decoded leaves the list, the others stay on it: the next call gets all of them.
+            // CreateConfig throws an exception if it can't decode a record. Only this record then counts as decoded, so
+            // the next call of GetLeftConfig returns all others.
             if (CreateConfig(entry) is { } record)
-                records.Add(IndexList.KeyText(entry), record);
+                records.Add(IndexList.GetKeyText(entry), record);
         }
 
         for (int entry = 0; entry < IndexList.Count; entry++)
@@ -94,7 +99,7 @@ public sealed partial class StreamCfgData : StreamCfgBase
         catch (Exception error)
         {
             MarkDecoded(entry);
-            throw new InvalidDataException($"{mType.Name} '{IndexList.KeyText(entry)}': {error.Message}", error);
+            throw new InvalidDataException($"{mType.Name} '{IndexList.GetKeyText(entry)}': {error.Message}", error);
         }
     }
 
@@ -109,17 +114,17 @@ public sealed partial class StreamCfgData : StreamCfgBase
         if (IndexList.IsDecoded(entry))
             return;
         IndexList.MarkDecoded(entry);
-        IsCacheOver |= IndexList.Left == 0;
+        IsCacheOver |= IndexList.UndecodedCount == 0;
     }
 
     private object ReadRows(int entry)
     {
-        int cursor = IndexList.Position(entry);
+        int cursor = IndexList.GetPosition(entry);
         if (!IsArray)
             return ReadData(ref cursor);
 
-        // Every row takes at least a byte, so a longer list can only be a damaged one.
-        int count = Math.Max(IndexList.RowCount(entry), 0);
+        // Each row has at least one byte, so a higher number of rows means that the table is damaged.
+        int count = Math.Max(IndexList.GetRowCount(entry), 0);
         if (count > Reader.Length)
             throw new InvalidDataException($"damaged table: {count} rows don't fit into its {Reader.Length} bytes");
 

@@ -4,12 +4,12 @@ using Newtonsoft.Json;
 namespace Kestrun;
 
 /// <summary>
-/// Fills records from decoded rows. The list forms are as plain as the tables that use them: numbers and texts split at
-/// every comma, with no escapes, and a text of fewer than three characters is no list at all.
+/// Fills records from decoded rows, and parses lists that are stored as text. Lists have a simple format: every comma
+/// separates two elements, there are no escape characters, and a text with fewer than three characters means no list.
 /// </summary>
 public static class StreamCfgTool
 {
-    private const int SHORTEST_LIST = 3;
+    private const int MIN_LIST_LENGTH = 3;
 
     public enum StreamCfgType
     {
@@ -20,17 +20,17 @@ public static class StreamCfgTool
     }
 
     /// <summary>
-    /// Sets every public field that has a column of its name; the others keep what the constructor gave them.
+    /// Sets each public field for which the row has a column of the same name. All other fields keep their values.
     /// </summary>
     public static void ParseConfig<T>(T record, IReadOnlyDictionary<string, object?>? row) where T : class
     {
         if (row is null)
             return;
 
-        foreach (var field in RecordField.Of(record.GetType()))
+        foreach (var field in RecordField.GetFields(record.GetType()))
         {
             if (row.TryGetValue(field.Name, out var value) && value is not null)
-                field.Set(record, value);
+                field.SetValue(record, value);
         }
     }
 
@@ -57,13 +57,13 @@ public static class StreamCfgTool
     public static float[]? GetFloatArray(string text) =>
         ParseNumbers(text, static piece => float.Parse(piece, NumberStyles.Float, CultureInfo.InvariantCulture));
 
-    /// <summary>Flags stand in lists as 0 and 1, and stay so.</summary>
+    /// <summary>Parses a list of flags. Tables store flags as 0 and 1, and this method returns these numbers.</summary>
     public static int[]? GetBoolArray(string text) => GetIntArray(text);
 
-    /// <summary>Reads ["a","b"]: what stands between the quotes is taken as it is.</summary>
+    /// <summary>Parses a list such as ["a","b"]. The text between the quotes is used as it is.</summary>
     public static string[]? GetStringArray(string text)
     {
-        if (text.Length < SHORTEST_LIST)
+        if (text.Length < MIN_LIST_LENGTH)
             return null;
 
         var elements = text[1..^1].Split(',');
@@ -78,7 +78,7 @@ public static class StreamCfgTool
     }
 
     [Given] public static float[][]? GetFloatArrays(string text) =>
-        text.Length < SHORTEST_LIST ? null : ParseStruct<float[]>(text);
+        text.Length < MIN_LIST_LENGTH ? null : ParseStruct<float[]>(text);
 
     [Given]
     public static object? GetArrayValue(string text, StreamCfgType type) => type switch
@@ -94,7 +94,7 @@ public static class StreamCfgTool
 
     private static T[]? ParseNumbers<T>(string text, NumberParser<T> parse)
     {
-        if (text.Length < SHORTEST_LIST)
+        if (text.Length < MIN_LIST_LENGTH)
             return null;
 
         var list = text.AsSpan(1, text.Length - 2);

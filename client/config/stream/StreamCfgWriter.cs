@@ -5,8 +5,9 @@ using Kestrun;
 namespace Stream;
 
 /// <summary>
-/// Writes the values of a binary table into a buffer that grows as needed: one after another at <see cref="Postion"/>,
-/// or at a given position, which leaves <see cref="Postion"/> as it is.
+/// Writes the values of a binary table to a buffer that grows as needed. A value is written either at
+/// <see cref="Postion"/>, which then moves behind it, or at a given position, which doesn't change
+/// <see cref="Postion"/>.
 /// </summary>
 public sealed class StreamCfgWriter(int capacity)
 {
@@ -14,13 +15,15 @@ public sealed class StreamCfgWriter(int capacity)
     private int mPosition;
     private int mLength = capacity;
 
-    /// <summary>Where the next value goes.</summary>
+    /// <summary>The position at which the next value is written.</summary>
     public int Postion => mPosition;
 
-    /// <summary>The capacity; after <see cref="Clone"/> the number of bytes written.</summary>
+    /// <summary>
+    /// The capacity of the buffer or, after <see cref="Clone"/>, the number of bytes that were written.
+    /// </summary>
     public int Length => mLength;
 
-    /// <summary>The array that is written to, not a copy.</summary>
+    /// <summary>The buffer itself, not a copy.</summary>
     public byte[] Buffer => mBuffer;
 
     public void WriteArray(bool isArray) => Write(StreamPos.ArrayPos, isArray);
@@ -33,27 +36,27 @@ public sealed class StreamCfgWriter(int capacity)
 
     public void Write(bool value) => Write(value ? (byte)1 : (byte)0);
 
-    public void Write(byte value) => Next(1)[0] = value;
+    public void Write(byte value) => GetNextSpan(1)[0] = value;
 
-    public void Write(short value) => BinaryPrimitives.WriteInt16LittleEndian(Next(2), value);
+    public void Write(short value) => BinaryPrimitives.WriteInt16LittleEndian(GetNextSpan(2), value);
 
-    public void Write(int value) => BinaryPrimitives.WriteInt32LittleEndian(Next(4), value);
+    public void Write(int value) => BinaryPrimitives.WriteInt32LittleEndian(GetNextSpan(4), value);
 
-    public void Write(long value) => BinaryPrimitives.WriteInt64LittleEndian(Next(8), value);
+    public void Write(long value) => BinaryPrimitives.WriteInt64LittleEndian(GetNextSpan(8), value);
 
-    public void Write(float value) => BinaryPrimitives.WriteSingleLittleEndian(Next(4), value);
+    public void Write(float value) => BinaryPrimitives.WriteSingleLittleEndian(GetNextSpan(4), value);
 
-    public void Write(double value) => BinaryPrimitives.WriteDoubleLittleEndian(Next(8), value);
+    public void Write(double value) => BinaryPrimitives.WriteDoubleLittleEndian(GetNextSpan(8), value);
 
     public void Write(byte[] value) => Write(value, value.Length);
 
-    public void Write(byte[] value, int len) => value.AsSpan(0, len).CopyTo(Next(len));
+    public void Write(byte[] value, int len) => value.AsSpan(0, len).CopyTo(GetNextSpan(len));
 
-    /// <summary>Writes the text's UTF-8 bytes alone; its length is the caller's to write.</summary>
+    /// <summary>Writes a text in UTF-8, but not its length. The caller must write that.</summary>
     public void Write(string? value)
     {
         if (!string.IsNullOrEmpty(value))
-            Encoding.UTF8.GetBytes(value, Next(Encoding.UTF8.GetByteCount(value)));
+            Encoding.UTF8.GetBytes(value, GetNextSpan(Encoding.UTF8.GetByteCount(value)));
     }
 
     public void Write(int[] values)
@@ -94,31 +97,33 @@ public sealed class StreamCfgWriter(int capacity)
 
     public void Write(int pos, bool value) => Write(pos, value ? (byte)1 : (byte)0);
 
-    public void Write(int pos, byte value) => At(pos, 1)[0] = value;
+    public void Write(int pos, byte value) => GetSpan(pos, 1)[0] = value;
 
-    public void Write(int pos, short value) => BinaryPrimitives.WriteInt16LittleEndian(At(pos, 2), value);
+    public void Write(int pos, short value) => BinaryPrimitives.WriteInt16LittleEndian(GetSpan(pos, 2), value);
 
-    public void Write(int pos, int value) => BinaryPrimitives.WriteInt32LittleEndian(At(pos, 4), value);
+    public void Write(int pos, int value) => BinaryPrimitives.WriteInt32LittleEndian(GetSpan(pos, 4), value);
 
-    public void Write(int pos, long value) => BinaryPrimitives.WriteInt64LittleEndian(At(pos, 8), value);
+    public void Write(int pos, long value) => BinaryPrimitives.WriteInt64LittleEndian(GetSpan(pos, 8), value);
 
-    public void Write(int pos, float value) => BinaryPrimitives.WriteSingleLittleEndian(At(pos, 4), value);
+    public void Write(int pos, float value) => BinaryPrimitives.WriteSingleLittleEndian(GetSpan(pos, 4), value);
 
-    public void Write(int pos, double value) => BinaryPrimitives.WriteDoubleLittleEndian(At(pos, 8), value);
+    public void Write(int pos, double value) => BinaryPrimitives.WriteDoubleLittleEndian(GetSpan(pos, 8), value);
 
     public void Write(int pos, byte[] value) => Write(pos, value, value.Length);
 
-    public void Write(int pos, byte[] value, int len) => value.AsSpan(0, len).CopyTo(At(pos, len));
+    public void Write(int pos, byte[] value, int len) => value.AsSpan(0, len).CopyTo(GetSpan(pos, len));
 
     public void Write(int pos, string? value)
     {
         if (!string.IsNullOrEmpty(value))
-            Encoding.UTF8.GetBytes(value, At(pos, Encoding.UTF8.GetByteCount(value)));
+            Encoding.UTF8.GetBytes(value, GetSpan(pos, Encoding.UTF8.GetByteCount(value)));
     }
 
     public void PositionAdd(int count) => mPosition += count;
 
-    /// <summary>Makes room for that many bytes at the current position.</summary>
+    /// <summary>
+    /// Makes sure that the buffer has room for this number of bytes at the current position. Always returns true.
+    /// </summary>
     public bool CanWrite(int count) => CanWrite(mPosition, count);
 
     public bool CanWrite(int pos, int count)
@@ -128,14 +133,16 @@ public sealed class StreamCfgWriter(int capacity)
         return true;
     }
 
-    /// <summary>Doubles the capacity and keeps the content.</summary>
+    /// <summary>Doubles the capacity of the buffer and keeps its content.</summary>
     public void MallocBuffer()
     {
         mLength = checked(Math.Max(mLength, 1) * 2);
         Array.Resize(ref mBuffer, mLength);
     }
 
-    /// <summary>Cuts the buffer to the bytes written, with one zero byte behind them, and starts over.</summary>
+    /// <summary>
+    /// Cuts the buffer to the bytes that were written, plus one zero byte, and sets the position back to 0.
+    /// </summary>
     [Given]
     public void Clone()
     {
@@ -146,14 +153,14 @@ public sealed class StreamCfgWriter(int capacity)
         mPosition = 0;
     }
 
-    private Span<byte> Next(int count)
+    private Span<byte> GetNextSpan(int count)
     {
-        var bytes = At(mPosition, count);
+        var bytes = GetSpan(mPosition, count);
         mPosition += count;
         return bytes;
     }
 
-    private Span<byte> At(int pos, int count)
+    private Span<byte> GetSpan(int pos, int count)
     {
         CanWrite(pos, count);
         return mBuffer.AsSpan(pos, count);

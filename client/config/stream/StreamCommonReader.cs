@@ -1,4 +1,7 @@
 namespace Kestrun;
 
-/// <summary>The other side of <see cref="StreamCommonWriter"/>. Reading a table needs no state besides the table.</summary>
+/// <summary>
+/// The counterpart of <see cref="StreamCommonWriter"/>. It is empty because reading a table needs no state except the
+/// table itself.
+/// </summary>
 public sealed class StreamCommonReader;

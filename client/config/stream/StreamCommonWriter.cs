@@ -4,10 +4,10 @@ using Stream;
 namespace Kestrun;
 
 /// <summary>
-/// Lays out a binary table: name the columns, add the records, take the bytes. The file holds the header, the columns,
-/// the rows and then the index.
+/// Creates a binary table. First add the columns, then add the records, and then call <see cref="ToArray"/>. The file
+/// consists of a header, the columns, the rows and the index.
 /// </summary>
-/// <param name="isArray">Whether a key holds a list of rows instead of a single one.</param>
+/// <param name="isArray">True if a key holds a list of rows instead of a single row.</param>
 public sealed class StreamCommonWriter(bool isArray = false)
 {
     private const int INITIAL_CAPACITY = 100;
@@ -17,7 +17,7 @@ public sealed class StreamCommonWriter(bool isArray = false)
     private readonly OrderedDictionary<string, StreamType> mTypeList = [];
     private readonly OrderedDictionary<string, IndexData> mIndexList = [];
 
-    /// <summary>Adds a column. All of them must stand before the first record.</summary>
+    /// <summary>Adds a column. All columns must be added before the first record.</summary>
     public void AddColumn(string name, StreamType type)
     {
         if (mIndexList.Count > 0)
@@ -27,7 +27,7 @@ public sealed class StreamCommonWriter(bool isArray = false)
         if (mTypeList.Count == byte.MaxValue)
             throw new ArgumentException($"column '{name}' is one too many: a table has at most {byte.MaxValue}");
         if (!mTypeList.TryAdd(name, type))
-            throw new ArgumentException($"the column '{name}' stands twice");
+            throw new ArgumentException($"the column '{name}' occurs twice");
 
         if (mBuffer.Postion == 0)
             mBuffer.PositionAdd(StreamPos.TypeIndexPos);
@@ -35,7 +35,9 @@ public sealed class StreamCommonWriter(bool isArray = false)
         WriteName(name);
     }
 
-    /// <summary>Adds a record: one row, or any number of them in an array table, each a value for every column.</summary>
+    /// <summary>
+    /// Adds a record. It has one row, or any number of rows in an array table. Each row has a value for every column.
+    /// </summary>
     public void AddRecord(string key, params IReadOnlyList<IReadOnlyList<object?>> rows)
     {
         if (!mIsArray && rows.Count != 1)
@@ -44,17 +46,17 @@ public sealed class StreamCommonWriter(bool isArray = false)
         int keyLength = Encoding.UTF8.GetByteCount(key);
         if (keyLength is 0 or > byte.MaxValue)
             throw new ArgumentException($"the key '{key}' has {keyLength} bytes; it may have 1 to {byte.MaxValue}");
-        if (!mIndexList.TryAdd(key, new IndexData(Start(), mIsArray ? rows.Count : 0, (byte)keyLength, key)))
-            throw new ArgumentException($"the key '{key}' stands twice");
+        if (!mIndexList.TryAdd(key, new IndexData(GetNextPosition(), mIsArray ? rows.Count : 0, (byte)keyLength, key)))
+            throw new ArgumentException($"the key '{key}' occurs twice");
 
         foreach (var row in rows)
             WriteRow(key, row);
     }
 
-    /// <summary>The finished table.</summary>
+    /// <summary>Returns the finished table.</summary>
     public byte[] ToArray()
     {
-        int indexPos = Start();
+        int indexPos = GetNextPosition();
         foreach (var entry in mIndexList.Values)
         {
             mBuffer.Write(entry.Position);
@@ -70,8 +72,10 @@ public sealed class StreamCommonWriter(bool isArray = false)
         return mBuffer.Buffer[..mBuffer.Postion];
     }
 
-    /// <summary>The next free position, behind the header at least.</summary>
-    private int Start()
+    /// <summary>
+    /// Returns the position at which the next value will be written. The first one is behind the header.
+    /// </summary>
+    private int GetNextPosition()
     {
         if (mBuffer.Postion == 0)
             mBuffer.PositionAdd(StreamPos.TypeIndexPos);
@@ -110,7 +114,7 @@ public sealed class StreamCommonWriter(bool isArray = false)
                 mBuffer.Write(text);
                 break;
             default:
-                throw new ArgumentException($"record '{key}': the value '{value}' is no {type}, as {column} needs");
+                throw new ArgumentException($"record '{key}': the column {column} needs a value of the type {type}, not '{value}'");
         }
     }
 }

@@ -5,19 +5,20 @@ using System.Text;
 namespace Stream;
 
 /// <summary>
-/// The index of an open table: finds the entry of a key, and remembers which records have been decoded. The keys stay
-/// bytes of the file until somebody asks for their text, so that opening a table of many thousand rows costs next to
-/// nothing.
+/// The index of an open table. It finds the entry of a key and remembers which records have been decoded. Keys remain
+/// bytes of the file until their text is requested, so that even a table with many thousand rows opens quickly.
 /// </summary>
 public sealed class StreamIndex
 {
     private readonly StreamCfgReader mReader;
     private readonly bool mIsArray;
 
-    /// <summary>Where each entry lies in the file.</summary>
-    private readonly int[] mEntries;
+    /// <summary>The position of each entry in the file.</summary>
+    private readonly int[] mEntryPositions;
 
-    /// <summary>A hash table with open addressing: entry number + 1, or 0 where it is free.</summary>
+    /// <summary>
+    /// A hash table with open addressing. Each slot holds the number of an entry plus 1, or 0 if the slot is free.
+    /// </summary>
     private readonly int[] mSlots;
 
     private readonly bool[] mDecoded;
@@ -30,38 +31,38 @@ public sealed class StreamIndex
 
         mReader = reader;
         mIsArray = isArray;
-        mEntries = new int[Math.Max(count, 0)];
-        mDecoded = new bool[mEntries.Length];
-        mSlots = new int[BitOperations.RoundUpToPowerOf2((uint)(mEntries.Length * 3 / 2 + 1))];
-        for (int i = 0; i < mEntries.Length; i++)
+        mEntryPositions = new int[Math.Max(count, 0)];
+        mDecoded = new bool[mEntryPositions.Length];
+        mSlots = new int[BitOperations.RoundUpToPowerOf2((uint)(mEntryPositions.Length * 3 / 2 + 1))];
+        for (int i = 0; i < mEntryPositions.Length; i++)
         {
-            mEntries[i] = position;
-            var key = KeyBytes(i);
+            mEntryPositions[i] = position;
+            var key = GetKeyBytes(i);
             ref int slot = ref FindSlot(key);
             if (slot != 0)
-                throw new InvalidDataException($"damaged table: the key '{KeyText(i)}' occurs twice");
+                throw new InvalidDataException($"damaged table: the key '{GetKeyText(i)}' occurs twice");
             slot = i + 1;
             position += head + key.Length;
         }
 
-        Left = mEntries.Length;
+        UndecodedCount = mEntryPositions.Length;
     }
 
-    public int Count => mEntries.Length;
+    public int Count => mEntryPositions.Length;
 
-    /// <summary>How many records have not been decoded yet.</summary>
-    public int Left { get; private set; }
+    /// <summary>The number of records that haven't been decoded yet.</summary>
+    public int UndecodedCount { get; private set; }
 
     public IndexData this[int entry]
     {
         get
         {
-            var key = KeyBytes(entry);
-            return new IndexData(Position(entry), RowCount(entry), (byte)key.Length, Encoding.UTF8.GetString(key));
+            var key = GetKeyBytes(entry);
+            return new IndexData(GetPosition(entry), GetRowCount(entry), (byte)key.Length, Encoding.UTF8.GetString(key));
         }
     }
 
-    /// <summary>The number of the key's entry, or -1.</summary>
+    /// <summary>Returns the number of the key's entry, or -1 if there is none.</summary>
     public int Find(string key)
     {
         const int MAX_KEY = byte.MaxValue;
@@ -69,11 +70,11 @@ public sealed class StreamIndex
         return Encoding.UTF8.TryGetBytes(key, bytes, out int length) ? FindSlot(bytes[..length]) - 1 : -1;
     }
 
-    internal string KeyText(int entry) => Encoding.UTF8.GetString(KeyBytes(entry));
+    internal string GetKeyText(int entry) => Encoding.UTF8.GetString(GetKeyBytes(entry));
 
-    internal int Position(int entry) => mReader.ReadInt32(mEntries[entry]);
+    internal int GetPosition(int entry) => mReader.ReadInt32(mEntryPositions[entry]);
 
-    internal int RowCount(int entry) => mIsArray ? mReader.ReadInt32(mEntries[entry] + 4) : 0;
+    internal int GetRowCount(int entry) => mIsArray ? mReader.ReadInt32(mEntryPositions[entry] + 4) : 0;
 
     internal bool IsDecoded(int entry) => mDecoded[entry];
 
@@ -82,26 +83,28 @@ public sealed class StreamIndex
         if (mDecoded[entry])
             return;
         mDecoded[entry] = true;
-        Left--;
+        UndecodedCount--;
     }
 
-    private ReadOnlySpan<byte> KeyBytes(int entry)
+    private ReadOnlySpan<byte> GetKeyBytes(int entry)
     {
-        int lengthPos = mEntries[entry] + (mIsArray ? 8 : 4);
-        return mReader.Bytes(lengthPos + 1, mReader.ReadByte(lengthPos));
+        int lengthPos = mEntryPositions[entry] + (mIsArray ? 8 : 4);
+        return mReader.GetBytes(lengthPos + 1, mReader.ReadByte(lengthPos));
     }
 
-    /// <summary>The slot that holds the key, or the free one where it belongs.</summary>
+    /// <summary>Returns the slot that holds the key or, if there is none, the free slot in which to put it.</summary>
     private ref int FindSlot(ReadOnlySpan<byte> key)
     {
         int mask = mSlots.Length - 1;
         int i = Hash(key) & mask;
-        while (mSlots[i] != 0 && !KeyBytes(mSlots[i] - 1).SequenceEqual(key))
+        while (mSlots[i] != 0 && !GetKeyBytes(mSlots[i] - 1).SequenceEqual(key))
             i = (i + 1) & mask;
         return ref mSlots[i];
     }
 
-    /// <summary>Keys are mostly short numbers, so eight bytes at a time cover them in one step.</summary>
+    /// <summary>
+    /// Calculates a hash from eight bytes at a time. Most keys are short numbers, so one step is enough for them.
+    /// </summary>
     private static int Hash(ReadOnlySpan<byte> key)
     {
         const ulong FACTOR = 0x9E3779B97F4A7C15;

@@ -1,6 +1,6 @@
 namespace Stream;
 
-/// <summary>Where the header fields of a binary table stand, in bytes from its start.</summary>
+/// <summary>The positions of the header fields in a binary table, in bytes from the start of the file.</summary>
 public static class StreamPos
 {
     public const int ArrayPos = 0;

@@ -4,8 +4,8 @@ using System.Diagnostics.CodeAnalysis;
 namespace Stream;
 
 /// <summary>
-/// A decoded row: the value of each column by its name, in the order of the columns. Rows of a table share its column
-/// list, so each one holds nothing but its values.
+/// A decoded row: the values of the columns by column name, in the order of the columns. All rows of a table share one
+/// list of columns, so a row only stores its values.
 /// </summary>
 public sealed class StreamRow(OrderedDictionary<string, StreamType> columns, object?[] values)
     : IReadOnlyDictionary<string, object?>

@@ -1,6 +1,6 @@
 namespace Stream;
 
-/// <summary>The column types of a binary table, by the code that stands in the file.</summary>
+/// <summary>The types of columns in a binary table. The file stores these numbers.</summary>
 public enum StreamType : byte
 {
     Int = 1,

@@ -3,10 +3,12 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <content>What ends when the player quits, logs in anew or has lost the connection, in its order.</content>
+/// <content>
+/// Ends the managers when the player quits, logs in again or has lost the connection. The order of the calls matters.
+/// </content>
 public static partial class GlobalContext
 {
-    /// <summary>Ends everything, for quitting.</summary>
+    /// <summary>Ends all managers because the player quits.</summary>
     public static void Clean()
     {
         DoClean(flowManager);
@@ -24,8 +26,10 @@ public static partial class GlobalContext
         currContextType = ContextType.None;
     }
 
-    /// <summary>Forgets the player, so that the start-up chain can begin again.</summary>
-    /// <param name="bReset">End the logic managers and drop all assets too.</param>
+    /// <summary>Ends the player's session, so that the player can log in again.</summary>
+    /// <param name="bReset">
+    /// True to end the scripts, the scene and the test cases too, and to release all assets.
+    /// </param>
     public static void Relogin(bool bReset)
     {
         if (tweenManager != null)
@@ -46,7 +50,7 @@ public static partial class GlobalContext
         EngineObject.Destroy(gameParent);
     }
 
-    /// <summary>Lets go of the lost connection; the game itself stays.</summary>
+    /// <summary>Cleans up after the connection was lost. The game itself goes on.</summary>
     public static void Reconnect()
     {
         DoClean(loginManager);
@@ -59,9 +63,9 @@ public static partial class GlobalContext
 
     public static void CleanFlowMgrs()
     {
-        End(caseManager);
-        End(luaManager);
-        End(sceneManager);
+        CleanAndDelete(caseManager);
+        CleanAndDelete(luaManager);
+        CleanAndDelete(sceneManager);
     }
 
     private static void DestroyRoots()
@@ -77,7 +81,7 @@ public static partial class GlobalContext
             manager.DoClean();
     }
 
-    private static void End(FrameBehaviour manager)
+    private static void CleanAndDelete(FrameBehaviour manager)
     {
         if (manager == null)
             return;

@@ -4,7 +4,7 @@ using Lua;
 
 namespace Kestrun;
 
-/// <content>What begins in each context, in its order.</content>
+/// <content>Starts the managers of each <see cref="ContextType"/>. The order of the calls matters.</content>
 public static partial class GlobalContext
 {
     private const string MODELS = "Models";
@@ -37,7 +37,7 @@ public static partial class GlobalContext
         }
     }
 
-    /// <summary>Creates those logic managers that aren't there.</summary>
+    /// <summary>Creates the managers of the scripts, the scene and the test cases, unless they exist already.</summary>
     public static void InitLogicMgr()
     {
         luaManager = LuaManager.Instance;
@@ -52,7 +52,7 @@ public static partial class GlobalContext
         effectParent = PersistentRoot.FindOrCreate(EFFECTS);
         gameParent = PersistentRoot.FindOrCreate(GAME_POOLS);
 
-        // They hear of logins and scene changes in this order.
+        // Logins and scene changes are sent to the managers in this order.
         flowManager.AddFlowMgr(tweenManager);
         flowManager.AddFlowMgr(luaManager);
         flowManager.AddFlowMgr(sceneManager);
@@ -63,8 +63,8 @@ public static partial class GlobalContext
         luaManager.DoGame();
     }
 
-    /// <summary>Copies settings of the parameter table to where the client reads them.</summary>
-    /// <param name="bFirst">False when the tables have been loaded again after an update.</param>
+    /// <summary>Copies settings from the parameter table to the fields that the client reads.</summary>
+    /// <param name="bFirst">False if the tables have been loaded again after an update.</param>
     public static void DoLoad(bool bFirst)
     {
         if (ConfigHelper.GetParamConfig() is not { } parameters)
@@ -81,8 +81,8 @@ public static partial class GlobalContext
 
     private static void InitByStart()
     {
-        // While files load there is time for it.
-        LuaWarmUp.Begin();
+        // The Lua machine, which runs the scripts, can warm up while the first files are loaded.
+        LuaWarmUp.Start();
         ResourceDefine.Init();
         logManager = LogManager.Instance;
         httpManager = HttpManager.Instance;

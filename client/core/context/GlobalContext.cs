@@ -4,12 +4,12 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Where every part of the client finds its managers. Which of them live depends on how far the client has come; until
-/// then, and after they ended, their fields equal null.
+/// The managers of the client. Which of them exist depends on the client's state. The field of a manager that doesn't
+/// exist equals null.
 /// </summary>
 public static partial class GlobalContext
 {
-    // The whole process long, in the order in which they begin.
+    // These managers exist as long as the process runs. They are listed in the order in which they start.
 
     public static LogManager logManager = null!;
     public static HttpManager httpManager = null!;
@@ -28,41 +28,43 @@ public static partial class GlobalContext
     public static ToolManager toolManager = null!;
     public static FlowManager flowManager = null!;
 
-    // Since everything is up to date.
+    // These managers exist once all files are up to date.
 
     public static NetworkManager networkManager = null!;
     public static ProtoManager protoManager = null!;
     public static LoginManager loginManager = null!;
     public static LoadingCanvas loadingCanvas = null!;
 
-    // The logic managers: a relogin ends them, the next update context begins new ones.
+    // These managers run the game's logic. A relogin can end them, and ContextType.Update then creates new ones.
 
     public static LuaManager luaManager = null!;
     public static SceneManager sceneManager = null!;
     public static CaseManager caseManager = null!;
 
-    // Persistent objects under which others are placed.
+    // Persistent objects that are the parents of other objects.
 
     public static SceneObject modelParent = null!;
     public static SceneObject poolParent = null!;
     public static SceneObject effectParent = null!;
     public static SceneObject gameParent = null!;
     public static SceneObject audioBgm = null!;
-    /// <summary>The layer of the name plates in the open scene.</summary>
+    /// <summary>The parent of the name plates in the current scene.</summary>
     public static SceneObject? nameParent;
     public static SceneObject? videoCamera;
 
     public static ContextType currContextType;
     public static ProgressInfo progressInfo;
     public static bool isMobilePlatform = true;
-    /// <summary>Lets a desktop bring itself up to date as phones do.</summary>
+    /// <summary>True if a desktop also updates its files at the start, as phones do. It is for tests.</summary>
     public static bool isTestUpdate;
-    /// <summary>This start looks for an update. Who plays alone asks no server.</summary>
-    public static bool isUpdating => GlobalConstant.IS_NETWORK && (isMobilePlatform || isTestUpdate);
+    /// <summary>True if the client looks for updates at this start. An offline game doesn't use a server.</summary>
+    public static bool isUpdateEnabled => GlobalConstant.IS_NETWORK && (isMobilePlatform || isTestUpdate);
 
-    /// <summary>The central web server that the player asked for; none for the one that the package names.</summary>
+    /// <summary>
+    /// The central web server that the player has chosen, or null for the one that the package names.
+    /// </summary>
     public static string? webServer;
-    /// <summary>A store is reviewing this version.</summary>
+    /// <summary>True while an app store reviews this version.</summary>
     public static bool isAuditMode;
 
     /// <summary>Raised with the path of each asset bundle that has been loaded.</summary>
@@ -70,13 +72,13 @@ public static partial class GlobalContext
 
     public delegate void ResourceABLoadCallback(string abPath);
 
-    /// <summary>The configuration store, which begins at its first use.</summary>
+    /// <summary>The configuration store. It is created at its first use.</summary>
     public static IConfigManager streamcfgManager => StreamManager.Instance;
 
     public static Camera? mainCamera => appMgr == null ? Camera.Main : appMgr.mainCamera;
 
-    public static void AssignModelRoot(Transform? trans) => Assign(trans, modelParent);
-    public static void AssignPoolRoot(Transform? trans) => Assign(trans, poolParent);
+    public static void AssignModelRoot(Transform? trans) => SetParent(trans, modelParent);
+    public static void AssignPoolRoot(Transform? trans) => SetParent(trans, poolParent);
 
     public static int GetGamePoolCount()
     {
@@ -91,7 +93,7 @@ public static partial class GlobalContext
         return models == null ? 0 : models.Transform.ChildCount;
     }
 
-    private static void Assign(Transform? trans, SceneObject root)
+    private static void SetParent(Transform? trans, SceneObject root)
     {
         if (trans != null)
             trans.SetParent(root.Transform);

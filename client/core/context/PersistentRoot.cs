@@ -2,10 +2,14 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Objects at the top of the scene that outlive scene changes, known by their name.</summary>
+/// <summary>
+/// Creates objects at the top of the scene that stay when the scene changes. Each one is identified by its name.
+/// </summary>
 internal static class PersistentRoot
 {
-    /// <summary>One that a scene brought along is used as it is.</summary>
+    /// <summary>
+    /// Returns the object with this name, and creates it if necessary. The components are only added to a new object.
+    /// </summary>
     public static SceneObject FindOrCreate(string name, params Type[] components)
     {
         SceneObject? root = SceneObject.Find(name);

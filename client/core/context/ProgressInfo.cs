@@ -6,7 +6,7 @@ public static partial class GlobalContext
 {
     public enum ProgressType { None = 0, DownloadRes = 1, LoadRes = 2, Finish = 3 }
 
-    /// <summary>How far loading and downloading are, for the loading windows to show.</summary>
+    /// <summary>The progress of loading and downloading, which the loading windows show.</summary>
     public struct ProgressInfo
     {
         private const float MEGABYTE = 1048576;
@@ -15,7 +15,9 @@ public static partial class GlobalContext
         public string[]? extraTips;
         public string? error;
         public float progress;
-        /// <summary>What the window moves towards.</summary>
+        /// <summary>
+        /// The progress that the bar of the loading window slowly approaches, except during a download.
+        /// </summary>
         public float nextProgress;
         [Given] public float loadResProgress;
         public string? countFormat;
@@ -23,18 +25,21 @@ public static partial class GlobalContext
         public int totalCount;
         public long downloadedSize;
         public long totalSize;
-        /// <summary>Bytes a second.</summary>
+        /// <summary>The download speed in bytes per second.</summary>
         public long downloadedSpeed;
-        /// <summary>The progress follows the bytes.</summary>
+        /// <summary>True if the progress is calculated from the downloaded bytes.</summary>
         public bool autoIncrement;
-        /// <summary>Megabytes, to two decimals.</summary>
+        /// <summary>The total size in megabytes, rounded to two decimals.</summary>
         public float totalDecoSize;
         public float curDecoSize;
         public ProgressType type;
         /// <summary>The last progress of each phase.</summary>
         public Dictionary<ProgressType, float>? ptypeProgress;
 
-        /// <summary>A new text begins a new phase, without the counts and errors of the old one.</summary>
+        /// <summary>
+        /// Sets the progress. If the text differs from the last one, a new phase begins, and the counts and errors of
+        /// the last phase are cleared.
+        /// </summary>
         public void Set(string? tips, float progress, ProgressType ptype, float nextProgress)
         {
             if (tips is not null && tips != this.tips)
@@ -51,7 +56,9 @@ public static partial class GlobalContext
         public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
         [Given] public void SetCountFormat(string? countFormat) => this.countFormat = countFormat;
 
-        /// <summary>Keeps an exception's text without its stack. Null ends the error.</summary>
+        /// <summary>
+        /// Sets the error text, without the stack trace if it is an exception. Null clears the error.
+        /// </summary>
         public void SetError(string? error)
         {
             int exception = error?.IndexOf("Exception", StringComparison.Ordinal) ?? -1;
@@ -69,7 +76,7 @@ public static partial class GlobalContext
         [Given]
         public void SetMB(float progress, long total)
         {
-            Log.Plain($"SetMB :{progress}");
+            Log.Info($"SetMB :{progress}");
             this.progress = progress;
             float megabytes = total / MEGABYTE;
             curDecoSize = ToTwoDecimals(megabytes * progress);
@@ -83,7 +90,7 @@ public static partial class GlobalContext
             downloadedSpeed = speed;
         }
 
-        /// <summary>Does nothing while there is an error.</summary>
+        /// <summary>Sets <see cref="autoIncrement"/>, unless there is an error.</summary>
         public void SetAutoIncrement(bool autoIncrement)
         {
             if (error is null)
@@ -95,7 +102,7 @@ public static partial class GlobalContext
 
         public readonly float GetProgressByType(ProgressType ptype) => ptypeProgress?.GetValueOrDefault(ptype) ?? 0;
 
-        /// <summary>Begins anew; only <see cref="nextProgress"/> stays.</summary>
+        /// <summary>Resets everything except <see cref="nextProgress"/>.</summary>
         public void Clear()
         {
             ptypeProgress?.Clear();

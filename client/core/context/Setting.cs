@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>The keys of switches that the player's preferences or the parameter table hold.</summary>
+/// <summary>The keys of settings in the player's preferences and the parameter table.</summary>
 public static class Setting
 {
     public const string IS_NETWORK = "isNetwork";

@@ -1,11 +1,13 @@
 namespace Kestrun;
 
 /// <summary>
-/// The events of the whole client. The client's own handlers run first, then the scripts get to hear of it.
+/// The events of the whole client. An event calls the client's own handlers first, and then those of the scripts.
 /// </summary>
 public sealed class EventDispatcher : KxSingleton<EventDispatcher>
 {
-    /// <summary>For the shapes of handlers that can't be registered here.</summary>
+    /// <summary>
+    /// The table with all handlers. Use it directly for types of handlers that <c>Register</c> doesn't take.
+    /// </summary>
     public readonly KxEvent mEvent = new("global");
 
     public void Register(KxEventType id, OneDelegate<long> handler) => mEvent.Reg((int)id, handler);
@@ -99,8 +101,10 @@ public sealed class EventDispatcher : KxSingleton<EventDispatcher>
             GlobalContext.luaManager.DoEvent(id, args);
     }
 
-    /// <summary>For something that hears of the whole client's events as long as it is there.</summary>
-    public static Listeners<KxEventType> NewListeners() => new(() => GlobalContext.eventDispatcher.mEvent);
+    /// <summary>
+    /// Creates a list of handlers for an object that listens to the client's events until the object ends.
+    /// </summary>
+    public static Listeners<KxEventType> CreateListeners() => new(() => GlobalContext.eventDispatcher.mEvent);
 
     private static bool HasScripts => GlobalContext.luaManager != null;
 }

@@ -1,16 +1,19 @@
 namespace Kestrun;
 
-/// <summary>What can be done without knowing the shape of the handlers.</summary>
+/// <summary>The operations of a <see cref="HandlerTable{T}"/> that don't depend on the type of its handlers.</summary>
 internal interface IHandlerTable
 {
     int Count { get; }
 
-    /// <summary>Does nothing about a handler of another shape.</summary>
+    /// <summary>Removes a handler. Does nothing if the table holds handlers of another type.</summary>
     void Remove(int eventId, Delegate handler);
     void Clear();
 }
 
-/// <summary>The handlers of one shape, by event id. A list of handlers never changes: it is replaced.</summary>
+/// <summary>
+/// The handlers of one delegate type, by event ID. The list of an event's handlers is never changed, only replaced, so
+/// that handlers can be added and removed while the event runs.
+/// </summary>
 internal sealed class HandlerTable<T> : IHandlerTable where T : Delegate
 {
     private readonly Dictionary<int, T?> mHandlers = [];
@@ -19,25 +22,25 @@ internal sealed class HandlerTable<T> : IHandlerTable where T : Delegate
 
     public void Reg(int eventId, T handler)
     {
-        T? before = Find(eventId);
-        if (before is not null && Array.IndexOf(before.GetInvocationList(), handler) >= 0)
+        T? existing = Find(eventId);
+        if (existing is not null && Array.IndexOf(existing.GetInvocationList(), handler) >= 0)
         {
             LogHelper.Warning($"reapeat reg event:{eventId}");
             return;
         }
-        mHandlers[eventId] = (T)Delegate.Combine(before, handler);
+        mHandlers[eventId] = (T)Delegate.Combine(existing, handler);
     }
 
     public void Unreg(int eventId, T handler)
     {
-        if (Find(eventId) is { } before)
-            mHandlers[eventId] = (T?)Delegate.Remove(before, handler);
+        if (Find(eventId) is { } existing)
+            mHandlers[eventId] = (T?)Delegate.Remove(existing, handler);
     }
 
     public void Remove(int eventId, Delegate handler)
     {
-        if (handler is T mine)
-            Unreg(eventId, mine);
+        if (handler is T typedHandler)
+            Unreg(eventId, typedHandler);
     }
 
     public T? Find(int eventId) => mHandlers.GetValueOrDefault(eventId);

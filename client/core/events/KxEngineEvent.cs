@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Something that scripts can listen to. Each listener gets one object.</summary>
+/// <summary>An event that scripts can listen to. Each handler gets one argument.</summary>
 public class KxEngineEvent
 {
     private Action<object?>? mListeners;

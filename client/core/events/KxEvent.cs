@@ -1,8 +1,8 @@
 namespace Kestrun;
 
 /// <summary>
-/// A table of events: for each id and each shape of handler, the handlers in the order in which they registered. Events
-/// run at once, inside the call that raises them; a handler that throws ends the event.
+/// A table of event handlers. An event calls its handlers immediately, in the order in which they were registered. If a
+/// handler throws an exception, the handlers after it aren't called.
 /// </summary>
 public sealed class KxEvent(string name)
 {
@@ -20,10 +20,10 @@ public sealed class KxEvent(string name)
 
     public string name { get; } = name;
 
-    /// <summary>How many handlers there are now, for measurements.</summary>
+    /// <summary>The current number of handlers, for measurements.</summary>
     public int HandlerCount => Tables.Sum(table => table.Count);
 
-    // Registering the same method of the same object again only warns.
+    // If the same method of the same object is registered twice, the second call only logs a warning.
 
     public void Reg(int eventId, OneBoolDelegate<string> handler) => mOneBoolDelegates.Reg(eventId, handler);
     public void Reg(int eventId, OneDelegate<long> handler) => mLongDelegates.Reg(eventId, handler);
@@ -56,7 +56,7 @@ public sealed class KxEvent(string name)
         mLongLongIntIntBoolDelegates.Unreg(eventId, handler);
     public void Unreg(int eventId, ParamsDelegate handler) => mParamsDelegates.Unreg(eventId, handler);
 
-    // Handlers that come or go while an event runs count from the next one on.
+    // If handlers are added or removed while an event runs, the change takes effect at the next event.
 
     public void Exec(int eventId, string a1) => mOneBoolDelegates.Find(eventId)?.Invoke(a1);
     public void Exec(int eventId, long a1) => mLongDelegates.Find(eventId)?.Invoke(a1);
@@ -73,14 +73,14 @@ public sealed class KxEvent(string name)
         mLongLongIntIntBoolDelegates.Find(eventId)?.Invoke(a1, a2, a3, a4, a5);
     public void Exec(int eventId, object?[] args) => mParamsDelegates.Find(eventId)?.Invoke(args);
 
-    /// <summary>Takes a handler of any shape away.</summary>
+    /// <summary>Removes a handler of any type.</summary>
     internal void Remove(int eventId, Delegate handler)
     {
         foreach (IHandlerTable table in Tables)
             table.Remove(eventId, handler);
     }
 
-    /// <summary>Forgets every handler.</summary>
+    /// <summary>Removes all handlers.</summary>
     public void Clear()
     {
         foreach (IHandlerTable table in Tables)

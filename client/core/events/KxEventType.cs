@@ -1,13 +1,13 @@
 namespace Kestrun;
 
 /// <summary>
-/// What the whole client can hear of. Beside each stands what it brings along. The scripts know them by their numbers.
+/// The events of the whole client. The comment after each one lists its arguments. Scripts use the numbers.
 /// </summary>
 public enum KxEventType
 {
     OnNoneEvent = 0,
     OnShowMsg = 1, // array {message text}
-    OnErrorCode = 2, // long: message code, or -99 when the picture was lowered for speed
+    OnErrorCode = 2, // long: message code, or -99 if the graphics quality was lowered because the game was slow
     OnPause = 3,
     OnResume = 4,
     OnLoginWindow = 5,
@@ -15,7 +15,7 @@ public enum KxEventType
     OnLoadingWindow = 7,
     OnQuitWindow = 8,
 
-    OnConnectInfo = 10, // long: the code with which logging in failed
+    OnConnectInfo = 10, // long: the error code of a failed login
     OnNetError = 11, // long: error type
     OnNetChange = 12, // long: reachability
     OnSceneLoaded = 13, // (float, float, float): map position
@@ -24,7 +24,7 @@ public enum KxEventType
     OnViewDisable = 16, // the view's scene object
     OnViewDestroy = 17, // the view's scene object
     OnShakeCamera = 18, // array: the effect's values
-    OnVoiceMessage = 19, // array: file id, duration, perhaps the text
+    OnVoiceMessage = 19, // array: file ID, duration and, if it is known, the text
     OnMicLevelChange = 20, // long: microphone level
     OnTestRecvPush = 21, // array: int, long, text
     OnTestRecvAoi = 22, // array: int, long, text
@@ -46,13 +46,13 @@ public enum KxEventType
     OnRoleCreate = 51, // long: entity id
     OnRoleClear = 52, // long: entity id
     OnRoleRemove = 53, // long: entity id
-    OnRoleDamage = 54, // (long, long, int, int, bool) or an array: attacker, target, amount, DamageType, the hero is involved
+    OnRoleDamage = 54, // (long, long, int, int, bool) or an array: attacker, target, amount, DamageType, whether the hero is involved
     OnTouchEntity = 55, // long: entity id
     OnTouchGround = 56, // array: x, y and z in the scene
     OnHeroOutlookChange = 57, // empty array
-    OnHeroCosplay = 58, // long: the monster that the hero becomes
+    OnHeroCosplay = 58, // long: ID of the monster that the hero transforms into
     OnHeroCosplayRevert = 59, // empty array
-    OnFightBackUpdate = 60, // (long, bool): entity id, added
+    OnFightBackUpdate = 60, // (long, bool): entity id, true if added or false if removed
     OnHeroMoveEnd = 61, // empty array
     OnHeroTransmited = 62, // (float, float, float): position
     OnChangeSceneEnd = 63, // (long, bool): scene id, success
@@ -62,7 +62,7 @@ public enum KxEventType
     OnStopAI = 100, // long: entity id
     OnBossBeAttack = 101, // long: entity id
     OnChangeJumpCamera = 102, // long: part of the jump, from 1
-    OnTouchScreen = 103, // array: place on the screen
+    OnTouchScreen = 103, // array: position on the screen
     OnTitleHideStateChange = 104, // long: 0
     OnQualityyChange = 105, // long: quality
     OnDebugChangeCamera = 106, // array: camera values, or empty
@@ -85,8 +85,8 @@ public enum KxEventType
     OnChangeSceneDownloadError = 125, // long: 0
     OnFileDownloadSuccess = 126,
 
-    OnTouchDrag = 128, // array: by how much
-    OnTouchZoom = 129, // array: by how much
+    OnTouchDrag = 128, // array: movement on the screen in pixels
+    OnTouchZoom = 129, // array: change of the distance between two fingers in pixels
     OnUpdateMuchMount = 130, // array {int, long}
     OnEntityObjRemove = 131, // (long, string): entity id, empty text
 

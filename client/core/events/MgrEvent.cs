@@ -1,8 +1,9 @@
 namespace Kestrun;
 
 /// <summary>
-/// What the managers of a scene tell one another. Those of <see cref="KxEventType"/> the whole client and the scripts hear
-/// too. What an event brings along stands beside it, there or here.
+/// The events that the managers of a scene send to each other. Events that are also in <see cref="KxEventType"/> are
+/// sent to the whole client and to the scripts too. A comment after each event lists its arguments, either here or in
+/// <see cref="KxEventType"/>.
 /// </summary>
 public enum MgrEvent
 {
@@ -31,7 +32,7 @@ public enum MgrEvent
     OnTouchDrag = KxEventType.OnTouchDrag,
     OnTouchZoom = KxEventType.OnTouchZoom,
     OnNone = 500,
-    OnRegEntity = 501, // (long, bool): entity id, only somebody's looks
+    OnRegEntity = 501, // (long, bool): entity id, true for a figure that only shows an entity's looks
     OnUnregEntity = 502, // long: entity id
     OnShowEntityByMode = 503, // long: an EntityMode
     OnEntityModeChange = 504, // long: entity id
@@ -47,9 +48,9 @@ public enum MgrEvent
     OnEntityStoryChange = 514, // long: entity id
     OnWhiteScreen = 515, // array: the effect's values
     OnRadialBlur = 516, // array: the effect's values
-    OnSceneEffect = 517, // array: kind, three floats
-    OnEnableReflectionTex = 518, // array: on
-    OnMusicPause = 519, // long: 1 pause, 0 go on
+    OnSceneEffect = 517, // array: type of effect, three floats
+    OnEnableReflectionTex = 518, // array: true to turn the reflections on
+    OnMusicPause = 519, // long: 1 pause, 0 resume
     OnMusicChange = 520, // long: 1 on, 0 off
     OnAudioChange = 521, // long: 1 on, 0 off
     OnMaxPlayerChange = 522, // long: other players to show

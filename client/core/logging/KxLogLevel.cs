@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>The level of a line in a log file, written by its name.</summary>
+/// <summary>The level of a line in a log file. The line contains the name of the level.</summary>
 [Flags]
 public enum KxLogLevel
 {

@@ -4,43 +4,51 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// One open log file: of a day and a user, and of a game, if several of his run at once. When it is full, it goes on from
-/// the start, and what was there lies beside it until that is full again. The oldest files go when there are too many.
+/// An open log file for one day and user. If a user runs several games at once, each has its own file. When the file is
+/// full, it is renamed, replacing the one that was full before, and a new file begins. The oldest files are deleted
+/// when all of them together become too large.
 /// </summary>
 public sealed class KxLogWriter
 {
-    /// <summary>Bytes of one file.</summary>
-    public const int LARGEST = 8 << 20;
-    /// <summary>Bytes of all that are kept besides the new one.</summary>
-    public const int MOST_KEPT = 32 << 20;
+    /// <summary>The maximum size of a log file in bytes.</summary>
+    public const int MAX_FILE_SIZE = 8 << 20;
+    /// <summary>The maximum size in bytes of all older log files together.</summary>
+    public const int MAX_OLD_FILES_SIZE = 32 << 20;
 
-    private const string LOG_NAME = "{0}/log_{1}_{2}.txt";
-    private const string ANY_LOG = "log_*.txt";
-    private const string EARLIER = "_earlier.txt";
-    /// <summary>Where no file has anything to read: whoever writes it holds this byte.</summary>
-    private const long HELD = long.MaxValue - 1;
-    private const int HELD_ON_LINUX = 11, HELD_ON_WINDOWS = unchecked((int)0x80070021);
-    private const int MOST_GAMES = 100;
+    private const string FILE_NAME_FORMAT = "{0}/log_{1}_{2}.txt";
+    private const string FILE_PATTERN = "log_*.txt";
+    private const string OLD_FILE_SUFFIX = "_earlier.txt";
+    /// <summary>
+    /// The position of a byte that the process locks while it writes the file. The byte is far behind the end of the
+    /// file, so that other programs can still read the file.
+    /// </summary>
+    private const long LOCKED_POSITION = long.MaxValue - 1;
+    private const int LOCK_ERROR_LINUX = 11, LOCK_ERROR_WINDOWS = unchecked((int)0x80070021);
+    private const int MAX_GAMES = 100;
 
     /// <summary>
-    /// For all files that take whatever is told. The usual one fails at half a character, and at everything after it.
+    /// The encoding for files that must accept any text. The default encoding of .NET throws an exception at an
+    /// incomplete surrogate pair, and then at every text after it.
     /// </summary>
-    internal static readonly Encoding Plain = new UTF8Encoding(encoderShouldEmitUTF8Identifier: false);
+    internal static readonly Encoding TolerantEncoding = new UTF8Encoding(encoderShouldEmitUTF8Identifier: false);
 
     private readonly bool mCanClear;
     private StreamWriter? mStreamWriter;
     private bool mHasFailed;
 
-    /// <param name="rewrite">Begin an empty file, which can be emptied again; else go on with what there is.</param>
+    /// <param name="rewrite">
+    /// True to begin with an empty file, which <see cref="ClearLog"/> can empty again. False to append to an existing
+    /// file.
+    /// </param>
     public KxLogWriter(string user, bool rewrite)
     {
         mCanClear = rewrite;
-        string name = FileName = string.Format(LOG_NAME, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
-        Try(() =>
+        string name = FileName = string.Format(FILE_NAME_FORMAT, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
+        RunAndLogError(() =>
         {
-            Files.CreatePrivate(Folder);
+            Files.CreatePrivateFolder(Folder);
             DeleteOldest();
-            for (int game = 2; !TryOpen(rewrite) && game <= MOST_GAMES; game++)
+            for (int game = 2; !TryOpen(rewrite) && game <= MAX_GAMES; game++)
                 FileName = $"{Path.ChangeExtension(name, null)}_{game}.txt";
         });
     }
@@ -51,78 +59,82 @@ public sealed class KxLogWriter
     public static string Folder =>
         GlobalContext.isMobilePlatform ? App.PersistentPath + "/Logs" : App.DataPath + "/../Logs";
 
-    public void WriteLog(string msg) => Try(() =>
+    public void WriteLog(string msg) => RunAndLogError(() =>
     {
-        if (mStreamWriter?.BaseStream.Position > LARGEST && !mCanClear)
-            BeginAnew();
+        if (mStreamWriter?.BaseStream.Position > MAX_FILE_SIZE && !mCanClear)
+            StartNewFile();
         mStreamWriter?.WriteLine(msg);
     });
 
-    /// <summary>Empties a file that is rewritten as a whole.</summary>
+    /// <summary>Empties the file if it was opened to be rewritten.</summary>
     public void ClearLog()
     {
         if (mCanClear)
-            Try(() => mStreamWriter?.BaseStream.SetLength(0));
+            RunAndLogError(() => mStreamWriter?.BaseStream.SetLength(0));
     }
 
     public void Destroy()
     {
-        Try(() => mStreamWriter?.Dispose());
+        RunAndLogError(() => mStreamWriter?.Dispose());
         mStreamWriter = null;
     }
 
-    /// <returns>False when another game writes this file.</returns>
+    /// <returns>False if another game is writing to this file.</returns>
     private bool TryOpen(bool isEmpty)
     {
         var file = new FileStream(FileName, FileMode.OpenOrCreate, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete);
         try
         {
             if (OperatingSystem.IsLinux() || OperatingSystem.IsWindows())
-                file.Lock(HELD, 1);
+                file.Lock(LOCKED_POSITION, 1);
         }
-        catch (IOException e) when (e.HResult is HELD_ON_LINUX or HELD_ON_WINDOWS)
+        catch (IOException e) when (e.HResult is LOCK_ERROR_LINUX or LOCK_ERROR_WINDOWS)
         {
             file.Dispose();
             return false;
         }
         catch (IOException)
         {
-            // Not every file system has locks. Without them two games of one user share their file.
+            // Some file systems don't support locks. On these, two games of the same user write to the same file.
         }
         if (isEmpty)
             file.SetLength(0);
         file.Seek(0, SeekOrigin.End);
-        mStreamWriter = new StreamWriter(file, Plain) { AutoFlush = true };
+        mStreamWriter = new StreamWriter(file, TolerantEncoding) { AutoFlush = true };
         return true;
     }
 
-    private void BeginAnew()
+    private void StartNewFile()
     {
         mStreamWriter?.Dispose();
         mStreamWriter = null;
-        string earlier = Path.ChangeExtension(FileName, null) + EARLIER;
+        string earlier = Path.ChangeExtension(FileName, null) + OLD_FILE_SUFFIX;
         File.Move(FileName, earlier, overwrite: true);
         TryOpen(isEmpty: true);
         mStreamWriter?.WriteLine(
-            $"(This file was full. What came before stands in {Path.GetFileName(earlier)}; still older lines are left out.)");
+            $"(This file was full. Its lines are now in {Path.GetFileName(earlier)}; older ones were deleted.)");
     }
 
     private static void DeleteOldest()
     {
         long kept = 0;
-        foreach (FileInfo log in new DirectoryInfo(Folder).GetFiles(ANY_LOG).OrderByDescending(log => log.LastWriteTimeUtc))
-            if ((kept += log.Length) > MOST_KEPT)
+        foreach (FileInfo log in new DirectoryInfo(Folder).GetFiles(FILE_PATTERN).OrderByDescending(log => log.LastWriteTimeUtc))
+            if ((kept += log.Length) > MAX_OLD_FILES_SIZE)
                 Files.TryDelete(log.FullName);
     }
 
-    /// <summary>The name comes from the player: whatever it is, the file stays in the log folder.</summary>
+    /// <summary>
+    /// Replaces special characters in a user name. The player chooses this name, so it must not be able to lead to a
+    /// file in another folder.
+    /// </summary>
     private static string ToFileName(string user) =>
         string.Concat(user.Take(64).Select(c => char.IsLetterOrDigit(c) || c is '-' or '_' or '@' ? c : '_'));
 
     /// <summary>
-    /// Logs the first failure in a row only: the log leads back here, and a full disk would fill it without end.
+    /// Runs a file operation. If several fail in a row, only the first error is logged: the message itself would be
+    /// written to this file, so a full disk would cause endless errors.
     /// </summary>
-    private void Try(Action write)
+    private void RunAndLogError(Action write)
     {
         try
         {

@@ -6,13 +6,16 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// The logging entry points that all client code uses, from any thread. Information and warnings count only while
-/// <see cref="GlobalConstant.IS_SHOW_LOG"/> is on.
+/// The logging methods for all client code. They can be called on any thread. Information and warnings are only logged
+/// while <see cref="GlobalConstant.IS_SHOW_LOG"/> is true.
 /// </summary>
 public static partial class LogHelper
 {
-    /// <summary>Functions that only pass a text on, and so tell nothing about who logged it.</summary>
-    private const string PASSING_ON = "ResponseWrite,ResponseWriteError,";
+    /// <summary>
+    /// The names of methods that only pass a text on to the log. <see cref="GetStackTrace"/> leaves them out, because
+    /// they don't show where the text comes from.
+    /// </summary>
+    private const string FORWARDING_METHODS = "ResponseWrite,ResponseWriteError,";
 
     private static readonly Stack<Stopwatch> mWatchPool = new();
     private static readonly Dictionary<string, Stopwatch> mWatchDic = [];
@@ -20,7 +23,7 @@ public static partial class LogHelper
     public static void Info(object? message)
     {
         if (GlobalConstant.IS_SHOW_LOG)
-            Log.Plain(message?.ToString() ?? "");
+            Log.Info(message?.ToString() ?? "");
     }
 
     public static void Warning(object? message)
@@ -32,7 +35,7 @@ public static partial class LogHelper
     public static void Error(object? message) => Log.Error(message?.ToString() ?? "");
     public static void Exception(Exception exception) => Log.Exception(exception);
 
-    /// <summary>Logs the message as an error when the condition does not hold, while logging is on.</summary>
+    /// <summary>Logs the message as an error if the condition is false and logging is on.</summary>
     public static void Assert(bool condition, object? message)
     {
         if (GlobalConstant.IS_SHOW_LOG && !condition)
@@ -43,7 +46,8 @@ public static partial class LogHelper
     [Given] public static void InfoObjs(params object?[] objects) => Info(string.Concat(objects.Select(o => $"{o}, ")));
 
     /// <summary>
-    /// Called twice with the same tag, it warns how many milliseconds lie between. For the main thread of desktops.
+    /// Measures the time between two calls with the same tag. The second call logs the milliseconds as a warning. It
+    /// works only on desktops, and only on the main thread.
     /// </summary>
     public static void Check(string tag)
     {
@@ -61,7 +65,9 @@ public static partial class LogHelper
         mWatchDic[tag] = watch;
     }
 
-    /// <summary>The calls that led here: "Run()->Load()->Parse()"; empty while logging is off.</summary>
+    /// <summary>
+    /// Returns the calls that led here, such as "Run()->Load()->Parse()", or an empty text while logging is off.
+    /// </summary>
     public static string GetStackTrace()
     {
         if (!GlobalConstant.IS_SHOW_LOG)
@@ -71,7 +77,7 @@ public static partial class LogHelper
         {
             if (frame.GetILOffset() == StackFrame.OFFSET_UNKNOWN)
                 break;
-            if (frame.GetMethod() is MethodBase method && !PASSING_ON.Contains(method.Name))
+            if (frame.GetMethod() is MethodBase method && !FORWARDING_METHODS.Contains(method.Name))
                 calls.Add(method.Name + "()");
         }
         calls.Reverse();
@@ -80,6 +86,6 @@ public static partial class LogHelper
 
     [Given] public static string LogV3(Vector3 v) => $"({v.X:F6},{v.Y:F6},{v.Z:F6})";
 
-    /// <summary>The position on the ground plane.</summary>
+    /// <summary>Formats the position on the ground, without the height.</summary>
     [Given] public static string LogV2(Vector3 v) => $"({v.X:F6},{v.Z:F6})";
 }

@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// On request, keeps a list of the asset bundles that were loaded and at which level of the hero, from which the
-/// preload lists are made.
+/// Writes a list of the asset bundles that were loaded, with the hero's level at that time. Developers use this list to
+/// decide which bundles the game loads in advance. It is only written if <see cref="Setting.IS_LOG_LOADING_AB"/> is on.
 /// </content>
 public sealed partial class LogManager
 {
@@ -14,10 +14,10 @@ public sealed partial class LogManager
     private readonly OrderedDictionary<string, int> mABsLoadLevel = [];
     private KxLogWriter? mResLogWriter;
     private bool mLogLoadAB;
-    /// <summary>Of the last hero who was there.</summary>
+    /// <summary>The level of the last hero that was in the game.</summary>
     private int mABLoadLevel;
 
-    /// <summary>Rewrites the list.</summary>
+    /// <summary>Replaces the content of the file by the current list of bundles.</summary>
     public void WriteResLog()
     {
         if (mResLogWriter is not { IsOpen: true })
@@ -64,7 +64,7 @@ public sealed partial class LogManager
         int level = GlobalContext.sceneManager.OrNull()?.GetHeroLvl(0) ?? 0;
         if (level > 0)
             mABLoadLevel = level;
-        // On the way to another place there is no hero.
+        // There is no hero while the scene changes, so use the last known level.
         else if (GlobalContext.currContextType == GlobalContext.ContextType.Game)
             level = mABLoadLevel;
         mABsLoadLevel.TryAdd(abPath, level);

@@ -3,29 +3,33 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Writes the engine's log into a file for each user and day, and knows the platform's settings. The first manager of
-/// all, so that it hears how the others start.
+/// Writes the engine's log to a file for each user and day, and loads the platform settings. It is the first manager
+/// that starts, so that the log contains the start of all others.
 /// </summary>
 public sealed partial class LogManager : KxSingleton<LogManager>
 {
     private const KxLogLevel ALL_LEVELS = (KxLogLevel)63;
-    /// <summary>Characters that may wait for a file. The console has had them all.</summary>
-    private const int MOST_WAITING = 1 << 20;
+    /// <summary>
+    /// The maximum number of characters that wait to be written to the file. The oldest lines above this limit are only
+    /// in the console.
+    /// </summary>
+    private const int MAX_WAITING_CHARACTERS = 1 << 20;
 
-    private readonly Queue<string> mWaiting = new();
+    private readonly Queue<string> mWaitingLines = new();
     private int mWaitingLength;
-    private int mLeftOut;
+    private int mDroppedLineCount;
     private KxLogWriter? mLogWriter;
     private bool mWriteLog;
     private bool mDelayWrite;
     private string mCurUser = "";
 
-    /// <summary>The levels that are written.</summary>
+    /// <summary>The levels that are written to the file.</summary>
     public KxLogLevel mCurrLogLevel = ALL_LEVELS;
 
     public override void Init()
     {
-        // Developers and players on desktops can find the files; a phone writes them only when asked to.
+        // Desktops write log files by default, because developers and players can find them there. Phones only write
+        // them if the setting is on.
         int byDefault = App.Platform is AppPlatform.Android or AppPlatform.IOS ? 0 : 1;
         GlobalConstant.IS_SHOW_LOG = Prefs.GetInt(Setting.IS_SHOW_LOG, byDefault) == 1;
         LoadPlatFormCfg();
@@ -33,7 +37,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
         if (GlobalContext.isMobilePlatform)
         {
             mDelayWrite = true;
-            Every(5, 30, WriteFile);
+            CallRepeatedly(5, 30, WriteFile);
         }
         if (mWriteLog)
             Log.Received += LogCallbackFunc;
@@ -47,8 +51,8 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     }
 
     /// <summary>
-    /// From now on the log goes into this user's file. What was logged before the first user is known is kept for it, as
-    /// far as there is room.
+    /// Writes the log to this user's file from now on. The file also gets the lines that were logged before the first
+    /// user was known, unless there were too many.
     /// </summary>
     public void InitLog(string user)
     {
@@ -62,7 +66,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
         OpenBundleLog();
     }
 
-    /// <summary>Writes what is left and closes the files. The manager lives on.</summary>
+    /// <summary>Writes the waiting lines and closes the files. The manager itself continues to exist.</summary>
     public new void Destroy()
     {
         if (mWriteLog)
@@ -76,13 +80,13 @@ public sealed partial class LogManager : KxSingleton<LogManager>
 
     public void WriteFile()
     {
-        if (mLogWriter is null || mWaiting.Count == 0)
+        if (mLogWriter is null || mWaitingLines.Count == 0)
             return;
-        if (mLeftOut > 0)
-            mLogWriter.WriteLog($"({mLeftOut} older lines are left out.)");
-        mLogWriter.WriteLog(string.Join('\n', mWaiting));
-        mWaiting.Clear();
-        mWaitingLength = mLeftOut = 0;
+        if (mDroppedLineCount > 0)
+            mLogWriter.WriteLog($"({mDroppedLineCount} older lines were dropped.)");
+        mLogWriter.WriteLog(string.Join('\n', mWaitingLines));
+        mWaitingLines.Clear();
+        mWaitingLength = mDroppedLineCount = 0;
     }
 
     private void LogCallbackFunc(LogLine line)
@@ -98,17 +102,19 @@ public sealed partial class LogManager : KxSingleton<LogManager>
             return;
 
         string text = $"{line.Time:yyyy-MM-dd HH:mm:ss,fff} [{level}]: {line.Text}";
-        Keep(level == KxLogLevel.ERROR ? $"{text}\n{line.Stack}" : text);
+        AddWaitingLine(level == KxLogLevel.ERROR ? $"{text}\n{line.Stack}" : text);
         if (!mDelayWrite)
             WriteFile();
     }
 
-    /// <summary>Lets the oldest lines go where there is no room for all.</summary>
-    private void Keep(string text)
+    /// <summary>
+    /// Adds a line to those that wait to be written, and drops the oldest ones if there are too many.
+    /// </summary>
+    private void AddWaitingLine(string text)
     {
-        mWaiting.Enqueue(text);
+        mWaitingLines.Enqueue(text);
         mWaitingLength += text.Length;
-        for (; mWaitingLength > MOST_WAITING && mWaiting.Count > 1; mLeftOut++)
-            mWaitingLength -= mWaiting.Dequeue().Length;
+        for (; mWaitingLength > MAX_WAITING_CHARACTERS && mWaitingLines.Count > 1; mDroppedLineCount++)
+            mWaitingLength -= mWaitingLines.Dequeue().Length;
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Names the busy loops for a profiler. Off, it costs nothing.</summary>
+/// <summary>Marks the sections of code that a profiler measures. It costs nothing while it is disabled.</summary>
 public static class ProfileHelper
 {
     public static bool enabled;

@@ -2,7 +2,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>The base of the managers that the scene hub owns and steps.</summary>
+/// <summary>Base class of the managers that the <see cref="SceneManager"/> owns and updates.</summary>
 public abstract class BaseMgr
 {
     protected readonly SceneManager? sceneMgr;
@@ -19,24 +19,24 @@ public abstract class BaseMgr
 
     public string name => mName;
 
-    // What the manager hears, from its start to its end: the whole client's events, and those of its scene.
+    // The handlers for events of the whole client and for events of the scene. They are removed when the manager ends.
 
-    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
-    protected Listeners<MgrEvent> sceneEvents => mSceneEvents ??= sceneMgr!.NewListeners();
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.CreateListeners();
+    protected Listeners<MgrEvent> sceneEvents => mSceneEvents ??= sceneMgr!.CreateListeners();
 
     public virtual void OnInit() { }
     public virtual void OnUninit() { }
     public virtual void OnLoop() { }
-    /// <summary>Before the scene changes.</summary>
+    /// <summary>Called before the scene changes.</summary>
     public virtual void OnBefore() { }
-    /// <summary>After the scene has changed.</summary>
+    /// <summary>Called after the scene has changed.</summary>
     public virtual void OnAfter() { }
 
-    /// <summary>The hub takes the manager down.</summary>
+    /// <summary>Ends the manager. The <see cref="SceneManager"/> calls this.</summary>
     internal void End()
     {
-        events.End();
-        mSceneEvents?.End();
+        events.RemoveAll();
+        mSceneEvents?.RemoveAll();
         OnUninit();
     }
 }

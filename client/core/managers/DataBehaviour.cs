@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Says which entity an object of the scene belongs to.</summary>
+/// <summary>Stores the ID of the entity that a scene object belongs to.</summary>
 public sealed class DataBehaviour : Behaviour
 {
     public long id;

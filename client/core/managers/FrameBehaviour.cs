@@ -3,8 +3,8 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// A behaviour whose loop can rest, and can run only every so many frames. <see cref="Init"/> runs before its first
-/// frame, not when it is created.
+/// Base class of behaviours whose loop can be paused, or can run only in every n-th frame. <see cref="Init"/> is called
+/// before the first frame, not when the behaviour is created.
 /// </summary>
 public abstract class FrameBehaviour : Behaviour, IKxFlow
 {
@@ -15,8 +15,8 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     protected double mLastTime;
     protected float mDeltaTime;
 
-    /// <summary>What it hears of, until it ends.</summary>
-    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+    /// <summary>The event handlers of this behaviour. They are removed when it ends.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.CreateListeners();
 
     public virtual void Init()
     {
@@ -38,14 +38,14 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
 
     public virtual void Destroy()
     {
-        events.End();
+        events.RemoveAll();
         Uninit();
     }
 
-    /// <summary>Asks the engine to end this; the last hooks run at the end of the frame.</summary>
+    /// <summary>Ends this behaviour. <see cref="Uninit"/> is called at the end of the frame.</summary>
     public void Delete() => Destroy(this);
 
-    /// <summary>From now on the loop runs in every n-th frame; 0 and less change nothing.</summary>
+    /// <summary>Runs the loop only in every n-th frame from now on. A number below 1 is ignored.</summary>
     [Given]
     public void ChangeFramePeriod(int nFrame)
     {
@@ -53,7 +53,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
             mFramePeriod = nFrame;
     }
 
-    /// <summary>Game seconds between the last two loops that are over.</summary>
+    /// <summary>Returns the game time in seconds between the last two completed loops.</summary>
     [Given] public float GetDeltaTime() => mDeltaTime;
 
     protected override void OnCreated() => mFramePeriod = GlobalConstant.FRAME_PERIOD;

@@ -3,14 +3,17 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// The base of managers that take part in logins and scene changes: one for the whole process, made at its first use.
+/// Base class of managers that are notified of logins and scene changes. There is one instance in the whole process. It
+/// is created at its first use.
 /// </summary>
 public abstract class FrameSingleton<T> : FrameBehaviour where T : FrameSingleton<T>
 {
     private static T? mInstance;
-    private bool mIsOver;
+    private bool mHasEnded;
 
-    /// <summary>None (see <see cref="EngineObject"/>) once the client has been cleaned up for quitting.</summary>
+    /// <summary>
+    /// The instance. It equals null (see <see cref="EngineObject"/>) after the client has been cleaned up to quit.
+    /// </summary>
     public static T Instance
     {
         get
@@ -21,15 +24,19 @@ public abstract class FrameSingleton<T> : FrameBehaviour where T : FrameSingleto
         }
     }
 
-    /// <summary>There is one, and asking so makes none.</summary>
+    /// <summary>
+    /// True if there is an instance. Unlike <see cref="Instance"/>, this property doesn't create one.
+    /// </summary>
     [Given] public static bool Exists => mInstance != null;
 
-    /// <summary>Ends the manager and its object. The next use makes a new one, even in this frame.</summary>
+    /// <summary>
+    /// Ends the manager and destroys its object. The next use creates a new one, even in the same frame.
+    /// </summary>
     public override void Destroy()
     {
-        if (mIsOver)
+        if (mHasEnded)
             return;
-        mIsOver = true;
+        mHasEnded = true;
         try
         {
             base.Destroy();

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>What a manager that takes part in logins and scene changes is told.</summary>
+/// <summary>The notifications for managers about logins and scene changes.</summary>
 public interface IKxFlow
 {
     void DoLogin();

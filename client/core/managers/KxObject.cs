@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>The base of the logic objects that the client steps itself.</summary>
+/// <summary>Base class of entities and effects. The client's managers update these objects, not the engine.</summary>
 public abstract class KxObject
 {
     protected long mId;

@@ -3,15 +3,17 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// The base of most managers: one for the whole process, made at its first use. <see cref="Init"/> has run when
-/// <see cref="Instance"/> returns it.
+/// Base class of most managers. There is one instance in the whole process. It is created at its first use, and
+/// <see cref="Init"/> has been called when <see cref="Instance"/> returns it.
 /// </summary>
 public abstract class KxSingleton<T> : Behaviour where T : KxSingleton<T>
 {
     private static T? mInstance;
-    private bool mIsOver;
+    private bool mHasEnded;
 
-    /// <summary>None (see <see cref="EngineObject"/>) once the client has been cleaned up for quitting.</summary>
+    /// <summary>
+    /// The instance. It equals null (see <see cref="EngineObject"/>) after the client has been cleaned up to quit.
+    /// </summary>
     public static T Instance
     {
         get
@@ -22,33 +24,38 @@ public abstract class KxSingleton<T> : Behaviour where T : KxSingleton<T>
         }
     }
 
-    /// <summary>There is one, and asking so makes none.</summary>
+    /// <summary>
+    /// True if there is an instance. Unlike <see cref="Instance"/>, this property doesn't create one.
+    /// </summary>
     public static bool Exists => mInstance != null;
 
-    /// <summary>What the manager hears of, until it ends.</summary>
-    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+    /// <summary>The event handlers of this manager. They are removed when it ends.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.CreateListeners();
 
     public virtual void Init() { }
     public virtual void Loop() { }
     public virtual void Uninit() { }
 
-    /// <summary>Forgets what belongs to the player or the session; the manager itself goes on.</summary>
+    /// <summary>Removes the data of the player and the session. The manager itself continues to exist.</summary>
     public virtual void DoClean() { }
 
-    /// <summary>Ends the manager and its object. The next use makes a new one, even in this frame.</summary>
+    /// <summary>
+    /// Ends the manager and destroys its object. The next use creates a new one, even in the same frame.
+    /// </summary>
     public void Destroy()
     {
-        if (mIsOver)
+        if (mHasEnded)
             return;
-        mIsOver = true;
-        events.End();
+        mHasEnded = true;
+        events.RemoveAll();
         try
         {
             Uninit();
         }
         finally
         {
-            // A second one, found in some scene, must not take the real one with it.
+            // This object can be a second instance, which a scene contained. In that case the first instance must
+            // continue to exist.
             if (ReferenceEquals(mInstance, this))
                 mInstance = null;
             Destroy(SceneObject);

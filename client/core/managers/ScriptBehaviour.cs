@@ -2,16 +2,16 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>The base of scripts that stand on objects of a scene.</summary>
+/// <summary>Base class of scripts that are components of scene objects.</summary>
 public abstract class ScriptBehaviour : Behaviour
 {
-    /// <summary>What the script hears of, until its object goes.</summary>
-    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+    /// <summary>The event handlers of this script. They are removed when its object is destroyed.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.CreateListeners();
 
     public virtual void Loop() { }
     public virtual void Breath() { }
 
     protected override void OnFrame() => Loop();
     protected override void OnFixed() => Breath();
-    protected override void OnDestroyed() => events.End();
+    protected override void OnDestroyed() => events.RemoveAll();
 }

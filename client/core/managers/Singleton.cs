@@ -1,6 +1,8 @@
 namespace Kestrun;
 
-/// <summary>The one object of a plain class, made at its first use by whichever thread comes first.</summary>
+/// <summary>
+/// Base class of singletons that are plain objects. The instance is created at its first use, on any thread.
+/// </summary>
 public abstract class Singleton<T> where T : class, new()
 {
     private static readonly Lock mLock = new();
@@ -12,8 +14,8 @@ public abstract class Singleton<T> where T : class, new()
     {
         get
         {
-            if (mInstance is { } made)
-                return made;
+            if (mInstance is { } instance)
+                return instance;
             lock (mLock)
                 return mInstance ??= new T();
         }

@@ -1,25 +1,29 @@
 namespace Kestrun;
 
 /// <summary>
-/// A binary heap whose entries also have a key to remove them by. Of entries with the same priority the later one may
-/// come first: callers rely on this order.
+/// A priority queue, stored as a binary heap. Entries can also be removed by their key. Entries with the same priority
+/// aren't always returned in the order in which they were added. Callers rely on the exact order, so it must not
+/// change.
 /// </summary>
 public class KeyPriorityQueue<K, V, P>
 {
     private readonly record struct HeapNode(K Key, V Value, P Priority);
 
-    /// <summary>Stands at index 0, and everywhere behind the last entry.</summary>
+    /// <summary>The empty entry that fills index 0 of the heap, and all indexes behind the last entry.</summary>
     private static readonly HeapNode mPlaceHolder = default;
 
     private readonly List<HeapNode> mHeaps = [mPlaceHolder];
     private readonly Comparer<P> mPriorityComparer = Comparer<P>.Default;
     private int mSize;
 
-    /// <summary>Another value has come to the head. Values that leave it by themselves are not named.</summary>
+    /// <summary>
+    /// Raised when another value becomes the first one. After <see cref="Dequeue"/>, the event doesn't contain the old
+    /// value.
+    /// </summary>
     public event EventHandler<KeyPriorityQueueChangedEA<V>>? firstElementChanged;
 
     public int Count => mSize;
-    /// <summary>In the heap's own order.</summary>
+    /// <summary>The keys, in the order in which the heap stores them. They aren't sorted.</summary>
     public IReadOnlyList<K> Keys => mHeaps.GetRange(1, mSize).ConvertAll(n => n.Key);
     public IReadOnlyList<V> Values => mHeaps.GetRange(1, mSize).ConvertAll(n => n.Value);
 
@@ -35,7 +39,7 @@ public class KeyPriorityQueue<K, V, P>
         RaiseIfChanged(oldHead);
     }
 
-    /// <summary>The default value when there is none.</summary>
+    /// <summary>Removes the first value and returns it. Returns the default value if the queue is empty.</summary>
     public V? Dequeue()
     {
         if (mSize == 0)
@@ -48,7 +52,9 @@ public class KeyPriorityQueue<K, V, P>
 
     public V? Peek() => Head;
 
-    /// <summary>Removes the first entry with this key, and returns its value or the default one.</summary>
+    /// <summary>
+    /// Removes the first entry with this key and returns its value. Returns the default value if there is none.
+    /// </summary>
     public V? Remove(K key)
     {
         for (int i = 1; i <= mSize; i++)
@@ -64,7 +70,10 @@ public class KeyPriorityQueue<K, V, P>
         return default;
     }
 
-    /// <summary>Some value that matches and isn't later than the priority, or the default one.</summary>
+    /// <summary>
+    /// Returns any value that matches and whose priority isn't later than the given one. Returns the default value if
+    /// there is none.
+    /// </summary>
     [Given] public V? FindByPriority(P priority, Predicate<V> match) => Search(priority, 1, match);
 
     public void Clear()
@@ -74,12 +83,12 @@ public class KeyPriorityQueue<K, V, P>
         mSize = 0;
     }
 
-    /// <summary>The first comes before the second, or is due together with it.</summary>
+    /// <summary>True if the first priority comes before the second or is equal to it.</summary>
     protected virtual bool IsHigher(P p1, P p2) => mPriorityComparer.Compare(p1, p2) <= 0;
 
     private V? Search(P priority, int i, Predicate<V> match)
     {
-        // What stands below a later entry is later still.
+        // If an entry is too late, all entries below it in the heap are too late as well.
         if (i > mSize || !IsHigher(mHeaps[i].Priority, priority))
             return default;
         V value = mHeaps[i].Value;

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>The heads of a queue before and after a change.</summary>
+/// <summary>The first value of a queue before and after a change.</summary>
 public sealed class KeyPriorityQueueChangedEA<T>(T? oldFirstElement, T? newFirstElement) : EventArgs
 {
     [Given] public T? OldFirstElement { get; } = oldFirstElement;

@@ -1,15 +1,19 @@
 namespace Kestrun;
 
-/// <summary>A timer that waits for its time.</summary>
+/// <summary>Base class of the timers of the <see cref="TimerManager"/>.</summary>
 public abstract class KxTimerData
 {
     public uint timerId { get; set; }
-    /// <summary>Milliseconds between calls; 0 and less for a single one.</summary>
+    /// <summary>The time between two calls in milliseconds. 0 or less for a single call.</summary>
     public int interval { get; set; }
-    /// <summary>When it is due, in milliseconds of the scheduler's clock.</summary>
+    /// <summary>
+    /// The time of the next call, in milliseconds since the <see cref="TimerManager"/> started its clock.
+    /// </summary>
     public ulong nextTick { get; set; }
 
-    /// <summary>A handler of another shape than the timer's counts as none.</summary>
+    /// <summary>
+    /// The handler that the timer calls. A handler with other parameters than the timer's is stored as null.
+    /// </summary>
     public abstract Delegate? action { get; set; }
 
     public abstract void DoAction();

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-// A timer for each number of arguments that its handler takes.
+// There is one timer class for each number of parameters that a handler can have.
 
 public sealed class TimerData : KxTimerData
 {

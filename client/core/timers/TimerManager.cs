@@ -3,28 +3,30 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Calls handlers back after a delay, once or again and again. After a long stall a repeated call is made up for, once
-/// for each time that it was due. A handler that throws ends the tick; the others follow in the next one.
+/// Calls handlers after a delay, once or repeatedly. If the game stalls, the calls that a repeated timer has missed are
+/// made afterwards. If a handler throws an exception, the remaining timers are called in the next tick.
 /// </summary>
 public sealed class TimerManager : KxSingleton<TimerManager>
 {
-    /// <summary>Seconds before the clock begins to run.</summary>
-    private const float FIRST_TICK = 1;
-    private const float TICK = 0.01f;
+    /// <summary>The delay in seconds before the first tick.</summary>
+    private const float FIRST_TICK_DELAY = 1;
+    private const float TICK_INTERVAL = 0.01f;
 
     private readonly KeyPriorityQueue<uint, KxTimerData, ulong> mKPQueue = new();
     private uint mNextTimerId;
-    /// <summary>Milliseconds since the first tick.</summary>
+    /// <summary>The milliseconds since the first tick.</summary>
     private ulong mTick;
-    /// <summary>When the clock stood at 0; below 0 until it runs.</summary>
-    private double mStart = -1;
+    /// <summary>The time of the first tick, or -1 before it.</summary>
+    private double mFirstTickTime = -1;
 
-    public override void Init() => Every(FIRST_TICK, TICK, Tick);
+    public override void Init() => CallRepeatedly(FIRST_TICK_DELAY, TICK_INTERVAL, Tick);
 
-    /// <summary>Starts a timer. A delay of 0 calls at once, before this returns, and again in the next tick.</summary>
-    /// <param name="start">Milliseconds until the first call.</param>
-    /// <param name="interval">Milliseconds between further calls; 0 for a single one.</param>
-    /// <returns>The id to cancel it by.</returns>
+    /// <summary>
+    /// Starts a timer. With a delay of 0, the handler is called immediately, and once more in the next tick.
+    /// </summary>
+    /// <param name="start">The time in milliseconds until the first call.</param>
+    /// <param name="interval">The time in milliseconds between further calls, or 0 for a single call.</param>
+    /// <returns>The ID with which the timer can be cancelled.</returns>
     public uint AddTimer(uint start, int interval, Action handler)
     {
         if (start == 0)
@@ -53,14 +55,14 @@ public sealed class TimerManager : KxSingleton<TimerManager>
         return Add(new TimerData<T, U, V> { action = handler, arg1 = arg1, arg2 = arg2, arg3 = arg3 }, start, interval);
     }
 
-    /// <summary>Starts a timer that <see cref="GenTimerData"/> has prepared.</summary>
+    /// <summary>Starts a timer that was prepared by <see cref="GenTimerData"/>.</summary>
     public uint AddTimer(KxTimerData timerData)
     {
         mKPQueue.Enqueue(timerData.timerId, timerData, timerData.nextTick);
         return timerData.timerId;
     }
 
-    /// <summary>Gives a timer its id and its time.</summary>
+    /// <summary>Sets the ID, the interval and the first call of a timer.</summary>
     public T GenTimerData<T>(T timerData, uint start, int interval) where T : KxTimerData
     {
         timerData.interval = interval;
@@ -69,14 +71,14 @@ public sealed class TimerManager : KxSingleton<TimerManager>
         return timerData;
     }
 
-    /// <summary>Cancels a timer, also from within its own handler; an id that isn't waiting is ignored.</summary>
+    /// <summary>Cancels a timer. Its own handler can do this too. An ID that isn't in use is ignored.</summary>
     public void RemoveTimer(uint timerId) => mKPQueue.Remove(timerId);
 
-    /// <summary>Drops every timer and begins anew.</summary>
+    /// <summary>Removes all timers and resets the clock.</summary>
     [Given]
     public void Reset()
     {
-        mStart = -1;
+        mFirstTickTime = -1;
         mTick = 0;
         mNextTimerId = 0;
         mKPQueue.Clear();
@@ -86,20 +88,21 @@ public sealed class TimerManager : KxSingleton<TimerManager>
 
     private void Tick()
     {
-        if (mStart < 0)
-            mStart = Time.RealNow;
-        // Many small steps add up to a hair less than what they should.
-        mTick = (ulong)((Time.RealNow - mStart) * 1000 + 0.01);
+        if (mFirstTickTime < 0)
+            mFirstTickTime = Time.RealNow;
+        // RealNow is the sum of many small steps and can be slightly too low. The 0.01 prevents it from being rounded
+        // down to the last millisecond.
+        mTick = (ulong)((Time.RealNow - mFirstTickTime) * 1000 + 0.01);
 
-        while (mKPQueue.Peek() is { } due && due.nextTick <= mTick)
+        while (mKPQueue.Peek() is { } timer && timer.nextTick <= mTick)
         {
             mKPQueue.Dequeue();
-            if (due.interval > 0)
+            if (timer.interval > 0)
             {
-                due.nextTick += (uint)due.interval;
-                mKPQueue.Enqueue(due.timerId, due, due.nextTick);
+                timer.nextTick += (uint)timer.interval;
+                mKPQueue.Enqueue(timer.timerId, timer, timer.nextTick);
             }
-            due.DoAction();
+            timer.DoAction();
         }
     }
 }

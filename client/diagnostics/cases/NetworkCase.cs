@@ -2,32 +2,41 @@ using System.Diagnostics;
 
 namespace Kestrun.Test;
 
-/// <summary>So many requests in each of so many frames.</summary>
+/// <summary>The number of requests in a measurement.</summary>
+/// <param name="runFrameCount">The number of frames in which requests are sent.</param>
+/// <param name="perDataPack">The number of requests in each of these frames.</param>
 public readonly record struct NetworkScheme(int runFrameCount, int perDataPack);
 
-/// <summary>How long an answer takes on average on each way, in milliseconds.</summary>
+/// <summary>
+/// The average delay of the server's answers in milliseconds: as a direct reply, as a push event, and as an event about
+/// entities in view (AOI).
+/// </summary>
 public struct StatData
 {
     public float resp, push, aoi;
 }
 
 /// <summary>
-/// Sends the requests of a scheme, and reckons how long their answers take: the reply itself, and the same as an event of
-/// either kind.
+/// Sends a number of test requests and measures the delay of the answers. The server answers each request three times:
+/// with a reply, with a push event and with an AOI event.
 /// </summary>
 public sealed class NetworkCase(int runFrameCount, int perDataPack)
 {
-    private static readonly DateTime mStart = DateTime.Now - Stopwatch.GetElapsedTime(0);
+    private static readonly DateTime mClockStart = DateTime.Now - Stopwatch.GetElapsedTime(0);
 
-    /// <summary>Answers that carry another one belong to an earlier run.</summary>
+    /// <summary>
+    /// The ID of this measurement. Answers with another ID belong to an earlier measurement and are ignored.
+    /// </summary>
     private readonly string mGuid = Guid.NewGuid().ToString();
     private readonly Dictionary<int, int> mReqStats = [], mPushStats = [], mAoiStats = [];
     private int mCurSendCount;
     private readonly int mSampleTotal = runFrameCount * perDataPack;
     private StatData mStatData;
 
-    /// <summary>The local time in milliseconds, which goes on evenly when somebody sets the clock.</summary>
-    public static long GetCurTime() => (mStart + Stopwatch.GetElapsedTime(0)).Ticks / TimeSpan.TicksPerMillisecond;
+    /// <summary>
+    /// Returns the local time in milliseconds. Changes of the system clock don't affect it while the game is running.
+    /// </summary>
+    public static long GetCurTime() => (mClockStart + Stopwatch.GetElapsedTime(0)).Ticks / TimeSpan.TicksPerMillisecond;
 
     public bool CanQuit() =>
         mReqStats.Count == mSampleTotal && mPushStats.Count == mSampleTotal && mAoiStats.Count == mSampleTotal;
@@ -41,15 +50,15 @@ public sealed class NetworkCase(int runFrameCount, int perDataPack)
     }
 
     public void RecvRespData(int index, long timestamp, string? guid) =>
-        Receive(mReqStats, ref mStatData.resp, index, timestamp, guid);
+        RecordDelay(mReqStats, ref mStatData.resp, index, timestamp, guid);
 
     public void RecvPushData(int index, long timestamp, string? guid) =>
-        Receive(mPushStats, ref mStatData.push, index, timestamp, guid);
+        RecordDelay(mPushStats, ref mStatData.push, index, timestamp, guid);
 
     public void RecvAoiData(int index, long timestamp, string? guid) =>
-        Receive(mAoiStats, ref mStatData.aoi, index, timestamp, guid);
+        RecordDelay(mAoiStats, ref mStatData.aoi, index, timestamp, guid);
 
-    private void Receive(Dictionary<int, int> delays, ref float mean, int index, long timestamp, string? guid)
+    private void RecordDelay(Dictionary<int, int> delays, ref float mean, int index, long timestamp, string? guid)
     {
         if (guid != mGuid || !delays.TryAdd(index, (int)(GetCurTime() - timestamp)) || delays.Count < mSampleTotal)
             return;

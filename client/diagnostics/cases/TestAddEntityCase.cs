@@ -4,24 +4,25 @@ using Kestrun.Data;
 namespace Kestrun.Test;
 
 /// <summary>
-/// Waves of beasts around the hero. Its values: how many, their row in the table "monster", for how many seconds, and what
-/// they do: 1 for what they always do, 2 to wander, 0 to stand.
+/// Creates groups of monsters around the hero, one group after the other. Parameters: the number of monsters, their row
+/// in the table "monster", the seconds for which a group stays, and their behaviour (1: normal, 2: walk around, 0: stand
+/// still).
 /// </summary>
 public sealed class TestAddEntityCase : WaveCase
 {
-    /// <summary>So many frames they have to come to themselves.</summary>
+    /// <summary>The number of frames that the monsters need to start their behaviour, before it can be stopped.</summary>
     private const int AI_FRAMES = 30;
 
     private int MONSTER_ID = 1004101;
     private bool isRunAI, isMove;
-    /// <summary>This wave was told to stand.</summary>
+    /// <summary>True if the behaviour of this group has been stopped.</summary>
     private bool isRemoveAI;
     private EntityMode mLastMode = EntityMode.NONE;
 
     public override void Enter(string[] param)
     {
-        MONSTER_ID = ToInt(param, 1);
-        int mode = ToInt(param, 3);
+        MONSTER_ID = ParseInt(param, 1);
+        int mode = ParseInt(param, 3);
         isRunAI = mode == 1;
         isMove = mode == 2;
         base.Enter(param);
@@ -34,8 +35,10 @@ public sealed class TestAddEntityCase : WaveCase
             mHeroData.coreData.mode = mLastMode;
     }
 
-    /// <summary>The server knows nothing of these beasts, so his blows at them are the client's matter.</summary>
-    protected override void Prepare(HeroData hero)
+    /// <summary>
+    /// Makes the client calculate the hero's attacks, because the server doesn't know these monsters.
+    /// </summary>
+    protected override void PrepareHero(HeroData hero)
     {
         mLastMode = hero.coreData.mode;
         hero.coreData.mode = EntityMode.SINGLE;
@@ -49,7 +52,7 @@ public sealed class TestAddEntityCase : WaveCase
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
             entityList.Add(SceneHelper.CreateEntity(
-                EntityType.Monster, row.configId, Near(mHeroData.coreData.position, 10), "", false, ""));
+                EntityType.Monster, row.configId, GetRandomPosition(mHeroData.coreData.position, 10), "", false, ""));
         }
     }
 
@@ -64,12 +67,12 @@ public sealed class TestAddEntityCase : WaveCase
         base.StepWaitSeconds();
     }
 
-    protected override void Act()
+    protected override void UpdateRandomEntities()
     {
         if (!isMove)
             return;
-        long id = ChooseOne();
+        long id = GetRandomEntity();
         if (Scene.GetEntityData(id) is { stateData.state: not State.RUN })
-            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(Near(mHeroData.coreData.position, 10), false, false);
+            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(GetRandomPosition(mHeroData.coreData.position, 10), false, false);
     }
 }

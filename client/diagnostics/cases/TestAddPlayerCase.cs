@@ -5,30 +5,31 @@ using Kestrun.Data;
 namespace Kestrun.Test;
 
 /// <summary>
-/// Waves of players with their pets around the hero. Its values: how many, 1 for clothes and weapons at random, for how many
-/// seconds, and what they do: 0 to stand, 1 to run about and strike, 2 to use all their skills too.
+/// Creates groups of players with pets around the hero, one group after the other. Parameters: the number of players, 1
+/// for random clothes and weapons, the seconds for which a group stays, and their behaviour (0: stand still, 1: run
+/// around and use normal attacks, 2: run around and use all skills).
 /// </summary>
 public sealed class TestAddPlayerCase : WaveCase
 {
-    private const int PET = 401;
-    private const int ONLY_STRIKE = 1;
-    private const int PERCENT = 100, REVIVED_FROM = 71;
+    private const int PET_ID = 401;
+    private const int NORMAL_ATTACKS = 1;
+    private const int PERCENT = 100, MIN_REVIVE_ROLL = 71;
 
     private bool isFashion, isUseNormalSkill, isActive;
 
     public override void Enter(string[] param)
     {
-        isFashion = ToInt(param, 1) == 1;
-        int action = ToInt(param, 3);
+        isFashion = ParseInt(param, 1) == 1;
+        int action = ParseInt(param, 3);
         isActive = action > 0;
-        isUseNormalSkill = action == ONLY_STRIKE;
+        isUseNormalSkill = action == NORMAL_ATTACKS;
         base.Enter(param);
     }
 
-    protected override void Prepare(HeroData hero)
+    protected override void PrepareHero(HeroData hero)
     {
         JoinGang(hero, 1);
-        Strengthen(hero, 100_000_000);
+        SetHealth(hero, 100_000_000);
     }
 
     protected override void StepCreateEntity()
@@ -36,17 +37,17 @@ public sealed class TestAddPlayerCase : WaveCase
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
             int profession = RandomHelper.RandomInt(5, 1);
-            int[]? looks = isFashion ? EntityUtil.GetPlayerRandomMagicList(profession) : null;
+            int[]? clothes = isFashion ? EntityUtil.GetPlayerRandomMagicList(profession) : null;
             if (SimulatedPlayers.CreatePlayer(
-                profession, Near(mHeroData.coreData.position, 10), Quaternion.Identity, looks) is not { } player)
+                profession, GetRandomPosition(mHeroData.coreData.position, 10), Quaternion.Identity, clothes) is not { } player)
                 continue;
             int gang = RandomHelper.RandomInt(3, 1);
             JoinGang(player, gang);
             player.coreProp.SetProp(PropDefine.rideId, 1);
-            SimulatedPlayers.GiveTitles(player);
+            SimulatedPlayers.SetRandomTitles(player);
             entityList.Add(player.id);
 
-            if (SimulatedPlayers.CreatePet(PET, player) is not { } pet)
+            if (SimulatedPlayers.CreatePet(PET_ID, player) is not { } pet)
                 continue;
             pet.coreData.nickName = SimulatedPlayers.GenName();
             JoinGang(pet, gang);
@@ -54,18 +55,18 @@ public sealed class TestAddPlayerCase : WaveCase
         }
     }
 
-    protected override void Act()
+    protected override void UpdateRandomEntities()
     {
         if (!isActive)
             return;
-        RandomMove(ChooseOne());
-        RandomSkill(ChooseOne());
+        RandomMove(GetRandomEntity());
+        RandomSkill(GetRandomEntity());
     }
 
     private void RandomMove(long id)
     {
         if (Scene.GetEntityData(id) is { stateData.state: not (State.RUN or State.SKILL) })
-            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(Near(mHeroData.coreData.position, 8), false, false);
+            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(GetRandomPosition(mHeroData.coreData.position, 8), false, false);
     }
 
     private void RandomSkill(long id)
@@ -74,7 +75,7 @@ public sealed class TestAddPlayerCase : WaveCase
             return;
         if (fighter.stateData.state == State.DIE)
         {
-            if (RandomHelper.RandomInt(PERCENT) >= REVIVED_FROM)
+            if (RandomHelper.RandomInt(PERCENT) >= MIN_REVIVE_ROLL)
                 SimulatedPlayers.Revive(fighter);
             return;
         }

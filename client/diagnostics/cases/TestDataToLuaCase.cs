@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Kestrun.Test;
 
 /// <summary>
-/// Hands bursts of small records to the scripts. Its values: records in a burst, frames between bursts, and 1 for records
-/// that also carry an object.
+/// Sends many small records to the scripts at once, and repeats this. Parameters: the number of records, the frames
+/// between two repetitions, and 1 if each record also contains an object.
 /// </summary>
 public sealed class TestDataToLuaCase : BaseCase
 {
@@ -18,9 +18,9 @@ public sealed class TestDataToLuaCase : BaseCase
 
     public override void Enter(string[] param)
     {
-        CREATE_COUNT = ToInt(param, 0);
-        WAIT_FRAME = ToInt(param, 1);
-        isAysnObj = ToInt(param, 2) == 1;
+        CREATE_COUNT = ParseInt(param, 0);
+        WAIT_FRAME = ParseInt(param, 1);
+        isAysnObj = ParseInt(param, 2) == 1;
     }
 
     public override void Exit() { }
@@ -52,7 +52,7 @@ public sealed class TestDataToLuaCase : BaseCase
             list.AddValue("dungeonId", 0);
             if (isAysnObj)
                 list.AddValue("Vect", Vector3.Zero);
-            GlobalContext.sceneManager.TellScripts(KxDataType.None, list.GetList());
+            GlobalContext.sceneManager.SendToScripts(KxDataType.None, list.GetList());
             list.Destory();
         }
         if (WAIT_FRAME > 0)

@@ -5,7 +5,10 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Test;
 
-/// <summary>Fetches all files of the game once more while somebody plays, to see what that costs the frames.</summary>
+/// <summary>
+/// Downloads all files of the game again during play, to test how this affects the frame rate. Parameters: the maximum
+/// number of simultaneous downloads, and 1 to limit the speed.
+/// </summary>
 public sealed class TestDownloadCase : BaseCase
 {
     private readonly ResSpeedDownloader mDownloader = new();
@@ -18,12 +21,12 @@ public sealed class TestDownloadCase : BaseCase
     {
         if (GlobalContext.appMgr.cdnUrl == "")
             throw new InvalidOperationException("there is no content server");
-        mDownloader.SetMaxDownloadCount(ToInt(param, 0));
-        mDownloader.SetSpeedLimited(ToInt(param, 1) == 1);
+        mDownloader.SetMaxDownloadCount(ParseInt(param, 0));
+        mDownloader.SetSpeedLimited(ParseInt(param, 1) == 1);
         mDownloader.SetDownloadContext(mFolder, GlobalContext.appMgr.serverResFilesRootUrl);
         string version = CommonHelper.ReadTxtFile(GlobalContext.verMgr.GetCurVersionFilePath());
         List<FileInfoStruct> files = [.. CommonHelper.GetVersionFile(version)?.resources ?? []];
-        mFetch = KxCoroutine.Execute(mDownloader.DownloadFiles(0, files, Check, _ => false, silent: true));
+        mFetch = KxCoroutine.Execute(mDownloader.DownloadFiles(0, files, CheckFile, _ => false, silent: true));
     }
 
     public override void Update()
@@ -39,7 +42,7 @@ public sealed class TestDownloadCase : BaseCase
 
     public override bool CanQuit() => mFetch is not { IsDone: false };
 
-    /// <summary>Nobody needs them.</summary>
+    /// <summary>Deletes the downloaded files, because they are only needed for the test.</summary>
     public override void Exit()
     {
         if (mFetch is null)
@@ -51,7 +54,7 @@ public sealed class TestDownloadCase : BaseCase
             Directory.Delete(mFolder, recursive: true);
     }
 
-    private IEnumerator Check(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath, string url,
+    private IEnumerator CheckFile(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath, string url,
         ResSpeedDownloader.FileDownloadDoneCallback doneCallback, IResDownloader downloader)
     {
         mCount++;

@@ -5,8 +5,9 @@ using Kestrun.Config;
 namespace Kestrun.Test;
 
 /// <summary>
-/// What each effect of the table "effect" costs, in "effect.csv". Its values: how many of each, for how many seconds, and the
-/// number of the one to be measured over and over; 0 for each of them once.
+/// Measures the cost of each effect in the table "effect", and writes it to "effect.csv". Parameters: the number of
+/// instances, the seconds for each measurement, and the ID of a single effect that is measured repeatedly (0 to measure
+/// each effect once).
 /// </summary>
 public sealed class TestEffectCase : CostCase
 {
@@ -16,39 +17,42 @@ public sealed class TestEffectCase : CostCase
 
     private readonly Queue<int> mModelList = [];
     private readonly List<long> mEffectList = [];
-    private bool mIsOne;
+    private bool mIsSingleEffect;
     private BaseEffect? mEffect;
-    /// <summary>What the last one consists of. It may be over before its time has been taken.</summary>
+    /// <summary>
+    /// The numbers of particle systems, animations and trails in the newest effect. They are counted before the
+    /// measurement ends, because the effect may end earlier.
+    /// </summary>
     private Parts? mParts;
 
-    protected override bool HasMore => mModelList.Count > 0;
+    protected override bool HasMoreKinds => mModelList.Count > 0;
 
     public override void Enter(string[] param)
     {
         base.Enter(param);
-        int id = ToInt(param, 2);
-        mIsOne = id > 0;
+        int id = ParseInt(param, 2);
+        mIsSingleEffect = id > 0;
         IEnumerable<int> all = ConfigHelper.GetConfigs(ResourceDefine.EffectCfg).OfType<EffectConfig>().Select(row => row.effectId);
-        foreach (int effect in mIsOne ? [id] : (int[])[.. all.Order()])
+        foreach (int effect in mIsSingleEffect ? [id] : (int[])[.. all.Order()])
             mModelList.Enqueue(effect);
         WriteLine(LOG_FILE, "Path", "ParticleSystems", "Animations", "Animators", "TrailRenderers", "Time(ms)", "DarwCall", "Score");
     }
 
-    protected override void CreateNext()
+    protected override void CreateNextKind()
     {
-        int id = mIsOne ? mModelList.Peek() : mModelList.Dequeue();
+        int id = mIsSingleEffect ? mModelList.Peek() : mModelList.Dequeue();
         if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, id) is { } row &&
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId) is { modelPath: { } path })
             mCurPath = path;
         for (int i = 0; i < CREATE_COUNT; i++)
         {
-            if (GlobalContext.sceneManager.PlaySceneEffect2(id, ChoosePlace(), 0, false) is { } effect)
+            if (GlobalContext.sceneManager.PlaySceneEffect2(id, GetRandomPosition(), 0, false) is { } effect)
                 mEffectList.Add((mEffect = effect).id);
         }
-        Watch();
+        UpdateMeasurement();
     }
 
-    protected override void Watch()
+    protected override void UpdateMeasurement()
     {
         Transform? node = mEffect?.transform;
         if (mParts is null && node != null)
@@ -62,8 +66,11 @@ public sealed class TestEffectCase : CostCase
         mEffectList.Clear();
     }
 
-    /// <summary>Nobody counts what is drawn; the column stays for those who read these tables.</summary>
-    protected override void Report(int time)
+    /// <summary>
+    /// Writes the result to the table. The column for draw calls is always 0, because draw calls aren't measured. The
+    /// column only exists so that the table keeps its format.
+    /// </summary>
+    protected override void WriteResult(int time)
     {
         if (mParts is { } parts && mCurPath != "")
         {
@@ -74,5 +81,6 @@ public sealed class TestEffectCase : CostCase
         mParts = null;
     }
 
-    private static int Count<T>(Transform node) where T : Component => EffectParts.Find(node.SceneObject).OfType<T>().Count();
+    private static int Count<T>(Transform node) where T : Component =>
+        EffectParts.GetActiveComponents(node.SceneObject).OfType<T>().Count();
 }

@@ -3,31 +3,31 @@ using Kestrun.Data;
 
 namespace Kestrun.Test;
 
-/// <summary>Lets one beast wear every model of the table "model", so that each is loaded once.</summary>
+/// <summary>Shows each model of the table "model" on one monster, so that each is loaded once.</summary>
 public sealed class TestEntityResCase : BaseCase
 {
     private const int WAIT_FRAME = 3;
 
-    private ModelParade? mParade;
+    private ModelPreview? mModelPreview;
     private HeroData? mHeroData;
     private int waitCount;
     private bool mIsWaiting;
 
     public override void Enter(string[] param)
     {
-        mParade = new ModelParade();
-        Log.Plain($"It's Have {mParade.Left} models ");
+        mModelPreview = new ModelPreview();
+        Log.Info($"It's Have {mModelPreview.RemainingCount} models ");
     }
 
-    public override void Exit() => mParade?.End();
-    public override bool CanQuit() => mParade!.Left == 0;
+    public override void Exit() => mModelPreview?.RemoveMonster();
+    public override bool CanQuit() => mModelPreview!.RemainingCount == 0;
 
     public override void Update()
     {
         if (mHeroData is null)
             mHeroData = SceneHelper.GetHeroData();
         else if (!mIsWaiting)
-            mIsWaiting = mParade!.ShowNext(mHeroData.coreData.position);
+            mIsWaiting = mModelPreview!.ShowNext(mHeroData.coreData.position);
         else if (++waitCount > WAIT_FRAME)
         {
             waitCount = 0;

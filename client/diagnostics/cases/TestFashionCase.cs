@@ -5,17 +5,18 @@ using Kestrun.Data;
 namespace Kestrun.Test;
 
 /// <summary>
-/// A player of each calling in a row beside the hero, who walk to and fro and mount. Its values: any number, 1 for variants of
-/// mounts too, and the model of their mount; or 0 for each of those from 70000 up to the fourth value.
+/// Creates a row of players next to the hero, one of each profession, who walk back and forth and ride mounts.
+/// Parameters: any integer (it has no effect), 1 to include the variants of mounts, the model ID of the mount (0 to use
+/// all mounts one after the other), and the highest model ID if all mounts are used.
 /// </summary>
 public sealed class TestFashionCase : CrowdCase
 {
-    private const int MOUNT_MODEL_ID = 70000, VARIANTS = 10;
+    private const int MOUNT_MODEL_ID = 70000, IDS_PER_MOUNT = 10;
     private const int SHOWN_PLAYERS = 200;
     private const int PROFESSIONS = 5;
-    /// <summary>Frames from one walk, and from one mount, to the next.</summary>
-    private const int WALK = 60, MOUNT = 180;
-    private const float STEP = 2;
+    /// <summary>The number of frames between two walks, and between two changes of the mount.</summary>
+    private const int WALK_INTERVAL = 60, MOUNT_INTERVAL = 180;
+    private const float STEP_LENGTH = 2;
 
     private readonly List<int> mMountList = [];
     private bool isMoveBack;
@@ -23,9 +24,9 @@ public sealed class TestFashionCase : CrowdCase
 
     public override void Enter(string[] param)
     {
-        ToInt(param, 0);
-        bool isStyle = ToInt(param, 1) == 1;
-        int mount = ToInt(param, 2), last = ToInt(param, 3);
+        ParseInt(param, 0);
+        bool isStyle = ParseInt(param, 1) == 1;
+        int mount = ParseInt(param, 2), last = ParseInt(param, 3);
         if (mount > 0)
         {
             if (HasModel(mount))
@@ -37,16 +38,16 @@ public sealed class TestFashionCase : CrowdCase
         {
             mMountList.AddRange(ConfigHelper.GetConfigs(ResourceDefine.ModelCfg).OfType<ModelConfig>()
                 .Select(row => row.modelId)
-                .Where(id => id >= MOUNT_MODEL_ID && id <= last && (isStyle || id % VARIANTS == 0)).Order());
+                .Where(id => id >= MOUNT_MODEL_ID && id <= last && (isStyle || id % IDS_PER_MOUNT == 0)).Order());
         }
         LogHelper.Info($"{mMountList.Count} mounts");
         base.Enter(param);
     }
 
-    protected override void Prepare(HeroData hero)
+    protected override void PrepareHero(HeroData hero)
     {
         JoinGang(hero, 1);
-        Strengthen(hero, 100_000_000);
+        SetHealth(hero, 100_000_000);
     }
 
     protected override void StepCreateEntity()
@@ -56,8 +57,8 @@ public sealed class TestFashionCase : CrowdCase
         for (int profession = 1; profession <= PROFESSIONS; profession++)
         {
             LogHelper.Info($"{profession} prof 1 players");
-            Vector3 place = mHeroData.coreData.position + new Vector3(6, 0, (PROFESSIONS - profession) * STEP);
-            if (SimulatedPlayers.CreatePlayer(profession, place, Quaternion.Identity, ChooseLooks(profession)) is not { } player)
+            Vector3 position = mHeroData.coreData.position + new Vector3(6, 0, (PROFESSIONS - profession) * STEP_LENGTH);
+            if (SimulatedPlayers.CreatePlayer(profession, position, Quaternion.Identity, GetRandomClothes(profession)) is not { } player)
                 continue;
             JoinGang(player, RandomHelper.RandomInt(3, 1));
             entityList.Add(player.id);
@@ -68,15 +69,15 @@ public sealed class TestFashionCase : CrowdCase
     protected override void StepWaitSeconds()
     {
         waitCount++;
-        if (waitCount % MOUNT == 0)
+        if (waitCount % MOUNT_INTERVAL == 0)
             MountAll();
-        else if (waitCount % WALK == 0)
+        else if (waitCount % WALK_INTERVAL == 0)
             MoveAll();
     }
 
     private void MoveAll()
     {
-        float away = isMoveBack ? -STEP : STEP;
+        float away = isMoveBack ? -STEP_LENGTH : STEP_LENGTH;
         foreach (long id in mAddList)
         {
             if (Scene.GetEntityData(id) is FightData { stateData.state: not (State.RUN or State.SKILL) } fighter)
@@ -88,7 +89,7 @@ public sealed class TestFashionCase : CrowdCase
         isMoveBack = !isMoveBack;
     }
 
-    /// <summary>All on the same one, each time on the next.</summary>
+    /// <summary>Puts all players on the next mount of the list.</summary>
     private void MountAll()
     {
         if (mMountList.Count == 0)
@@ -103,8 +104,8 @@ public sealed class TestFashionCase : CrowdCase
         mountIndex = (mountIndex + 1) % mMountList.Count;
     }
 
-    /// <summary>Anything over the clothes and weapons of his calling.</summary>
-    private static int[] ChooseLooks(int profession) =>
+    /// <summary>Returns random additional clothes that fit a profession, for example wings.</summary>
+    private static int[] GetRandomClothes(int profession) =>
     [
         EntityUtil.GetRandomMagic(EntityUtil.GetMagicList(MagicType.WING, profession)),
         .. ((ReadOnlySpan<int>)[MagicType.FOOT, MagicType.GOD, MagicType.FOOT_ARR, MagicType.MAGIC, MagicType.DEFENSE, MagicType.RIDE])

@@ -8,12 +8,13 @@ using Kestrun.Game;
 namespace Kestrun.Test;
 
 /// <summary>
-/// A panel over the game with the frame rate, which switches what costs time: the scene's parts and shaders, the hero's model
-/// and looks, a crowd of his likes, the interface. It takes no values, and what it has switched stays so in this scene.
+/// Shows a panel with the frame rate and with switches for everything that takes much time to draw: the parts and shaders
+/// of the scene, the hero's model and shader, copies of the hero, and the interface. The case has no parameters. Its
+/// changes remain until the scene changes.
 /// </summary>
 public sealed class TestGraphicCase : BaseCase
 {
-    private const string FLOW = "CharacterSet/flow.cubemap";
+    private const string FLOW_TEXTURE = "CharacterSet/flow.cubemap";
     private const int MARGIN = 10;
     private const int NARROW = 280, WIDE = 360, NARROW_LIST = 160, WIDE_LIST = 200;
     private const int FPS_WIDTH = 120, FPS_HEIGHT = 20;
@@ -22,20 +23,26 @@ public sealed class TestGraphicCase : BaseCase
     private enum ToolbarType { Scene, Role, Effect, UI }
 
     private static readonly string[] toolbarTypes = ["场景", "角色", "特效", "UI"];
-    /// <summary>The scene's own interface, and what the scripts' windows lie on; hints are still told.</summary>
-    private static readonly string[] mInterface = ["UICamera", "Windows"];
+    /// <summary>
+    /// The objects that are hidden together with the interface: its camera, and the canvas of the scripts' windows.
+    /// Hints are on another canvas and stay visible.
+    /// </summary>
+    private static readonly string[] mInterfaceObjects = ["UICamera", "Windows"];
     private static readonly int[] mMapIds = [1001, 1002, 1003];
 
-    /// <summary>Turned about, distance, and where the scripts' camera looks, for a hero who fills the picture.</summary>
-    private static readonly object[] mNearView = [180, 10f, 0.6945927f, 45f, 0.5f, new Vector3(0, 1.5f, 0)];
+    /// <summary>
+    /// Arguments for the scripts' camera that show the hero at a short distance. The last one is the point that the
+    /// camera looks at.
+    /// </summary>
+    private static readonly object[] mCloseUpView = [180, 10f, 0.6945927f, 45f, 0.5f, new Vector3(0, 1.5f, 0)];
 
     private TestGraphicGUI? mGUI;
     private Font? mFont;
     private Camera? mUICamera;
     private readonly List<Canvas> mCanvases = [];
-    private MapSurfaces mMap = null!;
-    private HeroFigures mFigures = null!;
-    private DropDown mMaps = null!, mModels = null!, mLooks = null!;
+    private MapSurfaces mMapSurfaces = null!;
+    private HeroCopies mHeroCopies = null!;
+    private DropDown mMaps = null!, mModels = null!, mShaders = null!;
     private readonly DropDown mT4MShaders = new("场景shader(T4M)", SurfaceShaders.Blended.Names, WIDE, WIDE_LIST);
     private readonly DropDown mLightmapShaders = new("场景shader(Lightmap)", SurfaceShaders.LightMapped.Names, WIDE, WIDE_LIST);
 
@@ -55,30 +62,30 @@ public sealed class TestGraphicCase : BaseCase
         mModels = new("角色模型", [.. Enumerable.Range(1, PROFESSIONS).Select(id =>
             $"{id}:{ConfigHelper.GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, id)?.name}")], NARROW, NARROW_LIST);
         CreateGraphicGUI();
-        mUICamera = SceneObject.Find(mInterface[0]).OrNull()?.GetComponent<Camera>();
-        foreach (string layer in mInterface)
+        mUICamera = SceneObject.Find(mInterfaceObjects[0]).OrNull()?.GetComponent<Camera>();
+        foreach (string layer in mInterfaceObjects)
         {
             Canvas? canvas = SceneObject.Find(layer).OrNull()?.GetComponent<Canvas>();
             if (canvas != null)
                 mCanvases.Add(canvas);
         }
         ShowUI(false);
-        mFigures = new HeroFigures(hero, ResMgr.Instance.LoadResource<Texture>(FLOW, false, 0, true));
-        mLooks = new("角色shader", mFigures.LookNames, NARROW, NARROW_LIST);
-        mMap = new MapSurfaces(SceneObject.Find("map"));
+        mHeroCopies = new HeroCopies(hero, ResMgr.Instance.LoadResource<Texture>(FLOW_TEXTURE, false, 0, true));
+        mShaders = new("角色shader", mHeroCopies.ShaderNames, NARROW, NARROW_LIST);
+        mMapSurfaces = new MapSurfaces(SceneObject.Find("map"));
     }
 
     public override void Exit()
     {
-        // Without the panel nobody could bring it back.
+        // Show the interface again, because the panel that could do it disappears.
         ShowUI(true);
-        mFigures?.End();
+        mHeroCopies?.StopTimer();
         if (mGUI != null)
             EngineObject.Destroy(mGUI.SceneObject);
         mGUI = null;
     }
 
-    public override void Update() => mFigures.Settle();
+    public override void Update() => mHeroCopies.PlaceLoadedCopies();
     public override bool CanQuit() => false;
 
     private void CreateGraphicGUI()
@@ -127,18 +134,18 @@ public sealed class TestGraphicCase : BaseCase
 
     private void DrawSceneGUI()
     {
-        DrawShown(mMap.Blended, "显示T4M场景");
-        DrawShown(mMap.LightMapped, "显示Lightmap场景");
-        DrawShown(mMap.Others, "显示其它场景");
+        DrawVisibilityToggle(mMapSurfaces.Blended, "显示T4M场景");
+        DrawVisibilityToggle(mMapSurfaces.LightMapped, "显示Lightmap场景");
+        DrawVisibilityToggle(mMapSurfaces.Others, "显示其它场景");
         if (mMaps.Draw())
-            KxLuaHelper.DoSchemeChangeScene(mMapIds[mMaps.Chosen], 0, 0, 0, 0);
+            KxLuaHelper.DoSchemeChangeScene(mMapIds[mMaps.SelectedIndex], 0, 0, 0, 0);
         if (mT4MShaders.Draw())
-            mMap.Blended.Change(SurfaceShaders.Blended, mT4MShaders.Chosen);
+            mMapSurfaces.Blended.ChangeShader(SurfaceShaders.Blended, mT4MShaders.SelectedIndex);
         if (mLightmapShaders.Draw())
-            mMap.LightMapped.Change(SurfaceShaders.LightMapped, mLightmapShaders.Chosen);
+            mMapSurfaces.LightMapped.ChangeShader(SurfaceShaders.LightMapped, mLightmapShaders.SelectedIndex);
     }
 
-    private static void DrawShown(Surfaces surfaces, string label)
+    private static void DrawVisibilityToggle(Surfaces surfaces, string label)
     {
         bool isShown = surfaces.IsShown;
         if (Toggle(ref isShown, label))
@@ -148,17 +155,17 @@ public sealed class TestGraphicCase : BaseCase
     private void DrawRoleGUI()
     {
         if (Toggle(ref mShowRole, "显示角色"))
-            mFigures.Show(mShowRole);
+            mHeroCopies.Show(mShowRole);
         if (Toggle(ref mZoomCamera, "拉近镜头"))
-            GlobalContext.eventDispatcher.Execute(KxEventType.OnDebugChangeCamera, mZoomCamera ? mNearView : []);
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnDebugChangeCamera, mZoomCamera ? mCloseUpView : []);
         if (mModels.Draw())
-            mFigures.ChangeModel(mModels.Chosen + 1);
-        if (mLooks.Draw())
-            mFigures.ChangeLook(mLooks.Chosen);
+            mHeroCopies.ChangeModel(mModels.SelectedIndex + 1);
+        if (mShaders.Draw())
+            mHeroCopies.ChangeShader(mShaders.SelectedIndex);
         using (Gui.Row(NARROW))
         {
             if (Gui.Button("创建测试角色"))
-                mFigures.AddRoles(mTestRoleCount);
+                mHeroCopies.AddRoles(mTestRoleCount);
             string count = Gui.TextField(mTestRoleCount.ToString(CultureInfo.InvariantCulture));
             if (int.TryParse(count, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int changed))
                 mTestRoleCount = changed;
@@ -183,7 +190,7 @@ public sealed class TestGraphicCase : BaseCase
         }
     }
 
-    /// <returns>The player has changed it.</returns>
+    /// <returns>True if the user has changed the value.</returns>
     private static bool Toggle(ref bool isOn, string label)
     {
         bool before = isOn;
@@ -191,7 +198,7 @@ public sealed class TestGraphicCase : BaseCase
         return isOn != before;
     }
 
-    /// <summary>Asks the case for its controls.</summary>
+    /// <summary>Draws the panel.</summary>
     public sealed class TestGraphicGUI : Behaviour
     {
         public TestGraphicCase? testCase;

@@ -4,8 +4,8 @@ using Kestrun.Data;
 namespace Kestrun.Test;
 
 /// <summary>
-/// Dresses the hero at random, and his pet. Its values are 1 for wings, for something divine, for a trail behind his feet, and
-/// for something at his feet.
+/// Gives random clothes to the hero and to the hero's pet. There are four parameters, each 1 to include an item: wings,
+/// divine equipment, a trail behind the feet, and an effect at the feet.
 /// </summary>
 public sealed class TestHeroRandomCase : BaseCase
 {
@@ -15,10 +15,10 @@ public sealed class TestHeroRandomCase : BaseCase
 
     public override void Enter(string[] param)
     {
-        isShowWing = ToInt(param, 0) == 1;
-        isShowGod = ToInt(param, 1) == 1;
-        isShowFootArr = ToInt(param, 2) == 1;
-        isShowFoot = ToInt(param, 3) == 1;
+        isShowWing = ParseInt(param, 0) == 1;
+        isShowGod = ParseInt(param, 1) == 1;
+        isShowFootArr = ParseInt(param, 2) == 1;
+        isShowFoot = ParseInt(param, 3) == 1;
     }
 
     public override void Exit() { }
@@ -36,12 +36,12 @@ public sealed class TestHeroRandomCase : BaseCase
             mIsReady = true;
             return;
         }
-        Dress(mHeroData);
-        DressPet(mHeroData);
+        SetRandomClothes(mHeroData);
+        SetRandomPetClothes(mHeroData);
         mIsDone = true;
     }
 
-    private void Dress(HeroData hero)
+    private void SetRandomClothes(HeroData hero)
     {
         int own = hero.coreData.prof;
         hero.magicalList =
@@ -54,9 +54,9 @@ public sealed class TestHeroRandomCase : BaseCase
         ];
     }
 
-    private static void DressPet(HeroData hero)
+    private static void SetRandomPetClothes(HeroData hero)
     {
-        foreach (long id in Surroundings.Of(hero))
+        foreach (long id in SceneEntities.GetAllIds(hero))
         {
             if (SceneHelper.GetEntityData(id) is not { } pet || !SceneHelper.IsHeroPet(id, pet))
                 continue;

@@ -1,15 +1,15 @@
 namespace Kestrun.Test;
 
 /// <summary>
-/// How long the way to the logic server and back takes, under 24 loads from light to heavy. Each ends with a report in the
-/// log.
+/// Measures the delay of the logic server's answers with 24 different loads, from light to heavy. The result of each is
+/// written to the log.
 /// </summary>
 public sealed class TestNetworkCase : BaseCase
 {
     private static readonly int[] mPacks = [100, 200, 300, 400, 500, 1000], mFrames = [1, 2, 5, 10];
 
     private readonly Queue<NetworkScheme> mSchemes = [];
-    private readonly Listeners<KxEventType> mEvents = EventDispatcher.NewListeners();
+    private readonly Listeners<KxEventType> mEvents = EventDispatcher.CreateListeners();
     private NetworkCase? mCurrNetworkCase;
 
     public override void Enter(string[] param)
@@ -34,10 +34,10 @@ public sealed class TestNetworkCase : BaseCase
 
     public override bool CanQuit() => mCurrNetworkCase is null;
 
-    /// <summary>Replies that still come find nobody.</summary>
+    /// <summary>Clears the current measurement, so that late answers are ignored.</summary>
     public override void Exit()
     {
-        mEvents.End();
+        mEvents.RemoveAll();
         mSchemes.Clear();
         mCurrNetworkCase = null;
     }
@@ -52,7 +52,7 @@ public sealed class TestNetworkCase : BaseCase
     {
         if (proto.IsSuccess() && proto.originObj is { } reply)
             mCurrNetworkCase?.RecvRespData(
-                reply.Need("index").AsInt(), reply.Need("timestamp").AsLong(), reply.Need("guid").AsString());
+                reply.GetRequired("index").AsInt(), reply.GetRequired("timestamp").AsLong(), reply.GetRequired("guid").AsString());
     }
 
     private void CreateNetworkCase() => mCurrNetworkCase =

@@ -2,7 +2,7 @@ using Kestrun.Data;
 
 namespace Kestrun.Test;
 
-/// <summary>Takes everybody away but the hero.</summary>
+/// <summary>Removes all entities except the hero.</summary>
 public sealed class TestRemoveEnitty : BaseCase
 {
     private HeroData? mHeroData;
@@ -19,7 +19,7 @@ public sealed class TestRemoveEnitty : BaseCase
             mHeroData = SceneHelper.GetHeroData();
             return;
         }
-        foreach (long id in Surroundings.Of(mHeroData))
+        foreach (long id in SceneEntities.GetAllIds(mHeroData))
         {
             if (id != mHeroData.id)
                 GlobalContext.sceneManager.RemoveEntity(id);

@@ -2,30 +2,32 @@ using Engine;
 
 namespace Kestrun.Test;
 
-/// <summary>Visits every scene once. In each, one beast shows up to a hundred models of the table "model" in turn.</summary>
+/// <summary>
+/// Opens every scene once. In each scene, one monster shows up to 100 different models of the table "model".
+/// </summary>
 public sealed class TestSceneCase : TourCase
 {
     private const int WAIT_MODEL_FRAME = 3;
     private const int WAIT_SCENE_FRAME = 100;
     private const int MAX_ENTITY = 100;
     private const int FIRST_SCENE = 1904;
-    /// <summary>One doesn't go there.</summary>
-    private const int LEFT_OUT = 1010;
+    /// <summary>A scene that this case doesn't open.</summary>
+    private const int SKIPPED_SCENE = 1010;
 
-    private ModelParade? mParade;
+    private ModelPreview? mModelPreview;
     private int mEntityCount;
 
     public override void Enter(string[] param)
     {
         AddAllScenes();
-        TellCount();
-        mParade = new ModelParade();
-        Log.Plain($"It's Have {mParade.Left} models ");
+        LogSceneCount();
+        mModelPreview = new ModelPreview();
+        Log.Info($"It's Have {mModelPreview.RemainingCount} models ");
         Scene.ChangeScene(FIRST_SCENE, default, 0, 0);
     }
 
     public override void Exit() => StepDestoryEntity();
-    public override bool CanQuit() => mSceneList.Count == 0 && mParade!.Left == 0;
+    public override bool CanQuit() => mSceneList.Count == 0 && mModelPreview!.RemainingCount == 0;
 
     public override void AfterChangeScene()
     {
@@ -33,7 +35,7 @@ public sealed class TestSceneCase : TourCase
         StepDestoryEntity();
     }
 
-    protected override void Advance()
+    protected override void UpdateTour()
     {
         switch (mCurState)
         {
@@ -54,31 +56,31 @@ public sealed class TestSceneCase : TourCase
 
     private void StepWaitSeconds()
     {
-        bool hasModels = mParade!.Left > 0;
+        bool hasModels = mModelPreview!.RemainingCount > 0;
         if (++waitCount > (hasModels ? WAIT_MODEL_FRAME : WAIT_SCENE_FRAME))
-            TurnTo(hasModels && mEntityCount < MAX_ENTITY ? State.CreateEntity : State.ChangeScene);
+            SetState(hasModels && mEntityCount < MAX_ENTITY ? State.CreateEntity : State.ChangeScene);
     }
 
     private void StepChangeScene()
     {
         if (!mSceneList.TryDequeue(out int scene))
             return;
-        if ((scene == LEFT_OUT || scene == Scene.GetSceneData().levelId) && !mSceneList.TryDequeue(out scene))
+        if ((scene == SKIPPED_SCENE || scene == Scene.GetSceneData().levelId) && !mSceneList.TryDequeue(out scene))
             return;
-        GoTo(scene, $" , model left {mParade!.Left}");
+        OpenScene(scene, $" , model left {mModelPreview!.RemainingCount}");
     }
 
     private void StepCreateEntity()
     {
-        if (!mParade!.ShowNext(Scene.GetSpawnPos()))
+        if (!mModelPreview!.ShowNext(Scene.GetSpawnPos()))
             return;
         mEntityCount++;
-        TurnTo(State.Wait);
+        SetState(State.Wait);
     }
 
     private void StepDestoryEntity()
     {
         mEntityCount = 0;
-        mParade?.End();
+        mModelPreview?.RemoveMonster();
     }
 }

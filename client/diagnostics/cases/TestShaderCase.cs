@@ -6,27 +6,28 @@ using Kestrun.Game;
 namespace Kestrun.Test;
 
 /// <summary>
-/// What each shader costs on a beast's skin, in "shader.csv". Its values: how many beasts, for how many seconds, their row in
-/// the table "monster", and the shader's name; without one each that is loaded.
+/// Measures the cost of shaders on monsters, and writes it to "shader.csv". Parameters: the number of monsters, the
+/// seconds for each measurement, the monsters' row in the table "monster", and the name of a single shader. Without a
+/// name, all shaders are measured.
 /// </summary>
 public sealed class TestShaderCase : CostCase
 {
     private const string LOG_FILE = "shader.csv";
 
     private readonly Queue<Shader> mShaders = [];
-    private readonly List<SceneObject> mBeasts = [];
+    private readonly List<SceneObject> mMonsters = [];
     private SceneObject? mTemplate;
-    /// <summary>As the last material had them that took a shader.</summary>
+    /// <summary>The number of passes in the last material that has received the current shader.</summary>
     private int mPassCount;
 
-    protected override bool HasMore => mShaders.Count > 0;
+    protected override bool HasMoreKinds => mShaders.Count > 0;
 
     public override void Enter(string[] param)
     {
         base.Enter(param);
-        int monster = ToInt(param, 2);
+        int monster = ParseInt(param, 2);
         string name = param.ElementAtOrDefault(3) ?? "";
-        // Whether or not somebody has needed it by now.
+        // Load all shaders, because those that haven't been used yet aren't in memory.
         Shader[] shaders = [.. ResMgr.Instance.LoadAllResources<Shader>().Where(shader => name == "" || shader.Name == name)];
         if (shaders.Length == 0)
             throw new FormatException($"there is no shader \"{name}\"");
@@ -51,39 +52,42 @@ public sealed class TestShaderCase : CostCase
         Assets.FreeUnreferenced();
     }
 
-    protected override void CreateNext()
+    protected override void CreateNextKind()
     {
         Shader shader = mShaders.Dequeue();
         mCurPath = shader.Name;
         List<Renderer> skins = [];
         for (int i = 0; i < CREATE_COUNT; i++)
         {
-            SceneObject beast = SceneObject.Copy(mTemplate!);
-            mBeasts.Add(beast);
-            GlobalContext.AssignModelRoot(beast.Transform);
-            beast.Transform.Position = ChoosePlace();
-            beast.SetActive(true);
-            beast.GetInChildren(skins);
-            skins.ForEach(skin => Paint(skin, shader));
+            SceneObject monster = SceneObject.Copy(mTemplate!);
+            mMonsters.Add(monster);
+            GlobalContext.AssignModelRoot(monster.Transform);
+            monster.Transform.Position = GetRandomPosition();
+            monster.SetActive(true);
+            monster.GetInChildren(skins);
+            skins.ForEach(skin => SetShader(skin, shader));
             skins.Clear();
         }
     }
 
     protected override void RemoveAll()
     {
-        mBeasts.ForEach(beast => EngineObject.Destroy(beast));
-        mBeasts.Clear();
+        mMonsters.ForEach(monster => EngineObject.Destroy(monster));
+        mMonsters.Clear();
     }
 
-    /// <summary>Nobody counts what is drawn; the column stays for those who read these tables.</summary>
-    protected override void Report(int time)
+    /// <summary>
+    /// Writes the result to the table. The column for draw calls is always 0, because draw calls aren't measured. The
+    /// column only exists so that the table keeps its format.
+    /// </summary>
+    protected override void WriteResult(int time)
     {
         if (mCurPath != "")
             WriteLine(LOG_FILE, mCurPath, mPassCount, time, 0, 5 * mPassCount + time);
         mCurPath = "";
     }
 
-    private void Paint(Renderer skin, Shader shader)
+    private void SetShader(Renderer skin, Shader shader)
     {
         if (skin.SceneObject.Tag != KxMaterial.RENDER_TAG)
             return;

@@ -1,20 +1,20 @@
 namespace Kestrun.Test;
 
 /// <summary>
-/// Changes the scene again and again. Its values: seconds in each, and the two scenes between which to go to and fro; 0 for
-/// every scene once.
+/// Changes the scene repeatedly. Parameters: the seconds in each scene, and the IDs of two scenes between which the case
+/// alternates. If the first ID is 0, every scene is opened once.
 /// </summary>
 public sealed class TestSwitchScene : TourCase
 {
-    private const int FRAMES_A_SECOND = 30;
+    private const int FRAMES_PER_SECOND = 30;
 
     private int WAIT_FRAME = 3;
     private int sceneID1, sceneID2;
 
     public override void Enter(string[] param)
     {
-        WAIT_FRAME = ToInt(param, 0) * FRAMES_A_SECOND;
-        (sceneID1, sceneID2) = (ToInt(param, 1), ToInt(param, 2));
+        WAIT_FRAME = ParseInt(param, 0) * FRAMES_PER_SECOND;
+        (sceneID1, sceneID2) = (ParseInt(param, 1), ParseInt(param, 2));
         if (sceneID1 > 0)
         {
             mSceneList.Enqueue(sceneID1);
@@ -22,13 +22,13 @@ public sealed class TestSwitchScene : TourCase
         }
         else
             AddAllScenes();
-        TellCount();
+        LogSceneCount();
     }
 
     public override void Exit() { }
     public override bool CanQuit() => mSceneList.Count == 0;
 
-    protected override void Advance()
+    protected override void UpdateTour()
     {
         switch (mCurState)
         {
@@ -36,7 +36,7 @@ public sealed class TestSwitchScene : TourCase
                 mCurState = State.Wait;
                 break;
             case State.Wait when ++waitCount > WAIT_FRAME:
-                TurnTo(State.ChangeScene);
+                SetState(State.ChangeScene);
                 break;
             case State.ChangeScene:
                 StepChangeScene();
@@ -50,6 +50,6 @@ public sealed class TestSwitchScene : TourCase
             return;
         if (sceneID1 > 0)
             mSceneList.Enqueue(scene);
-        GoTo(scene, "");
+        OpenScene(scene, "");
     }
 }

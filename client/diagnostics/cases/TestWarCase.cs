@@ -6,35 +6,36 @@ using Kestrun.Data;
 namespace Kestrun.Test;
 
 /// <summary>
-/// Rings of players around the hero. Its values: how many, 1 for a pet for each, their calling or 0 for any (6 for any, without
-/// titles), and what they do: 1 to fight with the strength of level 60, 2 to dance, 3 to fight, 0 to stand.
+/// Creates players in rings around the hero. Parameters: the number of players, 1 to give each a pet, their profession
+/// (0: random, 6: random and without titles), and their behaviour (1: fight with the properties of level 60, 2: dance, 3:
+/// fight, 0: stand still).
 /// </summary>
 public sealed class TestWarCase : CrowdCase
 {
     private const int ANY_WITHOUT_TITLES = 6;
-    private const int LEVEL = 60;
-    private const int IN_RING = 10;
+    private const int FIGHTER_LEVEL = 60;
+    private const int PLAYERS_PER_RING = 10;
     /// <summary>Metres between two rings.</summary>
-    private const float RING = 2;
-    private const int DANCE = 5;
-    /// <summary>Frames from one pass of blows to the next, and from one of skills.</summary>
-    private const int BLOWS = 5, SKILLS = 15;
-    /// <summary>After so many blows all go over to their skills.</summary>
-    private const int ENOUGH_BLOWS = 2;
+    private const float RING_DISTANCE = 2;
+    private const int DANCE_EMOJI = 5;
+    /// <summary>The number of frames between two normal attacks, and between two skills.</summary>
+    private const int ATTACK_FRAMES = 5, SKILL_FRAMES = 15;
+    /// <summary>The number of normal attacks after which all players change to skills.</summary>
+    private const int ATTACKS_BEFORE_SKILLS = 2;
 
     private bool isCreatePet, isAttack, isDance, isShowTitle, isDisableFeature;
     private int PROF;
     private PetConfig[] mPetConfigs = [];
     private bool isUseSkill, addHp;
     private int normalCount;
-    private int SKILL_INTERVAL = BLOWS;
+    private int SKILL_INTERVAL = ATTACK_FRAMES;
 
     public override void Enter(string[] param)
     {
-        ENTITY_COUNT = ToInt(param, 0);
-        isCreatePet = ToInt(param, 1) == 1;
-        PROF = ToInt(param, 2);
-        int mode = ToInt(param, 3);
+        ENTITY_COUNT = ParseInt(param, 0);
+        isCreatePet = ParseInt(param, 1) == 1;
+        PROF = ParseInt(param, 2);
+        int mode = ParseInt(param, 3);
         isAttack = mode is 1 or 3;
         isDance = mode == 2;
         isDisableFeature = mode == 1;
@@ -46,37 +47,37 @@ public sealed class TestWarCase : CrowdCase
         mCount = isCreatePet ? 2 * ENTITY_COUNT : ENTITY_COUNT;
     }
 
-    protected override void Prepare(HeroData hero)
+    protected override void PrepareHero(HeroData hero)
     {
         JoinGang(hero, 1);
-        Strengthen(hero, 1_000_000);
+        SetHealth(hero, 1_000_000);
         hero.coreProp.SetProp(PropDefine.reversion, 20_000);
     }
 
     protected override void StepCreateEntity()
     {
         Vector3 middle = mHeroData.coreData.position;
-        Quaternion facing = Angles.Look(mHeroData.coreData.forward, Vector3.UnitY);
+        Quaternion facing = Angles.LookRotation(mHeroData.coreData.forward, Vector3.UnitY);
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
-            Quaternion turn = facing * Angles.ToRotation(new Vector3(0, 360f / IN_RING * (i % IN_RING), 0));
-            CreateOnePlayer(middle + Vector3.Transform(new Vector3(RING * (i / IN_RING + 1), 0, 0), turn));
+            Quaternion rotation = facing * Angles.ToRotation(new Vector3(0, 360f / PLAYERS_PER_RING * (i % PLAYERS_PER_RING), 0));
+            CreateOnePlayer(middle + Vector3.Transform(new Vector3(RING_DISTANCE * (i / PLAYERS_PER_RING + 1), 0, 0), rotation));
         }
     }
 
     private void CreateOnePlayer(Vector3 position)
     {
         int profession = PROF == 0 ? RandomHelper.RandomInt(6, 1) : PROF;
-        Quaternion toHero = Angles.Look(mHeroData.coreData.position - position, Vector3.UnitY);
+        Quaternion toHero = Angles.LookRotation(mHeroData.coreData.position - position, Vector3.UnitY);
         if (SimulatedPlayers.CreatePlayer(
             profession, position, toHero, EntityUtil.GetPlayerRandomMagicList(profession)) is not { } player)
             return;
         int gang = RandomHelper.RandomInt(3, 1);
         JoinGang(player, gang);
         if (isShowTitle)
-            SimulatedPlayers.GiveTitles(player);
+            SimulatedPlayers.SetRandomTitles(player);
         if (isDisableFeature)
-            TakeLevel(player);
+            ApplyLevel(player);
         entityList.Add(player.id);
         if (isCreatePet)
             CreatePet(player, gang);
@@ -95,15 +96,18 @@ public sealed class TestWarCase : CrowdCase
         entityList.Add(pet.id);
     }
 
-    /// <summary>Who comes as if the server led him doesn't take on the level of this client's hero.</summary>
-    private static void TakeLevel(PlayerData player)
+    /// <summary>
+    /// Gives a player the properties of a fixed level. The mode must be MULT (controlled by the server), because a
+    /// simulated player would get the hero's level instead.
+    /// </summary>
+    private static void ApplyLevel(PlayerData player)
     {
         player.SetMode(EntityMode.MULT);
-        if (ConfigHelper.GetConfig<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, LEVEL) is not { } row)
+        if (ConfigHelper.GetConfig<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, FIGHTER_LEVEL) is not { } row)
             return;
         PropData props = player.coreProp;
         props.SetProp(PropDefine.level, row.level);
-        Strengthen(player, row.base_hpMax);
+        SetHealth(player, row.base_hpMax);
         props.SetProp(PropDefine.atk, row.base_atk);
         props.SetProp(PropDefine.def, row.base_def);
         props.SetProp(PropDefine.sunder, row.base_sunder);
@@ -115,17 +119,19 @@ public sealed class TestWarCase : CrowdCase
         if (isAttack)
         {
             if (!addHp)
-                Harden();
+                MakeDurable();
             RandomMove();
             if (waitCount % SKILL_INTERVAL == 0)
                 RandomSkill();
         }
         else if (isDance)
-            Dance();
+            StartDance();
     }
 
-    /// <summary>From now on the client simulates them all, and they last.</summary>
-    private void Harden()
+    /// <summary>
+    /// Makes the client simulate all players and pets, and makes them strong enough to survive for a long time.
+    /// </summary>
+    private void MakeDurable()
     {
         addHp = true;
         foreach (long id in entityList)
@@ -134,7 +140,7 @@ public sealed class TestWarCase : CrowdCase
                 continue;
             if (fighter is PetData)
             {
-                Strengthen(fighter, 100_000_000);
+                SetHealth(fighter, 100_000_000);
                 fighter.coreProp.SetProp(PropDefine.def, 1_000_000);
             }
             fighter.coreProp.SetProp(PropDefine.reversion, 2000);
@@ -142,12 +148,12 @@ public sealed class TestWarCase : CrowdCase
         }
     }
 
-    /// <summary>One of them goes back to his place.</summary>
+    /// <summary>Sends one random player or pet back to its original position.</summary>
     private void RandomMove()
     {
         if (entityList.Count == 0)
             return;
-        long id = ChooseOne();
+        long id = GetRandomEntity();
         if (Scene.GetEntityData(id) is { stateData.state: not (State.RUN or State.SKILL) } member)
             Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(member.coreData.distData.bornPos, false, false);
     }
@@ -165,37 +171,37 @@ public sealed class TestWarCase : CrowdCase
             else if (fighter is PetData { config: PetConfig pet })
                 _ = SimulatedPlayers.UseSkill(fighter, pet.skillId, false) || SimulatedPlayers.UseSkill(fighter, pet.normalSkill, false);
             else if (fighter is PlayerData { config: PlayerConfig player })
-                Strike(fighter, player);
+                UseNextAttack(fighter, player);
         }
     }
 
-    /// <summary>All go over from blows to skills, and back, together.</summary>
-    private void Strike(FightData fighter, PlayerConfig row)
+    /// <summary>Uses a normal attack or a skill. All players change between attacks and skills at the same time.</summary>
+    private void UseNextAttack(FightData fighter, PlayerConfig row)
     {
         int[] skills = row.keyboardSkillIds ?? [];
         bool hasBegun = isUseSkill
             ? Array.Exists(skills, skill => SimulatedPlayers.UseSkill(fighter, skill, false))
             : SimulatedPlayers.UseSkill(fighter, row.normalSkillId, true);
-        if (!hasBegun || ++normalCount < (isUseSkill ? skills.Length : ENOUGH_BLOWS))
+        if (!hasBegun || ++normalCount < (isUseSkill ? skills.Length : ATTACKS_BEFORE_SKILLS))
             return;
         normalCount = 0;
         isUseSkill = !isUseSkill;
-        SKILL_INTERVAL = isUseSkill ? SKILLS : BLOWS;
+        SKILL_INTERVAL = isUseSkill ? SKILL_FRAMES : ATTACK_FRAMES;
         if (!isUseSkill)
             return;
         foreach (int skill in skills)
             fighter.skillCDData.Change(skill, CDHandleType.CLEAR);
     }
 
-    private void Dance()
+    private void StartDance()
     {
         foreach (long id in entityList)
         {
             if (Scene.GetEntityData(id) is not FightData fighter)
                 return;
-            // Whom the client simulates comes on his mount.
+            // The players are created on their mounts, and have to get off before they can dance.
             fighter.coreProp.SetProp(PropDefine.rideId, 0);
-            fighter.propertyData.SetProp(PropDefine.emoji, DANCE);
+            fighter.propertyData.SetProp(PropDefine.emoji, DANCE_EMOJI);
         }
     }
 }

@@ -5,18 +5,21 @@ using Kestrun.Game;
 namespace Kestrun.Test;
 
 /// <summary>
-/// The base of cases that put a crowd around the hero, whom the client simulates. They begin once there is a hero, and take
-/// the crowd away when they end.
+/// The base class of cases that create a crowd of simulated entities around the hero. They start when the hero exists,
+/// and remove the crowd at the end.
 /// </summary>
 public abstract class CrowdCase : BaseCase
 {
     private enum State { Init, Create, Wait, Destory }
 
-    /// <summary>The crowd, in the order in which it was made.</summary>
+    /// <summary>The IDs of all entities in the crowd, in the order of their creation.</summary>
     protected readonly List<long> entityList = [];
-    /// <summary>Those of them who stand in the scene by now.</summary>
+    /// <summary>
+    /// The IDs of those entities in the crowd that already exist in the scene. For the others, only the data exist so
+    /// far.
+    /// </summary>
     protected readonly List<long> mAddList = [];
-    /// <summary>Nothing happens before so many stand there.</summary>
+    /// <summary>The number of entities that must exist in the scene before the crowd starts to act.</summary>
     protected int mCount;
     protected int ENTITY_COUNT = 100;
     protected int waitCount;
@@ -29,7 +32,7 @@ public abstract class CrowdCase : BaseCase
 
     public override void Enter(string[] param)
     {
-        mSceneEvents = Scene.NewListeners();
+        mSceneEvents = Scene.CreateListeners();
         mSceneEvents.Listen(MgrEvent.OnRoleCreate, OnRoleCreate);
         mSceneEvents.Listen(MgrEvent.OnRoleRemove, OnRoleRemove);
     }
@@ -37,7 +40,7 @@ public abstract class CrowdCase : BaseCase
     public override void Exit()
     {
         StepRemoveEntity();
-        mSceneEvents?.End();
+        mSceneEvents?.RemoveAll();
     }
 
     public override void Update()
@@ -45,7 +48,7 @@ public abstract class CrowdCase : BaseCase
         if (mHeroData is null)
         {
             if (Scene.GetHeroData() is { } hero)
-                Prepare(mHeroData = hero);
+                PrepareHero(mHeroData = hero);
             return;
         }
         switch (mCurState)
@@ -68,38 +71,41 @@ public abstract class CrowdCase : BaseCase
 
     public override bool CanQuit() => false;
 
-    /// <summary>They go, and another crowd comes.</summary>
-    protected void Renew()
+    /// <summary>Removes the crowd and creates a new one.</summary>
+    protected void ReplaceCrowd()
     {
         mCurState = State.Destory;
         waitCount = 0;
     }
 
-    /// <summary>What the case needs of the hero, who keeps it.</summary>
-    protected abstract void Prepare(HeroData hero);
+    /// <summary>
+    /// Prepares the hero for the case. The changes remain after the case has ended, unless <see cref="Exit"/> restores
+    /// them.
+    /// </summary>
+    protected abstract void PrepareHero(HeroData hero);
 
     protected abstract void StepCreateEntity();
 
-    /// <summary>In each frame while the crowd is there.</summary>
+    /// <summary>Called in each frame when the whole crowd exists.</summary>
     protected abstract void StepWaitSeconds();
 
-    /// <summary>He may strike at everybody of another gang, and they at him.</summary>
+    /// <summary>Puts an entity into a gang. Members of different gangs can fight each other.</summary>
     protected static void JoinGang(FightData fighter, int gang)
     {
         fighter.coreProp.SetProp(PropDefine.gangId, gang);
         fighter.coreProp.SetProp(PropDefine.pkMode, (int)PkMode.Kill);
     }
 
-    protected static void Strengthen(FightData fighter, long life)
+    protected static void SetHealth(FightData fighter, long health)
     {
-        fighter.coreProp.SetProp(PropDefine.hpMax, life);
-        fighter.coreProp.SetProp(PropDefine.hp, life);
+        fighter.coreProp.SetProp(PropDefine.hpMax, health);
+        fighter.coreProp.SetProp(PropDefine.hp, health);
     }
 
-    protected long ChooseOne() => entityList[RandomHelper.RandomInt(entityList.Count)];
+    protected long GetRandomEntity() => entityList[RandomHelper.RandomInt(entityList.Count)];
 
-    /// <summary>A place on the ground around another one, by whole metres.</summary>
-    protected static Vector3 Near(Vector3 place, int distance) => place + new Vector3(
+    /// <summary>Returns a random position around another one at the same height. The offsets are whole metres.</summary>
+    protected static Vector3 GetRandomPosition(Vector3 center, int distance) => center + new Vector3(
         RandomHelper.RandomInt(distance, -distance), 0, RandomHelper.RandomInt(distance, -distance));
 
     private void StepRemoveEntity()

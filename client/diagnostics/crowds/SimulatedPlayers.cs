@@ -6,13 +6,13 @@ using Kestrun.Entity;
 
 namespace Kestrun.Test;
 
-/// <summary>People whom nobody plays, and their pets. The client simulates them.</summary>
+/// <summary>Creates players and pets that the client simulates.</summary>
 internal static class SimulatedPlayers
 {
-    private const long REVIVED_LIFE = 100_000;
-    private const long NOBODY = -1;
+    private const long REVIVED_HEALTH = 100_000;
+    private const long NO_TARGET = -1;
 
-    /// <summary>Family names, and what may follow them: characters that are common in names.</summary>
+    /// <summary>Family names (some have two characters), and characters that are common in given names.</summary>
     private static readonly string[] mName2 =
     [
         .. ("欧阳 太史 端木 上官 司马 东方 独孤 南宫 万俟 闻人 夏侯 诸葛 尉迟 公羊 赫连 澹台 皇甫 宗政 濮阳 公冶 太叔 申屠 公孙 慕容 仲孙 " +
@@ -25,39 +25,41 @@ internal static class SimulatedPlayers
         "建剑江杰洁捷介金锦瑾京经晶景净静镜炯君俊峻骏凯康可克宽坤昆兰岚朗乐磊蕾黎礼力立丽莉连莲良亮林琳霖灵玲凌柳龙露鹿伦洛满茂梅美萌蒙梦眠苗敏名明鸣铭默木" +
         "沐牧慕楠能宁诺培沛佩朋鹏平萍璞普奇琪启千谦乾强巧勤琴青清晴庆秋泉然仁日荣蓉容如瑞润若森山杉珊尚韶深升生声诗石时实书舒淑树双霜爽水顺思松苏素天亭婷";
 
-    /// <summary>A family name and two characters.</summary>
+    /// <summary>Returns a random family name with a given name of two characters.</summary>
     public static string GenName() => mName2[RandomHelper.RandomInt(mName2.Length)] +
         mName1[RandomHelper.RandomInt(mName1.Length)] + mName1[RandomHelper.RandomInt(mName1.Length)];
 
-    /// <param name="looks">What he wears; null for nothing but his calling's clothes.</param>
-    /// <returns>None for a calling that there isn't.</returns>
-    public static PlayerData? CreatePlayer(int profession, Vector3 position, Quaternion rotation, int[]? looks)
+    /// <param name="magicalList">
+    /// The IDs of the player's clothes and weapons, or null for the standard ones of the profession.
+    /// </param>
+    /// <returns>Null if the profession doesn't exist.</returns>
+    public static PlayerData? CreatePlayer(int profession, Vector3 position, Quaternion rotation, int[]? magicalList)
     {
         if (SceneHelper.CreateEntityCoreData(EntityType.Player, profession, false, "") is not { } core)
             return null;
         core.nickName = GenName();
         core.rotation = rotation;
-        core.magicalList = looks;
-        return Enter(core, position) as PlayerData;
+        core.magicalList = magicalList;
+        return CreateEntity(core, position) as PlayerData;
     }
 
-    /// <summary>It stands before its master, and is called as its row says.</summary>
-    /// <returns>None without such a row.</returns>
+    /// <summary>Creates a pet in front of its owner, with the name from its table row.</summary>
+    /// <returns>Null if the row doesn't exist.</returns>
     public static PetData? CreatePet(int row, PlayerData master)
     {
         if (SceneHelper.CreateEntityCoreData(EntityType.Pet, row, false, "") is not PetCoreData core)
             return null;
         core.belongID = master.id;
-        core.magicalList = ChoosePetLooks();
-        return Enter(core, master.coreData.position + new Vector3(0, 0, 2)) as PetData;
+        core.magicalList = GetRandomPetAppearance();
+        return CreateEntity(core, master.coreData.position + new Vector3(0, 0, 2)) as PetData;
     }
 
-    /// <summary>A pet has no model but the one that it wears.</summary>
-    private static int[]? ChoosePetLooks() => EntityUtil.GetMagicList(MagicType.PET, 0) is { } looks
-        ? [looks[RandomHelper.RandomInt(looks.Count, 1)].id]
+    /// <summary>Returns a random appearance. A pet needs one, because it has no other model.</summary>
+    private static int[]? GetRandomPetAppearance() => EntityUtil.GetMagicList(MagicType.PET, 0) is { } appearances
+        ? [appearances[RandomHelper.RandomInt(appearances.Count, 1)].id]
         : null;
 
-    public static void GiveTitles(PlayerData player)
+    public static void SetRandomTitles(PlayerData player)
     {
         player.coreProp.SetProp(PropDefine.titleId, RandomHelper.RandomInt(80, 1));
         player.coreProp.SetProp(PropDefine.honourId, RandomHelper.RandomInt(13, 1));
@@ -65,16 +67,16 @@ internal static class SimulatedPlayers
 
     public static void Revive(FightData fighter)
     {
-        fighter.propertyData.SetProp(PropDefine.hp, REVIVED_LIFE);
+        fighter.propertyData.SetProp(PropDefine.hp, REVIVED_HEALTH);
         fighter.isDead = false;
     }
 
-    /// <returns>It has begun.</returns>
+    /// <returns>True if the skill has started.</returns>
     public static bool UseSkill(FightData fighter, int skill, bool isAutoNext) =>
         GlobalContext.sceneManager.GetObjectById<FightEntity>(fighter.id) is { } entity &&
-        entity.UseSkill(skill, 1, NOBODY, isAutoNext);
+        entity.UseSkill(skill, 1, NO_TARGET, isAutoNext);
 
-    private static EntityData? Enter(BaseCoreData core, Vector3 position)
+    private static EntityData? CreateEntity(BaseCoreData core, Vector3 position)
     {
         core.position = core.distData.bornPos = position;
         if (GlobalContext.sceneManager.CreateEntityAndData(core) is not { } data)

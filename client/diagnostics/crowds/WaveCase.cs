@@ -1,17 +1,20 @@
 namespace Kestrun.Test;
 
-/// <summary>A crowd that stays for a while; then another one comes. Only the first one is waited for.</summary>
+/// <summary>
+/// The base class of cases that replace their crowd by a new one after some time. Only the first crowd must exist
+/// completely before it starts to act.
+/// </summary>
 public abstract class WaveCase : CrowdCase
 {
-    /// <summary>As many frames as a second has for the values of these cases.</summary>
-    private const int FRAMES = 30;
+    /// <summary>The assumed number of frames in a second. It converts the parameter for seconds to frames.</summary>
+    private const int FRAMES_PER_SECOND = 30;
 
     private int WAIT_FRAME = 100;
 
     public override void Enter(string[] param)
     {
-        ENTITY_COUNT = ToInt(param, 0);
-        WAIT_FRAME = ToInt(param, 2) * FRAMES;
+        ENTITY_COUNT = ParseInt(param, 0);
+        WAIT_FRAME = ParseInt(param, 2) * FRAMES_PER_SECOND;
         base.Enter(param);
         mCount = ENTITY_COUNT;
     }
@@ -19,11 +22,11 @@ public abstract class WaveCase : CrowdCase
     protected override void StepWaitSeconds()
     {
         if (++waitCount > WAIT_FRAME)
-            Renew();
+            ReplaceCrowd();
         else if (entityList.Count > 0)
-            Act();
+            UpdateRandomEntities();
     }
 
-    /// <summary>What one of them does in this frame.</summary>
-    protected abstract void Act();
+    /// <summary>Makes one or two random members of the crowd act. Called in each frame.</summary>
+    protected abstract void UpdateRandomEntities();
 }

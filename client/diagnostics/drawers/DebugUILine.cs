@@ -3,8 +3,9 @@ using Engine;
 using Kestrun;
 
 /// <summary>
-/// Outlines of the interface below its object: blue what takes clicks, green those texts among it that know tags. They lie
-/// in the world, so only canvases that do so too, or stand before a camera, show theirs.
+/// Draws outlines around the interface elements below its object that can be clicked: green for texts that support tags,
+/// blue for all others. The lines are drawn in the world, so they are only visible for canvases that are in the world or
+/// in front of a camera.
 /// </summary>
 public sealed class DebugUILine : Behaviour
 {

@@ -4,33 +4,33 @@ using Engine;
 using Kestrun;
 
 /// <summary>
-/// The base of what draws lines of one colour into the world, for those who build the game. Each camera that draws the
-/// object's layer shows them.
+/// The base class of components that draw lines of one colour in the world, for debugging. The lines are visible to each
+/// camera that draws the object's layer.
 /// </summary>
 public abstract class LineDrawer : Behaviour
 {
     public Color color = KxColor.white;
-    /// <summary>Made at the start, unless there is one; without it nothing is drawn.</summary>
+    /// <summary>The material of the lines. If it is null, a default one is created at the start.</summary>
     public Material? lineMat;
 
     private readonly List<Vector3> mEnds = [];
 
-    /// <summary>Adds both ends of each line, in the world.</summary>
-    public abstract void Trace(List<Vector3> ends);
+    /// <summary>Adds the start and end position of each line, in the coordinates of the world.</summary>
+    public abstract void AddLines(List<Vector3> ends);
 
-    protected override void OnStart() => lineMat = LineMaterial.Make(lineMat, color);
+    protected override void OnStart() => lineMat = LineMaterial.Create(lineMat, color);
 
     protected override void OnAfterScene(Camera camera)
     {
         if (lineMat == null)
             return;
         mEnds.Clear();
-        Trace(mEnds);
-        lineMat.Tint(color);
+        AddLines(mEnds);
+        lineMat.SetTint(color);
         Graphics.DrawLines(CollectionsMarshal.AsSpan(mEnds), lineMat, color);
     }
 
-    protected static void Connect(List<Vector3> points, List<Vector3> ends)
+    protected static void AddPolyline(List<Vector3> points, List<Vector3> ends)
     {
         for (int i = 1; i < points.Count; i++)
         {

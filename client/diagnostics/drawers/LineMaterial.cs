@@ -1,16 +1,16 @@
 using Engine;
 using Kestrun;
 
-/// <summary>What all drawers draw with.</summary>
+/// <summary>Creates the material with which all debug lines are drawn.</summary>
 internal static class LineMaterial
 {
     private const string SHADER = "Kestrun/Common/Color";
 
-    private static readonly int mTint = Shader.PropertyId("_TintCol");
+    private static readonly int mTint = Shader.GetPropertyId("_TintCol");
 
-    /// <param name="given">What the scene says; the drawer gets a copy for itself.</param>
-    /// <returns>None where nobody has brought the shader.</returns>
-    public static Material? Make(Material? given, Color color)
+    /// <param name="given">A material from the scene, which is copied, or null for the default one.</param>
+    /// <returns>Null if the shader of the default material isn't loaded.</returns>
+    public static Material? Create(Material? given, Color color)
     {
         if (given != null)
             return new Material(given);
@@ -21,9 +21,9 @@ internal static class LineMaterial
             return null;
         }
         var material = new Material(shader);
-        material.Tint(color);
+        material.SetTint(color);
         return material;
     }
 
-    public static void Tint(this Material material, Color color) => material.Set(mTint, color);
+    public static void SetTint(this Material material, Color color) => material.Set(mTint, color);
 }

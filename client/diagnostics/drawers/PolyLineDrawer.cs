@@ -1,13 +1,13 @@
 using System.Numerics;
 using Kestrun;
 
-/// <summary>A line through points of the world.</summary>
+/// <summary>Draws a line through several points of the world.</summary>
 public sealed class PolyLineDrawer : LineDrawer
 {
     public List<Vector3> mPoints = [];
 
-    /// <summary>Shows this very list from now on, with all that becomes of it.</summary>
+    /// <summary>Sets the list of points. The list isn't copied, so later changes to it are visible too.</summary>
     [Given] public void SetPoints(List<Vector3> points) => mPoints = points;
 
-    public override void Trace(List<Vector3> ends) => Connect(mPoints, ends);
+    public override void AddLines(List<Vector3> ends) => AddPolyline(mPoints, ends);
 }

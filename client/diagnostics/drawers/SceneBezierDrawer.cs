@@ -1,15 +1,18 @@
 using System.Numerics;
 using Kestrun;
 
-/// <summary>A chain of cubic Bezier curves in the world.</summary>
+/// <summary>Draws a sequence of cubic Bézier curves in the world.</summary>
 public sealed class SceneBezierDrawer : LineDrawer
 {
-    /// <summary>Of how many straight pieces the whole chain consists.</summary>
+    /// <summary>The number of straight lines into which the whole sequence is divided.</summary>
     public int segments = 1000;
-    /// <summary>Three for each node: the handle before it, the node itself, the handle after it.</summary>
+    /// <summary>
+    /// Three points for each node of the sequence: the control point before it, the node itself, and the control point
+    /// after it.
+    /// </summary>
     public List<Vector3> points = [];
 
-    public override void Trace(List<Vector3> ends)
+    public override void AddLines(List<Vector3> ends)
     {
         if (points.Count < 6)
             return;
@@ -20,7 +23,7 @@ public sealed class SceneBezierDrawer : LineDrawer
         }
     }
 
-    /// <param name="progress">0 at the first node, 1 at the last; every curve takes the same share.</param>
+    /// <param name="progress">0 at the first node, 1 at the last one. Each curve takes an equal part of this range.</param>
     public Vector3 GetPoint(float progress)
     {
         int curves = points.Count / 3 - 1;

@@ -3,26 +3,31 @@ using System.Runtime.InteropServices;
 using Engine;
 using Kestrun;
 
-/// <summary>A square grid on the ground around the origin, to measure by. Cameras that also show windows leave it out.</summary>
+/// <summary>
+/// Draws a square grid on the ground around the origin, for measuring distances. Cameras that also draw the interface
+/// don't show it.
+/// </summary>
 public sealed class SceneGridDrawer : Behaviour
 {
     public enum Space { World, Self }
 
     public Color mainColor = KxColor.green;
     public Color subColor = KxColor.green * 0.5f;
-    /// <summary>Between two lines.</summary>
+    /// <summary>Metres between two lines.</summary>
     public float interval = 1;
-    /// <summary>Every so many lines there is a main one.</summary>
+    /// <summary>The number of lines from one main line to the next.</summary>
     public int subCounts = 5;
-    /// <summary>So many lines lie to each side of the middle one.</summary>
+    /// <summary>The number of lines on each side of the middle one.</summary>
     public int halfSize = 10;
     public Space space = Space.World;
     public Material? lineMatMain, lineMatSub;
 
     private readonly List<Vector3> mEnds = [];
 
-    /// <summary>Adds both ends of each line of one kind, in the world.</summary>
-    public void Trace(bool isMain, List<Vector3> ends)
+    /// <summary>
+    /// Adds the start and end position of all main lines, or of all other lines, in the coordinates of the world.
+    /// </summary>
+    public void AddLines(bool isMain, List<Vector3> ends)
     {
         Matrix4x4 toWorld = space == Space.Self ? Transform.LocalToWorld : Matrix4x4.Identity;
         for (int i = -halfSize; i <= halfSize; i++)
@@ -42,8 +47,8 @@ public sealed class SceneGridDrawer : Behaviour
 
     protected override void OnStart()
     {
-        lineMatMain = LineMaterial.Make(lineMatMain, mainColor);
-        lineMatSub = LineMaterial.Make(lineMatSub, subColor);
+        lineMatMain = LineMaterial.Create(lineMatMain, mainColor);
+        lineMatSub = LineMaterial.Create(lineMatSub, subColor);
     }
 
     protected override void OnAfterScene(Camera camera)
@@ -59,8 +64,8 @@ public sealed class SceneGridDrawer : Behaviour
         if (material == null)
             return;
         mEnds.Clear();
-        Trace(isMain, mEnds);
-        material.Tint(color);
+        AddLines(isMain, mEnds);
+        material.SetTint(color);
         Graphics.DrawLines(CollectionsMarshal.AsSpan(mEnds), material, color);
     }
 }

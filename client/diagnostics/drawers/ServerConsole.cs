@@ -1,4 +1,4 @@
 using Engine;
 
-/// <summary>Does nothing. Objects that carry one load all the same.</summary>
+/// <summary>Does nothing. It only exists so that templates that contain this component can be loaded.</summary>
 public sealed class ServerConsole : Behaviour;

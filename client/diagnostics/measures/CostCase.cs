@@ -6,19 +6,24 @@ using Kestrun.Data;
 namespace Kestrun.Test;
 
 /// <summary>
-/// The base of cases that find out what things cost: of each kind many are put around the hero for a while, and the frames
-/// are timed. Each kind makes a line in a table.
+/// The base class of cases that measure how long effects or shaders take to draw. For each of them, many instances are
+/// created around the hero for some time, and the duration of the frames is measured. The result is a line in a table.
 /// </summary>
 public abstract class CostCase : BaseCase
 {
-    /// <summary>As many frames as a second has for the values of these cases, and how many milliseconds one takes at rest.</summary>
-    private const int FRAMES = 30, REST = 33;
+    /// <summary>The assumed number of frames in a second. It converts the parameter for seconds to frames.</summary>
+    private const int FRAMES_PER_SECOND = 30;
+    /// <summary>The duration of a frame in milliseconds if there are 30 frames in a second.</summary>
+    private const int NORMAL_FRAME_TIME = 33;
     private const int DISTANCE = 10;
 
     private enum State { Init, Create, Wait, Destory }
 
     protected int CREATE_COUNT = 100;
-    /// <summary>What the line is about; without it there is none.</summary>
+    /// <summary>
+    /// The path of the measured effect or the name of the measured shader, for the table. If it is empty, no line is
+    /// written.
+    /// </summary>
     protected string mCurPath = "";
 
     private State mCurState;
@@ -27,21 +32,21 @@ public abstract class CostCase : BaseCase
     private int mTick;
     private HeroData? mHeroData;
 
-    protected abstract bool HasMore { get; }
+    protected abstract bool HasMoreKinds { get; }
 
     public override void Enter(string[] param)
     {
-        CREATE_COUNT = ToInt(param, 0);
-        int seconds = ToInt(param, 1);
+        CREATE_COUNT = ParseInt(param, 0);
+        int seconds = ParseInt(param, 1);
         if (CREATE_COUNT < 1 || seconds < 1)
             throw new FormatException("the number and the seconds must be at least 1");
-        WAIT_FRAME = seconds * FRAMES;
+        WAIT_FRAME = seconds * FRAMES_PER_SECOND;
     }
 
-    /// <summary>What was being measured still gets its line.</summary>
+    /// <summary>Ends the case. The interrupted measurement is still written to the table.</summary>
     public override void Exit()
     {
-        Finish();
+        FinishMeasurement();
         DestoryFile();
     }
 
@@ -57,35 +62,35 @@ public abstract class CostCase : BaseCase
             case State.Init:
                 mCurState = State.Create;
                 break;
-            case State.Create when HasMore:
-                CreateNext();
+            case State.Create when HasMoreKinds:
+                CreateNextKind();
                 mCurState = State.Wait;
                 break;
             case State.Wait:
                 StepWaitSeconds();
                 break;
             case State.Destory:
-                Finish();
+                FinishMeasurement();
                 break;
         }
     }
 
-    public override bool CanQuit() => !HasMore && mCurState == State.Create;
+    public override bool CanQuit() => !HasMoreKinds && mCurState == State.Create;
 
-    /// <summary>Brings in many of the next kind.</summary>
-    protected abstract void CreateNext();
+    /// <summary>Creates the instances of the next effect or shader.</summary>
+    protected abstract void CreateNextKind();
 
-    /// <summary>In each frame while they are there.</summary>
-    protected virtual void Watch() { }
+    /// <summary>Called in each frame during a measurement.</summary>
+    protected virtual void UpdateMeasurement() { }
 
     protected abstract void RemoveAll();
 
-    /// <summary>Writes the line, unless there is nothing to say.</summary>
-    /// <param name="time">The milliseconds that a frame took on average, over those that one takes at rest.</param>
-    protected abstract void Report(int time);
+    /// <summary>Writes the result of a measurement to the table. Does nothing if there is no result.</summary>
+    /// <param name="time">The average duration of a frame, minus that of a normal frame, in milliseconds.</param>
+    protected abstract void WriteResult(int time);
 
-    /// <summary>A place on the ground around the hero.</summary>
-    protected Vector3 ChoosePlace() => mHeroData!.coreData.position + new Vector3(
+    /// <summary>Returns a random position on the ground around the hero.</summary>
+    protected Vector3 GetRandomPosition() => mHeroData!.coreData.position + new Vector3(
         RandomHelper.RandomInt(DISTANCE, -DISTANCE), 0, RandomHelper.RandomInt(DISTANCE, -DISTANCE));
 
     protected void WriteLine(string file, params object[] fields) =>
@@ -93,7 +98,7 @@ public abstract class CostCase : BaseCase
 
     private void StepWaitSeconds()
     {
-        Watch();
+        UpdateMeasurement();
         mTick += (int)(Time.RealDelta * 1000);
         if (++waitCount <= WAIT_FRAME)
             return;
@@ -101,14 +106,14 @@ public abstract class CostCase : BaseCase
         waitCount = 0;
     }
 
-    private void Finish()
+    private void FinishMeasurement()
     {
         RemoveAll();
-        // One that was broken off has only these.
+        // An interrupted measurement has fewer frames than planned.
         int frames = waitCount > 0 ? waitCount : WAIT_FRAME;
         mCurState = State.Create;
         waitCount = 0;
-        Report(mTick / frames - REST);
+        WriteResult(mTick / frames - NORMAL_FRAME_TIME);
         mTick = 0;
     }
 }

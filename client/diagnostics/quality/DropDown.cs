@@ -2,21 +2,24 @@ using Engine;
 
 namespace Kestrun.Test;
 
-/// <summary>A list of which one entry is chosen. It is open below its button until then.</summary>
-/// <param name="width">Of label and button together.</param>
+/// <summary>
+/// A list from which one option can be selected. It opens below its button, and closes after the selection.
+/// </summary>
+/// <param name="width">The width of the label and the button together.</param>
 internal sealed class DropDown(string label, string[] options, float width, float buttonWidth)
 {
     private const float HEIGHT = 15, GAP = 4;
 
     private bool mIsOpen;
 
-    /// <summary>-1 for none.</summary>
-    public int Chosen { get; private set; } = -1;
+    /// <summary>The index of the selected option, or -1.</summary>
+    public int SelectedIndex { get; private set; } = -1;
 
-    /// <returns>Another entry has been chosen.</returns>
+    /// <summary>Draws the list and handles clicks on it.</summary>
+    /// <returns>True if another option has been selected.</returns>
     public bool Draw()
     {
-        int before = Chosen;
+        int before = SelectedIndex;
         using (Gui.Row(width))
         {
             using (Gui.Column(width - buttonWidth - GAP))
@@ -24,19 +27,19 @@ internal sealed class DropDown(string label, string[] options, float width, floa
             using (Gui.Column(buttonWidth))
                 DrawList();
         }
-        return Chosen != before;
+        return SelectedIndex != before;
     }
 
     private void DrawList()
     {
-        if (Gui.Button(Chosen < 0 ? "----" : options[Chosen], HEIGHT))
+        if (Gui.Button(SelectedIndex < 0 ? "----" : options[SelectedIndex], HEIGHT))
             mIsOpen = !mIsOpen;
         for (int i = 0; mIsOpen && i < options.Length; i++)
         {
             if (!Gui.Button(options[i], HEIGHT))
                 continue;
             mIsOpen = false;
-            Chosen = i;
+            SelectedIndex = i;
         }
     }
 }

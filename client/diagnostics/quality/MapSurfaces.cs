@@ -2,14 +2,14 @@ using Engine;
 
 namespace Kestrun.Test;
 
-/// <summary>What a scene consists of, by the names of the shaders.</summary>
+/// <summary>Divides the renderers of a scene into groups, depending on the names of their shaders.</summary>
 public sealed class MapSurfaces
 {
     public Surfaces Blended { get; } = new();
     public Surfaces LightMapped { get; } = new();
     public Surfaces Others { get; } = new();
 
-    /// <param name="map">None for a scene without one.</param>
+    /// <param name="map">The object that contains the scene's renderers, or null if there is none.</param>
     public MapSurfaces(SceneObject? map)
     {
         if (map == null)
@@ -20,11 +20,11 @@ public sealed class MapSurfaces
         {
             Material? material = renderer.SharedMaterial;
             if (material != null)
-                ChooseFor(material.Shader.OrNull()?.Name ?? "").Add(renderer, material);
+                GetSurfaces(material.Shader.OrNull()?.Name ?? "").Add(renderer, material);
         }
     }
 
-    private Surfaces ChooseFor(string shader)
+    private Surfaces GetSurfaces(string shader)
     {
         if (shader.Contains("T4M", StringComparison.Ordinal))
             return Blended;
@@ -34,7 +34,7 @@ public sealed class MapSurfaces
     }
 }
 
-/// <summary>Renderers that are shown, hidden and given other materials together.</summary>
+/// <summary>A group of renderers that are shown, hidden and given other shaders together.</summary>
 public sealed class Surfaces
 {
     private readonly List<(Renderer Renderer, Material Initial)> mAll = [];
@@ -53,8 +53,11 @@ public sealed class Surfaces
         }
     }
 
-    /// <summary>Who shared a material before does so afterwards: it is drawn in as few calls.</summary>
-    public void Change(SurfaceShaders shaders, int choice)
+    /// <summary>
+    /// Replaces the shaders. Renderers that shared a material also share the new one, so that the number of draw calls
+    /// stays the same.
+    /// </summary>
+    public void ChangeShader(SurfaceShaders shaders, int choice)
     {
         Dictionary<Material, Material> changed = [];
         foreach ((Renderer renderer, Material initial) in mAll)
@@ -62,7 +65,7 @@ public sealed class Surfaces
             if (renderer == null)
                 continue;
             if (!changed.TryGetValue(initial, out Material? material))
-                changed[initial] = material = shaders.Make(choice, initial);
+                changed[initial] = material = shaders.CreateMaterial(choice, initial);
             renderer.SharedMaterial = material;
         }
     }

@@ -3,20 +3,21 @@ using Engine;
 using Kestrun;
 
 /// <summary>
-/// Looks around in a scene without a hero: W, A, S and D walk the object over its walkable ground, the right mouse button
-/// turns the main camera around it, the wheel lifts and lowers that.
+/// Allows developers to look around in a scene without a hero. The keys W, A, S and D move the object on the walkable
+/// ground, the right mouse button turns the main camera around the object, and the mouse wheel changes the camera's
+/// height.
 /// </summary>
 public sealed partial class SceneRoamingController : Behaviour
 {
     private const int RIGHT_BUTTON = 1;
-    private const float TURN = -0.1f;
-    private const float ZOOM = -0.2f;
-    private const float LOWEST = 2, HIGHEST = 100;
+    private const float TURN_FACTOR = -0.1f;
+    private const float ZOOM_FACTOR = -0.2f;
+    private const float MIN_HEIGHT = 2, MAX_HEIGHT = 100;
 
-    private static readonly (Key Key, Vector3 Way)[] mWays =
+    private static readonly (Key Key, Vector3 Direction)[] mKeyDirections =
         [(Key.W, Vector3.UnitZ), (Key.S, -Vector3.UnitZ), (Key.A, -Vector3.UnitX), (Key.D, Vector3.UnitX)];
 
-    /// <summary>Degrees for ten pixels.</summary>
+    /// <summary>How far the camera turns when the mouse moves by ten pixels, in degrees.</summary>
     public float rotateSpeed = 1;
     public CameraParams cameraParams = new();
 
@@ -26,7 +27,7 @@ public sealed partial class SceneRoamingController : Behaviour
     private Vector2 mLastMousePos;
     private bool mLastIsApplicationFocused;
 
-    /// <summary>Metres a second.</summary>
+    /// <summary>The speed of the object in metres per second.</summary>
     public float moveSpeed
     {
         get;
@@ -38,7 +39,7 @@ public sealed partial class SceneRoamingController : Behaviour
         }
     } = 10;
 
-    /// <summary>Where the camera belongs now.</summary>
+    /// <summary>Calculates the position and rotation that the camera should have now.</summary>
     public void CalcTargetPos(out Vector3 position, out Quaternion rotation)
     {
         Vector3 right = Transform.Right, ahead = Vector3.Cross(right, Vector3.UnitY);
@@ -47,7 +48,7 @@ public sealed partial class SceneRoamingController : Behaviour
         float height = cameraParams.viewDistance, distance = height / MathF.Tan(ToRadians(cameraParams.pitchAngle));
         (float sin, float cos) = MathF.SinCos(ToRadians(cameraParams.yawAngle - 90));
         position = target + new Vector3(distance * cos, height, distance * sin);
-        rotation = Angles.Look(target - position, Vector3.UnitY);
+        rotation = Angles.LookRotation(target - position, Vector3.UnitY);
     }
 
     public void UpdateCamera(float cx, float cy, float cz, bool updateRot, float qx, float qy, float qz, float qw)
@@ -73,7 +74,7 @@ public sealed partial class SceneRoamingController : Behaviour
         mNavMeshAgent = GetComponent<NavAgent>();
         if (mCamera == null || mNavMeshAgent == null)
         {
-            LogHelper.Error($"{Name} can't roam: it needs a NavAgent beside it, and the scene a main camera.");
+            LogHelper.Error($"{Name} can't move: its object needs a NavAgent, and the scene needs a main camera.");
             Enabled = false;
             return;
         }
@@ -84,45 +85,47 @@ public sealed partial class SceneRoamingController : Behaviour
 
     protected override void OnFrame()
     {
-        Walk(mNavMeshAgent!, mCameraTransform!);
-        Turn();
-        cameraParams.viewDistance = Math.Clamp(cameraParams.viewDistance + Input.Scroll.Y * ZOOM, LOWEST, HIGHEST);
+        MoveObject(mNavMeshAgent!, mCameraTransform!);
+        TurnCamera();
+        cameraParams.viewDistance = Math.Clamp(cameraParams.viewDistance + Input.Scroll.Y * ZOOM_FACTOR, MIN_HEIGHT, MAX_HEIGHT);
         mLastIsApplicationFocused = Input.HasFocus;
     }
 
-    /// <summary>By now the object has walked.</summary>
+    /// <summary>
+    /// Moves the camera. This runs in OnLate, because the object must have moved before the camera follows it.
+    /// </summary>
     protected override void OnLate() => AdjustCamera();
 
-    private void Walk(NavAgent agent, Transform view)
+    private void MoveObject(NavAgent agent, Transform view)
     {
-        Vector3 way = default;
+        Vector3 direction = default;
         bool isHeld = false;
-        foreach ((Key key, Vector3 part) in mWays)
+        foreach ((Key key, Vector3 part) in mKeyDirections)
         {
             if (!Input.GetKey(key))
                 continue;
             isHeld = true;
-            way += part;
+            direction += part;
         }
         if (!isHeld)
             agent.IsStopped = true;
-        // Or opposite keys are.
-        if (way == default)
+        // Opposite keys cancel each other out.
+        if (direction == default)
             return;
-        way = Vector3.Normalize(Vector3.Transform(way, Angles.ToRotation(new(0, view.EulerAngles.Y, 0))));
-        Transform.Rotation = Angles.Look(way, Vector3.UnitY);
+        direction = Vector3.Normalize(Vector3.Transform(direction, Angles.ToRotation(new(0, view.EulerAngles.Y, 0))));
+        Transform.Rotation = Angles.LookRotation(direction, Vector3.UnitY);
         agent.IsStopped = false;
         agent.ResetPath();
-        agent.NextPosition = Transform.Position + way * moveSpeed * Time.Delta;
+        agent.NextPosition = Transform.Position + direction * moveSpeed * Time.Delta;
     }
 
-    private void Turn()
+    private void TurnCamera()
     {
         float moved = Input.MousePosition.X - mLastMousePos.X;
         mLastMousePos = Input.MousePosition;
-        // Whoever comes back to the window brings the mouse from elsewhere.
+        // When the window gets the focus back, the mouse may have moved anywhere, so ignore that movement.
         if (mLastIsApplicationFocused && Input.GetMouseButton(RIGHT_BUTTON))
-            cameraParams.yawAngle = (cameraParams.yawAngle + moved * rotateSpeed * TURN) % 360;
+            cameraParams.yawAngle = (cameraParams.yawAngle + moved * rotateSpeed * TURN_FACTOR) % 360;
     }
 
     private static float ToRadians(float degrees) => degrees * MathF.PI / 180;

@@ -2,14 +2,14 @@ using Engine;
 using Kestrun.Effect;
 
 /// <summary>
-/// Holds the effect on its object still, as it looks some time after it began. What chance decides is the same for all, so
-/// that several moments belong together.
+/// Shows the effect on its object as it looks some time after its start, and keeps it in this state. The random numbers
+/// are the same for all objects, so that several objects can show different stages of the same effect.
 /// </summary>
 public sealed class EffectMoment : Behaviour
 {
     private const int SEED = 1;
 
-    /// <summary>Seconds.</summary>
+    /// <summary>The moment that is shown, in seconds after the start of the effect.</summary>
     public float time;
 
     protected override void OnStart()

@@ -2,7 +2,10 @@ using Engine;
 
 namespace Kestrun.Test;
 
-/// <summary>Shows the film that plays on its object in the picture there.</summary>
+/// <summary>
+/// Shows a video in an image of the interface. The object must have a <see cref="VideoPlayer"/> and a
+/// <see cref="RawImage"/>.
+/// </summary>
 public sealed class TestVideo : ScriptBehaviour
 {
     private const float VOLUME = 0.1f;

@@ -6,7 +6,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Test;
 
-/// <summary>The base of cases that lead through many scenes, so that one can watch how each loads and draws.</summary>
+/// <summary>
+/// The base class of cases that open many scenes one after the other, to test how each is loaded and drawn.
+/// </summary>
 public abstract class TourCase : BaseCase
 {
     protected enum State { Init, ChangeScene, CreateEntity, Wait }
@@ -21,26 +23,31 @@ public abstract class TourCase : BaseCase
 
     protected TourCase() => destoryChangeScene = false;
 
-    /// <summary>One step, unless there is no hero yet, or he is on his way: he would be refused another scene.</summary>
+    /// <summary>
+    /// Runs the next step. Waits while the hero doesn't exist or the scene is changing, because the game would refuse
+    /// another change.
+    /// </summary>
     public sealed override void Update()
     {
         if (mHeroData is null)
             mHeroData = Scene.GetHeroData();
         else if (!GlobalContext.flowManager.isRunning)
-            Advance();
+            UpdateTour();
     }
 
-    public override void AfterChangeScene() => TurnTo(State.Wait);
+    public override void AfterChangeScene() => SetState(State.Wait);
 
-    protected abstract void Advance();
+    protected abstract void UpdateTour();
 
-    protected void TurnTo(State state)
+    protected void SetState(State state)
     {
         mCurState = state;
         waitCount = 0;
     }
 
-    /// <summary>Every place of the game once, however many rows open it.</summary>
+    /// <summary>
+    /// Adds all scenes of the game. If several table rows open the same scene, only the first one is added.
+    /// </summary>
     protected void AddAllScenes()
     {
         IEnumerable<(int Id, int Place)> rows = [
@@ -50,12 +57,12 @@ public abstract class TourCase : BaseCase
             mSceneList.Enqueue(id);
     }
 
-    protected void TellCount() => Log.Plain($"It's Have {mSceneList.Count} scenes ");
+    protected void LogSceneCount() => Log.Info($"It's Have {mSceneList.Count} scenes ");
 
-    protected void GoTo(int scene, string left)
+    protected void OpenScene(int scene, string left)
     {
         LogHelper.Info($"{GetType().Name} ChangeTo {scene} , scene left {mSceneList.Count}{left}");
         Scene.ChangeScene(scene, Vector3.Zero, 0, 0);
-        TurnTo(State.Wait);
+        SetState(State.Wait);
     }
 }

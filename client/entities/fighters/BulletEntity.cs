@@ -8,8 +8,9 @@ using Kestrun.Game;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Something that a skill sends on its way. It strikes for whoever sent it, and is gone when he is. Where the server
-/// decides, it is only something to look at.
+/// A bullet: a moving object that a skill creates. It hits targets on behalf of its owner, the fighter who used the
+/// skill, and disappears together with the owner. If the server computes the hits, the bullet is shown but doesn't hit
+/// anything itself.
 /// </summary>
 public class BulletEntity(SceneManager scene) : FightEntity(scene)
 {
@@ -17,13 +18,16 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     private BulletCoreData mBulletCoreData = null!;
     private double mStartTime;
     private bool mIsRemoved;
-    /// <summary>Where the last frame left it.</summary>
-    private Vector3 mLastPlace;
+    /// <summary>The position in the last frame.</summary>
+    private Vector3 mLastPosition;
 
     protected int mBulletId => (int)mBulletCoreData.configID;
-    protected sealed override long effectOwner => mBulletCoreData.belongID;
+    protected sealed override long effectOwnerId => mBulletCoreData.belongID;
 
-    /// <summary>Where it flies, the ground doesn't matter. It has moved when its boxes look for somebody.</summary>
+    /// <summary>
+    /// Adds the components. The track, which moves the bullet, isn't limited to the navigation mesh. It comes before
+    /// the animation, so that the bullet has already moved when its key frames look for targets.
+    /// </summary>
     protected override void InitComponent()
     {
         var track = new KxTrack();
@@ -41,7 +45,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
             LogHelper.Error($"BulletEntity:: can't find bullet in bullet.txt !!! bulletID = {mBulletId}");
         else if (mSkillConfig is null)
             LogHelper.Error($"BulletEntity:: can't find skill in config !!! skillID = {mBulletCoreData.skillID}");
-        // Bullets and their models have the same numbers.
+        // The ID of a bullet is also the ID of its model.
         if (mBulletConfig is null || mSkillConfig is null)
             RemoveSelf();
         else
@@ -58,7 +62,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     {
         if (mIsRemoved)
             return;
-        mLastPlace = position;
+        mLastPosition = position;
         base.Loop();
         CheckDurationEnd();
     }
@@ -71,12 +75,12 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
             RemoveSelf();
         else if (Time.ExactNow - mStartTime > mBulletConfig!.duration)
         {
-            AddBullet(mBulletConfig.durationEndBulletId);
+            CreateNextBullet(mBulletConfig.durationEndBulletId);
             RemoveSelf();
         }
     }
 
-    // Its way.
+    // Movement.
 
     protected override void OnModelObjectChanged(object?[] args)
     {
@@ -84,7 +88,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         GoTrack(mBulletConfig!.pathData, null);
         EntityData? owner = scene.GetEntityData(mBulletCoreData.belongID);
         if (owner is not null)
-            mEntityData.isInHide = !IsSeen(owner);
+            mEntityData.isInHide = !IsVisibleWith(owner);
         if (owner is not null && mBulletConfig.pathType == PathType.Follow)
         {
             UpdateTargetPos(owner.GetPosData());
@@ -93,7 +97,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         EntityUtil.AddBulletKey(mModelConfig, mBulletConfig, mAnimation);
     }
 
-    private bool IsSeen(EntityData owner) => !owner.isInHide &&
+    private bool IsVisibleWith(EntityData owner) => !owner.isInHide &&
         (entityType == EntityType.HeroBullet || owner.isShowEffect && scene.CanShowEffect());
 
     private void UpdateTargetPos(KxData data)
@@ -102,10 +106,12 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
             SetPosition(place.GetPos());
     }
 
-    // Its blows.
+    // Hits.
 
-    /// <summary>However long a frame takes, it flies through nobody.</summary>
-    protected override Vector3 mPassed => position - mLastPlace;
+    /// <summary>
+    /// The movement since the last frame. Targets along all of it are hit, so that a fast bullet doesn't miss any.
+    /// </summary>
+    protected override Vector3 mFrameMovement => position - mLastPosition;
 
     public override FightData? GetFightData() => scene.GetEntityData(mBulletCoreData.belongID) as FightData;
 
@@ -116,7 +122,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         switch ((KeyFrameType)type)
         {
             case KeyFrameType.CHECK_BOX:
-                if (data.IsSingleMode() && GetEntry(bullet.checkBox, index) is { } box)
+                if (data.IsSingleMode() && GetKeyFrameEntry(bullet.checkBox, index) is { } box)
                 {
                     ActiveCheckBox(box, index, bullet.isCheckOneTime);
                     FindTargets(box);
@@ -124,11 +130,11 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
                 }
                 break;
             case KeyFrameType.HIT_BOX:
-                if (data.IsSingleMode() && GetEntry(bullet.hitBox, index) is { } hitBox)
+                if (data.IsSingleMode() && GetKeyFrameEntry(bullet.hitBox, index) is { } hitBox)
                     ActiveAttackBox(hitBox);
                 break;
             default:
-                StirPicture((KeyFrameType)type, index, bullet.screenVibration, bullet.flickWhite, bullet.radialBlur);
+                PlayScreenEffect((KeyFrameType)type, index, bullet.screenVibration, bullet.flickWhite, bullet.radialBlur);
                 break;
         }
     }
@@ -148,8 +154,11 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         record.skillLvl = mBulletCoreData.skillLvl;
     }
 
-    /// <summary>It may end with this blow, and its sounds with it.</summary>
-    protected override void SoundBlow(FightData target, int soundId) =>
+    /// <summary>
+    /// Plays the sound of a hit at the target. The bullet may disappear with this hit, and its own sounds would end
+    /// then.
+    /// </summary>
+    protected override void PlayHitSound(FightData target, int soundId) =>
         scene.GetObjectById<BaseEntity>(target.id)?.PlayAudio(soundId);
 
     protected override void OnAttack(HitBoxStruct hitBox)
@@ -158,15 +167,15 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
             return;
         if (mBulletConfig!.isRemoveOnHitTarget)
             RemoveSelf();
-        AddBullet(mBulletConfig.hitTargetBulletId);
+        CreateNextBullet(mBulletConfig.hitTargetBulletId);
     }
 
     protected override void OnBehit(KxData data) { }
     protected override void UpdateShadow() { }
 
-    /// <summary>Another one goes on from here, for the same owner and skill.</summary>
-    /// <param name="bulletId">0 for none.</param>
-    private void AddBullet(int bulletId)
+    /// <summary>Creates another bullet at this position, for the same owner and skill.</summary>
+    /// <param name="bulletId">The ID of the new bullet, or 0 to create none.</param>
+    private void CreateNextBullet(int bulletId)
     {
         if (bulletId == 0)
             return;
@@ -174,7 +183,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         mBulletCoreData.Copy(core);
         core.configID = bulletId;
         mEntityData.createHandler.AddCreateData(core);
-        // Whoever is new counts as the client's at first.
+        // The mode must be set after AddCreateData, which marks every new entity as simulated by the client.
         core.mode = mode;
     }
 
@@ -182,7 +191,8 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     {
         SetActive(false);
         mIsRemoved = true;
-        // In a long frame more of its boxes may be due.
+        // Remove the key frames. After a long frame, several of them may be due, and the remaining ones must have no
+        // effect.
         mAnimation.SetKeyData(null);
         mEntityData.delHandler.AddDelData(id);
     }

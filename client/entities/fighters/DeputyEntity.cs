@@ -6,7 +6,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>A second fighter of a player's, who wears things as he does.</summary>
+/// <summary>A deputy: a second fighter that belongs to a player. It can wear items, as the player can.</summary>
 public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
 {
     private Wardrobe mWardrobe = null!;
@@ -29,10 +29,10 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
         data.UpdatePropData();
         if (data.IsSingleMode())
         {
-            long life = data.coreProp.GetLongProp(PropDefine.hpMax);
-            data.coreProp.SetProp(PropDefine.hp, life);
-            data.isDead = life == 0;
-            SetParamValue(ParamConst.N_HP, life);
+            long health = data.coreProp.GetLongProp(PropDefine.hpMax);
+            data.coreProp.SetProp(PropDefine.hp, health);
+            data.isDead = health == 0;
+            SetParamValue(ParamConst.N_HP, health);
             if (mConfigData is DeputyConfig row)
                 CreatGestSkills([.. row.skillIds ?? [], row.normalSkillId]);
         }
@@ -41,18 +41,21 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
 
     public override void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
-        ClickData way = NoteWay(targetPos);
+        ClickData walk = RecordWalk(targetPos);
         base.MoveToPoint(targetPos, isForce, isIngroneObstruct);
-        way.DirtyData();
+        walk.DirtyData();
     }
 
-    /// <summary>Another body wears nothing of it at first, and a beast never does.</summary>
+    /// <summary>
+    /// Updates the model and the clothes. A new model gets all clothes again. A deputy that is transformed into a
+    /// monster wears no clothes.
+    /// </summary>
     protected override void UpdateOutLook(OutLookData outlook)
     {
         int before = mModelID;
         base.UpdateOutLook(outlook);
         if (before != mModelID)
-            mWardrobe.Forget();
+            mWardrobe.Reset();
         if (mFightData is not { cosPlayData.afterID: > 0 } && mWardrobe.Update(outlook))
             SetParamValue(ParamConst.B_ATTACK, false);
         mEntityData.modelData.modelId = outlook.curModel;
@@ -62,6 +65,6 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
     public override void Uninit()
     {
         base.Uninit();
-        mWardrobe.Forget();
+        mWardrobe.Reset();
     }
 }

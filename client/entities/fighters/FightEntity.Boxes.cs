@@ -7,25 +7,28 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// Whom a skill aims at, whom it finds, and what each of them gets. At some moments of its motion a box looks for those who
-/// stand in it, and each of them owes the whole damage; at others a blow lands, and everybody gets a share.
+/// How skills find their targets and hit them. The motion of a skill has two kinds of key frames for this. At a "check
+/// box", the fighters inside a box become the targets, and the total damage for each target is computed. At a "hit
+/// box", a hit lands, and each target takes a part of its total damage.
 /// </content>
 public abstract partial class FightEntity
 {
-    /// <summary>One box finds no more than these.</summary>
+    /// <summary>The maximum number of targets that are found at one check box.</summary>
     public const int MAX_ATTACK_NUM = 29;
 
-    /// <summary>The bullets that the skill in use has sent, by their places in its action.</summary>
-    private readonly HashSet<int> mSent = [];
+    /// <summary>
+    /// The bullets that the current skill has already created. The numbers are indexes in the motion's list of bullets.
+    /// </summary>
+    private readonly HashSet<int> mCreatedBullets = [];
 
     protected override void OnMotionKey(long type, int index)
     {
-        if (mMotionConfig is not { } action || mFightData is not { } fighter || IsIdleBlow(type, action))
+        if (mMotionConfig is not { } action || mFightData is not { } fighter || IsAttackOfOtherMotion(type, action))
             return;
         switch ((KeyFrameType)type)
         {
             case KeyFrameType.CHECK_BOX:
-                if (fighter.IsSingleMode() && GetEntry(action.checkBox, index) is { } box)
+                if (fighter.IsSingleMode() && GetKeyFrameEntry(action.checkBox, index) is { } box)
                 {
                     ActiveCheckBox(box, index, action.isCheckOneTime);
                     GenTargetList(fighter.aoiSkillData, box);
@@ -34,13 +37,13 @@ public abstract partial class FightEntity
                 }
                 break;
             case KeyFrameType.HIT_BOX:
-                if (!fighter.isLed && GetEntry(action.hitBox, index) is { } hitBox)
+                if (!fighter.isComputedByServer && GetKeyFrameEntry(action.hitBox, index) is { } hitBox)
                     ActiveAttackBox(hitBox);
                 break;
             case KeyFrameType.BULLET:
-                mSent.Add(index);
-                if (GetEntry(action.bullet, index) is { } bullet)
-                    Shoot(bullet, fighter);
+                mCreatedBullets.Add(index);
+                if (GetKeyFrameEntry(action.bullet, index) is { } bullet)
+                    CreateBullet(bullet, fighter);
                 break;
             case KeyFrameType.RECORD_NEXT:
                 if (mAutoNextSkill)
@@ -53,13 +56,17 @@ public abstract partial class FightEntity
     }
 
     /// <summary>
-    /// Motions of no skill, such as "hit", strike nobody, whatever their rows say. The last skill would do so again.
+    /// Returns whether this key frame must be ignored because its motion doesn't belong to the current skill. Without
+    /// this check, motions such as "hit" would repeat the last skill's attack.
     /// </summary>
-    protected bool IsIdleBlow(long type, ActionConfig action) =>
+    protected bool IsAttackOfOtherMotion(long type, ActionConfig action) =>
         (KeyFrameType)type is KeyFrameType.CHECK_BOX or KeyFrameType.HIT_BOX or KeyFrameType.BULLET &&
         mSkillConfig?.actionName != action.name;
 
-    /// <summary>Puts the box where its row says, or as far away as the target is.</summary>
+    /// <summary>
+    /// Activates the box in which targets are found. The box is at the position in its row. If the row has targetCheck
+    /// set, the box is as far ahead as the current target.
+    /// </summary>
     protected void ActiveCheckBox(CheckBoxStruct? box, int step, bool isCheckOneTime)
     {
         if (box is null)
@@ -81,21 +88,23 @@ public abstract partial class FightEntity
         mAttack.ActiveBox(box, step > 0 && isCheckOneTime);
     }
 
-    /// <summary>The way since the last frame, all along which its boxes find somebody.</summary>
-    protected virtual Vector3 mPassed => default;
+    /// <summary>
+    /// The movement since the last frame. Targets are found along this whole movement. It is zero except for bullets.
+    /// </summary>
+    protected virtual Vector3 mFrameMovement => default;
 
-    /// <summary>Notes in the record of the skill whom its box finds.</summary>
+    /// <summary>Writes the fighters inside the box to the skill's record, as its targets.</summary>
     protected virtual void GenTargetList(AoiSkillData record, CheckBoxStruct box)
     {
         List<long> targets = record.targetList ??= [], unknown = record.reqList ??= [];
         targets.Clear();
         unknown.Clear();
         if (mSkillConfig is not { } skill || GetFightData() is not { } attacker ||
-            GetCandidates(skill, attacker) is not { } candidates)
+            GetPossibleTargets(skill, attacker) is not { } candidates)
             return;
         BaseBoxData attackBox = mEntityData.coreData.attackBox;
-        attackBox.SetBound(mAttack.bound, mPassed);
-        Note(record, skill);
+        attackBox.SetBound(mAttack.bound, mFrameMovement);
+        RecordSkill(record, skill);
         for (int i = 0; i < candidates.Count && targets.Count < MAX_ATTACK_NUM; i++)
         {
             if (candidates[i].parent is not BaseCoreData { parent: EntityData { isForbid: false } target } core ||
@@ -112,8 +121,8 @@ public abstract partial class FightEntity
             KeepNearest(targets, skill.targetQuantity);
     }
 
-    /// <summary>Notes in the record which skill it is, and from where he strikes.</summary>
-    protected void Note(AoiSkillData record, ExpreSkillConfig skill)
+    /// <summary>Writes to the record which skill is used, and from which position.</summary>
+    protected void RecordSkill(AoiSkillData record, ExpreSkillConfig skill)
     {
         record.skillID = skill.id;
         record.seed = DamageHelper.randomseed;
@@ -121,7 +130,7 @@ public abstract partial class FightEntity
         record.forward = forward;
     }
 
-    private List<PosData>? GetCandidates(ExpreSkillConfig skill, FightData attacker) => skill.selectType switch
+    private List<PosData>? GetPossibleTargets(ExpreSkillConfig skill, FightData attacker) => skill.selectType switch
     {
         SelectType.NONE or SelectType.ENEMY => mEntityData.GetAttackList(0, false),
         SelectType.ALL => mEntityData.GetAllAround(0),
@@ -131,23 +140,28 @@ public abstract partial class FightEntity
         _ => null,
     };
 
-    /// <summary>The chosen target is always among them.</summary>
+    /// <summary>
+    /// Keeps only the nearest targets. If the skill's chosen target isn't among them, it replaces the last one, even if it
+    /// wasn't inside the box.
+    /// </summary>
     private void KeepNearest(List<long> targets, int count)
     {
         targets.Sort(CompareDis);
         targets.RemoveRange(count, targets.Count - count);
-        if (mNeerTargetID != NOBODY && !targets.Contains(mNeerTargetID))
+        if (mNeerTargetID != NO_TARGET && !targets.Contains(mNeerTargetID))
             targets[^1] = mNeerTargetID;
     }
 
-    /// <summary>By their distance to the hero, whoever strikes.</summary>
+    /// <summary>
+    /// Compares two targets by their distance to the player's own hero, even if another fighter attacks.
+    /// </summary>
     protected int CompareDis(long first, long second) =>
         scene.GetEntityData(first) is { } one && scene.GetEntityData(second) is { } other &&
             scene.GetHeroData()?.GetPosData() is { } hero
             ? one.GetPosData().GetDistance(hero).CompareTo(other.GetPosData().GetDistance(hero))
             : 0;
 
-    /// <summary>Works out what everybody whom the box has found is to suffer.</summary>
+    /// <summary>Computes the damage for each target that the check box has found.</summary>
     protected virtual void OnCheckBox(CheckBoxStruct box, int step)
     {
         if (mFightData is not { } fighter)
@@ -171,13 +185,13 @@ public abstract partial class FightEntity
             List<FightData> found = [.. targets.Select(scene.GetEntityData).OfType<FightData>()];
             attacker.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker, found);
         }
-        // By index: what somebody does in his defence may change the list.
+        // The loop uses an index because the features (passive abilities) of a target may change the list.
         for (int i = 0; i < targets.Count; i++)
             if (scene.GetEntityData(targets[i]) is FightData target)
-                Strike(attacker, target, fighter);
+                ComputeDamage(attacker, target, fighter);
     }
 
-    private void Strike(FightData attacker, FightData target, FightData fighter)
+    private void ComputeDamage(FightData attacker, FightData target, FightData fighter)
     {
         if (target.isInvincible)
         {
@@ -197,37 +211,37 @@ public abstract partial class FightEntity
         }
         if (!fighter.IsSingleMode())
             return;
-        attacker.RespondToKill(target, damage);
+        attacker.TriggerKillFeatures(target, damage);
         OnAttackTarget(target);
     }
 
-    /// <summary>A blow lands: everybody who was found gets his share of the damage.</summary>
+    /// <summary>Lands a hit: each target takes its part of the damage that was computed for it.</summary>
     protected void ActiveAttackBox(HitBoxStruct hitBox)
     {
         if (mFightData is not { coreData.attackBox: var attackBox } || attackBox.damageList.Count == 0 ||
             GetFightData() is not { } attacker)
             return;
-        // Whoever is hit may strike back at once, and so change the list.
+        // The loop uses an index because the reaction of a target may change the list.
         for (int i = 0; i < attackBox.damageList.Count; i++)
             if (scene.GetEntityData(attackBox.damageList[i]) is FightData target && attacker.IsEnemy(target))
-                Land(hitBox, attacker, target, attackBox.GetDamage(target.id));
+                ApplyHit(hitBox, attacker, target, attackBox.GetDamage(target.id));
         OnAttack(hitBox);
     }
 
-    private void Land(HitBoxStruct hitBox, FightData attacker, FightData target, HurtData? hurt)
+    private void ApplyHit(HitBoxStruct hitBox, FightData attacker, FightData target, HurtData? hurt)
     {
         BeHitBoxData body = target.coreData.behitBox;
         body.hurt = hurt?.GetDamage(hitBox.hurtRate) ?? -1;
         if (hurt is null || body.hurt < 0)
             return;
-        // Who has dodged it stands, as where the server decides.
+        // A target that dodges shows no reaction, just as when the server computes the hits.
         if (hurt.isDodge)
         {
             target.damage.Trigger(DamageType.DODGE, attacker.id, 0, false);
             return;
         }
-        SoundBlow(target, GetSound(hitBox));
-        if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && !target.isFirm &&
+        PlayHitSound(target, GetHitSound(hitBox));
+        if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && !target.isImmovable &&
             EntityUtil.IsEffectBehit(entityType, target.coreData.etype))
         {
             target.flyHandler.duration = fly.duration;
@@ -238,32 +252,33 @@ public abstract partial class FightEntity
             attacker.coreData.etype, attacker.isInHide, attacker.isShowEffect);
     }
 
-    protected virtual void SoundBlow(FightData target, int soundId) => PlayAudio(soundId);
+    protected virtual void PlayHitSound(FightData target, int soundId) => PlayAudio(soundId);
 
-    /// <returns>0 for none.</returns>
-    private static int GetSound(HitBoxStruct? hitBox) => hitBox is null ? 0 :
+    /// <returns>The ID of the hit's sound, or 0.</returns>
+    private static int GetHitSound(HitBoxStruct? hitBox) => hitBox is null ? 0 :
         ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId)?.soundId ?? 0;
 
-    /// <summary>A blow has landed, for all whom it hit.</summary>
+    /// <summary>Called once for each hit, after all targets have taken their damage.</summary>
     protected virtual void OnAttack(HitBoxStruct hitBox) { }
 
-    /// <summary>The client decided what this one suffers.</summary>
+    /// <summary>Called for each target when the client has computed the damage.</summary>
     protected virtual void OnAttackTarget(FightData target) { }
 
-    /// <summary>What was still to come from the skill in use.</summary>
-    private void ShootRest(FightData fighter)
+    /// <summary>Creates the bullets that the current skill hasn't created yet.</summary>
+    private void CreateRemainingBullets(FightData fighter)
     {
         BulletStruct[] bullets = mMotionConfig?.bullet ?? [];
         for (int i = 0; i < bullets.Length; i++)
-            if (mSent.Add(i))
-                Shoot(bullets[i], fighter);
+            if (mCreatedBullets.Add(i))
+                CreateBullet(bullets[i], fighter);
     }
 
     /// <summary>
-    /// Sends a bullet on its way. Those of the hero, and of whom the client simulates, are always there; others' are only
-    /// something to look at.
+    /// Creates a bullet of the current skill. The hero's bullets are always created. If the server controls another
+    /// fighter, its bullets are only shown, and aren't created if the player has turned off such effects or if there
+    /// are too many.
     /// </summary>
-    private void Shoot(BulletStruct bullet, FightData fighter)
+    private void CreateBullet(BulletStruct bullet, FightData fighter)
     {
         bool isHero = entityType == EntityType.Hero;
         if (mSkillConfig is not { } skill ||
@@ -286,7 +301,7 @@ public abstract partial class FightEntity
         Quaternion rotation = anchor.Rotation;
         if (anchor == transform &&
             ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet.bulletId) is { isBornFaceToTarget: true })
-            rotation *= Incline();
+            rotation *= GetPitchToTarget();
 
         var record = new AoiSkillData();
         fighter.aoiSkillData.Copy(record);
@@ -302,21 +317,24 @@ public abstract partial class FightEntity
             rotation = rotation * Angles.ToRotation(MathHelper.ToVector3(bullet.relativeRot)),
         };
         fighter.createHandler.AddCreateData(core);
-        // Whoever is new counts as the client's at first.
+        // The mode must be set after AddCreateData, which marks every new entity as simulated by the client.
         core.mode = mode;
     }
 
-    /// <summary>From looking straight ahead up or down to the target, who may stand on a hill or below it.</summary>
-    private Quaternion Incline()
+    /// <summary>Returns the rotation up or down to a target that is higher or lower than the fighter.</summary>
+    private Quaternion GetPitchToTarget()
     {
         Transform? target = GetTargetTransform();
         if (target == null)
             return Quaternion.Identity;
-        Vector3 way = target.Position - position;
-        return Quaternion.CreateFromAxisAngle(Vector3.UnitX, -MathF.Atan2(way.Y, (way with { Y = 0 }).Length()));
+        Vector3 offset = target.Position - position;
+        return Quaternion.CreateFromAxisAngle(Vector3.UnitX, -MathF.Atan2(offset.Y, (offset with { Y = 0 }).Length()));
     }
 
-    /// <summary>Asks for the chain's first skill again, as a player does, if there is still somebody to strike.</summary>
+    /// <summary>
+    /// Continues the chain of skills if the target is still alive. To do this, the method requests the first skill of
+    /// the chain again, as a player does. This starts the next skill of the chain.
+    /// </summary>
     private void UseNextSkill(FightData fighter)
     {
         mAutoNextSkill = false;
@@ -329,28 +347,32 @@ public abstract partial class FightEntity
         UseSkill(skill.headInputSkill, fighter.aoiSkillData.skillLvl, mNeerTargetID, true);
     }
 
-    /// <summary>The nearest one in front, or else the nearest of all.</summary>
-    /// <param name="searchAngle">Degrees, the whole of it.</param>
-    /// <param name="isCheckHide">Leave out who hides.</param>
+    /// <summary>
+    /// Returns the nearest target in front of the fighter, or the nearest of all if there is none in front.
+    /// </summary>
+    /// <param name="searchAngle">The whole angle in front of the fighter, in degrees.</param>
+    /// <param name="isCheckHide">True to leave out hidden fighters.</param>
     protected virtual PosData? GetNeerTarget(float searchRadius, float searchAngle, bool isCheckHide)
     {
         PosData? nearest = null, nearestInFront = null;
         float distance = float.MaxValue, distanceInFront = float.MaxValue;
         foreach (PosData candidate in mEntityData.GetAttackList(0, isCheckHide))
         {
-            Vector3 way = candidate.GetPos() - position;
-            float away = (way with { Y = 0 }).Length();
-            if (away > searchRadius)
+            Vector3 offset = candidate.GetPos() - position;
+            float candidateDistance = (offset with { Y = 0 }).Length();
+            if (candidateDistance > searchRadius)
                 continue;
-            if (away < distance)
-                (nearest, distance) = (candidate, away);
-            if (away < distanceInFront && Angles.Between(forward, way) < searchAngle / 2)
-                (nearestInFront, distanceInFront) = (candidate, away);
+            if (candidateDistance < distance)
+                (nearest, distance) = (candidate, candidateDistance);
+            if (candidateDistance < distanceInFront && Angles.GetAngle(forward, offset) < searchAngle / 2)
+                (nearestInFront, distanceInFront) = (candidate, candidateDistance);
         }
         return nearestInFront ?? nearest;
     }
 
-    /// <summary>As far and wide as the skill aims. One that doesn't say how far finds nobody.</summary>
+    /// <summary>
+    /// Finds a target within the distance and angle of the skill. A skill without a distance finds none.
+    /// </summary>
     protected PosData? FindTarget(ExpreSkillConfig skill) => skill.triggerDistance is [_, var radius, .. var rest]
         ? GetNeerTarget(radius, rest is [var angle, ..] ? angle : 0, true)
         : null;
@@ -360,7 +382,7 @@ public abstract partial class FightEntity
         long target = mNeerTargetID;
         if (target <= 0 || scene.GetEntityData(target) is not FightData chosen || chosen.IsHideState())
         {
-            target = mSkillConfig is { } skill && mFightData is { } me && me.IsSingleMode()
+            target = mSkillConfig is { } skill && mFightData is { } fighter && fighter.IsSingleMode()
                 ? FindTarget(skill)?.id ?? 0
                 : 0;
             if (target == 0 && (mFightData?.skillHandler.skillData ?? mFightData?.aoiSkillData)?.targetList is [var first, ..])
@@ -369,10 +391,15 @@ public abstract partial class FightEntity
         return target > 0 ? scene.GetObjectById<BaseEntity>(target)?.transform : null;
     }
 
-    /// <summary>The member of his team who needs help most.</summary>
+    /// <summary>
+    /// Returns the transform of the team member who has the least health left, in relation to its maximum. Null for
+    /// fighters without a team.
+    /// </summary>
     protected virtual Transform? GetWeekBuddyTransform() => null;
 
-    /// <summary>There is another collider: from now on blows find this one.</summary>
+    /// <summary>
+    /// Called when the collider for hits has changed. Stores its new bounds in the data, where attackers read them.
+    /// </summary>
     private void OnUpdateBehitBox(long value)
     {
         if (mBehit is { enabled: true } && mEntityData is { } data)

@@ -7,8 +7,8 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// What happens to him: blows, buffs, rolls, death. Where the client simulates, a blow brings its damage along; the server
-/// tells of that apart, and the blow only shows.
+/// What happens to a fighter: hits, buffs, rolls, death. If the client simulates the fighter, a hit also reduces its
+/// health. Otherwise the server sends the damage separately, and the hit is only shown.
 /// </content>
 public abstract partial class FightEntity
 {
@@ -20,15 +20,16 @@ public abstract partial class FightEntity
         OnGotDamage(hit.hitId, hit.hurt, hit.hitBoxConfig);
     }
 
-    /// <summary>Chooses how the fighter shows a blow, if he does.</summary>
+    /// <summary>Chooses the reaction to a hit, such as staggering or flying away.</summary>
     protected virtual void OnBehitStateHandler(BeHitBoxData hit)
     {
         if (mFightData is not { isDead: false } fighter || IsStateOn(State.SPRINT))
             return;
         int reaction = EntityUtil.GetState(hit.targetMotion);
-        if (reaction is State.FLOAT or State.FLY && fighter.isFirm)
+        if (reaction is State.FLOAT or State.FLY && fighter.isImmovable)
             return;
-        // Players don't throw one another about, and who was hit by nobody in particular doesn't fly either.
+        // Players can't throw each other into the air, and neither can damage without an attacker. Such hits only make
+        // the fighter stagger.
         if (!EntityUtil.IsEffectBehit(hit.belongType, entityType))
             reaction = State.RIGIDITY;
         if (reaction is State.RIGIDITY or State.RigiditySlight && IsStateOn(reaction))
@@ -54,9 +55,9 @@ public abstract partial class FightEntity
         if (mFightData is not { coreData.behitBox: var hit } fighter)
             return;
         if (hurt > 0 && hit.isShowDamage)
-            LoseLife(fighter, hurt);
+            ReduceHealth(fighter, hurt);
         if (!hit.isAttackerHide && hit.isShowBehitEffect)
-            ShowBlow(hitId, hitBox);
+            ShowHit(hitId, hitBox);
         if (!hit.isShowDamage)
             return;
         if (hit.isBlock)
@@ -64,16 +65,22 @@ public abstract partial class FightEntity
         fighter.damage.Trigger(GetDamageType(hit), hitId, hurt, hit.isShake);
     }
 
-    /// <summary>Whoever strikes sounds his own blows. Of those that the server tells of, only this one hears.</summary>
-    protected void ShowBlow(long hitterId, HitBoxStruct? hitBox)
+    /// <summary>
+    /// Shows the effects of a hit. The attacker usually plays the sound of the hit. If the server has sent the hit, this
+    /// method plays the sound.
+    /// </summary>
+    protected void ShowHit(long attackerId, HitBoxStruct? hitBox)
     {
-        mBehit?.HandleEffects(hitterId, hitBox);
+        mBehit?.HandleEffects(attackerId, hitBox);
         if (mFightData is { coreData.behitBox.isShowDamage: false })
-            PlayAudio(GetSound(hitBox));
+            PlayAudio(GetHitSound(hitBox));
     }
 
-    /// <summary>The first blow after a transformation costs nothing: the life that counts now has it already.</summary>
-    private void LoseLife(FightData fighter, int hurt)
+    /// <summary>
+    /// Subtracts the damage from the health. The first hit after the end of a transformation is skipped, because the
+    /// health that the server has sent already includes this hit.
+    /// </summary>
+    private void ReduceHealth(FightData fighter, int hurt)
     {
         if (fighter.cosPlayData.aysnHp)
         {
@@ -81,12 +88,15 @@ public abstract partial class FightEntity
             return;
         }
         PropData props = fighter.propertyData;
-        long hp = (props == fighter.changeProp ? mChangedHp : mHp).GetLongValue();
+        long hp = (props == fighter.changeProp ? mTransformationHp : mHp).GetLongValue();
         if (hp > 0)
             props.SetProp(PropDefine.hp, Math.Max(0, hp - hurt));
     }
 
-    /// <summary>What a blow among players owes its strength to comes before all else.</summary>
+    /// <summary>
+    /// Returns how the damage number is displayed. In fights between players, an attribute can strengthen a hit. The
+    /// number then shows this attribute, even if the hit was also critical.
+    /// </summary>
     private static DamageType GetDamageType(BeHitBoxData hit) => hit switch
     {
         { pvpAttr: >= 1 and <= DamageType.WX_HURT - DamageType.HH_HURT + 1 } => DamageType.HH_HURT + hit.pvpAttr - 1,
@@ -96,28 +106,31 @@ public abstract partial class FightEntity
         _ => DamageType.HURT,
     };
 
-    // What he is told to do.
+    // Orders from the fighter's data.
 
-    /// <summary>Between two rocks and in ice he does nothing, and doesn't make up for it later, from wherever he is then.</summary>
-    private bool IsBeyondOrders => IsStateOn(State.JUMP) || OnFrozenCheck();
+    /// <summary>
+    /// True if orders are ignored because the fighter is jumping or frozen. They aren't carried out later either,
+    /// because the fighter may be somewhere else by then.
+    /// </summary>
+    private bool IgnoresOrders => IsStateOn(State.JUMP) || OnFrozenCheck();
 
-    /// <summary>He lies there, and is only put elsewhere.</summary>
-    protected bool IsGone => GetCurState() is State.DIE or State.DISAPPEAR;
+    /// <summary>True if the fighter is dead. Orders can only change its position.</summary>
+    protected bool IsDeadOrFading => GetCurState() is State.DIE or State.DISAPPEAR;
 
-    /// <summary>Who flies already is thrown anew.</summary>
+    /// <summary>Throws the fighter. If the fighter is already flying, the new throw replaces the current one.</summary>
     protected override void OnFly(KxData data)
     {
-        if (IsBeyondOrders)
+        if (IgnoresOrders)
             return;
         Vector3 place = mEntityData.flyHandler.pos;
-        BeTakenTo(place, position - place);
+        SetForcedMoveGoal(place, position - place);
         if (IsStateOn(State.FLY))
             OnStateChange(State.FLY);
-        else if (!IsGone)
+        else if (!IsDeadOrFading)
             SetParamValue(ParamConst.B_FLY, true);
     }
 
-    /// <summary>He flies backwards.</summary>
+    /// <summary>Starts the movement of a throw. The fighter flies backwards.</summary>
     protected virtual void OnFlyHandler()
     {
         FlyHandler fly = mEntityData.flyHandler;
@@ -126,23 +139,26 @@ public abstract partial class FightEntity
         OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
     }
 
-    public override bool IsAboutToAct =>
-        !IsBeyondOrders && (IsGone ? IsAboutToRise : IsAboutToFly || !OnStunCheck() && IsAboutToStrike);
+    public override bool HasPendingAction =>
+        !IgnoresOrders && (IsDeadOrFading ? IsAboutToRevive : IsAboutToBeThrown || !OnStunCheck() && IsAboutToRollOrAttack);
 
-    private bool IsAboutToRise => mFightData is { } fighter && fighter.propertyData.GetLongProp(PropDefine.hp) > 0;
+    private bool IsAboutToRevive => mFightData is { } fighter && fighter.propertyData.GetLongProp(PropDefine.hp) > 0;
 
-    private bool IsAboutToFly =>
+    private bool IsAboutToBeThrown =>
         GetBoolValue(ParamConst.B_FLY) && !IsStateOn(State.FLY) || GetBoolValue(ParamConst.B_FLOAT) && !IsStateOn(State.FLOAT);
 
-    private bool IsAboutToStrike =>
+    private bool IsAboutToRollOrAttack =>
         GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT) || GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL);
 
-    /// <summary>Who can't roll just then walks to its end later, if the server leads him.</summary>
+    /// <summary>
+    /// Starts a roll. A fighter that can't roll now walks to the end of the roll later, if the server controls its
+    /// position.
+    /// </summary>
     protected virtual void OnRoll(KxData data)
     {
-        if (data is not RollHandler roll || IsBeyondOrders)
+        if (data is not RollHandler roll || IgnoresOrders)
             return;
-        BeTakenTo(roll.pos, roll.forward);
+        SetForcedMoveGoal(roll.pos, roll.forward);
         if (IsStateOn(State.SPRINT))
         {
             OnStateChange(State.SPRINT);
@@ -181,23 +197,28 @@ public abstract partial class FightEntity
         }
     }
 
-    /// <summary>Writes down where it is asked to go, and how. Whoever does so tells the data's listeners afterwards.</summary>
-    protected ClickData NoteWay(Vector3 target)
+    /// <summary>
+    /// Writes the target and the path of a walk to the data. When the walk has started, the caller must call DirtyData
+    /// on the result, to report the change.
+    /// </summary>
+    protected ClickData RecordWalk(Vector3 target)
     {
-        ClickData way = mFightData!.clickData;
-        way.type = 0;
-        way.targetPos = target;
-        way.path = mMove?.CalculatePath(target);
-        return way;
+        ClickData walk = mFightData!.clickData;
+        walk.type = 0;
+        walk.targetPos = target;
+        walk.path = mMove?.CalculatePath(target);
+        return walk;
     }
 
     public override bool CanMove(bool isForce) => mFightData is { } fighter &&
         !fighter.isRooted && (!fighter.isDead || fighter.IsSoulState()) &&
         base.CanMove(isForce);
 
-    // What the state machine asks.
+    // Conditions that the state machine checks.
 
-    /// <summary>Who flies dies when he lies on the ground.</summary>
+    /// <summary>
+    /// Returns whether the fighter can die now. A fighter in the air dies later, when it lies on the ground.
+    /// </summary>
     protected virtual bool OnDeadCheck() => !GetBoolValue(ParamConst.B_FLOAT) && !GetBoolValue(ParamConst.B_FLY) &&
         mFightData is { } fighter && !fighter.IsSoulState() && (fighter.IsSingleMode() || fighter.isDead);
 
@@ -207,11 +228,12 @@ public abstract partial class FightEntity
         mFightData is { } fighter && fighter.buffData.IsHaveEffect(BuffEffectType.Frozen);
 
     /// <summary>
-    /// The effect of a buff plays until it goes, and another one may play then. Of what he came with, nobody sees the beginning.
+    /// Shows the effect of a buff while the buff lasts, and possibly another one at its end. The start isn't shown for
+    /// buffs that the fighter already had when it was created.
     /// </summary>
     private void OnBuffHandler(KxData data)
     {
-        if (data is not BuffNotifyData buff || mIsTakingBuffs && buff.buffEvent == BuffEvent.ADD)
+        if (data is not BuffNotifyData buff || mIsAddingInitialBuffs && buff.buffEvent == BuffEvent.ADD)
             return;
         if (buff.buffEvent == BuffEvent.DEL)
             mEffect?.RemoveByTagID(buff.buffID);
@@ -219,7 +241,7 @@ public abstract partial class FightEntity
             PlayEffect(buff.effectID, BindType.Origin, null, true, 0, buff.buffID);
     }
 
-    /// <summary>What showed on the last model, or had none to show on, shows on this one.</summary>
+    /// <summary>Shows the effects of the current buffs on the new model.</summary>
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
@@ -234,15 +256,18 @@ public abstract partial class FightEntity
             mFightData?.buffData.UpdateAllBuffEffect();
     }
 
-    /// <summary>The buffs that he came with begin as soon as there is something to see of them.</summary>
+    /// <summary>
+    /// Adds the buffs that the fighter had when it was created. This waits for the model, which shows them.
+    /// </summary>
     protected void OnBuffListInit()
     {
         if (mFightData is not { coreData: { isInitBuff: false, buffList: { } buffs } core } fighter)
             return;
-        core.isInitBuff = mIsTakingBuffs = true;
-        // The server has told of his life together with them.
+        core.isInitBuff = mIsAddingInitialBuffs = true;
+        // The health was sent together with these buffs and already includes them. Mark it as set by the server, so
+        // that the buffs don't change it again.
         foreach (string name in (ReadOnlySpan<string>)[PropDefine.hpMax, PropDefine.hp])
-            fighter.SetVital(name, fighter.coreProp.GetLongProp(name));
+            fighter.SetServerProp(name, fighter.coreProp.GetLongProp(name));
         try
         {
             foreach (Buff buff in buffs)
@@ -250,21 +275,24 @@ public abstract partial class FightEntity
         }
         finally
         {
-            mIsTakingBuffs = false;
+            mIsAddingInitialBuffs = false;
         }
         buffs.Clear();
     }
 
     /// <summary>
-    /// Until then whoever is on his way keeps the speed that he was sent with, which may be a skill's. He may be about to set out.
+    /// Applies a new speed at once. Without this, a moving fighter would keep the speed with which it has started, for
+    /// example that of a skill.
     /// </summary>
     private void OnSpeedChange(KxData data)
     {
         if (data is PropBaseData speed)
-            mMove?.SetSpeed(Math.Max(0, speed.GetFloatTotal()) * mHaste);
+            mMove?.SetSpeed(Math.Max(0, speed.GetFloatTotal()) * mSpeedFactor);
     }
 
-    /// <summary>He takes on the model of what he wears.</summary>
+    /// <summary>
+    /// Called when the fighter wears an item that changes its whole model. Sets the model of this item.
+    /// </summary>
     protected virtual void OnFashionChange(KxData data)
     {
         if (data is not PropBaseData item)
@@ -276,7 +304,9 @@ public abstract partial class FightEntity
             LogHelper.Error("FightEntity:OnFashionChange() can't find id = " + row);
     }
 
-    /// <summary>Who is transformed looks like that, whatever he wears.</summary>
+    /// <summary>
+    /// Updates the model. A transformed fighter has the model of its transformation, and no effects of worn items.
+    /// </summary>
     protected override void UpdateOutLook(OutLookData outlook)
     {
         int model = outlook.curModel;
@@ -287,7 +317,7 @@ public abstract partial class FightEntity
         }
         if (model != mModelID)
         {
-            // Effects on him go over to it.
+            // The effects on the fighter stay and are attached to the new model.
             mModelID = model;
             ChangeModel(model, true);
         }
@@ -300,7 +330,7 @@ public abstract partial class FightEntity
             base.OnEquipEffectChange();
     }
 
-    /// <summary>Nothing hurts a soul.</summary>
+    /// <summary>Ignores the flash for a hit if the fighter is a soul (a dead player who moves around).</summary>
     protected override void OnEffectChange(KxData data)
     {
         if (data is not EffectData { type: SpecialEffect.BehitColor } || !mEntityData.IsSoulState())

@@ -7,23 +7,30 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <content>
-/// Skills, from the request to their end and the one that follows. The attack component decides whether a skill may begin
-/// and tells when it is over; the state machine then goes to the state in which it plays.
+/// Skills, from the request to their end and the next skill of a chain. The attack component decides whether a skill
+/// may start, and reports when it is over. In between, the state machine changes to the state for skills, in which the
+/// motion plays.
 /// </content>
 public abstract partial class FightEntity
 {
-    /// <summary>Seconds in which somebody is brought to where the server saw him strike.</summary>
-    private const float ADJUST_TIME = 0.1f;
-    /// <summary>No matter for a turn that happens at once.</summary>
+    /// <summary>Seconds in which a fighter is moved to the position from which it attacks on the server.</summary>
+    private const float POSITION_CORRECTION_TIME = 0.1f;
+    /// <summary>
+    /// The methods that turn an entity require a speed. Here it has no effect, because fighters turn at once.
+    /// </summary>
     protected const float TURN_SPEED = 5;
-    /// <summary>In place of a fraction of the motion: that never happens.</summary>
-    private const float NEVER = -1;
+    /// <summary>
+    /// Stands for the time of a key frame that doesn't happen. Other times are fractions of the motion's length.
+    /// </summary>
+    private const float NO_KEY_FRAME = -1;
 
-    /// <summary>When the motion of the skill in use began.</summary>
-    private double mSkillStart;
+    /// <summary>The time at which the motion of the current skill has started.</summary>
+    private double mSkillStartTime;
 
+    /// <summary>Uses a skill, or the one that currently replaces it.</summary>
     /// <param name="targetId">-1 for none.</param>
-    /// <param name="isAutoNext">The next one of its chain follows by itself.</param>
+    /// <param name="isAutoNext">True if the next skill of the chain follows without another request.</param>
+    /// <returns>False if the skill can't start now.</returns>
     public bool UseSkill(int skillId, int level, long targetId, bool isAutoNext)
     {
         if (mFightData is not { } fighter || !CanAttack())
@@ -49,7 +56,7 @@ public abstract partial class FightEntity
             fighter.gestData.GetCDSkill(skillId);
             return false;
         }
-        ForgetGoal();
+        ClearGoal();
         AoiSkillData record = fighter.aoiSkillData;
         record.skillID = skillId;
         record.skillLvl = level;
@@ -57,7 +64,7 @@ public abstract partial class FightEntity
         return true;
     }
 
-    /// <param name="isRefresh">It begins whatever he is about.</param>
+    /// <param name="isRefresh">True to start the skill even if another one or a cooldown forbids it.</param>
     public virtual bool UseSkill(int skillId, bool isRefresh)
     {
         if (GetSkillConfig(skillId) is null)
@@ -71,21 +78,21 @@ public abstract partial class FightEntity
         return true;
     }
 
-    /// <summary>The chain ends with the skill that runs.</summary>
+    /// <summary>Ends the chain of skills after the current skill.</summary>
     public virtual void StopSkill()
     {
         mAutoNextSkill = false;
-        mAttack.StopChain();
+        mAttack.CancelNextSkill();
     }
 
     public void StopAttack()
     {
         SetParamValue(ParamConst.B_LOCK_MOVE, false);
-        ForgetAttack();
+        CancelAttack();
     }
 
-    /// <summary>Nothing of it is left for later.</summary>
-    private void ForgetAttack()
+    /// <summary>Cancels the current skill and everything that would follow it.</summary>
+    private void CancelAttack()
     {
         mSkillConfig = null;
         mAutoNextSkill = false;
@@ -98,12 +105,14 @@ public abstract partial class FightEntity
         mAttack.StopAttack();
     }
 
-    public virtual bool CanAttack() => mFightData is { isDead: false, isHeld: false } && !IsStateOn(State.JUMP);
+    public virtual bool CanAttack() => mFightData is { isDead: false, isStunnedOrFrozen: false } && !IsStateOn(State.JUMP);
 
-    /// <summary>That of whoever strikes; bullets strike for their owner.</summary>
+    /// <summary>Returns the data of the attacker. For a bullet this is the data of its owner.</summary>
     public virtual FightData? GetFightData() => mFightData;
 
-    /// <summary>Begins what <see cref="mSkillConfig"/> says, in the state for it.</summary>
+    /// <summary>
+    /// Starts the skill in <see cref="mSkillConfig"/>. The fighter is already in the state for skills.
+    /// </summary>
     protected virtual void OnUseSkill()
     {
         if (mFightData is not { } fighter || mSkillConfig is not { } skill)
@@ -116,22 +125,25 @@ public abstract partial class FightEntity
         if (skill.id > 0)
             fighter.CreateSpecialSkill(skill.id);
         mAttack.SetSkillStart(skill.id);
-        int resting = fighter.gestData.GetCDSkill(skill.id);
-        if (resting > 0)
-            mAttack.SetSkillCD(resting, 0);
+        int replacedSkill = fighter.gestData.GetCDSkill(skill.id);
+        if (replacedSkill > 0)
+            mAttack.SetSkillCD(replacedSkill, 0);
         if (fighter.IsSingleMode())
         {
-            // Whom the last one found.
+            // Remove the targets of the last skill.
             fighter.aoiSkillData.targetList?.Clear();
             fighter.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, fighter, null);
             fighter.featureData.Trigger(FeaTriggerType.USE_SKILL, fighter, null);
         }
-        // A feature may have stopped the attack, or begun another one.
+        // A feature (passive ability) may have cancelled the attack or started another one.
         if (mSkillConfig is { } current)
             PlaySkill(current);
     }
 
-    /// <summary>What the model has no motion for can't be done.</summary>
+    /// <summary>
+    /// Plays the motion of a skill and adds its key frames. If the model doesn't have this motion, the attack is
+    /// cancelled.
+    /// </summary>
     private void PlaySkill(ExpreSkillConfig skill)
     {
         PlayMotion(skill.actionName, true);
@@ -140,21 +152,24 @@ public abstract partial class FightEntity
             StopAttack();
             return;
         }
-        mSkillStart = Time.ExactNow;
-        mSent.Clear();
-        AddPoint(KeyFrameType.RECORD_NEXT, skill.recordPoint);
-        AddPoint(KeyFrameType.HITBACK, skill.hitBackPoint);
-        AddPoint(KeyFrameType.TRIGGER_ACTION, skill.canRunPoint);
-        AddPoint(KeyFrameType.NEXT_PART, skill.nextPartPoint);
+        mSkillStartTime = Time.ExactNow;
+        mCreatedBullets.Clear();
+        AddSkillKeyFrame(KeyFrameType.RECORD_NEXT, skill.recordPoint);
+        AddSkillKeyFrame(KeyFrameType.HITBACK, skill.hitBackPoint);
+        AddSkillKeyFrame(KeyFrameType.TRIGGER_ACTION, skill.canRunPoint);
+        AddSkillKeyFrame(KeyFrameType.NEXT_PART, skill.nextPartPoint);
     }
 
-    private void AddPoint(KeyFrameType type, float fraction)
+    private void AddSkillKeyFrame(KeyFrameType type, float fraction)
     {
-        if (fraction != NEVER)
+        if (fraction != NO_KEY_FRAME)
             AddKeyFrame(type, fraction * mAnimation.length);
     }
 
-    /// <summary>A skill may begin. Who is busy with another one begins at once.</summary>
+    /// <summary>
+    /// Called when a skill may start. If another skill is active, the new one starts here. Otherwise it starts as soon
+    /// as the state machine has changed to the state for skills.
+    /// </summary>
     protected virtual void OnAttackReady(long skillId)
     {
         SetParamValue(ParamConst.B_ATTACK, true);
@@ -162,14 +177,14 @@ public abstract partial class FightEntity
         if (!IsStateOn(State.SKILL))
             return;
         OnUseSkill();
-        // The scripts hear of each, as if he had stood in between.
+        // The state stays the same, but the scripts must be notified of each skill.
         mEntityData.stateData.DirtyData();
     }
 
-    /// <summary>The skill is over. Some lead to another one when they have hit somebody.</summary>
+    /// <summary>Called when the skill is over. Some skills lead to another one if they have hit a target.</summary>
     protected virtual void OnAttackOver(long value)
     {
-        mNeerTargetID = NOBODY;
+        mNeerTargetID = NO_TARGET;
         if (mFightData is { } fighter)
         {
             fighter.checkBoxStep = 0;
@@ -179,14 +194,16 @@ public abstract partial class FightEntity
         SetParamValue(ParamConst.B_ATTACK, false);
         int next = mSkillConfig?.hitNextPartSkill ?? 0;
         mSkillConfig = null;
-        if (next > 0 && mAttack.IsHaveTarget() && IsStillStriking)
+        if (next > 0 && mAttack.IsHaveTarget() && IsInSkillState)
             UseSkill(next, false);
     }
 
-    /// <summary>Who has left a skill for something else doesn't come back to what follows it.</summary>
-    protected bool IsStillStriking => mState is null || IsStateOn(State.SKILL);
+    /// <summary>
+    /// True if the fighter is still in the state for skills. Otherwise it is doing something else, and the chain ends.
+    /// </summary>
+    protected bool IsInSkillState => mState is null || IsStateOn(State.SKILL);
 
-    /// <summary>The next skill of a chain was asked for in time.</summary>
+    /// <summary>Called when the next skill of a chain was requested in time.</summary>
     protected virtual void OnAttackHitBack(long skillId) => UseSkill((int)skillId, true);
 
     protected virtual void OnUseNextPart(long skillId)
@@ -196,18 +213,19 @@ public abstract partial class FightEntity
             StopAttack();
             return;
         }
-        if (!IsStillStriking)
+        if (!IsInSkillState)
         {
-            ForgetAttack();
+            CancelAttack();
             return;
         }
         mSkillConfig = GetSkillConfig((int)skillId);
-        // Where all is allowed again, it begins like any other skill. It mustn't begin twice.
+        // If the current skill already allows other actions, TurnToSkill starts the next one. Otherwise start it here,
+        // so that it starts exactly once.
         if (mSkillConfig is not null && mAttack.TurnToSkill(mSkillConfig.id, false) <= 0)
             OnUseSkill();
     }
 
-    /// <summary>The data, which is to say the server, has this fighter use a skill, or stop.</summary>
+    /// <summary>Carries out an order to use a skill or to stop. Such orders usually come from the server.</summary>
     protected virtual void OnReleaseSkill(KxData data)
     {
         if (data is not SkillHandler handler || mFightData is not { } fighter)
@@ -217,21 +235,22 @@ public abstract partial class FightEntity
             StopAttack();
             return;
         }
-        if (IsBeyondOrders)
+        if (IgnoresOrders)
             return;
         AoiSkillData record = fighter.aoiSkillData;
-        // Whoever uses the next one has sent all arrows of the last one before, however late others hear of both.
-        if (handler.skillData is { step: <= 1 } && IsStateOn(State.SKILL) && IsHalfOver)
-            ShootRest(fighter);
+        // On the server, all bullets of the last skill exist by now. This client may be a little behind, so create the
+        // missing ones.
+        if (handler.skillData is { step: <= 1 } && IsStateOn(State.SKILL) && IsSkillHalfOver)
+            CreateRemainingBullets(fighter);
         if (handler.skillData != record)
             handler.skillData?.Copy(record);
-        OnTweenPos(record.pos, ADJUST_TIME, EaseType.Linear, 0);
+        OnTweenPos(record.pos, POSITION_CORRECTION_TIME, EaseType.Linear, 0);
         if (GetSkillConfig(record.skillID) is not { } skill)
         {
             LogHelper.Warning($"FightEntity:: can't find skill {record.skillID} in config !");
             return;
         }
-        bool isLocal = !fighter.isLed;
+        bool isLocal = !fighter.isComputedByServer;
         if (isLocal)
         {
             if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is not { } gesture)
@@ -243,27 +262,33 @@ public abstract partial class FightEntity
             record.skillType = GetSkillType(gesture);
         }
 
-        bool isAnother = mSkillConfig?.id != skill.id || record.step <= 1 && IsHalfOver;
+        bool isAnother = mSkillConfig?.id != skill.id || record.step <= 1 && IsSkillHalfOver;
         if (isAnother)
-            mNeerTargetID = NOBODY;
-        if (mNeerTargetID == NOBODY && record.targetList is [var first, ..])
+            mNeerTargetID = NO_TARGET;
+        if (mNeerTargetID == NO_TARGET && record.targetList is [var first, ..])
             mNeerTargetID = first;
         if (mActionListConfig is { } actions)
             mMotionConfig = actions.GetActionCfg(skill.actionName ?? "");
         if (isLocal)
-            CheckStep(skill, record.step);
+            ProcessCheckBox(skill, record.step);
         if (!isAnother || fighter.isDead || OnStunCheck())
             return;
-        ForgetGoal();
+        ClearGoal();
         UseSkill(skill.id, true);
     }
 
-    /// <summary>The same skill again is another use of it then: whoever is only shown may be a little behind.</summary>
-    private bool IsHalfOver => Time.ExactNow - mSkillStart > mAnimation.length / 2;
+    /// <summary>
+    /// True if the skill is more than half over. If the server sends the same skill again at that time, the fighter
+    /// uses it once more. The time isn't exact, because the motion on this client may be a little behind.
+    /// </summary>
+    private bool IsSkillHalfOver => Time.ExactNow - mSkillStartTime > mAnimation.length / 2;
 
-    /// <summary>Whom the skill hit is part of what came.</summary>
-    /// <param name="step">From 1; 0 for none.</param>
-    private void CheckStep(ExpreSkillConfig skill, int step)
+    /// <summary>
+    /// Computes the damage for a check box (a key frame that finds targets). Here the order to use the skill has already
+    /// named the targets.
+    /// </summary>
+    /// <param name="step">The number of the check box, from 1. 0 for none.</param>
+    private void ProcessCheckBox(ExpreSkillConfig skill, int step)
     {
         if (mMotionConfig?.checkBox is not { Length: > 0 } boxes)
             LogHelper.Warning($"FightEntity:: OnReleaseSkill() can't find skill = {skill.id} 's checkBox ! step = {step}");
@@ -274,7 +299,9 @@ public abstract partial class FightEntity
         }
     }
 
-    /// <summary>Skills of the first level; 0 is none.</summary>
+    /// <summary>
+    /// Activates the features (passive abilities) of these skills at level 1. IDs that are 0 are ignored.
+    /// </summary>
     protected void CreatGestSkills(params int[]? skills)
     {
         foreach (int skill in skills ?? [])
@@ -282,14 +309,14 @@ public abstract partial class FightEntity
                 CreatGestSkill(EntityUtil.GetGestSkill(skill, 1));
     }
 
-    /// <summary>What a skill brings along works from now on.</summary>
+    /// <summary>Activates the features (passive abilities) that belong to a skill.</summary>
     protected void CreatGestSkill(InitiativeSkillLevelConfig? skill)
     {
         foreach (int feature in skill?.addFeature ?? [])
             mFightData?.featureData.AddFeature(feature, false);
     }
 
-    // Cooldowns, which the data and its listeners hear of, and can change.
+    // Cooldowns. The fighter's data is notified when a cooldown starts or ends, and can request changes.
 
     private void OnCDChange(long skillId, int isStart) =>
         mFightData?.skillCDData.Change((int)skillId, isStart == 1 ? CDHandleType.START : CDHandleType.END);

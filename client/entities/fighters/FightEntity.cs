@@ -5,33 +5,34 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Somebody who fights: he uses skills, his blows find their targets, and he feels those of others.</summary>
+/// <summary>An entity that fights: it uses skills, hits targets and reacts to hits.</summary>
 public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene)
 {
-    protected const long NOBODY = -1;
+    protected const long NO_TARGET = -1;
 
     protected IAttack mAttack = null!;
-    /// <summary>Bullets can't be hit.</summary>
+    /// <summary>The component that handles hits on this fighter. Null for bullets, because they can't be hit.</summary>
     protected IBehit? mBehit;
 
-    /// <summary>The data as that of a fighter.</summary>
+    /// <summary>The entity's data, or null if it isn't the data of a fighter.</summary>
     protected FightData? mFightData;
-    /// <summary>The skill in use.</summary>
+    /// <summary>The skill in use, or null.</summary>
     protected ExpreSkillConfig? mSkillConfig;
-    /// <summary>The target of that skill; -1 without one.</summary>
-    protected long mNeerTargetID = NOBODY;
-    /// <summary>The model that is shown.</summary>
+    /// <summary>The ID of the skill's target, or -1.</summary>
+    protected long mNeerTargetID = NO_TARGET;
+    /// <summary>The ID of the visible model.</summary>
     protected int mModelID;
-    /// <summary>The next skill of the chain follows by itself.</summary>
+    /// <summary>True if the next skill of the chain follows without another request.</summary>
     protected bool mAutoNextSkill;
 
-    /// <summary>He takes over the buffs that he came with.</summary>
-    private bool mIsTakingBuffs;
+    /// <summary>True while the buffs are added that the fighter had when it was created.</summary>
+    private bool mIsAddingInitialBuffs;
+    /// <summary>The fighter's normal health.</summary>
     private PropBaseData mHp = null!;
-    /// <summary>That of a transformation with properties of its own.</summary>
-    private PropBaseData mChangedHp = null!;
+    /// <summary>The health of a transformation that has its own properties.</summary>
+    private PropBaseData mTransformationHp = null!;
 
-    /// <summary>Seconds that a roll takes.</summary>
+    /// <summary>The duration of a roll in seconds.</summary>
     protected static float ROLL_TIME => ConfigHelper.GetParamConfig()?.GetFloat("rollTime") ?? 0;
 
     protected override void InitComponent()
@@ -64,17 +65,17 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         events.Listen(ComEvent.ATTACK_USE_NEXT_EVENT, OnUseNextPart);
         events.Listen(ComEvent.ATTACK_CD_EVENT, new TwoDelegate<long, int>(OnCDChange));
         if (mFightData is { } fighter)
-            WatchFights(fighter);
+            WatchFightData(fighter);
         base.Init();
         SetParamValue(ParamConst.FUNC_DIE_CHECK, OnDeadCheck);
         SetParamValue(ParamConst.FUNC_STUN_CHECK, OnStunCheck);
         SetParamValue(ParamConst.FUNC_FROZEN_CHECK, OnFrozenCheck);
     }
 
-    private void WatchFights(FightData fighter)
+    private void WatchFightData(FightData fighter)
     {
         mHp = fighter.coreProp.GetProp(PropDefine.hp)!;
-        mChangedHp = fighter.changeProp.GetProp(PropDefine.hp)!;
+        mTransformationHp = fighter.changeProp.GetProp(PropDefine.hp)!;
         Watch(fighter.skillHandler, OnReleaseSkill);
         Watch(fighter.rollHandler, OnRoll);
         Watch(fighter.buffData.notify, OnBuffHandler);
@@ -85,28 +86,32 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
 
     public override void Loop()
     {
-        // First of all, or whom a blow has killed would stagger before he falls.
+        // This must come first. Otherwise a fighter that was killed by a hit would stagger before it dies.
         if (mFightData is { } fighter)
-            NoteLife(fighter);
+            UpdateHealth(fighter);
         base.Loop();
     }
 
-    private void NoteLife(FightData fighter)
+    private void UpdateHealth(FightData fighter)
     {
-        long hp = (fighter.mCurProp == fighter.changeProp ? mChangedHp : mHp).GetLongValue();
-        // Who loses only a shape has his own life back in the data's next step.
-        if (hp <= 0 && !fighter.IsDying())
+        long hp = (fighter.mCurProp == fighter.changeProp ? mTransformationHp : mHp).GetLongValue();
+        // If only the health of a transformation is gone, the fighter gets its normal health back when its data is
+        // updated next.
+        if (hp <= 0 && !fighter.IsOutOfHealth())
             return;
-        // A soul gets up again.
+        // A soul can stand up, so the state machine needs a health above 0.
         SetParamValue(ParamConst.N_HP, fighter.IsSoulState() ? Math.Max(hp, 1) : hp);
         if (fighter.IsSingleMode())
             fighter.isDead |= hp <= 0;
         else if (hp > 0 && !fighter.IsSoulState())
-            Live(fighter);
+            Revive(fighter);
     }
 
-    /// <summary>Whoever is told to have life lives, by whatever word. Who has faded away by then is seen again.</summary>
-    private void Live(FightData fighter)
+    /// <summary>
+    /// Revives a fighter that has received health from the server. If the fighter has already faded out, it becomes
+    /// visible again.
+    /// </summary>
+    private void Revive(FightData fighter)
     {
         if (fighter.isDead)
         {
@@ -122,7 +127,7 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         base.Uninit();
         mFightData = null;
         mSkillConfig = null;
-        mNeerTargetID = NOBODY;
+        mNeerTargetID = NO_TARGET;
         mModelID = 0;
         mAutoNextSkill = false;
     }

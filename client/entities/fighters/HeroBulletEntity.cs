@@ -5,18 +5,23 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>A bullet of the player's own hero. It finds its targets here, also where the server decides what they suffer.</summary>
+/// <summary>
+/// A bullet of the player's own hero. It finds its targets on this client, even if the server computes the damage.
+/// </summary>
 public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
 {
-    /// <summary>Its last box has found somebody whom its next blow strikes, though the server says how hard.</summary>
-    private bool mHasMet;
+    /// <summary>
+    /// True if the bullet has found a target that can be hit, so that its next hit lands. Only used if the server
+    /// computes the damage.
+    /// </summary>
+    private bool mHasFoundTarget;
 
-    private bool isLocal => !mIsNetwork || scene.oldAsynMode;
+    private bool isComputedHere => !mIsNetwork || scene.oldAsynMode;
 
     public override void Uninit()
     {
         base.Uninit();
-        mHasMet = false;
+        mHasFoundTarget = false;
     }
 
     protected override void OnMotionKey(long type, int index)
@@ -26,19 +31,19 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
         switch ((KeyFrameType)type)
         {
             case KeyFrameType.AUDIO:
-                if (GetEntry(bullet.audios, index) is { } sound)
+                if (GetKeyFrameEntry(bullet.audios, index) is { } sound)
                     PlayAudio(sound.audioId);
                 break;
             case KeyFrameType.HIT_BOX:
-                if (GetEntry(bullet.hitBox, index) is not { } hitBox)
+                if (GetKeyFrameEntry(bullet.hitBox, index) is not { } hitBox)
                     break;
-                if (isLocal)
+                if (isComputedHere)
                     ActiveAttackBox(hitBox);
-                else if (mHasMet)
+                else if (mHasFoundTarget)
                     OnAttack(hitBox);
                 break;
             case KeyFrameType.CHECK_BOX:
-                if (GetEntry(bullet.checkBox, index) is { } box)
+                if (GetKeyFrameEntry(bullet.checkBox, index) is { } box)
                 {
                     ActiveCheckBox(box, index, bullet.isCheckOneTime);
                     OnCheckBox(box, index);
@@ -56,18 +61,18 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
             return;
         AoiSkillData record = FindTargets(box);
         record.step = step + 1;
-        mHasMet = box.hurtRate != 0 && record.targetList?.Exists(target => IsStruck(owner, target)) == true;
+        mHasFoundTarget = box.hurtRate != 0 && record.targetList?.Exists(target => CanHit(owner, target)) == true;
         if (mIsNetwork && record.targetList is { Count: > 0 })
         {
-            // The server may refuse it, and then tells only the seed.
+            // Store the bullet by its seed. If the server refuses the attack, its reply contains only the seed.
             EntityUtil.AddBullet(record.seed, mBulletId);
             ProtoHelper.SendAttackData(record);
             EntityUtil.LogSkill(" [ bullet ] send skill ", record);
         }
-        if (isLocal)
+        if (isComputedHere)
             base.OnCheckBox(box, step);
     }
 
-    private bool IsStruck(FightData owner, long target) => scene.GetEntityData(target) is FightData found && owner.IsEnemy(found) &&
+    private bool CanHit(FightData owner, long target) => scene.GetEntityData(target) is FightData found && owner.IsEnemy(found) &&
         !found.isInvincible;
 }

@@ -3,31 +3,38 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <summary>How a fighter uses his skills: which may begin now, which follows, and whom the one that runs has hit.</summary>
+/// <summary>
+/// The skills of a fighter: which one may start now, which one follows, and which targets the current one has hit.
+/// </summary>
 public interface IAttack : IComponent
 {
-    /// <summary>The box in which it strikes is on.</summary>
+    /// <summary>True if the box in which targets are found is active.</summary>
     bool enabled { get; }
     Bounds bound { get; }
-    /// <summary>0 without one.</summary>
+    /// <summary>The ID of the current skill, or 0.</summary>
     int curSkill { get; }
 
-    /// <summary>Ends the skill, and nobody hears of it.</summary>
+    /// <summary>Ends the skill without raising an event.</summary>
     void StopAttack();
-    /// <summary>What was asked for already doesn't follow the skill that runs.</summary>
-    void StopChain();
-    /// <param name="isCheckOneTime">Whom this skill has hit already, it doesn't hit again.</param>
+    /// <summary>Cancels the next skill of the chain if it has already been requested.</summary>
+    void CancelNextSkill();
+    /// <summary>Activates the box in which targets are found.</summary>
+    /// <param name="isCheckOneTime">True if the skill can't hit a target twice.</param>
     void ActiveBox(CheckBoxStruct box, bool isCheckOneTime);
-    /// <param name="isRefresh">Whatever stands against it.</param>
-    /// <returns>The skill that begins, which may be the next of a chain; 0 for none, -1 when it may not begin now.</returns>
+    /// <summary>Starts a skill, or the next skill of its chain.</summary>
+    /// <param name="isRefresh">True to start it even if the current skill or a cooldown forbids it.</param>
+    /// <returns>
+    /// The ID of the skill that starts. 0 if there is no skill to start, -1 if the skill may not start now.
+    /// </returns>
     int TurnToSkill(int skillId, bool isRefresh);
     bool IsHaveTarget();
-    /// <returns>Whether it was hit already. From now on it was.</returns>
+    /// <summary>Marks a target as hit.</summary>
+    /// <returns>True if it was already marked.</returns>
     bool IsWork(long targetId);
     bool IsSkillAtCD(int skillId);
     bool IsAllowAllAction();
     void SetSkillStart(int skillId);
-    /// <param name="seconds">0 for what its row says.</param>
+    /// <param name="seconds">0 for the duration in the skill's row.</param>
     void SetSkillCD(int skillId, float seconds);
     void ClearCD(int skillId);
     void SetCDSpeed(float speed);

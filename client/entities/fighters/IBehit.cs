@@ -4,13 +4,13 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <summary>Where a fighter can be hit, and what is seen when he is.</summary>
+/// <summary>The collider with which a fighter can be hit, and the effects that hits show.</summary>
 public interface IBehit : IComponent
 {
     bool enabled { get; }
     Bounds bound { get; }
-    void HandleEffects(long hitterId, HitBoxStruct? hitBox);
+    void HandleEffects(long attackerId, HitBoxStruct? hitBox);
     void SetBehitColor(Color color);
-    /// <summary>From now on it is this box, as the model stands.</summary>
+    /// <summary>Replaces the collider with a box in the model's space.</summary>
     [Given] void UpdateCollider(Vector3 center, Vector3 size);
 }

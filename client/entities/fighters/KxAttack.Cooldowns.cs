@@ -3,24 +3,27 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <content>Skills that rest for a while after their use.</content>
+/// <content>Cooldowns of skills.</content>
 public sealed partial class KxAttack
 {
-    private const float USUAL_SPEED = 1;
+    private const float DEFAULT_SPEED = 1;
 
     private readonly OrderedDictionary<int, CDData> mCDDic = [];
-    private float mCDSpeed = USUAL_SPEED;
+    private float mCDSpeed = DEFAULT_SPEED;
 
     private sealed class CDData
     {
+        /// <summary>The time when the cooldown was last updated.</summary>
         public double curTime;
+        /// <summary>Seconds that have passed, multiplied by the speed of cooldowns.</summary>
         public double passTime;
+        /// <summary>The whole duration of the cooldown in seconds.</summary>
         public float maxTime;
     }
 
     public bool IsSkillAtCD(int skillId) => mCDDic.ContainsKey(skillId);
 
-    /// <summary>A skill that doesn't rest by its row never does.</summary>
+    /// <summary>Starts a cooldown. Skills without a cooldown in their row never get one.</summary>
     public void SetSkillCD(int skillId, float seconds)
     {
         if (ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId) is not { skillCD: > 0 } skill)
@@ -29,14 +32,14 @@ public sealed partial class KxAttack
         SendEvent(ComEvent.ATTACK_CD_EVENT, skillId, 1);
     }
 
-    /// <summary>It ends in the next loop, as any other.</summary>
+    /// <summary>Ends a cooldown. The event for its end follows in the next update.</summary>
     public void ClearCD(int skillId)
     {
         if (mCDDic.TryGetValue(skillId, out CDData? cooldown))
             cooldown.passTime = cooldown.maxTime;
     }
 
-    public void SetCDSpeed(float speed) => mCDSpeed = Math.Max(USUAL_SPEED, speed);
+    public void SetCDSpeed(float speed) => mCDSpeed = Math.Max(DEFAULT_SPEED, speed);
 
     public override void Loop()
     {
@@ -50,22 +53,25 @@ public sealed partial class KxAttack
         for (int i = 0; i < mCDDic.Count;)
         {
             (int skillId, CDData cooldown) = mCDDic.GetAt(i);
-            if (cooldown.passTime < cooldown.maxTime || !End(skillId, cooldown))
+            if (cooldown.passTime < cooldown.maxTime || !EndCooldown(skillId, cooldown))
                 i++;
         }
     }
 
-    /// <summary>Whoever hears of it still finds the skill at rest, and may let it rest anew.</summary>
-    /// <returns>False in that case.</returns>
-    private bool End(int skillId, CDData cooldown)
+    /// <summary>
+    /// Raises the event for the end of a cooldown and removes it. The cooldown still counts during the event, and a
+    /// handler can start a new one.
+    /// </summary>
+    /// <returns>False if there is a new one.</returns>
+    private bool EndCooldown(int skillId, CDData cooldown)
     {
         SendEvent(ComEvent.ATTACK_CD_EVENT, skillId, 0);
         return !mCDDic.TryGetValue(skillId, out CDData? now) || now == cooldown && mCDDic.Remove(skillId);
     }
 
-    private void ForgetCooldowns()
+    private void ClearCooldowns()
     {
         mCDDic.Clear();
-        mCDSpeed = USUAL_SPEED;
+        mCDSpeed = DEFAULT_SPEED;
     }
 }

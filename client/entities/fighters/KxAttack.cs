@@ -4,10 +4,10 @@ using Kestrun.Config;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Runs a fighter's skills, one at a time. The fighter asks whether a skill may begin; all else this tells him by events,
-/// for it follows from his motions.
+/// Runs the skills of a fighter, one at a time. The fighter requests a skill here. The key frames of the skill's motion
+/// then decide when other skills can start, and events report this to the fighter.
 /// </summary>
-public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
+public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAttack
 {
     private const int REFUSED = -1;
     private const int NONE = 0;
@@ -15,11 +15,17 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
     private readonly HashSet<long> mHitTargets = [];
     private BoxCollider? mHitCollider;
     private ExpreSkillConfig? mSkillData;
-    /// <summary>The next skill of a chain, which waits for the hit-back point.</summary>
+    /// <summary>
+    /// The ID of the chain's next skill, if it was requested but can't start yet. It starts at the hit-back point,
+    /// which is a key frame of the current skill's motion. 0 if no skill is waiting.
+    /// </summary>
     private int mRecordID;
     private bool mIsSkillEnd = true;
+    /// <summary>True if the next skill of the chain can be requested.</summary>
     private bool mIsAtRecordPoint;
+    /// <summary>True if the next skill of the chain can start.</summary>
     private bool mIsAtHitBackPoint;
+    /// <summary>True if any skill can start, because there is none or the current one allows it.</summary>
     private bool mAllowAll = true;
 
     public bool enabled => mHitCollider != null && mHitCollider.Enabled;
@@ -29,10 +35,10 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
     public void StopAttack()
     {
         mSkillData = null;
-        Rest();
+        ResetProgress();
     }
 
-    public void StopChain() => mRecordID = NONE;
+    public void CancelNextSkill() => mRecordID = NONE;
 
     public void ActiveBox(CheckBoxStruct box, bool isCheckOneTime)
     {
@@ -52,7 +58,7 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
     {
         if (!isRefresh)
         {
-            skillId = FollowChain(skillId);
+            skillId = GetRequestedSkill(skillId);
             if (!mAllowAll || IsSkillAtCD(skillId))
                 return REFUSED;
         }
@@ -88,10 +94,10 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
         StopAttack();
         mRecordID = NONE;
         mHitTargets.Clear();
-        ForgetCooldowns();
+        ClearCooldowns();
     }
 
-    /// <summary>The box is off until the first blow.</summary>
+    /// <summary>Adds the box in which targets are found. The box is inactive until a key frame activates it.</summary>
     protected override void OnUpdateComponent()
     {
         mHitCollider = mOriginObject!.GetOrAdd<BoxCollider>();
@@ -99,7 +105,7 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
         mHitCollider.Enabled = false;
     }
 
-    protected override void OnLeaveBody()
+    protected override void DetachFromModel()
     {
         if (mHitCollider != null)
             mHitCollider.Enabled = false;
@@ -107,10 +113,12 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
     }
 
     /// <summary>
-    /// Who asks for the first skill of a chain again means the next one. Asked for too early, that is lost; a little later
-    /// it waits for the hit-back point; and after this it begins at once.
+    /// Returns the skill that a request starts. If the first skill of a chain is requested again, this is the next
+    /// skill of the chain. Two key frames of the current motion decide when it starts. Before the record point, the
+    /// request is ignored. Between the record point and the hit-back point, the next skill waits. After the hit-back
+    /// point, it starts at once.
     /// </summary>
-    private int FollowChain(int skillId)
+    private int GetRequestedSkill(int skillId)
     {
         if (skillId == NONE || mIsSkillEnd || mSkillData is not { } skill || skill.headInputSkill != skillId)
             return skillId;
@@ -147,11 +155,14 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
     }
 
     /// <summary>
-    /// A motion out of a file of its own takes the place of the skill's without a word. With its end, that one is over too.
+    /// Called at the end of a motion. During a skill, this ends the skill, even if the motion isn't the skill's own: a
+    /// motion from an extra file can replace it without an event.
     /// </summary>
     private bool OnMotionEnd(string motion) => OnMotionPlayOver(mIsSkillEnd ? motion : mSkillData?.actionName ?? motion);
 
-    /// <summary>Or broken off, which comes to the same.</summary>
+    /// <summary>
+    /// Called when a motion has ended or was interrupted. In both cases, the skill to which the motion belongs ends.
+    /// </summary>
     private bool OnMotionPlayOver(string motion)
     {
         if (mSkillData is not { } skill || skill.actionName != motion)
@@ -160,13 +171,13 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
             SendEvent(ComEvent.ATTACK_USE_NEXT_EVENT, skill.nextPartSkill);
         else if (!mIsSkillEnd)
         {
-            Rest();
+            ResetProgress();
             SendEvent(ComEvent.ATTACK_OVER_EVENT, 0);
         }
         return true;
     }
 
-    private void Rest()
+    private void ResetProgress()
     {
         mAllowAll = mIsSkillEnd = true;
         mIsAtRecordPoint = mIsAtHitBackPoint = false;

@@ -5,31 +5,31 @@ using Kestrun.Data;
 
 namespace Kestrun.Com;
 
-/// <summary>Makes of a blow all that is seen of it, and knows where the body can be hit.</summary>
-public sealed class KxBehit() : BodyComponent(COM_BEHIT), IBehit
+/// <summary>Shows the effects of hits and keeps the collider with which the entity can be hit.</summary>
+public sealed class KxBehit() : ModelObjectComponent(COM_BEHIT), IBehit
 {
-    private Color mBehitColor = GetUsualColor();
+    private Color mBehitColor = GetDefaultColor();
     private Collider? mBehitCollider;
-    /// <summary>Somebody gave the body this one.</summary>
-    private BoxCollider? mExtraCollider;
+    /// <summary>The collider that <see cref="UpdateCollider"/> has added, or null.</summary>
+    private BoxCollider? mCustomCollider;
 
     public bool enabled => mBehitCollider != null && mBehitCollider.Enabled;
     public Bounds bound => mBehitCollider != null ? mBehitCollider.Bounds : default;
 
-    /// <summary>Nobody sees anything of a blow without a row, nor of one to somebody out of view.</summary>
-    public void HandleEffects(long hitterId, HitBoxStruct? hitBox)
+    /// <summary>Shows the effects of a hit. There are none if the hit has no row or the entity isn't visible.</summary>
+    public void HandleEffects(long attackerId, HitBoxStruct? hitBox)
     {
         if (hitBox is null || !inView || inHide)
             return;
-        SendEvent(ComEvent.EFFECT_CREATE_EVENT, hitBox.hitEffectId, hitterId, (int)BindType.Behit);
+        SendEvent(ComEvent.EFFECT_CREATE_EVENT, hitBox.hitEffectId, attackerId, (int)BindType.Behit);
         float time = ConfigHelper.GetParamConfig()?.GetFloat("behitColorTime") ?? 0;
-        Show(SpecialEffect.BehitColor, hitterId, mBehitColor, time);
+        SendSpecialEffect(SpecialEffect.BehitColor, attackerId, mBehitColor, time);
         if (hitBox.shakeParams is { } shake)
-            Show(SpecialEffect.ShakeCamera, hitterId, shake.id, false);
+            SendSpecialEffect(SpecialEffect.ShakeCamera, attackerId, shake.id, false);
         if (hitBox.flickParams is { } flick)
-            Show(SpecialEffect.WhiteScreen, hitterId, flick.duration);
+            SendSpecialEffect(SpecialEffect.WhiteScreen, attackerId, flick.duration);
         if (hitBox.blurParams is { } blur)
-            Show(SpecialEffect.RadialBlur, hitterId, blur.duration, blur.dist, blur.strength);
+            SendSpecialEffect(SpecialEffect.RadialBlur, attackerId, blur.duration, blur.dist, blur.strength);
     }
 
     public void SetBehitColor(Color color) => mBehitColor = color;
@@ -38,33 +38,33 @@ public sealed class KxBehit() : BodyComponent(COM_BEHIT), IBehit
     {
         if (mOriginObject == null)
             return;
-        EngineObject.Destroy(mExtraCollider);
-        mExtraCollider = mOriginObject.AddComponent<BoxCollider>();
-        mExtraCollider.Center = center;
-        mExtraCollider.Size = size;
-        UseCollider(mExtraCollider);
+        EngineObject.Destroy(mCustomCollider);
+        mCustomCollider = mOriginObject.AddComponent<BoxCollider>();
+        mCustomCollider.Center = center;
+        mCustomCollider.Size = size;
+        SetCollider(mCustomCollider);
     }
 
-    protected override void OnUpdateComponent() => UseCollider(mOriginObject!.GetComponent<CapsuleCollider>());
+    protected override void OnUpdateComponent() => SetCollider(mOriginObject!.GetComponent<CapsuleCollider>());
 
-    protected override void OnLeaveBody()
+    protected override void DetachFromModel()
     {
-        EngineObject.Destroy(mExtraCollider);
-        mExtraCollider = null;
+        EngineObject.Destroy(mCustomCollider);
+        mCustomCollider = null;
         mBehitCollider = null;
     }
 
-    private static Color GetUsualColor() =>
+    private static Color GetDefaultColor() =>
         Color.TryParse(ConfigHelper.GetParamConfig()?.GetValue("behitColorPlayer") ?? "", out Color color)
             ? color
             : KxColor.red;
 
-    private void UseCollider(Collider? collider)
+    private void SetCollider(Collider? collider)
     {
         mBehitCollider = collider;
         SendEvent(ComEvent.BEHIT_BOX_UPDATE_EVENT, 0);
     }
 
-    private void Show(SpecialEffect effect, long hitterId, params ReadOnlySpan<object?> values) =>
-        SendEvent(ComEvent.SPECIAL_EFFECT_CREATE_EVENT, [effect, hitterId, .. values]);
+    private void SendSpecialEffect(SpecialEffect effect, long attackerId, params ReadOnlySpan<object?> values) =>
+        SendEvent(ComEvent.SPECIAL_EFFECT_CREATE_EVENT, [effect, attackerId, .. values]);
 }

@@ -8,18 +8,24 @@ using Kestrun.Game;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Somebody's enemy. Out of a fight it gets its life back; some endure every blow, and some are thrown away by the last.
+/// A monster. Outside of fights it regains health. Some monsters don't react to hits, and some are thrown away by the
+/// hit that kills them.
 /// </summary>
 public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
 {
-    /// <summary>How far, and how fast, the last blow throws it.</summary>
-    private const float DEATH_FLIGHT = 3;
-    private const float DEATH_FLIGHT_TIME = 0.3f;
+    /// <summary>How far a monster is thrown when it dies, in metres.</summary>
+    private const float DEATH_THROW_DISTANCE = 3;
+    /// <summary>Seconds for which a dying monster is thrown.</summary>
+    private const float DEATH_THROW_TIME = 0.3f;
 
     private MonsterData mMonsterData = null!;
     private MonsterConfig mMonsterConfig = null!;
-    /// <summary>From then on it counts when it gets some life back. Who never fought needn't wait.</summary>
+    /// <summary>
+    /// The time at which the current interval for regaining health has started. A monster that has never fought doesn't
+    /// have to wait for the end of an interval.
+    /// </summary>
     private double mRecoverTime = double.NegativeInfinity;
+    /// <summary>True if the interval for regaining health has started, which it does when a fight ends.</summary>
     private bool mRecoverStart = true;
 
     protected override void InitComponent()
@@ -36,7 +42,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterConfig = GetRow<MonsterConfig>(ResourceDefine.MonsterCfg) ??
             throw new InvalidOperationException("A monster needs its row.");
         mConfigData = mMonsterConfig;
-        mMonsterData.TakeCamp(mMonsterConfig);
+        mMonsterData.SetCampFrom(mMonsterConfig);
     }
 
     public override void Init()
@@ -68,12 +74,12 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     private void Recover(PropData props)
     {
         mRecoverTime = Time.ExactNow;
-        long life = props.GetLongProp(PropDefine.hp), all = props.GetLongTotal(PropDefine.hpMax);
-        if (life > 0 && life < all)
-            props.AddVar(PropDefine.hp, mMonsterConfig.awayRecover * 0.01f * all);
+        long health = props.GetLongProp(PropDefine.hp), maxHealth = props.GetLongTotal(PropDefine.hpMax);
+        if (health > 0 && health < maxHealth)
+            props.AddVar(PropDefine.hp, mMonsterConfig.awayRecover * 0.01f * maxHealth);
     }
 
-    // Blows.
+    // Hits.
 
     protected override void OnBehitStateHandler(BeHitBoxData hit)
     {
@@ -95,18 +101,18 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterData.isNeedDeathFly = false;
         BaseCoreData core = mMonsterData.coreData;
         Vector3 direction = scene.GetEntityData(hitId) is { } hitter
-            ? Vectors.Unit(hitter.coreData.position - core.position)
+            ? Vectors.NormalizeOrZero(hitter.coreData.position - core.position)
             : core.forward;
-        mMonsterData.flyHandler.pos = core.position - direction * DEATH_FLIGHT;
-        mMonsterData.flyHandler.duration = DEATH_FLIGHT_TIME;
+        mMonsterData.flyHandler.pos = core.position - direction * DEATH_THROW_DISTANCE;
+        mMonsterData.flyHandler.duration = DEATH_THROW_TIME;
         mMonsterData.flyHandler.DirtyData();
     }
 
-    /// <summary>Once in its life it is decided whether death throws it away.</summary>
+    /// <summary>Decides whether the monster is thrown away when it dies. This happens once in its life.</summary>
     private void OnDeathFlyCheck()
     {
         float rate = mMonsterConfig.dieFlyRate;
-        if (mMonsterData.isDeathFlyCheck || rate <= 0 || !mMonsterData.isDead && !mMonsterData.IsDying())
+        if (mMonsterData.isDeathFlyCheck || rate <= 0 || !mMonsterData.isDead && !mMonsterData.IsOutOfHealth())
             return;
         mMonsterData.isDeathFlyCheck = true;
         mMonsterData.isNeedDeathFly = (rate >= 1 || rate >= RandomHelper.RandomFloat()) &&
@@ -119,13 +125,13 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
             base.OnFly(data);
     }
 
-    // Its ways.
+    // Movement.
 
     public override void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
-        ClickData way = NoteWay(targetPos);
+        ClickData walk = RecordWalk(targetPos);
         base.MoveToPoint(targetPos, isForce, isIngroneObstruct);
-        way.DirtyData();
+        walk.DirtyData();
     }
 
     protected override void OnMoveHandler()
@@ -134,7 +140,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         base.OnMoveHandler();
     }
 
-    // Its looks.
+    // Model and effects.
 
     protected override void OnModelObjectChanged(object?[] args)
     {
@@ -146,7 +152,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterConfig.monsterType == MonsterType.BOSS || base.CanShowSkillEffect();
 
     public override bool LoadError(string path) => mMonsterConfig.monsterType is MonsterType.BOSS or MonsterType.SPECIAL
-        ? ReplaceModel(path, EntityUtil.GetDefaultBossID())
+        ? TryReplaceModel(path, EntityUtil.GetDefaultBossID())
         : base.LoadError(path);
 
     public override void Uninit()

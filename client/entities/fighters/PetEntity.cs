@@ -6,19 +6,22 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Follows its master and helps him. Nothing can hurt it.</summary>
+/// <summary>A pet. It follows its owner, helps in fights and can't be hurt.</summary>
 public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
 {
-    /// <summary>Frames that it goes on its way before it looks where its master is now.</summary>
+    /// <summary>Frames until the pet checks again where its owner is.</summary>
     private const int FOLLOW_DELAY = 10;
+    /// <summary>Frames until a pet of the hero checks again where the hero is.</summary>
     private const int FOLLOW_HERO_DELAY = 5;
 
     private PetConfig mPetConfig = null!;
     private PetData mPetData = null!;
+    /// <summary>Frames left until the next check where the owner is.</summary>
     private int mFollowCount = FOLLOW_DELAY;
+    /// <summary>The pet doesn't move if it is nearer to its owner than this, in metres.</summary>
     private float mFollowDistance;
-    /// <summary>Who has fallen so far behind is put beside his master.</summary>
-    private float mAwayRadius;
+    /// <summary>If the owner is farther away than this, in metres, the pet is placed next to it.</summary>
+    private float mMaxOwnerDistance;
 
     protected override void InitComponent()
     {
@@ -26,7 +29,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
         AddComponents(new PetSM());
     }
 
-    /// <summary>Its model is the one that it wears.</summary>
+    /// <summary>Finds the pet's row. The pet's model comes from the look in its data, not from the row.</summary>
     protected override void GenEntityConfig()
     {
         mPetData = (PetData)mEntityData;
@@ -41,7 +44,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     {
         KeyValueConfig? parameters = ConfigHelper.GetParamConfig();
         mFollowDistance = parameters?.GetFloat(mPetConfig.isChild ? "childrenFollowMinDis" : "petFollowMinDis") ?? 0;
-        mAwayRadius = parameters?.GetFloat("petConstraintDis") ?? 0;
+        mMaxOwnerDistance = parameters?.GetFloat("petConstraintDis") ?? 0;
         base.Init();
         PropData props = mPetData.coreProp;
         props.SetProp(PropDefine.hpMax, 1);
@@ -57,19 +60,19 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     public override void Loop()
     {
         base.Loop();
-        if (Companion.AppearWithMaster(mPetData, scene) is not { } master)
+        if (Companion.UpdateVisibility(mPetData, scene) is not { } owner)
             return;
         if (mFollowCount >= 0)
             mFollowCount--;
-        else if (!mPetData.IsFightState() && !master.IsSoulState() &&
-            master.propertyData.GetIntProp(PropDefine.jumpId, true) <= 0)
-            FollowMaster(master);
+        else if (!mPetData.IsFightState() && !owner.IsSoulState() &&
+            owner.propertyData.GetIntProp(PropDefine.jumpId, true) <= 0)
+            FollowMaster(owner);
     }
 
-    /// <summary>Its place is behind him.</summary>
-    private void FollowMaster(FightData master)
+    /// <summary>Moves the pet to its place behind the owner.</summary>
+    private void FollowMaster(FightData owner)
     {
-        Vector3 target = master.coreData.position;
+        Vector3 target = owner.coreData.position;
         float distance = Vector3.Distance(position, target);
         if (distance < mFollowDistance)
         {
@@ -77,17 +80,17 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
             FaceToPoint(target, false, TURN_SPEED);
             return;
         }
-        Vector3 place = target - mFollowDistance * master.coreData.forward;
+        Vector3 place = target - mFollowDistance * owner.coreData.forward;
         if (Vector3.Distance(position, place) < mFollowDistance)
             return;
-        mFollowCount = scene.IsHero(master.id) ? FOLLOW_HERO_DELAY : FOLLOW_DELAY;
-        if (distance >= mAwayRadius)
+        mFollowCount = scene.IsHero(owner.id) ? FOLLOW_HERO_DELAY : FOLLOW_DELAY;
+        if (distance >= mMaxOwnerDistance)
         {
             UpdateToPoint(place);
             return;
         }
-        // Masters whom the server has stopped have no speed.
-        float speed = master.propertyData.GetFloatProp(PropDefine.speed, true);
+        // The owner's speed is 0 if the server has stopped it. The pet then uses its own speed.
+        float speed = owner.propertyData.GetFloatProp(PropDefine.speed, true);
         mPetData.propertyData.SetProp(PropDefine.speed, speed > 0 ? speed : mPetConfig.base_speed);
         MoveToPoint(place, true, false);
     }

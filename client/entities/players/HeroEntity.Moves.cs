@@ -5,26 +5,30 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>Where he goes, how fast, and how that sounds.</content>
+/// <content>The hero's movement: its direction, speed and sounds.</content>
 public sealed partial class HeroEntity
 {
-    // What the scripts write as the kind of a roll.
-    private const int ROLLING = 1;
+    // The types of a roll, as the scripts write them.
+    private const int NORMAL_ROLL = 1;
     private const int QUICK_RUN = 2;
     private const int QUICK_RUN_END = 3;
 
-    // What the scripts are told of a mount that several ride.
-    private const int DRIVES = 1;
-    private const int RIDES_ALONG = 2;
-    private const int RIDES_ALONE = 3;
+    // The hero's role on a mount for several players, as the scripts receive it.
+    private const int DRIVER = 1;
+    private const int PASSENGER = 2;
+    private const int SINGLE_RIDER = 3;
 
-    /// <summary>His speed while he is faster than he would be by himself, what it was before, and what became of it.</summary>
-    private PropBaseData? mBoosted;
+    /// <summary>The speed property while a mount or a quick run raises it, otherwise null.</summary>
+    private PropBaseData? mBoostedSpeed;
+    /// <summary>The speed without a mount or quick run.</summary>
     private float mOldSpeed;
+    /// <summary>The speed with a mount or quick run.</summary>
     private float mQuickSpeed;
-    private float mBoost;
-    /// <summary>0 while none plays.</summary>
+    /// <summary>How much a mount or quick run raises the speed, as a fraction of the normal speed.</summary>
+    private float mSpeedBoost;
+    /// <summary>The ID of the sound that plays while the hero runs, or 0 if there is none now.</summary>
     private int mRunAudioID;
+    /// <summary>The ID of the sound that the mount makes when it runs, or 0.</summary>
     private int mRideSoundId;
 
     private static int ROLL_DIS => ConfigHelper.GetParamConfig()?.GetInt("rollDis", -1) ?? -1;
@@ -33,7 +37,7 @@ public sealed partial class HeroEntity
     private static int RUN_AUDIO_ID => ConfigHelper.GetParamConfig()?.GetInt("runAudio", -1) ?? -1;
     private static int SPEED_RUN_AUDIO_ID => ConfigHelper.GetParamConfig()?.GetInt("runQuickAudio", -1) ?? -1;
 
-    private bool IsQuick => mPlayerConfig is { } row &&
+    private bool IsRunningFast => mPlayerConfig is { } row &&
         mPlayerData.propertyData.GetFloatProp(PropDefine.speed, true) >= row.quickRunSpeed;
 
     public override bool CanMove(bool isForce) => mHeroData is not { isLocked: true } && base.CanMove(isForce);
@@ -43,38 +47,44 @@ public sealed partial class HeroEntity
         if (mHeroData is not { } hero)
             return;
         Vector3 direction = hero.stickData.value;
-        bool isFree = Vectors.AreSame(direction, Vector3.Zero);
-        if (isFree && Vectors.AreSame(hero.preStickDirection, Vector3.Zero))
+        bool isFree = Vectors.AreClose(direction, Vector3.Zero);
+        if (isFree && Vectors.AreClose(hero.preStickDirection, Vector3.Zero))
             return;
         hero.preStickDirection = direction;
         if (isFree)
             StopMove();
-        // Between the order and the blow or the roll he stops for a moment. Walking on would make him forget it; with the stick
-        // still held he does so afterwards.
-        else if (!IsAboutToAct)
+        // Walking would cancel an order to attack or roll that hasn't started yet. If the player still holds the
+        // joystick after that action, the hero walks then.
+        else if (!HasPendingAction)
             MoveToDir(direction, Vector3.Zero, true);
     }
 
-    /// <summary>The stick is free for him again: whoever holds it sees him go on at once.</summary>
+    /// <summary>
+    /// Called when the joystick can move the hero again. If the player is already holding the joystick, the hero walks
+    /// on at once.
+    /// </summary>
     private void OnTriggerAction(long value)
     {
         if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction())
             return;
         SetParamValue(ParamConst.B_LOCK_MOVE, false);
-        // What the player has asked for meanwhile comes before the stick, and may hold him again.
+        // Notify the scripts before the hero walks on. They may start an action that the player has requested in the
+        // meantime, which can block walking again.
         if (IsStateOn(State.SKILL))
-            TellSkill(0);
-        mHeroData?.WalkOn();
+            NotifyActiveSkill(0);
+        mHeroData?.ResumeWalk();
     }
 
     public override void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
-        ClickData way = NoteWay(targetPos);
+        ClickData walk = RecordWalk(targetPos);
         base.MoveToPoint(targetPos, isForce, isIngroneObstruct);
-        way.DirtyData();
+        walk.DirtyData();
     }
 
-    /// <summary>The mark on the ground goes, also where he was only about to set out.</summary>
+    /// <summary>
+    /// Stops the hero and removes the mark at its target, even if the hero hasn't started to walk yet.
+    /// </summary>
     public override void StopMove()
     {
         if (GetBoolValue(ParamConst.B_MOVE) || mMove is { } move && move.IsMove())
@@ -99,7 +109,7 @@ public sealed partial class HeroEntity
     {
         int wanted = 0;
         if (IsStateOn(State.RUN))
-            wanted = mRideSoundId != 0 ? mRideSoundId : IsQuick ? SPEED_RUN_AUDIO_ID : RUN_AUDIO_ID;
+            wanted = mRideSoundId != 0 ? mRideSoundId : IsRunningFast ? SPEED_RUN_AUDIO_ID : RUN_AUDIO_ID;
         if (wanted == mRunAudioID)
             return;
         if (mRunAudioID != 0)
@@ -108,34 +118,37 @@ public sealed partial class HeroEntity
         PlayAudio(wanted);
     }
 
-    // Only one thing at a time makes him faster.
+    // The speed. Either a mount or a quick run can raise it, but not both at the same time.
 
     private void AddSpeed(float factor)
     {
-        mBoost = factor;
-        mBoosted = mPlayerData.propertyData.GetProp(PropDefine.speed)!;
-        BoostSpeed(mBoosted);
+        mSpeedBoost = factor;
+        mBoostedSpeed = mPlayerData.propertyData.GetProp(PropDefine.speed)!;
+        BoostSpeed(mBoostedSpeed);
     }
 
     private void BoostSpeed(PropBaseData speed)
     {
         mOldSpeed = speed.GetFloatValue();
-        mQuickSpeed = mOldSpeed + mOldSpeed * mBoost;
+        mQuickSpeed = mOldSpeed + mOldSpeed * mSpeedBoost;
         speed.value = mQuickSpeed;
     }
 
-    /// <summary>Told meanwhile, it counts as that which he would have by himself. What buffs add to it is no other speed.</summary>
-    private void OnSpeedTold(KxData data)
+    /// <summary>
+    /// Called when the speed property changes. While a mount or a quick run raises the speed, a new value is the new
+    /// normal speed, so it is raised too. Buffs don't change this value.
+    /// </summary>
+    private void OnNormalSpeedChange(KxData data)
     {
-        if (mBoosted is { } speed && data == speed && speed.GetFloatValue() != mQuickSpeed)
+        if (mBoostedSpeed is { } speed && data == speed && speed.GetFloatValue() != mQuickSpeed)
             BoostSpeed(speed);
     }
 
     private void RevertSpeed()
     {
-        if (mBoosted is not { } speed)
+        if (mBoostedSpeed is not { } speed)
             return;
-        mBoosted = null;
+        mBoostedSpeed = null;
         speed.value = mOldSpeed;
     }
 
@@ -151,11 +164,11 @@ public sealed partial class HeroEntity
         {
             case QUICK_RUN:
                 AddSpeed(ADD_SPEED_MULT);
-                if (IsQuick)
-                    ChangeRun(1);
+                if (IsRunningFast)
+                    SetRunMotion(1);
                 break;
             case QUICK_RUN_END:
-                ChangeRun(0);
+                SetRunMotion(0);
                 break;
             default:
                 if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction() || !mPlayerData.canRoll)
@@ -166,7 +179,7 @@ public sealed partial class HeroEntity
         }
     }
 
-    private void ChangeRun(int motion)
+    private void SetRunMotion(int motion)
     {
         if (!IsStateOn(State.RUN) || motion >= (mStateMotion?.Length ?? 0))
             return;
@@ -177,12 +190,12 @@ public sealed partial class HeroEntity
     protected override void OnRollHandler()
     {
         Vector3 direction = mHeroData is { } hero && hero.stickData.IsHaveDir()
-            ? Vectors.Unit(hero.stickData.value)
+            ? Vectors.NormalizeOrZero(hero.stickData.value)
             : mModel.forward;
         RollHandler roll = mPlayerData.rollHandler;
-        (roll.forward, roll.pos, roll.type) = (direction, mModel.position, ROLLING);
+        (roll.forward, roll.pos, roll.type) = (direction, mModel.position, NORMAL_ROLL);
         FaceToDirection(direction, false, TURN_SPEED);
-        ForgetTweenEnd();
+        ResetTweenEnd();
         OnTweenPos(roll.pos + direction * ROLL_DIS, ROLL_TIME, EaseType.OutQuad, 0);
         if (mIsNetwork)
             ProtoHelper.SendSprintData(roll);
@@ -211,7 +224,7 @@ public sealed partial class HeroEntity
             return false;
         mRideSoundId = 0;
         RevertSpeed();
-        AppearAnew();
+        ReapplyAppearance();
         UpdateRunAudio();
         return true;
     }
@@ -223,7 +236,7 @@ public sealed partial class HeroEntity
         RevertSpeed();
         if (IsPassenger || mPlayerData.isRide)
             AddSpeed(MOUNT_SPEED_MULT);
-        int status = driver == 0 ? RIDES_ALONE : IsPassenger ? RIDES_ALONG : GetRiders().Count > 0 ? DRIVES : RIDES_ALONE;
+        int status = driver == 0 ? SINGLE_RIDER : IsPassenger ? PASSENGER : GetRiderCallings().Count > 0 ? DRIVER : SINGLE_RIDER;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [status, driver]);
         HidePassenger();
         base.OnUpdateMoreMountInfo();

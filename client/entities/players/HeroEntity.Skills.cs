@@ -6,11 +6,13 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>His skills: whom they aim at, and what the server is told of them.</content>
+/// <content>The hero's skills: how they find targets, and what is sent to the server.</content>
 public sealed partial class HeroEntity
 {
-    /// <summary>Whom he may choose. Whoever comes first is preferred, however far away.</summary>
-    private static readonly int[] mChosen = [EntityType.Player, EntityType.Deputy, EntityType.Pet, EntityType.Monster];
+    /// <summary>
+    /// The types of entities that can be a target. Earlier types are preferred, whatever their distance.
+    /// </summary>
+    private static readonly int[] mTargetTypes = [EntityType.Player, EntityType.Deputy, EntityType.Pet, EntityType.Monster];
 
     public override bool CanAttack() =>
         mHeroData is not { isLocked: true } && !mPlayerData.IsSoulState() && base.CanAttack();
@@ -19,31 +21,34 @@ public sealed partial class HeroEntity
     {
         if (mSkillConfig is { } skill && mHeroData is { } hero)
         {
-            // Whoever leads him may turn him to somebody now.
-            TellSkill(skill.id);
+            // Notify the scripts first. Scripts that control the hero can then turn it to a target.
+            NotifyActiveSkill(skill.id);
             if (hero.skillHandler.skillData is { } running)
                 running.canMove = 0;
             if (mNeerTargetID < 0)
-                Aim(hero, skill);
-            // The skill goes where he looks now.
+                ChooseTarget(hero, skill);
+            // The skill goes in the direction that the hero is facing now.
             hero.coreData.forward = hero.aoiSkillData.forward = mModel.forward;
         }
         base.OnUseSkill();
         if (mSkillConfig is { } begun && mMotionConfig is { checkBox: null or [] })
-            TellWithoutBox(begun);
+            ReportSkillWithoutBox(begun);
     }
 
-    /// <summary>One that only shoots has no box by which the server would hear of it.</summary>
-    private void TellWithoutBox(ExpreSkillConfig skill)
+    /// <summary>
+    /// Reports a skill that has no check boxes (key frames that find targets), for example because it only creates
+    /// bullets. Otherwise the server wouldn't receive this skill.
+    /// </summary>
+    private void ReportSkillWithoutBox(ExpreSkillConfig skill)
     {
         AoiSkillData record = mPlayerData.aoiSkillData;
         record.targetList?.Clear();
         record.reqList?.Clear();
-        Note(record, skill);
-        TellServer(record, step: 1);
+        RecordSkill(record, skill);
+        ReportCheckBox(record, step: 1);
     }
 
-    private void Aim(HeroData hero, ExpreSkillConfig skill)
+    private void ChooseTarget(HeroData hero, ExpreSkillConfig skill)
     {
         PosData? target = FindTarget(skill);
         if (target is not null && hero.isSkillLock)
@@ -56,19 +61,19 @@ public sealed partial class HeroEntity
 
     protected override void OnMotionKey(long type, int index)
     {
-        if (mMotionConfig is not { } action || mHeroData is null || IsIdleBlow(type, action))
+        if (mMotionConfig is not { } action || mHeroData is null || IsAttackOfOtherMotion(type, action))
             return;
         switch ((KeyFrameType)type)
         {
             case KeyFrameType.CHECK_BOX:
-                if (GetEntry(action.checkBox, index) is { } box)
+                if (GetKeyFrameEntry(action.checkBox, index) is { } box)
                 {
                     ActiveCheckBox(box, index, action.isCheckOneTime);
                     OnCheckBox(box, index);
                 }
                 break;
             case KeyFrameType.AUDIO:
-                if (GetEntry(action.audios, index) is { } sound)
+                if (GetKeyFrameEntry(action.audios, index) is { } sound)
                     PlayAudio(sound.audioId);
                 break;
             default:
@@ -85,14 +90,17 @@ public sealed partial class HeroEntity
         GenTargetList(record, box);
         record.forward = forward;
         mPlayerData.skillHandler.skillData = record;
-        TellServer(record, step + 1);
+        ReportCheckBox(record, step + 1);
         if (!mIsNetwork || scene.oldAsynMode)
             base.OnCheckBox(box, step);
     }
 
-    /// <summary>It hears of the first box of a skill in any case, of later ones only when they find somebody.</summary>
-    /// <param name="step">The number of the box, from 1.</param>
-    private void TellServer(AoiSkillData record, int step)
+    /// <summary>
+    /// Reports a check box (a key frame that finds targets) to the server. The first check box of a skill is always
+    /// reported, later ones only if they have found targets.
+    /// </summary>
+    /// <param name="step">The number of the check box, from 1.</param>
+    private void ReportCheckBox(AoiSkillData record, int step)
     {
         if (!mIsNetwork)
             return;
@@ -102,7 +110,10 @@ public sealed partial class HeroEntity
             record.DirtyData();
     }
 
-    /// <summary>Whoever holds the stick runs on; otherwise the next skill of the chain begins.</summary>
+    /// <summary>
+    /// Called when the skill is over. If the player holds the joystick, the hero runs on. Otherwise the next skill of
+    /// the chain starts.
+    /// </summary>
     protected override void OnAttackOver(long value)
     {
         mPlayerData.ClearSpecialSkill();
@@ -115,23 +126,28 @@ public sealed partial class HeroEntity
             next = skill.hitNextPartSkill;
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             OnTriggerAction(0);
-        else if (next > 0 && IsStillStriking)
+        else if (next > 0 && IsInSkillState)
             UseSkill(next, false);
     }
 
-    /// <summary>The scripts hear which skill he can't leave now; 0 once he can.</summary>
-    private void TellSkill(int skillId)
+    /// <summary>
+    /// Sends the scripts the ID of the skill that the hero can't interrupt now, or 0 if the hero can act again.
+    /// </summary>
+    private void NotifyActiveSkill(int skillId)
     {
         KxListValue values = KxKeyValuePool.GetListValue();
         values.UpdateID(id);
         values.AddValue("skill", skillId);
-        scene.TellScripts(KxDataType.Hero, values.GetList());
+        scene.SendToScripts(KxDataType.Hero, values.GetList());
         values.Destory();
     }
 
-    // Whom he aims at.
+    // Targets.
 
-    /// <summary>Who keeps his target gets one wherever it stands; others only in front.</summary>
+    /// <summary>
+    /// Returns the best target in front of the hero. If the player has turned on the target lock, the target may also
+    /// be behind the hero.
+    /// </summary>
     protected override PosData? GetNeerTarget(float searchRadius, float searchAngle, bool isCheckHide) =>
         mHeroData is { isSkillLock: true }
             ? GetNeerByUnLock(searchRadius, searchAngle, isCheckHide)
@@ -139,36 +155,39 @@ public sealed partial class HeroEntity
 
     private PosData? GetNeerByLockSkill(float searchRadius, float searchAngle, bool isCheckHide)
     {
-        var best = new Choice();
+        var best = new BestTarget();
         foreach (PosData candidate in mEntityData.GetAttackList(searchRadius, isCheckHide))
             if (IsInFront(candidate, searchAngle))
-                best.Offer(candidate, GetRank(candidate), GetDistance(candidate));
+                best.Consider(candidate, GetRank(candidate), GetDistance(candidate));
         return best.Target;
     }
 
     private PosData? GetNeerByUnLock(float searchRadius, float searchAngle, bool isCheckHide)
     {
-        Choice anywhere = new(), inFront = new();
+        BestTarget anywhere = new(), inFront = new();
         foreach (PosData candidate in mEntityData.GetAttackList(searchRadius, isCheckHide))
         {
             int rank = GetRank(candidate);
             float distance = GetDistance(candidate);
-            anywhere.Offer(candidate, rank, distance);
+            anywhere.Consider(candidate, rank, distance);
             if (IsInFront(candidate, searchAngle))
-                inFront.Offer(candidate, rank, distance);
+                inFront.Consider(candidate, rank, distance);
         }
         return inFront.Target is not null && inFront.Rank <= anywhere.Rank ? inFront.Target : anywhere.Target;
     }
 
     private static int GetRank(PosData candidate) =>
-        candidate.parent is BaseCoreData core ? Array.IndexOf(mChosen, core.etype) : -1;
+        candidate.parent is BaseCoreData core ? Array.IndexOf(mTargetTypes, core.etype) : -1;
 
     private float GetDistance(PosData candidate) => ((candidate.GetPos() - position) with { Y = 0 }).Length();
 
     private bool IsInFront(PosData candidate, float searchAngle) =>
-        Angles.Between(forward, candidate.GetPos() - position) < searchAngle / 2;
+        Angles.GetAngle(forward, candidate.GetPos() - position) < searchAngle / 2;
 
-    /// <summary>The chosen one comes first, or nobody if he chose none.</summary>
+    /// <summary>
+    /// Finds the targets inside the box. The skill's chosen target comes first in the list. If no target was chosen,
+    /// the first entry is 0.
+    /// </summary>
     protected override void GenTargetList(AoiSkillData record, CheckBoxStruct box)
     {
         base.GenTargetList(record, box);
@@ -188,15 +207,18 @@ public sealed partial class HeroEntity
         return target > 0 ? scene.GetObjectById<BaseEntity>(target)?.transform : null;
     }
 
-    /// <summary>The nearest of the best rank so far. The first of two who are equally near stays.</summary>
-    private struct Choice()
+    /// <summary>
+    /// The best target so far. Types with a lower rank are preferred, and then the nearest target. If two targets are
+    /// equally near, the first one stays.
+    /// </summary>
+    private struct BestTarget()
     {
         private float mDistance = float.MaxValue;
 
         public PosData? Target { get; private set; }
         public int Rank { get; private set; } = int.MaxValue;
 
-        public void Offer(PosData candidate, int rank, float distance)
+        public void Consider(PosData candidate, int rank, float distance)
         {
             if (rank < 0 || rank > Rank || rank == Rank && distance >= mDistance)
                 return;

@@ -7,15 +7,15 @@ using Kestrun.Game;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// The player's own hero. He goes where the joystick points and the player taps, and tells the server what he does. What
-/// his blows do to others and theirs to him, the server decides, unless the client simulates him.
+/// The player's own hero. It goes where the joystick points or where the player taps, and reports its actions to the
+/// server. The server decides the results of hits, unless this client simulates the hero.
 /// </summary>
 public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
 {
-    /// <summary>None when his data is that of another kind.</summary>
+    /// <summary>Null if the entity's data isn't that of a hero.</summary>
     private HeroData? mHeroData;
 
-    /// <summary>Always, so that he never rests.</summary>
+    /// <summary>Always true, so that the hero is always updated.</summary>
     public override bool inView { get => true; set { } }
 
     protected override bool CanShowSkillEffect() => true;
@@ -33,8 +33,8 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         mPlayerModel.SetAlwaysEffect();
         if (mHeroData is { } hero)
             Watch(hero.stickData, OnHeroStickChange);
-        Watch(mPlayerData.coreProp.GetProp(PropDefine.speed)!, OnSpeedTold);
-        Watch(mPlayerData.changeProp.GetProp(PropDefine.speed)!, OnSpeedTold);
+        Watch(mPlayerData.coreProp.GetProp(PropDefine.speed)!, OnNormalSpeedChange);
+        Watch(mPlayerData.changeProp.GetProp(PropDefine.speed)!, OnNormalSpeedChange);
         mPlayerData.coreProp.SetProp(PropDefine.isFobidSprint, false);
         mPlayerData.coreProp.SetProp(PropDefine.hideState, false);
         events.Listen(ComEvent.ATTACK_TRIGGER_ACTION, OnTriggerAction);
@@ -46,23 +46,23 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         mHeroData?.UpdateFeaturesList();
         base.Uninit();
         mHeroData = null;
-        mBoosted = null;
+        mBoostedSpeed = null;
         mRunAudioID = mRideSoundId = 0;
     }
 
-    // Looks. He is found behind walls, and carries a lantern.
+    // The hero's look. The hero is visible behind walls and carries a light.
 
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
         scene.AddHeroPointLight(mModel.modelObject);
         SetMaterialEffectXray();
-        AppearAnew();
-        // His steps were heard on the last body.
+        ReapplyAppearance();
+        // The sound for running ended with the last model, so it has to start again.
         mRunAudioID = 0;
         UpdateRunAudio();
-        // Whoever held the stick before there was somebody to go sees him go now.
-        mHeroData?.WalkOn();
+        // If the player was already holding the joystick before the model was loaded, the hero starts to walk now.
+        mHeroData?.ResumeWalk();
     }
 
     protected override void OnRenderChanged(long value)
@@ -73,10 +73,13 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
 
     private void SetMaterialEffectXray() => mMaterial!.ShowThroughWalls(true);
 
-    /// <summary>The player sees his own soul.</summary>
-    protected override bool IsFaded => base.IsFaded || mPlayerData.IsSoulState();
+    /// <summary>
+    /// The hero is also half transparent while it is a soul (dead, but moving around). Only its own player sees it
+    /// then.
+    /// </summary>
+    protected override bool IsHalfTransparent => base.IsHalfTransparent || mPlayerData.IsSoulState();
 
-    // Blows that he takes.
+    // Hits that the hero takes.
 
     protected override void OnBehit(KxData data)
     {
@@ -85,7 +88,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         base.OnBehit(data);
     }
 
-    /// <summary>The server tells of his life.</summary>
+    /// <summary>Shows a hit. The server sends the hero's health separately.</summary>
     protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
     {
         if (!mIsNetwork)
@@ -93,14 +96,16 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
             base.OnGotDamage(hitId, hurt, hitBox);
             return;
         }
-        ShowBlow(hitId, hitBox);
+        ShowHit(hitId, hitBox);
         if (mPlayerData.coreData.behitBox.isShowDamage)
             mPlayerData.damage.Trigger(DamageType.HERO_HURT, hitId, hurt, false);
     }
 
-    // Jumps and other ways that the server has to know of.
+    // Jumps and other movements that the server must know of.
 
-    /// <summary>Nobody begins one on his way to another place. Who is in the air already comes down.</summary>
+    /// <summary>
+    /// Starts or ends a jump. While the game is changing to another scene, no jump starts, but one can end.
+    /// </summary>
     protected override void OnJumpIDChange(KxData data)
     {
         int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
@@ -132,7 +137,9 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         return end;
     }
 
-    /// <summary>The server puts him there, and the scripts let him go again.</summary>
+    /// <summary>
+    /// Requests a teleport from the server. The hero is locked until a script unlocks it after its arrival.
+    /// </summary>
     public override void Transmit(int type, Vector3 scenePos)
     {
         if (!mIsNetwork)

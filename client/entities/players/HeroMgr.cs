@@ -7,42 +7,54 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Tells the server where the hero goes and whom his skills hit, and takes back what it refuses. Who plays alone tells
-/// nobody, but the scripts hear the same of him.
+/// Reports the hero's movement and skills to the server. If the server refuses an action, this class undoes it. In
+/// offline play nothing is sent, but the scripts receive the same events.
 /// </summary>
 public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr))
 {
-    /// <summary>Real seconds between two reports of a way.</summary>
+    /// <summary>Real seconds between two reports of a movement.</summary>
     private const float MOVE_SEND_INTERVAL = 0.2f;
-    /// <summary>Real seconds after which who hasn't moved has come to rest, and metres and degrees that are worth a word then.</summary>
+    /// <summary>The hero is at rest when it hasn't moved for this many real seconds.</summary>
     private const float REST_TIME = 0.3f;
+    /// <summary>If the hero moves less than this, in metres, it is still at rest.</summary>
     private const float REST_DISTANCE = 0.1f;
+    /// <summary>If the hero turns by less than this, in degrees, it is still at rest.</summary>
     private const float REST_TURN = 5;
     /// <summary>Seconds in which a refused skill can't be used again.</summary>
     private const float REFUSED_CD = 1;
 
     private readonly SceneManager mScene = scene;
-    /// <summary>By the seeds of the requests that the server hasn't answered.</summary>
+    /// <summary>The IDs of the skills that the server hasn't answered yet, by the seeds of their requests.</summary>
     private readonly Dictionary<int, int> mUseSkill = [];
     private HeroEntity? mHero;
     private HeroData? mHeroData;
-    /// <summary>Where he goes; zero when he stands.</summary>
+    /// <summary>The direction in which the hero is moving, or zero if it stands.</summary>
     private Vector3 mCurFace;
+    /// <summary>The direction of the movement that was reported last, or zero for a stop.</summary>
     private Vector3 mPreSendFaceDir;
-    /// <summary>A skill led him a moment ago.</summary>
-    private bool mWasLed;
+    /// <summary>True if a skill was moving the hero in the last update.</summary>
+    private bool mWasMovedBySkill;
+    /// <summary>The real time of the last report of a movement.</summary>
     private double mAsynTime;
     /// <summary>
-    /// Where he was and looked when the server heard of him last, unless it can only guess; and where he does since when.
+    /// The position and direction that were reported last. Null if the hero has rolled, attacked or been thrown since
+    /// then, because the server can only guess where that has ended.
     /// </summary>
-    private (Vector3 Place, Vector3 Forward)? mTold;
-    private (Vector3 Place, Vector3 Forward) mRest;
+    private (Vector3 Place, Vector3 Forward)? mReportedPose;
+    /// <summary>The hero's position and direction since <see cref="mRestTime"/>.</summary>
+    private (Vector3 Place, Vector3 Forward) mCurrentPose;
+    /// <summary>The real time since when the hero hasn't moved.</summary>
     private double mRestTime;
-    /// <summary>Whether he rode at his last rest. Blows and orders that the server refuses throw him off, too.</summary>
-    private bool mToldRide;
+    /// <summary>
+    /// True if the hero was riding when its rest was last reported. The server needs a new report if this has changed,
+    /// because hits and refused orders can also make the hero dismount.
+    /// </summary>
+    private bool mReportedRiding;
+    /// <summary>True if the hero is walking to a point, false if the joystick moves it.</summary>
     private bool isClick;
+    /// <summary>True if the player isn't using the joystick.</summary>
     private bool mIsStickFree = true;
-    /// <summary>He walks to a place, and still turns to the first corner of his way.</summary>
+    /// <summary>True if the hero is walking to a point and is still turning to the first corner of its path.</summary>
     private bool isTurnAround;
 
     private static bool IsOnline => GlobalConstant.IS_NETWORK && GlobalContext.networkManager != null &&
@@ -60,7 +72,10 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
 
     public override void OnUninit() => Clear();
 
-    /// <summary>Each scene begins with the question who computes its fights.</summary>
+    /// <summary>
+    /// Called at the start of each scene. Requests that the server computes the fights, unless the table of parameters
+    /// says that the client does.
+    /// </summary>
     public override void OnBefore()
     {
         Clear();
@@ -73,16 +88,16 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     public override void OnLoop()
     {
         if (isClick && mHeroData is { } data && mHero is { } hero)
-            FollowWay(data.clickData, hero);
+            UpdateWalkDirection(data.clickData, hero);
         TickSendMove(false);
-        TellRest();
+        ReportRest();
         if (GlobalConstant.IS_CHECK_FIGHT)
             EntityUtil.TickToCheckDamage(mScene);
     }
 
-    private void FollowWay(ClickData way, HeroEntity hero)
+    private void UpdateWalkDirection(ClickData walk, HeroEntity hero)
     {
-        if (way.type != 0)
+        if (walk.type != 0)
             mCurFace = Vector3.Zero;
         else if (!isTurnAround || MathHelper.Vector3Equal(mCurFace, hero.forward))
         {
@@ -130,39 +145,40 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             data.isSkillLock = enable == 1;
     }
 
-    // His way.
+    // The hero's movement.
 
     private void OnHeroStickChange(KxData data)
     {
         if (data is not StickData stick)
             return;
-        // One that tells again and again that nobody touches it ends no way to a place.
-        bool isFree = Vectors.AreSame(stick.value, Vector3.Zero);
+        // While the joystick isn't used, its data reports this value again and again. Only the first report may end a
+        // walk to a point.
+        bool isFree = Vectors.AreClose(stick.value, Vector3.Zero);
         if (isFree && mIsStickFree)
             return;
         mIsStickFree = isFree;
         isClick = false;
         mScene.SendEvent(MgrEvent.OnTouchStop, []);
-        mCurFace = Vectors.Unit(stick.value);
-        if (Vectors.AreSame(mCurFace, Vector3.Zero))
+        mCurFace = Vectors.NormalizeOrZero(stick.value);
+        if (Vectors.AreClose(mCurFace, Vector3.Zero))
             TickSendMove(true);
     }
 
     private void OnHeroClickChange(KxData data)
     {
-        if (data is not ClickData way)
+        if (data is not ClickData walk)
             return;
         isClick = true;
-        if (way.type == 1)
+        if (walk.type == 1)
         {
             mScene.SendEvent(MgrEvent.OnTouchStop, []);
             mScene.SendEvent(MgrEvent.OnHeroMoveEnd, []);
-            mCurFace = way.targetPos = Vector3.Zero;
+            mCurFace = walk.targetPos = Vector3.Zero;
             TickSendMove(true);
         }
-        else if (way.path is [_, var corner, ..] && mHeroData is { } hero)
+        else if (walk.path is [_, var corner, ..] && mHeroData is { } hero)
         {
-            mCurFace = Vectors.Unit(corner - hero.coreData.position);
+            mCurFace = Vectors.NormalizeOrZero(corner - hero.coreData.position);
             isTurnAround = true;
         }
         else if (mHero is { } entity)
@@ -172,72 +188,76 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         }
     }
 
-    /// <summary>Tells the server where he will be when it hears of him next. A stop is told once.</summary>
+    /// <summary>
+    /// Reports the hero's movement to the server: the position now and the expected one at the next report. A stop is
+    /// reported once.
+    /// </summary>
     private void TickSendMove(bool force)
     {
         if (mHero is not { } hero || mHeroData is not { } data || data.IsSingleMode())
             return;
-        bool isLed = data.aoiSkillData.canMove != 0, isLetGo = mWasLed && !isLed;
-        // Others hear first of the skill, and then where it leads him.
-        if (isLed && !mWasLed)
+        bool isMovedBySkill = data.aoiSkillData.canMove != 0, hasSkillStoppedMoving = mWasMovedBySkill && !isMovedBySkill;
+        // The skill must be sent before the movement that it causes.
+        if (isMovedBySkill && !mWasMovedBySkill)
             mAsynTime = Time.RealNow;
-        mWasLed = isLed;
-        if (!isLed && !isLetGo && data.stateData.state != State.RUN)
+        mWasMovedBySkill = isMovedBySkill;
+        if (!isMovedBySkill && !hasSkillStoppedMoving && data.stateData.state != State.RUN)
             return;
         if (data.isDead && !data.IsSoulState())
         {
             mPreSendFaceDir = Vector3.Zero;
             return;
         }
-        // Who is let go may run on by himself.
-        bool isOwnWay = !isLetGo || hero.GetBoolValue(ParamConst.B_MOVE);
-        (Vector3 way, float speed) = isLed
-            ? (data.moveHandler.GetWay(hero.forward), data.moveHandler.moveSpeed)
-            : (isOwnWay ? mCurFace : Vector3.Zero, Math.Max(0, data.propertyData.GetFloatProp(PropDefine.speed, true)));
-        bool isStanding = MathHelper.Vector3Equal(way, Vector3.Zero);
-        if (!force && !isLetGo && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
+        // When a skill has stopped moving the hero, the hero may still be running by itself.
+        bool isMovingByItself = !hasSkillStoppedMoving || hero.GetBoolValue(ParamConst.B_MOVE);
+        (Vector3 direction, float speed) = isMovedBySkill
+            ? (data.moveHandler.GetMoveDirection(hero.forward), data.moveHandler.moveSpeed)
+            : (isMovingByItself ? mCurFace : Vector3.Zero, Math.Max(0, data.propertyData.GetFloatProp(PropDefine.speed, true)));
+        bool isStanding = MathHelper.Vector3Equal(direction, Vector3.Zero);
+        if (!force && !hasSkillStoppedMoving && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
             isStanding && MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero))
             return;
         Vector3 place = hero.position;
         if (isStanding)
             ProtoHelper.SendMoveData(place, place, speed, data.aoiSkillData.canMove, hero.forward);
         else
-            ProtoHelper.SendMoveData(place, NavMesh.Slide(place, place + way * (MOVE_SEND_INTERVAL * speed), NavMesh.ALL_AREAS),
+            ProtoHelper.SendMoveData(place, NavMesh.Slide(place, place + direction * (MOVE_SEND_INTERVAL * speed), NavMesh.ALL_AREAS),
                 speed, data.aoiSkillData.canMove);
-        mTold = (place, hero.forward);
-        mPreSendFaceDir = way;
+        mReportedPose = (place, hero.forward);
+        mPreSendFaceDir = direction;
         mAsynTime = Time.RealNow;
     }
 
     /// <summary>
-    /// A moment after he has come to rest, by whatever way, the server hears of it, unless it knows: a roll, a throw or a turn may
-    /// have ended elsewhere than there.
+    /// Reports the hero's position a moment after it has come to rest, if the server doesn't know it yet. A roll, throw
+    /// or turn may have ended at another position on the server.
     /// </summary>
-    private void TellRest()
+    private void ReportRest()
     {
         if (mHero is not { } hero || mHeroData is not { isLocked: false, isDead: false } data || data.IsSingleMode() || !IsOnline ||
             hero.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION) || hero.IsPassenger ||
-            !IsSame(mRest, hero))
+            !IsSamePose(mCurrentPose, hero))
         {
             mRestTime = Time.RealNow;
-            mRest = mHero is { } moving ? (moving.position, moving.forward) : default;
-            // How a roll, a blow or a throw ended, the server can only guess.
+            mCurrentPose = mHero is { } moving ? (moving.position, moving.forward) : default;
+            // After a roll, an attack or a throw, the server can only guess where the hero is.
             if (mHero is { } busy && busy.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION or State.RUN))
-                mTold = null;
+                mReportedPose = null;
             return;
         }
-        if (Time.RealNow - mRestTime < REST_TIME || mTold is { } told && IsSame(told, hero) && mToldRide == data.isRide)
+        bool isKnown = mReportedPose is { } reported && IsSamePose(reported, hero) && mReportedRiding == data.isRide;
+        if (Time.RealNow - mRestTime < REST_TIME || isKnown)
             return;
-        mTold = mRest;
-        mToldRide = data.isRide;
+        mReportedPose = mCurrentPose;
+        mReportedRiding = data.isRide;
         ProtoHelper.SendMoveData(hero.position, hero.position, data.propertyData.GetFloatProp(PropDefine.speed, true), 0,
             hero.forward, isOnFoot: !data.isRide);
     }
 
-    private static bool IsSame((Vector3 Place, Vector3 Forward) known, HeroEntity hero) =>
-        Vector3.Distance(known.Place, hero.position) < REST_DISTANCE && Angles.Between(known.Forward, hero.forward) < REST_TURN;
+    private static bool IsSamePose((Vector3 Place, Vector3 Forward) pose, HeroEntity hero) =>
+        Vector3.Distance(pose.Place, hero.position) < REST_DISTANCE && Angles.GetAngle(pose.Forward, hero.forward) < REST_TURN;
 
-    // His skills.
+    // The hero's skills.
 
     private void OnHeroUseSkill(KxData data)
     {
@@ -285,11 +305,14 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             hero.position = ProtoHelper.ToVector3(place);
     }
 
-    /// <summary>He waits to be put there. Whoever is refused stays, and can go.</summary>
+    /// <summary>
+    /// Unlocks the hero if the server refuses a teleport. If the server accepts it, the hero stays locked until it has
+    /// arrived.
+    /// </summary>
     private void OnTransmitResponse(KxProto reply)
     {
         if (!reply.IsSuccess())
-            mHeroData?.Unlock();
+            mHeroData?.UnlockMovement();
     }
 
     private void OnSetVeteranMode(KxProto reply)
@@ -298,7 +321,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             mScene.oldAsynMode = mode.AsBoolean();
     }
 
-    // What the camera has to know.
+    // Events for the camera.
 
     private void OnHeroCosPlayChange(KxData data)
     {

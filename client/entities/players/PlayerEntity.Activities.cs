@@ -6,28 +6,33 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>What only people do: rolls, gestures, dances, and jumps from rock to rock.</content>
+/// <content>
+/// Actions that only players have: rolls, gestures, dances, and jumps along a path from rock to rock.
+/// </content>
 public partial class PlayerEntity
 {
     private const string JUMP_DECLINE = "jump_decline";
     private const string JUMP_OVER = "jump_down";
     private const string DANCE = "dance";
-    /// <summary>Seconds by which two who dance may be apart before anybody sees it.</summary>
-    private const float IN_STEP = 0.1f;
-    /// <summary>How high he is then, as a part of how high he stands.</summary>
-    private const float SITTING = 0.66f, LYING = 0.4f;
+    /// <summary>A dance is corrected if it differs from the common rhythm by more than this, in seconds.</summary>
+    private const float DANCE_TOLERANCE = 0.1f;
+    /// <summary>
+    /// The height of the name above a sitting and a lying player, as a fraction of its height above a standing one.
+    /// </summary>
+    private const float SITTING_NAME_HEIGHT = 0.66f, LYING_NAME_HEIGHT = 0.4f;
 
-    /// <summary>The next part of the jump.</summary>
+    /// <summary>The index of the next part of the jump.</summary>
     private int mJumpPart;
     private JumpPathConfig? mJumpCfg;
     private JumpTween? mJumpCurveTween;
     private PositionTween? mJumpStraightTween;
     private Vector3 mJumpEnd;
+    /// <summary>True after the last part of a jump, while the player lands.</summary>
     private bool mIsLanding;
 
     protected override void OnMoveHandler()
     {
-        // In a beast's shape he runs as beasts do.
+        // A player who is transformed into a monster runs like monsters.
         if (mPlayerData.cosPlayData.beforeID > 0)
             PlayRunMotion();
         else if (!mPlayerData.isRide)
@@ -38,7 +43,7 @@ public partial class PlayerEntity
     protected override void OnStateChange(long state)
     {
         base.OnStateChange(state);
-        if (mPlayerData.isRide && IsBusy((int)state))
+        if (mPlayerData.isRide && ForbidsRiding((int)state))
             UnRide();
         else if (mPlayerData.isRide)
             PlayMountMotion();
@@ -48,7 +53,7 @@ public partial class PlayerEntity
                 OnRollHandler();
                 break;
             case State.MEDITATION:
-                Meditate();
+                PlayMeditationMotion();
                 break;
             case State.EMOJI:
                 int emote = mPlayerData.coreProp.GetIntProp(PropDefine.emoji, true);
@@ -56,12 +61,14 @@ public partial class PlayerEntity
                     PlayDanceMotion(mStateMotion[emote - 1]);
                 break;
             case State.JUMP:
-                Jump();
+                StartJumpPart();
                 break;
         }
     }
 
-    /// <summary>Others roll to where the server says.</summary>
+    /// <summary>
+    /// Starts a roll to the position that the server has sent. <see cref="HeroEntity"/> chooses the position itself.
+    /// </summary>
     protected virtual void OnRollHandler()
     {
         RollHandler roll = mPlayerData.rollHandler;
@@ -69,13 +76,18 @@ public partial class PlayerEntity
             FaceToPoint(roll.pos, false, TURN_SPEED);
         else
             FaceToDirection(roll.forward, false, TURN_SPEED);
-        ForgetTweenEnd();
+        ResetTweenEnd();
         OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, 0);
     }
 
-    protected override float Tall => IsStateOn(State.MEDITATION) ? SITTING : IsStateOn(State.DIE) ? LYING : base.Tall;
+    protected override float TargetNameHeight => GetCurState() switch
+    {
+        State.MEDITATION => SITTING_NAME_HEIGHT,
+        State.DIE => LYING_NAME_HEIGHT,
+        _ => base.TargetNameHeight,
+    };
 
-    private void Meditate()
+    private void PlayMeditationMotion()
     {
         FaceToDirection(Vector3.UnitZ, false, TURN_SPEED);
         int motion = mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) switch
@@ -88,21 +100,22 @@ public partial class PlayerEntity
             PlayMotion(mStateMotion[motion], true);
     }
 
-    /// <summary>Gestures and dances have a file of their own.</summary>
+    /// <summary>Plays a gesture or dance. These motions are in an extra file.</summary>
     public void PlayDanceMotion(string motionName) => PlayMotion(motionName, false,
         $"{mModelConfig?.path}/motion_{EntityUtil.GetProfShortName(mPlayerData.coreData.prof)}_emoji.prefab");
 
     /// <summary>
-    /// All who dance are in step, on every screen, whoever began first and whoever sees them only now: the server's clock beats time.
+    /// Keeps all dancers in the same rhythm on every client, no matter when they started. The rhythm follows the
+    /// server's clock.
     /// </summary>
-    private void KeepTime()
+    private void SynchronizeDance()
     {
         AnimationPlayer? motions = mAnimation.motionName == DANCE ? mAnimation.animation : null;
         if (motions == null || motions[DANCE] is not { Length: > 0 } dance)
             return;
         float time = (float)(GlobalContext.protoManager.CalcServerTime(false) / 1000.0 % dance.Length);
         float ahead = dance.Time % dance.Length - time;
-        if (Math.Min(Math.Abs(ahead), dance.Length - Math.Abs(ahead)) > IN_STEP)
+        if (Math.Min(Math.Abs(ahead), dance.Length - Math.Abs(ahead)) > DANCE_TOLERANCE)
             dance.Time = time;
     }
 
@@ -111,33 +124,40 @@ public partial class PlayerEntity
 
     private void OnImpartChange(KxData data)
     {
-        Pass(data, ParamConst.B_MEDIT);
-        // Until he gets up.
+        SetActivity(data, ParamConst.B_MEDIT);
+        // A rider who sits down has to mount again after getting up.
         if (GetBoolValue(ParamConst.B_MEDIT))
             UpdateRide();
     }
 
-    /// <summary>Nothing leads from a gesture to it.</summary>
+    /// <summary>
+    /// Starts or ends a dance. There is no transition from the state for gestures to the one for dances, so a gesture
+    /// has to end first.
+    /// </summary>
     private void OnDancIDChange(KxData data)
     {
-        Pass(data, ParamConst.B_DANCEID);
+        SetActivity(data, ParamConst.B_DANCEID);
         if (GetBoolValue(ParamConst.B_DANCEID) && IsStateOn(State.EMOJI))
             SetCurState(State.STAND);
     }
 
-    /// <summary>Who waves already does so anew.</summary>
+    /// <summary>Starts or ends a gesture. If one is already playing, it starts again.</summary>
     private void OnEmojiChange(KxData data)
     {
         bool isOn = data is PropBaseData emote && emote.GetIntTotal() != 0;
         if (isOn)
             StopMove();
-        Pass(data, ParamConst.B_EMOJI);
+        SetActivity(data, ParamConst.B_EMOJI);
         if (isOn && IsStateOn(State.EMOJI))
             OnStateChange(State.EMOJI);
     }
 
-    /// <summary>He gets off his mount to do this, and does it until the property is 0 again.</summary>
-    private void Pass(KxData data, int param)
+    /// <summary>
+    /// Starts an activity, or ends it if its property is 0. A rider dismounts before the activity starts.
+    /// </summary>
+    /// <param name="data">The property of the activity.</param>
+    /// <param name="param">The state machine's parameter for this activity.</param>
+    private void SetActivity(KxData data, int param)
     {
         if (data is not PropBaseData activity)
             return;
@@ -148,47 +168,48 @@ public partial class PlayerEntity
     }
 
     /// <summary>
-    /// Nothing but their own end leads out of some of them, and nobody dies out of a gesture. Who is to act, is stunned or
-    /// killed meanwhile would feel it only then.
+    /// Ends the current activity if another action is waiting, or if the player is stunned, frozen or dead. This is
+    /// necessary because the state machine doesn't have transitions for all these cases.
     /// </summary>
-    private void FeelWhatComes()
+    private void InterruptActivity()
     {
         if (GetCurState() is not (State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI))
             return;
-        if (IsAboutToAct || OnStunCheck() || OnFrozenCheck() ||
+        if (HasPendingAction || OnStunCheck() || OnFrozenCheck() ||
             mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck())
-            EndPastime();
+            EndActivities();
     }
 
-    /// <summary>He stands on his feet, free for something else.</summary>
-    private void EndPastime()
+    /// <summary>Ends all activities, so that the player can do something else.</summary>
+    private void EndActivities()
     {
         PropData props = mPlayerData.coreProp;
         props.SetProp(PropDefine.collectState, false);
-        foreach (string pastime in (ReadOnlySpan<string>)[PropDefine.impart, PropDefine.danceId, PropDefine.emoji])
-            props.SetProp(pastime, 0);
+        foreach (string activity in (ReadOnlySpan<string>)[PropDefine.impart, PropDefine.danceId, PropDefine.emoji])
+            props.SetProp(activity, 0);
         if (IsStateOn(State.EMOJI))
             SetCurState(State.STAND);
     }
 
-    // Jumps. Each part of the path is a state of its own, until he lands.
+    // Jumps. For each part of the path, the state JUMP starts again, until the player lands.
 
-    public override bool IsAboutToAct =>
-        base.IsAboutToAct || GetBoolValue(ParamConst.B_JUMP) && !IsStateOn(State.JUMP) && !IsGone;
+    public override bool HasPendingAction =>
+        base.HasPendingAction || GetBoolValue(ParamConst.B_JUMP) && !IsStateOn(State.JUMP) && !IsDeadOrFading;
 
     protected virtual void OnJumpIDChange(KxData data)
     {
         int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
-        if (jump <= 0 || IsGone || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
+        if (jump <= 0 || IsDeadOrFading || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
             jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
         {
-            // Before it begins, it alone holds who stands or walks. All others are free once they stand.
+            // A requested jump blocks walking even before it starts. A player who stands or runs can walk again from
+            // now on. In other states, the player can walk again as soon as they stand.
             bool isHeld = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
             SetParamValue(ParamConst.B_JUMP, false);
             if (isHeld)
             {
                 SetParamValue(ParamConst.B_LOCK_MOVE, false);
-                (mPlayerData as HeroData)?.WalkOn();
+                (mPlayerData as HeroData)?.ResumeWalk();
             }
             if (IsInAir)
                 UpdateToPoint(position);
@@ -201,14 +222,14 @@ public partial class PlayerEntity
         UnRide();
         Stay();
         StopAttack();
-        EndPastime();
+        EndActivities();
         SetParamValue(ParamConst.B_LOCK_MOVE, true);
         SetParamValue(ParamConst.B_JUMP, true);
         if (IsStateOn(State.JUMP))
             OnStateChange(State.JUMP);
     }
 
-    private void Jump()
+    private void StartJumpPart()
     {
         if (mJumpCfg is not { paths: { Count: > 0 } parts })
             return;
@@ -260,7 +281,7 @@ public partial class PlayerEntity
         mJumpStraightTween.Execute();
     }
 
-    /// <summary>Between two rocks, or from the last one to the ground.</summary>
+    /// <summary>True while the player is moving through the air, to the next rock or to the ground.</summary>
     private bool IsInAir => mJumpCurveTween is { started: true } || mJumpStraightTween is { started: true };
 
     private void StopJumpTweens()
@@ -269,7 +290,9 @@ public partial class PlayerEntity
         mJumpStraightTween?.Destroy();
     }
 
-    /// <summary>The way through the air ends too, or it would take him back.</summary>
+    /// <summary>
+    /// Places the player on the ground at this point. A jump ends, because it would take the player back.
+    /// </summary>
     public override void UpdateToPoint(Vector3 target)
     {
         if (IsInAir)
@@ -290,12 +313,12 @@ public partial class PlayerEntity
             OnStateChange(State.JUMP);
             return;
         }
-        PutOnGround(position);
+        PlaceOnGround(position);
         mIsLanding = true;
         PlayMotion(JUMP_OVER, true);
     }
 
-    /// <summary>Only the hero's jump moves the camera.</summary>
+    /// <summary>Reports which part of a jump starts. Only the hero needs this, for the camera.</summary>
     protected virtual void SetEntityJumpPart(int part) { }
 
     protected override bool OnMotionPlayOver(string motion)

@@ -5,33 +5,37 @@ using Newtonsoft.Json;
 
 namespace Kestrun.Entity;
 
-/// <content>His mount, and those who share it.</content>
+/// <content>The player's mount, and the passengers on it.</content>
 public partial class PlayerEntity
 {
+    /// <summary>The value of the property "rideId" for a player who rides.</summary>
     private const int RIDING = 1;
+    /// <summary>The number of the first seat behind the driver.</summary>
     private const int FIRST_PASSENGER = 2;
 
     private ModelConfig? mRideModelConfig;
-    /// <summary>He is to ride, and can't for now.</summary>
-    private bool mMountsLater;
-    /// <summary>He is about to ride along, and still seen on his feet.</summary>
-    private bool mIsGettingOn;
-    /// <summary>What those wear who ride along, by their seats.</summary>
-    private readonly Dictionary<int, Wardrobe> mGuests = [];
+    /// <summary>True if the player has to ride but can't at the moment.</summary>
+    private bool mIsRidePending;
+    /// <summary>True if the player is a passenger now but is still visible on foot.</summary>
+    private bool mIsPassengerOnFoot;
+    /// <summary>The clothes of the passengers' models, by the index of the seat.</summary>
+    private readonly Dictionary<int, Wardrobe> mPassengerClothes = [];
 
-    /// <summary>He sits on another player's mount, who shows him there.</summary>
+    /// <summary>True if the player sits on another player's mount. That player's entity shows both.</summary>
     public bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
         mPlayerData.coreProp.GetIntProp(PropDefine.passengerId, false) >= FIRST_PASSENGER;
 
-    /// <summary>Who sits, is busy, a soul or a beast rides as soon as that is over.</summary>
-    private bool CanRide => mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) == 0 && !IsAboutToAct && !IsBusy(GetCurState()) &&
-        !IsTransformed && !mPlayerData.IsSoulState();
+    /// <summary>
+    /// True if the player can ride now. Otherwise the player mounts as soon as nothing forbids it any more.
+    /// </summary>
+    private bool CanRide => mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) == 0 && !HasPendingAction &&
+        !ForbidsRiding(GetCurState()) && !IsTransformed && !mPlayerData.IsSoulState();
 
     protected void UpdateRide() => OnRideChange(mPlayerData.coreProp.GetProp(PropDefine.rideId)!);
 
-    private void RideAtLast()
+    private void RideIfPending()
     {
-        if (mMountsLater && CanRide)
+        if (mIsRidePending && CanRide)
             UpdateRide();
     }
 
@@ -40,17 +44,17 @@ public partial class PlayerEntity
         if (data is not PropBaseData ride)
             return;
         bool isRiding = ride.GetIntTotal() == RIDING;
-        if (isRiding && mPlayerData.isLeftOut)
+        if (isRiding && mPlayerData.isFilteredOut)
             return;
-        mMountsLater = isRiding && !CanRide;
-        if (mMountsLater)
+        mIsRidePending = isRiding && !CanRide;
+        if (mIsRidePending)
         {
             UnRide();
             return;
         }
         if (!isRiding)
             UnRide();
-        // Who puts on a hat doesn't get off for it.
+        // Changes of the clothes must not make the player dismount.
         else if (!mPlayerData.isRide || mRideModelConfig?.modelId != mPlayerData.outlook.rideModelId)
             Ride();
         OnUpdateMoreMount();
@@ -68,18 +72,18 @@ public partial class PlayerEntity
             LogHelper.Error($"PlayerEntity:Ride() can't find config modelID = {model}");
             return false;
         }
-        Wardrobe.Ride(mPlayerModel, mount, mAnimation, mPlayerData.coreData.prof);
+        Wardrobe.PutOnMount(mPlayerModel, mount, mAnimation, mPlayerData.coreData.prof);
         mExtraNamePos = mount.lifePos;
         mPlayerData.isRide = true;
         return true;
     }
 
-    /// <returns>False when he is on foot already.</returns>
+    /// <returns>False if the player wasn't riding.</returns>
     public virtual bool UnRide()
     {
         if (!mPlayerData.isRide)
             return false;
-        Wardrobe.Dismount(mPlayerModel, mAnimation);
+        Wardrobe.TakeOffMount(mPlayerModel, mAnimation);
         mExtraNamePos = default;
         PlayStateMotion(GetCurState());
         mPlayerData.isRide = false;
@@ -88,26 +92,28 @@ public partial class PlayerEntity
 
     private void OnRideLoadComplete(long value) => PlayMountMotion();
 
-    /// <summary>Nobody gets into a saddle in the middle of this, or stays in it.</summary>
-    private static bool IsBusy(int state) => state is State.SKILL or State.SPRINT or State.FLOAT or State.FLY or
+    /// <summary>Returns whether this state forbids riding. A rider who enters it dismounts.</summary>
+    private static bool ForbidsRiding(int state) => state is State.SKILL or State.SPRINT or State.FLOAT or State.FLY or
         State.FLOORDOWN or State.CLIMBUP or State.DIE or State.STUN or State.FROZEN or State.JUMP;
 
-    /// <summary>On a mount he stands or runs, and does nothing else: what he was about would hold him there.</summary>
+    /// <summary>
+    /// Plays the motions of the rider and the mount. Riders can only stand or run, so other activities end first.
+    /// </summary>
     private void PlayMountMotion()
     {
         if (!IsStateOn(State.STAND) && !IsStateOn(State.RUN))
         {
-            EndPastime();
+            EndActivities();
             SetCurState(State.STAND);
         }
-        // Whatever he has of his own for a state, he does on foot.
+        // Special motions that a player has for a state are only used on foot.
         if (mStateMotion is not [var usual, ..])
             return;
         mAnimation.AppendMixMotion("mount_" + usual);
         PlayMotion("ride_" + usual, false);
     }
 
-    /// <summary>Light blows don't throw him off.</summary>
+    /// <summary>Reacts to a hit. Only heavy hits make the player dismount.</summary>
     protected override void OnBehit(KxData data)
     {
         if (data is BeHitBoxData hit && mPlayerData.isRide &&
@@ -127,15 +133,16 @@ public partial class PlayerEntity
         base.OnUseSkill();
     }
 
-    /// <summary>A mount that can't be loaded gives way to the usual one.</summary>
+    /// <summary>Replaces a mount that can't be loaded with the default one.</summary>
+    /// <returns>False if nothing can replace it.</returns>
     public override bool LoadError(string path)
     {
         if (base.LoadError(path))
             return true;
-        mPlayerModel.GiveUp(path);
+        mPlayerModel.SkipMissingFile(path);
         if (path != mRideModelConfig?.modelPath)
             return false;
-        int usual = GetOtherMount(path);
+        int usual = GetReplacementMount(path);
         if (usual > 0)
             mPlayerData.outlook.rideModelId = usual;
         else
@@ -148,11 +155,11 @@ public partial class PlayerEntity
     private void OnUpdateMoreMount()
     {
         mPlayerModel.DeleteMoreMountModel();
-        mGuests.Clear();
+        mPassengerClothes.Clear();
         OnUpdateMoreMountInfo();
     }
 
-    /// <summary>Whoever drives shows all who ride along.</summary>
+    /// <summary>Updates the passengers after a change. The driver's entity shows their models.</summary>
     protected virtual void OnUpdateMoreMountInfo()
     {
         if (!isStory)
@@ -161,76 +168,86 @@ public partial class PlayerEntity
         if (props.GetLongProp(PropDefine.driverId) != 0 && ConfigHelper.GetConfig<MagicalConfig>(
             ResourceDefine.MagicCfg, props.GetIntProp(PropDefine.driverMagicalId, false)) is { } mount)
         {
-            List<string> riders = GetRiders();
-            // The first one is the driver.
-            for (int i = 1; i < riders.Count; i++)
-                if (int.TryParse(riders[i], CultureInfo.InvariantCulture, out int profession) && profession > 0)
+            List<string> callings = GetRiderCallings();
+            // The first entry is the driver.
+            for (int i = 1; i < callings.Count; i++)
+                if (int.TryParse(callings[i], CultureInfo.InvariantCulture, out int profession) && profession > 0)
                 {
                     mPlayerModel.MoreRideMount(GetPassengerModel(mount.passengerModel, profession), i - 1);
-                    if (mPlayerModel.GetPassenger(i - 1) is { } guest)
-                        mGuests[i - 1] = new(guest);
+                    if (mPlayerModel.GetPassenger(i - 1) is { } passenger)
+                        mPassengerClothes[i - 1] = new(passenger);
                 }
-            TakeOn();
+            HidePassengersOnFoot();
         }
         OnEquipEffectChange();
     }
 
-    /// <summary>They wear what they do on foot. It may change on the way, and they may be told of later than their seats.</summary>
-    private void DressGuests()
+    /// <summary>
+    /// Puts the passengers' clothes on their models on the mount. This runs in each frame, because the clothes can
+    /// change and the data of a passenger can arrive late.
+    /// </summary>
+    private void UpdatePassengerClothes()
     {
-        foreach ((int seat, Wardrobe clothes) in mGuests)
-            if (scene.FindGuest(id, seat + FIRST_PASSENGER) is { } guest)
-                clothes.Update(guest.outlook);
+        foreach ((int seat, Wardrobe clothes) in mPassengerClothes)
+            if (scene.FindPassenger(id, seat + FIRST_PASSENGER) is { } passenger)
+                clothes.Update(passenger.outlook);
     }
 
-    /// <summary>Somebody else shows him then, who may need a while for it. All else that hides him goes on.</summary>
+    /// <summary>
+    /// Hides this player's entity if the player is a passenger, because the driver's entity shows all passengers. If
+    /// the entity is visible now, it is hidden later, when its model on the mount has loaded.
+    /// </summary>
     protected void HidePassenger()
     {
-        mIsGettingOn = IsPassenger && isActive;
+        mIsPassengerOnFoot = IsPassenger && isActive;
         mPlayerData.SetCarried(IsPassenger && !isActive);
     }
 
-    /// <summary>Whoever is seen on his horse by now isn't beside it any more.</summary>
-    private void TakeOn()
+    /// <summary>Hides the passengers on foot whose models are visible on this player's mount by now.</summary>
+    private void HidePassengersOnFoot()
     {
-        foreach (int seat in mGuests.Keys)
-            if (scene.FindGuest(id, seat + FIRST_PASSENGER) is { } guest)
-                scene.GetObjectById<PlayerEntity>(guest.id)?.GetOn();
+        foreach (int seat in mPassengerClothes.Keys)
+            if (scene.FindPassenger(id, seat + FIRST_PASSENGER) is { } passenger)
+                scene.GetObjectById<PlayerEntity>(passenger.id)?.HideIfShownOnMount();
     }
 
-    /// <summary>He is seen where he stood until he is on horseback.</summary>
-    private void GetOn()
+    /// <summary>Hides a passenger on foot as soon as its model on the mount is visible.</summary>
+    private void HideIfShownOnMount()
     {
-        if (!mIsGettingOn || IsAwaitedOnHorseback())
+        if (!mIsPassengerOnFoot || IsPassengerModelLoading())
             return;
-        mIsGettingOn = false;
+        mIsPassengerOnFoot = false;
         mPlayerData.SetCarried(true);
     }
 
-    private bool IsAwaitedOnHorseback()
+    private bool IsPassengerModelLoading()
     {
         PropData props = mPlayerData.coreProp;
         int seat = props.GetIntProp(PropDefine.passengerId, false) - FIRST_PASSENGER;
         return scene.GetObjectById<PlayerEntity>(props.GetLongProp(PropDefine.driverId)) is { isActive: true } rider &&
-            rider.mPlayerModel.IsAwaited(seat);
+            rider.mPlayerModel.IsPassengerLoading(seat);
     }
 
-    /// <returns>What the server says of each rider, nobody if that can't be read.</returns>
-    protected List<string> GetRiders()
+    /// <summary>
+    /// Returns the callings (character classes) of all riders on this mount, as the server has sent them. The driver
+    /// comes first.
+    /// </summary>
+    /// <returns>An empty list if the text can't be read.</returns>
+    protected List<string> GetRiderCallings()
     {
         string text = mPlayerData.coreProp.GetStringProp(PropDefine.passengerProfs);
-        List<string> riders = [];
+        List<string> callings = [];
         try
         {
             if (text.Length > 0 && JsonValue.Parse(text) is { IsArray: true } list)
                 for (int i = 0; i < list.Count; i++)
-                    riders.Add(list[i]?.ToString() ?? "");
+                    callings.Add(list[i]?.ToString() ?? "");
         }
         catch (JsonException e)
         {
             LogHelper.Warning($"The riders of player {id} can't be read: {e.Message}");
         }
-        return riders;
+        return callings;
     }
 
     private static int GetPassengerModel(int[]? models, int profession) => models switch

@@ -6,17 +6,20 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>A player: he wears things, rides, and does all that only people do.</summary>
+/// <summary>The entity of a player. It can wear items, ride, and do other things that only players do.</summary>
 public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 {
-    /// <summary>So many seconds does he wait for what he wears before he is seen. It may never come.</summary>
-    private const float DRESSING = 3;
+    /// <summary>
+    /// A new player stays hidden for at most this many seconds while the clothes are loading. Some may never load.
+    /// </summary>
+    private const float MAX_DRESSING_TIME = 3;
 
     protected PlayerData mPlayerData = null!;
     protected PlayerConfig? mPlayerConfig;
     protected IPlayerModel mPlayerModel = null!;
     private Wardrobe mWardrobe = null!;
-    private float mDressing;
+    /// <summary>Seconds since the player was created, or since it was shown or hidden.</summary>
+    private float mDressingTime;
 
     protected override void InitComponent()
     {
@@ -42,7 +45,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         SetCurState(State.STAND);
         PropData props = mPlayerData.coreProp;
         if (!mIsNetwork)
-            TakeOwnLevel(props);
+            ApplyLevelStats(props);
         props.SetProp(PropDefine.speed, mPlayerConfig?.base_speed ?? 0);
         props.SetProp(PropDefine.isSoul, 0);
         foreach ((string prop, OnDataNotify handler) in (ReadOnlySpan<(string, OnDataNotify)>)
@@ -60,21 +63,23 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
                 (PropDefine.danceId, OnDancIDChange),
             ])
             Watch(props.GetProp(prop)!, handler);
-        // Who comes into view may have sat there for a while, or bent down.
+        // A player who comes into view may already be sitting or collecting something.
         OnCollectChange(props.GetProp(PropDefine.collectState)!);
         OnImpartChange(props.GetProp(PropDefine.impart)!);
         OnEmojiChange(props.GetProp(PropDefine.emoji)!);
         OnDancIDChange(props.GetProp(PropDefine.danceId)!);
         mPlayerData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
-        // In a place of his own the client simulates him from when he stands there.
+        // In a scene for a single player, this client simulates the hero even if it isn't in single mode yet.
         bool isSimulated = mPlayerData.IsSingleMode() || scene.GetSceneData().singleScene || scene.IsSingleYH();
         if (isSimulated && mPlayerConfig is { keyboardSkillIds: { } skills } row)
             CreatGestSkills([row.normalSkillId, .. skills]);
     }
 
-    /// <summary>Nobody else knows how strong he is, and he comes on his mount.</summary>
-    private static void TakeOwnLevel(PropData props)
+    /// <summary>
+    /// Sets the properties for the hero's level in offline play, where no server sends them, and makes the hero ride.
+    /// </summary>
+    private static void ApplyLevelStats(PropData props)
     {
         int level = GlobalContext.loginManager.playerInfo.level;
         if (ConfigHelper.GetConfig<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level) is { } row)
@@ -91,49 +96,52 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     public override void Loop()
     {
-        FeelWhatComes();
-        DressGuests();
-        GetOn();
-        RideAtLast();
-        mDressing += Time.RealDelta;
+        InterruptActivity();
+        UpdatePassengerClothes();
+        HideIfShownOnMount();
+        RideIfPending();
+        mDressingTime += Time.RealDelta;
         base.Loop();
-        KeepTime();
+        SynchronizeDance();
         TweenLoop(mJumpCurveTween);
         TweenLoop(mJumpStraightTween);
-        CatchUp();
+        UpdateFinalPosition();
     }
 
     public override void Uninit()
     {
         mAnimation.ClearAnimation();
         base.Uninit();
-        mWardrobe.Forget();
+        mWardrobe.Reset();
         mPlayerData = null!;
-        mDressing = 0;
+        mDressingTime = 0;
         StopJumpTweens();
         mJumpCfg = null;
         mJumpPart = 0;
         mRideModelConfig = null;
-        mMountsLater = mIsGettingOn = false;
-        mGuests.Clear();
+        mIsRidePending = mIsPassengerOnFoot = false;
+        mPassengerClothes.Clear();
     }
 
-    // What he looks like.
+    // The player's look.
 
     /// <summary>
-    /// He doesn't come in other things than his own, not even for a moment. His model hears of them after his body has come. Who puts
-    /// on a hat is seen meanwhile.
+    /// True if the player can be shown. A new player must be dressed first, which takes at least one update after its
+    /// model has loaded. A player who is already visible stays visible while changing clothes.
     /// </summary>
-    protected override bool IsReady => base.IsReady && (isActive || mDressing > (mPlayerModel.isDressed ? 0 : DRESSING));
+    protected override bool IsReady => base.IsReady && (isActive || mDressingTime > (mPlayerModel.isDressed ? 0 : MAX_DRESSING_TIME));
 
-    /// <summary>Nobody sees it of who hides. Who looks like somebody else puts on everything anew afterwards.</summary>
+    /// <summary>
+    /// Updates the model, the clothes and the mount. Hidden players aren't dressed. After a transformation or a change
+    /// of the model, all clothes are put on again.
+    /// </summary>
     protected override void UpdateOutLook(OutLookData outlook)
     {
         int before = mModelID;
         base.UpdateOutLook(outlook);
         if (IsTransformed || before != mModelID)
-            mWardrobe.Forget();
-        if (IsTransformed || mPlayerData.isLeftOut)
+            mWardrobe.Reset();
+        if (IsTransformed || mPlayerData.isFilteredOut)
             return;
         PropData props = mPlayerData.coreProp;
         props.SetProp(PropDefine.rideMagicId, outlook.GetMaigicByPart(MagicType.RIDE));
@@ -146,32 +154,34 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     private bool IsTransformed => mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlay) ||
         mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlayProp);
 
-    /// <summary>The avatar has another mesh.</summary>
+    /// <summary>Called when the model has a new mesh.</summary>
     protected virtual void OnRenderChanged(long value)
     {
         mPlayerData.modelData.modelId = mPlayerData.outlook.curModel;
         mPlayerData.modelData.DirtyData();
-        TakeOn();
-        AppearAnew();
+        HidePassengersOnFoot();
+        ReapplyAppearance();
     }
 
     protected override void OnInHideChange(KxData data)
     {
-        mDressing = 0;
+        mDressingTime = 0;
         UpdateOutLook(mPlayerData.outlook);
         base.OnInHideChange(data);
     }
 
     protected override void OnEquipEffectChange()
     {
-        if (isStory || !IsPassenger && !mPlayerData.isLeftOut)
+        if (isStory || !IsPassenger && !mPlayerData.isFilteredOut)
             base.OnEquipEffectChange();
     }
 
-    /// <summary>Where the picture has no room for what only adorns others, they keep what they have on their backs.</summary>
-    protected override List<int> FindWornEffects()
+    /// <summary>
+    /// Returns the effects of the worn items. If the player's effects are turned off, only those of the wings remain.
+    /// </summary>
+    protected override List<int> GetWornEffects()
     {
-        List<int> all = base.FindWornEffects();
+        List<int> all = base.GetWornEffects();
         if (isStory || mPlayerData.isShowEffect)
             return all;
         int item = mPlayerData.outlook.GetMaigicByPart(MagicType.WING);
@@ -202,31 +212,34 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
             StopAttack();
             UpdateRide();
         }
-        Appear();
+        UpdateAppearance();
     }
 
     protected override void OnMotionLoadCompelte(long value)
     {
         bool isNewBody = !mMotionReady;
         base.OnMotionLoadCompelte(value);
-        // Each body has its gestures in a file of its own, or none.
+        // Each model has its own file for gestures, or none. Play the gesture again, from the file of the new model.
         if (IsStateOn(State.EMOJI) && (isNewBody || !mAnimation.IsHaveMotion(mAnimation.motionName)))
             OnStateChange(State.EMOJI);
     }
 
-    /// <summary>Himself, if nobody is worse off.</summary>
+    /// <summary>
+    /// Returns the transform of the weakest team member among the skill's targets: the one with the least health in
+    /// relation to its maximum. This can be the player. Null if the skill has no targets.
+    /// </summary>
     protected override Transform? GetWeekBuddyTransform()
     {
         if (mPlayerData.aoiSkillData.targetList is not { Count: > 0 } targets)
             return null;
         long weakest = id;
-        float least = GetLifeLeft(mPlayerData);
+        float least = GetHealthShare(mPlayerData);
         foreach (long target in targets)
-            if (scene.GetEntityData(target) is { } data && mPlayerData.IsTeamMember(data) && GetLifeLeft(data) < least)
-                (weakest, least) = (target, GetLifeLeft(data));
+            if (scene.GetEntityData(target) is { } data && mPlayerData.IsTeamMember(data) && GetHealthShare(data) < least)
+                (weakest, least) = (target, GetHealthShare(data));
         return scene.GetObjectById<BaseEntity>(weakest)?.transform;
     }
 
-    private static float GetLifeLeft(EntityData data) =>
+    private static float GetHealthShare(EntityData data) =>
         data.propertyData.GetFloatProp(PropDefine.hp, true) / data.propertyData.GetFloatProp(PropDefine.hpMax, true);
 }

@@ -3,11 +3,11 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>A state that lasts as long as a buff has its effect.</summary>
-/// <param name="param">True meanwhile.</param>
+/// <summary>A state that lasts as long as a buff has a certain effect, such as stunning.</summary>
+/// <param name="param">The parameter that is true during this state.</param>
 /// <param name="effect">One of <see cref="BuffEffectType"/>.</param>
-public abstract class BuffState(int name, int param, int effect, StateActs leaving)
-    : EntityState(name, StateActs.Halt | StateActs.Hold, leaving)
+public abstract class BuffState(int name, int param, int effect, StateActions leaving)
+    : EntityState(name, StateActions.StopActions | StateActions.BlockWalking, leaving)
 {
     public override void EnterState(StateMachine fsm)
     {

@@ -3,22 +3,22 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Pets and deputies come and go as monsters do, but blows reach them while they appear, and who can be revived doesn't
-/// disappear.
+/// The states of pets and deputies. They appear and disappear like monsters, with two differences: they react to hits
+/// while they appear, and one that is revived at the end of its death motion stands up instead of disappearing.
 /// </summary>
 public abstract class CompanionSM : FightSM
 {
-    private static readonly Exits[] mExits =
+    private static readonly StateTransitions[] mTransitions =
     [
         new(State.APPEAR,
         [
             Stand,
             new(State.RIGIDITY, COND_RIGIDITY),
             new(State.RigiditySlight, COND_RIGIDITY_SLIGHT),
-            .. Fall,
+            .. LoseControl,
         ]),
-        new(State.DIE, new Way(State.DISAPPEAR, COND_MOTION_DONE)),
-        new(State.FLOORDOWN, new Way(State.DISAPPEAR, COND_MOTION_DONE, COND_DIE, COND_CHECKDIE_FUNC)),
+        new(State.DIE, new TransitionRule(State.DISAPPEAR, COND_MOTION_DONE)),
+        new(State.FLOORDOWN, new TransitionRule(State.DISAPPEAR, COND_MOTION_DONE, COND_DIE, COND_CHECKDIE_FUNC)),
     ];
 
     protected override void InitState()
@@ -30,7 +30,7 @@ public abstract class CompanionSM : FightSM
     protected override void InitTransition()
     {
         base.InitTransition();
-        AddExits(mExits);
+        AddTransitions(mTransitions);
     }
 }
 

@@ -3,25 +3,29 @@ using Kestrun.Com;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// The base of all entities' state machines. They are tables: which states and parameters there are, and for each state
-/// the ways out in the order in which they are tried. The first one that is open is taken, so the order is behaviour.
+/// The base class for the state machines of entities. They consist of tables: the states, the parameters, and the
+/// transitions from each state. The transitions are checked in order and the first possible one is taken, so their
+/// order matters.
 /// </summary>
 public abstract class EntitySM : KxState
 {
-    /// <summary>A way out of a state, open while all conditions hold.</summary>
-    protected readonly record struct Way(int Target, params Condition[] Conditions);
+    /// <summary>A transition to another state. It is possible if all conditions are met.</summary>
+    protected readonly record struct TransitionRule(int Target, params Condition[] Conditions);
 
-    /// <summary>The ways out of one state. All machines of a kind share them, for a crowd tests them in each frame.</summary>
-    protected sealed class Exits(int source, params Way[] ways)
+    /// <summary>
+    /// The transitions from one state. All entities with the same state machine share them, because they are checked in
+    /// each frame.
+    /// </summary>
+    protected sealed class StateTransitions(int source, params TransitionRule[] rules)
     {
         public int Source { get; } = source;
-        public Transition[] Transitions { get; } = [.. ways.Select(way => Open(source, way))];
+        public Transition[] Transitions { get; } = [.. rules.Select(rule => CreateTransition(source, rule))];
 
-        private static Transition Open(int source, Way way)
+        private static Transition CreateTransition(int source, TransitionRule rule)
         {
-            var conditions = new Pipeline(source, way.Target);
-            conditions.AddConditions(way.Conditions);
-            var transition = new Transition(source, way.Target);
+            var conditions = new Pipeline(source, rule.Target);
+            conditions.AddConditions(rule.Conditions);
+            var transition = new Transition(source, rule.Target);
             transition.AddPipeline(conditions);
             return transition;
         }
@@ -39,16 +43,16 @@ public abstract class EntitySM : KxState
             AddParam(id, type);
     }
 
-    /// <summary>Those that were added before are tried before.</summary>
-    protected void AddExits(Exits[] table)
+    /// <summary>Adds transitions. They are checked after those that were added before.</summary>
+    protected void AddTransitions(StateTransitions[] table)
     {
-        foreach (Exits exits in table)
+        foreach (StateTransitions exits in table)
             foreach (Transition transition in exits.Transitions)
                 GetState(exits.Source)?.AddTransition(transition);
     }
 
     protected static Condition Is(int flag) => new(flag, true, ConditionType.Equals);
     protected static Condition IsNot(int flag) => new(flag, false, ConditionType.Equals);
-    /// <summary>The entity answers it.</summary>
-    protected static Condition Ask(int question) => new(question, null, ConditionType.Func);
+    /// <summary>Creates a condition that is met if the entity's function for this parameter returns true.</summary>
+    protected static Condition AskEntity(int question) => new(question, null, ConditionType.Func);
 }

@@ -2,69 +2,75 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>What a state does to its entity when it begins or ends. It happens in this order.</summary>
+/// <summary>What a state does to its entity when it starts or ends. The actions run in this order.</summary>
 [Flags]
-public enum StateActs
+public enum StateActions
 {
     None = 0,
-    /// <summary>Walking and attacks end.</summary>
-    Halt = 1 << 0,
-    /// <summary>The wish to walk, to attack, and so on, is forgotten.</summary>
-    EndMove = 1 << 1,
-    EndAttack = 1 << 2,
-    EndShow = 1 << 3,
-    EndEmoji = 1 << 4,
-    /// <summary>It can't walk, or can again.</summary>
-    Hold = 1 << 5,
-    Release = 1 << 6,
-    /// <summary>What blows did to it is forgotten, and so is a roll.</summary>
-    ForgetBlows = 1 << 7,
+    /// <summary>Stops walking and attacks.</summary>
+    StopActions = 1 << 0,
+    /// <summary>Cancels a request to walk.</summary>
+    CancelMove = 1 << 1,
+    /// <summary>Cancels a request to attack.</summary>
+    CancelAttack = 1 << 2,
+    /// <summary>Cancels a request to play a show motion.</summary>
+    CancelShow = 1 << 3,
+    /// <summary>Cancels a request to play a gesture.</summary>
+    CancelEmoji = 1 << 4,
+    /// <summary>Blocks walking.</summary>
+    BlockWalking = 1 << 5,
+    /// <summary>Allows walking again.</summary>
+    AllowWalking = 1 << 6,
+    /// <summary>Cancels the reactions to hits, and a roll.</summary>
+    CancelReactions = 1 << 7,
 }
 
 /// <summary>
-/// A state of an entity. The tables of its machine say when it begins and ends, and the entity plays its motion; a state
-/// itself only does what has to happen just then.
+/// A state of an entity. The tables of the state machine decide when it starts and ends, and the entity plays its
+/// motion. The state itself only does what is necessary at its start and its end.
 /// </summary>
-public abstract class EntityState(int name, StateActs entering = StateActs.None, StateActs leaving = StateActs.None)
+public abstract class EntityState(int name, StateActions onEnter = StateActions.None, StateActions onLeave = StateActions.None)
     : BaseState(name)
 {
-    /// <summary>The wishes and the lock, and what becomes of them.</summary>
-    private static readonly (StateActs Act, int Param, bool Value)[] mParams =
+    /// <summary>The parameter that each action sets, and its new value.</summary>
+    private static readonly (StateActions Action, int Param, bool Value)[] mActionParams =
     [
-        (StateActs.EndMove, ParamConst.B_MOVE, false),
-        (StateActs.EndAttack, ParamConst.B_ATTACK, false),
-        (StateActs.EndShow, ParamConst.B_SHOW, false),
-        (StateActs.EndEmoji, ParamConst.B_EMOJI, false),
-        (StateActs.Hold, ParamConst.B_LOCK_MOVE, true),
-        (StateActs.Release, ParamConst.B_LOCK_MOVE, false),
-        (StateActs.ForgetBlows, ParamConst.B_RIGIDITY, false),
-        (StateActs.ForgetBlows, ParamConst.B_RIGIDITY_SLIGHT, false),
-        (StateActs.ForgetBlows, ParamConst.B_FLY, false),
-        (StateActs.ForgetBlows, ParamConst.B_FLOAT, false),
-        (StateActs.ForgetBlows, ParamConst.B_ROLL, false),
+        (StateActions.CancelMove, ParamConst.B_MOVE, false),
+        (StateActions.CancelAttack, ParamConst.B_ATTACK, false),
+        (StateActions.CancelShow, ParamConst.B_SHOW, false),
+        (StateActions.CancelEmoji, ParamConst.B_EMOJI, false),
+        (StateActions.BlockWalking, ParamConst.B_LOCK_MOVE, true),
+        (StateActions.AllowWalking, ParamConst.B_LOCK_MOVE, false),
+        (StateActions.CancelReactions, ParamConst.B_RIGIDITY, false),
+        (StateActions.CancelReactions, ParamConst.B_RIGIDITY_SLIGHT, false),
+        (StateActions.CancelReactions, ParamConst.B_FLY, false),
+        (StateActions.CancelReactions, ParamConst.B_FLOAT, false),
+        (StateActions.CancelReactions, ParamConst.B_ROLL, false),
     ];
 
-    public override void EnterState(StateMachine fsm) => Do(entering, fsm);
-    public override void LeaveState(StateMachine fsm) => Do(leaving, fsm);
+    public override void EnterState(StateMachine fsm) => Apply(onEnter, fsm);
+    public override void LeaveState(StateMachine fsm) => Apply(onLeave, fsm);
     public override void Excute(StateMachine fsm) { }
 
-    /// <summary>The entity's data, which its owner hands to the machine.</summary>
+    /// <summary>Returns the entity's data, which the entity has stored in the state machine.</summary>
     protected static EntityData? GetData(StateMachine fsm) => fsm.Blackboard.GetData<EntityData>(DataDefine.Root);
 
-    private static void Do(StateActs acts, StateMachine fsm)
+    private static void Apply(StateActions actions, StateMachine fsm)
     {
-        if (acts == StateActs.None)
+        if (actions == StateActions.None)
             return;
-        if (Has(acts, StateActs.Halt) && GetData(fsm) is FightData fighter)
+        if (HasAction(actions, StateActions.StopActions) && GetData(fsm) is FightData fighter)
         {
             fighter.moveHandler.StopMove();
             fighter.skillHandler.StopAttack();
         }
-        foreach ((StateActs act, int param, bool value) in mParams)
-            if (Has(acts, act))
+        foreach ((StateActions action, int param, bool value) in mActionParams)
+            if (HasAction(actions, action))
                 fsm.SetParamValue(param, value);
     }
 
-    /// <summary>Enum.HasFlag makes an object of each side until the runtime knows the code to be hot.</summary>
-    private static bool Has(StateActs acts, StateActs act) => (acts & act) != 0;
+    /// <summary>
+    /// Does the same as Enum.HasFlag, but never allocates memory. HasFlag does until the runtime has optimized it.
+    /// </summary>
+    private static bool HasAction(StateActions actions, StateActions action) => (actions & action) != 0;
 }

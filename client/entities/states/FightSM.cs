@@ -3,8 +3,9 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// What everybody who fights has in common. From where he stands, walking comes before attacks and blows; who was thrown
-/// up can't die before he lies on the ground; and a blow that only makes him stagger doesn't stop a runner.
+/// The states that all fighters have. While a fighter stands, walking comes before attacks and reactions to hits. A
+/// fighter who was thrown into the air can't die before it lies on the ground. Staggering doesn't stop a running
+/// fighter.
 /// </summary>
 public abstract class FightSM : EntitySM
 {
@@ -24,20 +25,20 @@ public abstract class FightSM : EntitySM
     protected static readonly Condition COND_FROZEN_OVER = IsNot(ParamConst.B_FROZEN);
     protected static readonly Condition COND_DIE = new(ParamConst.N_HP, 0, ConditionType.LessEquals);
     protected static readonly Condition COND_LIVE = new(ParamConst.N_HP, 0, ConditionType.Greater);
-    protected static readonly Condition COND_CHECKDIE_FUNC = Ask(ParamConst.FUNC_DIE_CHECK);
-    protected static readonly Condition COND_CHECKSTUN_FUNC = Ask(ParamConst.FUNC_STUN_CHECK);
-    protected static readonly Condition COND_CHECKFROZEN_FUNC = Ask(ParamConst.FUNC_FROZEN_CHECK);
+    protected static readonly Condition COND_CHECKDIE_FUNC = AskEntity(ParamConst.FUNC_DIE_CHECK);
+    protected static readonly Condition COND_CHECKSTUN_FUNC = AskEntity(ParamConst.FUNC_STUN_CHECK);
+    protected static readonly Condition COND_CHECKFROZEN_FUNC = AskEntity(ParamConst.FUNC_FROZEN_CHECK);
 
-    protected static readonly Way Die = new(State.DIE, COND_DIE, COND_CHECKDIE_FUNC);
-    protected static readonly Way Walk = new(State.RUN, COND_MOVE, COND_CAN_MOVE);
-    protected static readonly Way Stand = new(State.STAND, COND_MOTION_DONE);
-    protected static readonly Way[] Attack = [new(State.SPRINT, COND_ROLL), new(State.SKILL, COND_ATTACK)];
-    protected static readonly Way[] Stagger =
+    protected static readonly TransitionRule Die = new(State.DIE, COND_DIE, COND_CHECKDIE_FUNC);
+    protected static readonly TransitionRule Walk = new(State.RUN, COND_MOVE, COND_CAN_MOVE);
+    protected static readonly TransitionRule Stand = new(State.STAND, COND_MOTION_DONE);
+    protected static readonly TransitionRule[] RollOrAttack = [new(State.SPRINT, COND_ROLL), new(State.SKILL, COND_ATTACK)];
+    protected static readonly TransitionRule[] Stagger =
     [
         new(State.RIGIDITY, COND_RIGIDITY, COND_STOP),
         new(State.RigiditySlight, COND_RIGIDITY_SLIGHT, COND_STOP),
     ];
-    protected static readonly Way[] Fall =
+    protected static readonly TransitionRule[] LoseControl =
     [
         new(State.FLOAT, COND_FLOAT),
         new(State.FLY, COND_FLY),
@@ -45,22 +46,22 @@ public abstract class FightSM : EntitySM
         new(State.FROZEN, COND_CHECKFROZEN_FUNC),
     ];
 
-    private static readonly Exits[] mExits =
+    private static readonly StateTransitions[] mTransitions =
     [
-        new(State.STAND, [Die, Walk, new(State.SHOW, COND_SHOW), .. Stagger, .. Attack, .. Fall]),
-        new(State.SHOW, [Die, Walk, Stand, .. Stagger, .. Attack, .. Fall]),
-        new(State.RUN, [Die, new(State.STAND, COND_STOP), .. Fall]),
-        new(State.SKILL, [Die, new(State.STAND, COND_ATTACK_END), new(State.SPRINT, COND_ROLL), Walk, .. Fall]),
+        new(State.STAND, [Die, Walk, new(State.SHOW, COND_SHOW), .. Stagger, .. RollOrAttack, .. LoseControl]),
+        new(State.SHOW, [Die, Walk, Stand, .. Stagger, .. RollOrAttack, .. LoseControl]),
+        new(State.RUN, [Die, new(State.STAND, COND_STOP), .. LoseControl]),
+        new(State.SKILL, [Die, new(State.STAND, COND_ATTACK_END), new(State.SPRINT, COND_ROLL), Walk, .. LoseControl]),
         new(State.SPRINT, Die, Stand, new(State.FLY, COND_FLY)),
-        new(State.RIGIDITY, [Die, Stand, Walk, .. Attack, .. Fall]),
-        new(State.RigiditySlight, [Die, Stand, Walk, .. Attack, .. Fall]),
+        new(State.RIGIDITY, [Die, Stand, Walk, .. RollOrAttack, .. LoseControl]),
+        new(State.RigiditySlight, [Die, Stand, Walk, .. RollOrAttack, .. LoseControl]),
         new(State.FLOAT, new(State.FLOORDOWN, COND_MOTION_DONE), new(State.FLY, COND_FLY)),
-        new(State.FLY, new Way(State.FLOORDOWN, COND_MOTION_DONE)),
-        new(State.FLOORDOWN, [new(State.CLIMBUP, COND_MOTION_DONE, COND_LIVE), .. Fall]),
-        new(State.CLIMBUP, [Die, Stand, .. Fall]),
+        new(State.FLY, new TransitionRule(State.FLOORDOWN, COND_MOTION_DONE)),
+        new(State.FLOORDOWN, [new(State.CLIMBUP, COND_MOTION_DONE, COND_LIVE), .. LoseControl]),
+        new(State.CLIMBUP, [Die, Stand, .. LoseControl]),
         new(State.STUN, Die, new(State.STAND, COND_STUN_OVER), new(State.FLOAT, COND_FLOAT), new(State.FLY, COND_FLY)),
         new(State.FROZEN, Die, new(State.STAND, COND_FROZEN_OVER)),
-        new(State.DIE, new Way(State.CLIMBUP, COND_LIVE)),
+        new(State.DIE, new TransitionRule(State.CLIMBUP, COND_LIVE)),
     ];
 
     protected override void InitState() => AddStates(
@@ -77,5 +78,5 @@ public abstract class FightSM : EntitySM
         AddParams(ParamType.Long, ParamConst.N_HP);
     }
 
-    protected override void InitTransition() => AddExits(mExits);
+    protected override void InitTransition() => AddTransitions(mTransitions);
 }

@@ -5,22 +5,32 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Who stands about for a while shows something now and then, unless he rides or fights. A player who may be talking with
-/// somebody keeps his weapon still.
+/// The state of a standing entity. From time to time the entity plays a show motion (a short idle animation), unless it
+/// is riding or fighting. Players near an NPC don't play show motions, because they may be talking to the NPC.
 /// </summary>
 public sealed class IdleState() : EntityState(State.STAND)
 {
     private const int ALWAYS = 100;
     private const int NEVER = -1;
-    /// <summary>Metres to whom he talks with, and somewhat more.</summary>
-    private const float TALKING = 3;
+    /// <summary>
+    /// If an NPC is within this distance of a player, in metres, they may be talking to each other. The distance is a
+    /// little longer than necessary.
+    /// </summary>
+    private const float TALK_DISTANCE = 3;
 
+    /// <summary>
+    /// The time when the entity began to stand, or when it last decided whether to play a show motion.
+    /// </summary>
     private double mStandTime;
+    /// <summary>Seconds until the entity decides again whether to play a show motion.</summary>
     private float mShowInterval = 10;
-    /// <summary>In percent; 0 and less for never.</summary>
+    /// <summary>The chance of a show motion in percent. Never if it is 0 or less.</summary>
     private int mShowPro = NEVER;
 
-    /// <summary>Whoever gets the machine out of the pool keeps what was drawn for the first one.</summary>
+    /// <summary>
+    /// Chooses the interval and the chance of show motions. An entity that gets this state machine from the pool keeps
+    /// both values.
+    /// </summary>
     public override void Init(StateMachine fsm)
     {
         if (GetData(fsm) is not { config: { } config })
@@ -41,23 +51,23 @@ public sealed class IdleState() : EntityState(State.STAND)
         fsm.SetParamValue(ParamConst.B_LOCK_MOVE, false);
         fsm.SetParamValue(ParamConst.B_RIGIDITY, false);
         fsm.SetParamValue(ParamConst.B_RIGIDITY_SLIGHT, false);
-        // Whatever held him before, a hero whose stick is still held walks on. Earlier he couldn't.
-        (GetData(fsm) as HeroData)?.WalkOn();
+        // Walking was blocked until now. If the player is still holding the joystick, the hero walks on.
+        (GetData(fsm) as HeroData)?.ResumeWalk();
     }
 
     public override void Excute(StateMachine fsm)
     {
-        if (mShowPro <= 0 || Time.ExactNow - mStandTime < mShowInterval || !IsAtLeisure(GetData(fsm)))
+        if (mShowPro <= 0 || Time.ExactNow - mStandTime < mShowInterval || !CanPlayShowMotion(GetData(fsm)))
             return;
         mStandTime = Time.ExactNow;
-        if (GetData(fsm) is PlayerData player && player.scene.IsNear<NpcData>(player, TALKING))
+        if (GetData(fsm) is PlayerData player && player.scene.IsNear<NpcData>(player, TALK_DISTANCE))
             return;
-        // One in a hundred more than the table says, and so it stays.
+        // The chance is 1 % higher than the table says. That is intended.
         if (mShowPro == ALWAYS || RandomHelper.RandomInt(100) <= mShowPro)
             fsm.SetParamValue(ParamConst.B_SHOW, true);
     }
 
-    private static bool IsAtLeisure(EntityData? data) => data switch
+    private static bool CanPlayShowMotion(EntityData? data) => data switch
     {
         null or PlayerData { isRide: true } => false,
         FightData fighter => !fighter.IsFightState(),

@@ -2,14 +2,17 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>Appears before it fights, and disappears when it is dead.</summary>
+/// <summary>
+/// The states of a monster. It has the states of all fighters. In addition, it can appear at the start, and it
+/// disappears after its death.
+/// </summary>
 public sealed class MonsterSM : FightSM
 {
-    private static readonly Exits[] mExits =
+    private static readonly StateTransitions[] mTransitions =
     [
         new(State.APPEAR, Stand, Walk, new(State.SKILL, COND_ATTACK)),
-        new(State.DIE, new Way(State.DISAPPEAR, COND_MOTION_DONE)),
-        new(State.FLOORDOWN, new Way(State.DISAPPEAR, COND_MOTION_DONE, COND_DIE, COND_CHECKDIE_FUNC)),
+        new(State.DIE, new TransitionRule(State.DISAPPEAR, COND_MOTION_DONE)),
+        new(State.FLOORDOWN, new TransitionRule(State.DISAPPEAR, COND_MOTION_DONE, COND_DIE, COND_CHECKDIE_FUNC)),
     ];
 
     protected override void InitState()
@@ -20,7 +23,7 @@ public sealed class MonsterSM : FightSM
 
     protected override void InitTransition()
     {
-        AddExits(mExits);
+        AddTransitions(mTransitions);
         base.InitTransition();
     }
 }

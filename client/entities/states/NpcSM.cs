@@ -2,7 +2,7 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>Walks, stands and shows something now and then. Nobody fights with him.</summary>
+/// <summary>The states of an NPC: it walks, stands, and sometimes plays a show motion. It can't fight.</summary>
 public sealed class NpcSM : EntitySM
 {
     private static readonly Condition COND_MOVE = Is(ParamConst.B_MOVE);
@@ -11,12 +11,12 @@ public sealed class NpcSM : EntitySM
     private static readonly Condition COND_SHOW = Is(ParamConst.B_SHOW);
     private static readonly Condition COND_MOTION_DONE = Is(ParamConst.B_MOTION_DONE);
 
-    private static readonly Exits[] mExits =
+    private static readonly StateTransitions[] mTransitions =
     [
-        new(State.APPEAR, new Way(State.STAND, COND_MOTION_DONE)),
+        new(State.APPEAR, new TransitionRule(State.STAND, COND_MOTION_DONE)),
         new(State.STAND, new(State.RUN, COND_MOVE, COND_CAN_MOVE), new(State.SHOW, COND_SHOW)),
-        new(State.SHOW, new Way(State.STAND, COND_MOTION_DONE)),
-        new(State.RUN, new Way(State.STAND, COND_STOP)),
+        new(State.SHOW, new TransitionRule(State.STAND, COND_MOTION_DONE)),
+        new(State.RUN, new TransitionRule(State.STAND, COND_STOP)),
     ];
 
     protected override void InitState() =>
@@ -25,5 +25,5 @@ public sealed class NpcSM : EntitySM
     protected override void InitParam() => AddParams(ParamType.Boolean,
         ParamConst.B_SHOW, ParamConst.B_MOVE, ParamConst.B_LOCK_MOVE, ParamConst.B_MOTION_DONE);
 
-    protected override void InitTransition() => AddExits(mExits);
+    protected override void InitTransition() => AddTransitions(mTransitions);
 }

@@ -3,8 +3,8 @@ using Kestrun.Data;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// A player fights, and does all that only people do. From where he stands, that comes before everything else, even
-/// before death.
+/// The states of a player: those of all fighters, and activities such as gestures. While a player stands, activities
+/// come before everything else, even before death.
 /// </summary>
 public sealed class PlayerSM : FightSM
 {
@@ -18,24 +18,24 @@ public sealed class PlayerSM : FightSM
     private static readonly Condition COND_DANCEID = Is(ParamConst.B_DANCEID);
     private static readonly Condition COND_DANCEID_OVER = IsNot(ParamConst.B_DANCEID);
 
-    private static readonly Way mCollect = new(State.COLLECT, COND_COLLECT);
-    private static readonly Way mMeditate = new(State.MEDITATION, COND_MEDIT);
-    private static readonly Way mJump = new(State.JUMP, COND_JUMP);
-    private static readonly Way[] mPastime =
+    private static readonly TransitionRule mCollect = new(State.COLLECT, COND_COLLECT);
+    private static readonly TransitionRule mMeditate = new(State.MEDITATION, COND_MEDIT);
+    private static readonly TransitionRule mJump = new(State.JUMP, COND_JUMP);
+    private static readonly TransitionRule[] mActivities =
         [mCollect, mJump, mMeditate, new(State.DANCEID, COND_DANCEID), new(State.EMOJI, COND_EMOJI)];
 
-    private static readonly Exits[] mExits =
+    private static readonly StateTransitions[] mTransitions =
     [
-        new(State.STAND, mPastime),
-        new(State.SHOW, mPastime),
+        new(State.STAND, mActivities),
+        new(State.SHOW, mActivities),
         new(State.RUN, mJump),
-        new(State.FLOORDOWN, new Way(State.DIE, COND_MOTION_DONE, COND_DIE, COND_CHECKDIE_FUNC)),
-        new(State.COLLECT, new Way(State.STAND, COND_COLLECT_OVER)),
-        new(State.JUMP, new Way(State.STAND, COND_JUMP_OVER, COND_MOTION_DONE)),
-        new(State.MEDITATION, new Way(State.STAND, COND_MEDIT_OVER)),
-        new(State.DANCEID, new Way(State.STAND, COND_DANCEID_OVER)),
-        // It lasts until he does something else.
-        new(State.EMOJI, [Walk, .. Stagger, mCollect, mMeditate, .. Attack, .. Fall]),
+        new(State.FLOORDOWN, new TransitionRule(State.DIE, COND_MOTION_DONE, COND_DIE, COND_CHECKDIE_FUNC)),
+        new(State.COLLECT, new TransitionRule(State.STAND, COND_COLLECT_OVER)),
+        new(State.JUMP, new TransitionRule(State.STAND, COND_JUMP_OVER, COND_MOTION_DONE)),
+        new(State.MEDITATION, new TransitionRule(State.STAND, COND_MEDIT_OVER)),
+        new(State.DANCEID, new TransitionRule(State.STAND, COND_DANCEID_OVER)),
+        // A gesture lasts until the player does something else.
+        new(State.EMOJI, [Walk, .. Stagger, mCollect, mMeditate, .. RollOrAttack, .. LoseControl]),
     ];
 
     protected override void InitState()
@@ -53,7 +53,7 @@ public sealed class PlayerSM : FightSM
 
     protected override void InitTransition()
     {
-        AddExits(mExits);
+        AddTransitions(mTransitions);
         base.InitTransition();
     }
 }

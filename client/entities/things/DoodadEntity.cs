@@ -5,13 +5,16 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>A thing that a level places, and that does something. Some stand in everybody's way.</summary>
+/// <summary>
+/// An object that belongs to a level and has a function, such as a teleporter or a campfire. Some of these objects
+/// block the way.
+/// </summary>
 public sealed class DoodadEntity(SceneManager scene) : BaseEntity(scene)
 {
     protected override void GenEntityConfig()
     {
         if (mEntityData.coreData is not DoodadCoreData)
-            throw new InvalidOperationException("This isn't the data of a thing.");
+            throw new InvalidOperationException("The data isn't that of a doodad.");
         mConfigData = GetRow<DoodadConfig>(ResourceDefine.DoodadCfg);
     }
 

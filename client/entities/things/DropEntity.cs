@@ -6,15 +6,17 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Goods that lie on the ground until somebody takes them.</summary>
+/// <summary>An item that lies on the ground until a player takes it.</summary>
 public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
 {
-    private const float TOSS_TIME = 0.2f;
+    private const float FALL_TIME = 0.2f;
 
     protected override void GenEntityConfig() => mConfigData = GetRow<DropConfig>(ResourceDefine.GoodsCfg) ??
-        throw new InvalidOperationException("Goods need their row.");
+        throw new InvalidOperationException("An item needs its row.");
 
-    /// <summary>It falls from where it was lost. If nobody can see that yet, it lies there at once.</summary>
+    /// <summary>
+    /// Lets the item fall from where it was lost. If it is out of view, it lies on the ground at once.
+    /// </summary>
     public override void Init()
     {
         var data = (DropData)mEntityData;
@@ -22,7 +24,7 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
         SetPosition(data.beginPos);
         base.Init();
         data.UpdatePropData();
-        OnTweenPos(place, TOSS_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(place, FALL_TIME, EaseType.OutQuad, 0);
     }
 
     protected override void OnModelObjectChanged(object?[] args)
@@ -32,7 +34,10 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
             FaceCamera(cameraAngle);
     }
 
-    /// <summary>The parts of the rotation count as degrees. That is next to nothing, and so it stays.</summary>
+    /// <summary>
+    /// Turns the item to the camera. The X, Y and Z of its quaternion are added as if they were degrees, but they are
+    /// at most 1. The result is nearly a turn by 180 degrees minus the camera's angle.
+    /// </summary>
     private void FaceCamera(float cameraAngle)
     {
         Quaternion turned = mModel.rotation;

@@ -6,22 +6,30 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Something that somebody wears and that follows him. Its place beside him doesn't turn with him.</summary>
+/// <summary>
+/// An object that belongs to an item and follows the item's owner, the player who wears it. Its place relative to the
+/// owner stays the same when the owner turns.
+/// </summary>
 public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
 {
-    /// <summary>Frames between two looks at where its master is.</summary>
+    /// <summary>Frames between two checks where the owner is.</summary>
     private const int FOLLOW_DELAY = 10;
-    /// <summary>Who has fallen further behind is put there.</summary>
-    private const float FARTHEST = 8;
-    /// <summary>No matter for a turn that happens at once.</summary>
+    /// <summary>
+    /// If the object is farther away from its place than this, in metres, it is placed there at once.
+    /// </summary>
+    private const float MAX_DISTANCE = 8;
+    /// <summary>
+    /// The methods that turn an entity require a speed. Here it has no effect, because the object turns at once.
+    /// </summary>
     private const float TURN_SPEED = 5;
 
     private FollowData mFollowData = null!;
     private MagicalConfig? mItem;
+    /// <summary>Frames left until the next check where the owner is.</summary>
     private int mFollowCount = FOLLOW_DELAY;
-    /// <summary>Its master may go so far before it follows.</summary>
+    /// <summary>How far the owner can move away, in metres, before the object follows.</summary>
     private float mFollowDistance;
-    /// <summary>Its place, as seen from its master.</summary>
+    /// <summary>The object's place, relative to its owner.</summary>
     private Vector3 mFlowDevPos;
 
     protected override void InitComponent() =>
@@ -45,7 +53,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
         mFollowDistance = isBeside ? distance : 0;
     }
 
-    /// <summary>Nothing hangs in the air beside who isn't seen.</summary>
+    /// <summary>Shows the object only if its owner is visible.</summary>
     public override void UpdateVisible(bool visible) =>
         base.UpdateVisible(visible && scene.GetObjectById<BaseEntity>(mFollowData.belongID) is { isActive: true });
 
@@ -58,37 +66,39 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     public override void Loop()
     {
         base.Loop();
-        if (Companion.AppearWithMaster(mFollowData, scene) is not { } master)
+        if (Companion.UpdateVisibility(mFollowData, scene) is not { } owner)
             return;
         if (mFollowCount-- >= 0)
             return;
         mFollowCount = FOLLOW_DELAY;
-        FollowMaster(master);
+        FollowMaster(owner);
     }
 
-    /// <summary>While he stands it comes slowly to rest.</summary>
-    private void FollowMaster(FightData master)
+    /// <summary>Moves the object to its place. If the owner is standing, the object slows down on the way.</summary>
+    private void FollowMaster(FightData owner)
     {
-        Vector3 place = master.coreData.position + mFlowDevPos;
+        Vector3 place = owner.coreData.position + mFlowDevPos;
         float distance = Vector3.Distance(position, place);
-        bool isStanding = master.stateData.state == State.STAND;
-        if (distance > FARTHEST)
-            BePut(place);
-        if (mItem is null || distance is 0 or > FARTHEST || distance < mFollowDistance && !isStanding)
+        bool isStanding = owner.stateData.state == State.STAND;
+        if (distance > MAX_DISTANCE)
+            TeleportTo(place);
+        if (mItem is null || distance is 0 or > MAX_DISTANCE || distance < mFollowDistance && !isStanding)
             return;
         FaceToPoint(place, false, TURN_SPEED);
-        float speed = master.propertyData.GetFloatProp(PropDefine.speed, true);
+        float speed = owner.propertyData.GetFloatProp(PropDefine.speed, true);
         if (speed <= 0)
-            // The server has stopped him.
-            BePut(place);
+            // The server has stopped the owner. Without a speed, the movement would never end.
+            TeleportTo(place);
         else if (isStanding)
             OnTweenPos(place, 2 * distance / speed, EaseType.OutQuad, 0);
         else
             OnTweenPos(place, distance / speed, EaseType.Linear, 0);
     }
 
-    /// <summary>A way that it is still on would take it back.</summary>
-    private void BePut(Vector3 place)
+    /// <summary>
+    /// Places the object at once. A movement that is still running ends, because it would take the object back.
+    /// </summary>
+    private void TeleportTo(Vector3 place)
     {
         StopMoveTween();
         SetPosition(place);

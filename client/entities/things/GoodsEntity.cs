@@ -5,7 +5,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Something that is thrown to the ground, lies there and is always seen. It neither walks nor can be hit.</summary>
+/// <summary>
+/// An object that is thrown to the ground and stays there. It is always visible, doesn't walk and can't be hit.
+/// </summary>
 public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
 {
     private Collider? mCollider;
@@ -32,7 +34,9 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
         SetChildModelActive(true);
     }
 
-    /// <summary>What is still in the air has to fall.</summary>
+    /// <summary>
+    /// Returns whether the object is at this place. The height counts too, because the object may still have to fall.
+    /// </summary>
     protected override bool IsAt(Vector3 place) => MathHelper.Vector3Equal(position, place);
 
     protected void SetChildModelActive(bool isActive)
@@ -44,7 +48,9 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
             body.GetChild(i).SceneObject.SetActive(isActive);
     }
 
-    /// <summary>Its model may be somebody else's next, who can be hit.</summary>
+    /// <summary>
+    /// Restores the model before it returns to the pool. The next entity that uses it may need its collider.
+    /// </summary>
     private void OnModelRemoved(object?[] args)
     {
         SetChildModelActive(true);

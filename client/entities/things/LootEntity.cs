@@ -7,21 +7,21 @@ using Kestrun.Game;
 namespace Kestrun.Entity;
 
 /// <summary>
-/// Something that is thrown to the ground, lies there for a while and flies to whom it belongs: either itself, or only an
-/// effect in its place.
+/// Loot: an object that is thrown to the ground, lies there for a while and then flies to the player who gets it.
+/// Either the object itself flies or only an effect.
 /// </summary>
 public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
 {
     private const float dropTweenTime = 1;
     private const float FADE_TIME = 0.5f;
-    /// <summary>Of its size, as long as it flies.</summary>
+    /// <summary>The size of flying loot, as a fraction of its normal size.</summary>
     private const float FLYING_SIZE = 0.6f;
 
     private LootData mLootData = null!;
     private LootConfig mLootConfig = null!;
     private LootCoreData mCore = null!;
     private Stage mStage;
-    /// <summary>Seconds that it has lain here, with its fall.</summary>
+    /// <summary>Seconds since the loot was thrown.</summary>
     private float mTimeProgress;
     private bool mQualityEffectTriggered;
     private long mQualityEffectId;
@@ -29,8 +29,8 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
 
     private enum Stage
     {
-        /// <summary>Its model isn't there yet.</summary>
-        Waiting,
+        /// <summary>The model hasn't been loaded yet.</summary>
+        Loading,
         Lying,
         Fading,
         Flying,
@@ -59,7 +59,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
     {
         base.OnModelObjectChanged(args);
         OnTweenPos(mCore.targetPos, dropTweenTime, EaseType.OutQuad, RandomHelper.RandomFloat(5, 4));
-        if (mStage == Stage.Waiting)
+        if (mStage == Stage.Loading)
             mStage = Stage.Lying;
     }
 
@@ -100,7 +100,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
         mMaterial!.SetMaterialEffect(KxMaterial.EffectType.DeathFade, FADE_TIME);
     }
 
-    /// <summary>Its effect flies on without it.</summary>
+    /// <summary>Hides the model when it has faded out. Its effect flies on.</summary>
     protected override void OnFaded(long value)
     {
         SetChildModelActive(false);
@@ -109,7 +109,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
         PlayEffect(mLootConfig.effectId, BindType.Origin, null, true, 0);
     }
 
-    /// <summary>Without a way it stays here until somebody removes it.</summary>
+    /// <summary>Starts the flight. If there is no path, the loot stays here until it is removed.</summary>
     private void CreatePath()
     {
         mStage = Stage.Flying;
@@ -124,7 +124,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
         }
         catch (Exception)
         {
-            // Scripts write these, and a loot that can't fly is as good as taken.
+            // Scripts write these paths. If one is wrong, the loot counts as taken.
             LogHelper.Info($"error param: {mCore.param}");
             OnTraceFinish();
         }
@@ -144,7 +144,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
         mLootData = null!;
         mLootConfig = null!;
         mCore = null!;
-        mStage = Stage.Waiting;
+        mStage = Stage.Loading;
         mTimeProgress = 0;
         mQualityEffectTriggered = false;
         mQualityEffectId = 0;

@@ -4,7 +4,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Somebody who lives here and doesn't fight.</summary>
+/// <summary>A character of the game that doesn't fight.</summary>
 public sealed class NpcEntity(SceneManager scene) : BaseEntity(scene)
 {
     protected override void InitComponent()

@@ -6,7 +6,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Somebody's looks, for a window, which puts the model where it wants it.</summary>
+/// <summary>
+/// A character's model that is shown in a window of the interface. The window decides where the model is placed.
+/// </summary>
 public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
 {
     private PlayerModel mPlayerModel = null!;
@@ -29,15 +31,18 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
 
     protected override void GenEntityConfig() { }
 
-    /// <summary>It takes no part in the scene: only its looks count, and these come from whoever wants it.</summary>
+    /// <summary>
+    /// Starts only what is needed to show the model. The entity doesn't take part in the scene, and its look comes from
+    /// the window.
+    /// </summary>
     public override void Init()
     {
-        BeginComponents();
+        StartComponents();
         mPlayerModel.SetAlwaysEffect();
         mEntityData.isInView = true;
         mEntityData.isInHide = false;
         Watch(mEntityData.outlook, OnChangeOutLook);
-        // It may be told last of all whether it rides.
+        // The property for riding may be set after the rest of the look.
         Watch(mEntityData.coreProp.GetProp(PropDefine.rideId)!, _ => UpdateOutLook(mEntityData.outlook));
         events.Listen(ComEvent.MODEL_CHANGE_EVENT, OnModelObjectChanged);
         events.Listen(ComEvent.LOAD_RIDE_COMPLETE, OnRideLoadComplete);
@@ -50,12 +55,12 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
     {
         if (mModelID != outlook.curModel)
         {
-            // Other people sit on a mount in another way.
+            // How a character sits on a mount depends on the model, so it has to mount again.
             UnRide();
             mRideModelId = 0;
             mModelID = outlook.curModel;
             ChangeModel(mModelID, true);
-            mWardrobe.Forget();
+            mWardrobe.Reset();
             PlayMotion(StandMotion, true);
         }
         mWardrobe.Update(outlook);
@@ -79,7 +84,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         UnRide();
         mRideModelConfig = mount;
         isRide = true;
-        Wardrobe.Ride(mPlayerModel, mount, mAnimation, mEntityData.coreData.prof);
+        Wardrobe.PutOnMount(mPlayerModel, mount, mAnimation, mEntityData.coreData.prof);
     }
 
     private void UnRide()
@@ -87,7 +92,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         if (!isRide)
             return;
         isRide = false;
-        Wardrobe.Dismount(mPlayerModel, mAnimation);
+        Wardrobe.TakeOffMount(mPlayerModel, mAnimation);
         PlayMotion(StandMotion, true);
     }
 
@@ -97,14 +102,18 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         mAnimation.PlayMotion("ride_" + StandMotion, false, 1);
     }
 
-    /// <summary>A mount that can't be loaded gives way to the usual one, as the model itself does, or to nothing.</summary>
+    /// <summary>
+    /// Replaces a model or mount that can't be loaded with the default one. If the default mount can't be loaded
+    /// either, the character dismounts.
+    /// </summary>
+    /// <returns>False if nothing can replace it.</returns>
     public override bool LoadError(string path)
     {
-        if (ReplaceModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
+        if (TryReplaceModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
             return true;
         if (path != mRideModelConfig?.modelPath)
             return false;
-        int usual = GetOtherMount(path);
+        int usual = GetReplacementMount(path);
         if (usual > 0)
             OnRide(usual);
         else
@@ -119,7 +128,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         if (!string.IsNullOrEmpty(mModelConfig?.motionPath))
             mAnimation.ClearAnimation();
         base.Uninit();
-        mWardrobe.Forget();
+        mWardrobe.Reset();
         mModelID = mRideModelId = 0;
         mRideModelConfig = null;
         isRide = false;

@@ -1,19 +1,19 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// Checks something in every frame until the outcome is known, then starts its first child for a success and its second
-/// for a failure. After a failure it isn't done: the child decides how to go on.
+/// A node that checks a condition in every frame until the result is known. Then it starts its first child for a
+/// success, or its second for a failure. After a failure the node isn't done: the second child decides how to continue.
 /// </summary>
 public class CNode(string name) : KxNode(name, NodeType.CHECK)
 {
-    private const int BRANCHES = 2;
+    private const int MAX_CHILDREN = 2;
 
     protected CheckNodeState mResult = CheckNodeState.INVALID;
     private bool mIsActive;
 
     public override void AddNode(string? child)
     {
-        if (mChilds.Count < BRANCHES)
+        if (mChilds.Count < MAX_CHILDREN)
             base.AddNode(child);
         else
             LogHelper.Error($"{name} is CheckNode ,so child count is not allow over 2 !!");
@@ -32,9 +32,9 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
         if (!mIsActive || mResult is CheckNodeState.SUCCESS or CheckNodeState.FAILED)
             return;
         CheckNodeState result = Check();
-        // What was tried may have failed so badly that the whole chain is gone.
+        // The check may have ended the whole chain, and with it this node.
         if (mIsActive && result != CheckNodeState.WAITING)
-            End(result);
+            FinishCheck(result);
     }
 
     public override void Reset()
@@ -45,13 +45,13 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
 
     public virtual CheckNodeState Check() => CheckNodeState.SUCCESS;
 
-    /// <summary>The outcome is known: its child goes on.</summary>
-    protected void End(CheckNodeState result)
+    /// <summary>Stores the result of the check, and starts the child for it.</summary>
+    protected void FinishCheck(CheckNodeState result)
     {
         mResult = result;
         int index = result == CheckNodeState.SUCCESS ? 0 : 1;
         if (index < mChilds.Count)
-            Start(mChilds[index]);
+            StartNode(mChilds[index]);
         else
             LogHelper.Error($"{name} is CheckNode ,can't child Index = {index}");
         if (result == CheckNodeState.SUCCESS)

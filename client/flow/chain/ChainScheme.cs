@@ -1,6 +1,8 @@
 namespace Kestrun.Node;
 
-/// <summary>Which chain was started last. The loading windows show different things for each.</summary>
+/// <summary>
+/// The kinds of chains. Loading windows choose their texts and images by the chain that was started last.
+/// </summary>
 public enum ChainScheme
 {
     StartGame = 0,

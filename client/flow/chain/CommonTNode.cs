@@ -1,11 +1,9 @@
 namespace Kestrun.Node;
 
-/// <summary>Runs at the same time what whoever starts it names.</summary>
+/// <summary>Runs several nodes at the same time. The code that starts this node chooses them.</summary>
 public sealed class CommonTNode() : TNode(NodeDefine.CommonTNode)
 {
-    /// <summary>
-    /// Replaces the children, and makes the node ready to run them. Without a list it stays as it is.
-    /// </summary>
+    /// <summary>Replaces the children and makes the node ready to run them. Does nothing if the list is null.</summary>
     public void Init(IEnumerable<string>? children)
     {
         if (children is null)

@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>The base of nodes that wait for several children.</summary>
+/// <summary>The base class of nodes that run several children.</summary>
 public abstract class GroupNode(string name, NodeType type) : KxNode(name, type)
 {
     protected readonly List<string> mCompelteChildList = [];
@@ -15,7 +15,7 @@ public abstract class GroupNode(string name, NodeType type) : KxNode(name, type)
 
     public override void Reset()
     {
-        // An interrupted chain leaves children here that have to run again.
+        // If the chain was interrupted, the list still contains children that must run again.
         mCompelteChildList.Clear();
         base.Reset();
     }

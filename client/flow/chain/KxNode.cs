@@ -1,41 +1,47 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// A step of a chain, or a group of steps. Nodes know one another only by name: a group asks for a child to run by
-/// raising <see cref="KxEventType.OnFlowNodeExcute"/>, and hears that it has finished as
-/// <see cref="KxEventType.OnFlowNodeDone"/>.
+/// A step of a chain, or a group of steps. Nodes know one another only by name: a group starts a child with the event
+/// <see cref="KxEventType.OnFlowNodeExcute"/>, and receives <see cref="KxEventType.OnFlowNodeDone"/> when the child has
+/// finished.
 /// </summary>
 public abstract class KxNode(string name, NodeType type)
 {
     protected readonly List<string> mChilds = [];
 
-    /// <summary>For a child that is itself a group without fixed children: what it is to run.</summary>
+    /// <summary>
+    /// The names of the nodes that a child must run, if the child is a <see cref="CommonTNode"/>. The key is the
+    /// child's name.
+    /// </summary>
     protected readonly Dictionary<string, List<string>> mGrandSonDic = [];
 
     protected bool mIsDone;
 
-    /// <summary>The work has begun, so that it doesn't begin again in the next frame.</summary>
+    /// <summary>True once the node's work has begun, so that it doesn't begin again in the next frame.</summary>
     protected bool mLocked;
     protected int mCurIndex;
 
-    /// <summary>What the node hears of while it is active.</summary>
-    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+    /// <summary>The events that the node receives while it is active.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.CreateListeners();
 
     public string name { get; } = name;
     public NodeType type { get; } = type;
     public bool isDone => mIsDone;
 
-    /// <summary>The work has broken off: the step will never be done.</summary>
+    /// <summary>True if the node's work has failed, so that the node will never be done.</summary>
     public virtual bool HasFailed => false;
 
-    /// <summary>The same child may be there more than once.</summary>
+    /// <summary>Adds a child. The same child may be added more than once.</summary>
     public virtual void AddNode(string? child)
     {
         if (child is not null)
             mChilds.Add(child);
     }
 
-    /// <summary>Adds a child that is told what to run. What a child of that name was given before stays.</summary>
+    /// <summary>
+    /// Adds a child and the names of the nodes that it must run. They are added to the names from earlier calls for
+    /// this child.
+    /// </summary>
     public virtual void AddNode(string? child, IEnumerable<string>? grandSons)
     {
         AddNode(child);
@@ -47,23 +53,23 @@ public abstract class KxNode(string name, NodeType type)
             mGrandSonDic[child] = [.. grandSons];
     }
 
-    /// <summary>The node becomes active. Here it begins to listen for what it waits for.</summary>
+    /// <summary>Called when the node becomes active. This is the place to register for events.</summary>
     public virtual void Enter() { }
 
-    /// <summary>The node is no longer active: it is done, or its chain has been broken off.</summary>
+    /// <summary>Called when the node becomes inactive, because it is done or its chain was interrupted.</summary>
     public virtual void Exit() { }
 
-    /// <summary>Ends all that the node does while it is active.</summary>
-    internal void Leave()
+    /// <summary>Removes the node's event listeners and calls <see cref="Exit"/>.</summary>
+    internal void Deactivate()
     {
-        events.End();
+        events.RemoveAll();
         Exit();
     }
 
-    /// <summary>Runs in every frame while the node is active.</summary>
+    /// <summary>Called in every frame while the node is active.</summary>
     public abstract void Update();
 
-    /// <summary>Makes the node, and everything below it, ready to run from the beginning.</summary>
+    /// <summary>Makes the node and all nodes below it ready to run from the beginning.</summary>
     public virtual void Reset()
     {
         mIsDone = false;
@@ -75,7 +81,7 @@ public abstract class KxNode(string name, NodeType type)
 
     public virtual void Excute() { }
 
-    /// <summary>To be called when the work has finished. The node leaves the active ones before this returns.</summary>
+    /// <summary>Must be called when the node's work has finished. The node is inactive before this call returns.</summary>
     public virtual void Done()
     {
         mIsDone = true;
@@ -85,9 +91,9 @@ public abstract class KxNode(string name, NodeType type)
 
     protected void Log(string text) => LogHelper.Info($"{name} :: {text}");
 
-    protected static void Start(string node) =>
+    protected static void StartNode(string node) =>
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [node]);
 
-    protected static void Start(string node, List<string>? children) =>
+    protected static void StartNode(string node, List<string>? children) =>
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [node, children]);
 }

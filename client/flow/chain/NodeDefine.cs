@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>The names of all nodes. Chains, scripts and events know them by these.</summary>
+/// <summary>The names of all nodes. Chains, scripts and events use them.</summary>
 public static class NodeDefine
 {
     public const string InitLoad = "InitLoad";

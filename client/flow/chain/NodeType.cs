@@ -5,12 +5,12 @@ public enum NodeType
     /// <summary>A single step.</summary>
     PROCESS = 0,
 
-    /// <summary>Children one after another.</summary>
+    /// <summary>Runs its children one after another.</summary>
     SEQ = 1,
 
-    /// <summary>One of two children, by the outcome of a check.</summary>
+    /// <summary>Runs one of two children, depending on a check.</summary>
     CHECK = 2,
 
-    /// <summary>All children at once.</summary>
+    /// <summary>Runs all children at the same time.</summary>
     TOGETHER = 3,
 }

@@ -4,24 +4,24 @@ using Engine;
 namespace Kestrun.Node;
 
 /// <summary>
-/// The base of all single steps. A step that fails says so in the progress record and never reports done, which holds
-/// its chain.
+/// The base class of all single steps. A step that fails sets an error in <see cref="GlobalContext.progressInfo"/> and
+/// is never done, which stops its chain.
 /// </summary>
 public abstract class PNode(string name) : KxNode(name, NodeType.PROCESS)
 {
-    private Routine? mWork;
+    private Routine? mWorkRoutine;
 
-    public override bool HasFailed => mWork is { HasFailed: true };
+    public override bool HasFailed => mWorkRoutine is { HasFailed: true };
 
     public override void AddNode(string? child) =>
         LogHelper.Error($"{name} is PNode ! can't addNode on it !!");
 
     public override void Exit()
     {
-        // Nothing that was left behind may finish the step when it runs for the next time.
-        if (mWork is not null)
-            KxCoroutine.Instance.StopRoutine(mWork);
-        mWork = null;
+        // Stop unfinished work. Otherwise it could complete the step during the next run.
+        if (mWorkRoutine is not null)
+            KxCoroutine.Instance.StopRoutine(mWorkRoutine);
+        mWorkRoutine = null;
     }
 
     public override void Update()
@@ -32,14 +32,14 @@ public abstract class PNode(string name) : KxNode(name, NodeType.PROCESS)
             Excute();
     }
 
-    /// <summary>True at the first call: the work may begin.</summary>
-    protected bool TryLock()
+    /// <summary>Returns true only at the first call after a reset. The step's work must begin then.</summary>
+    protected bool TryBeginWork()
     {
         if (mLocked)
             return false;
         return mLocked = true;
     }
 
-    /// <summary>Does work that takes several frames, and ends with the step.</summary>
-    protected void Work(IEnumerator routine) => mWork = KxCoroutine.Execute(routine);
+    /// <summary>Runs a coroutine for work that takes several frames. It is stopped when the step ends.</summary>
+    protected void RunWork(IEnumerator routine) => mWorkRoutine = KxCoroutine.Execute(routine);
 }

@@ -1,8 +1,8 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// A whole chain that can be asked for at any time, also right after it has ended. It always begins anew: other chains may
-/// have run some of its children, or it may have been broken off.
+/// The base class of whole chains, which can be started at any time, even right after they have ended. A chain always
+/// runs from the beginning, because it may have been interrupted, or other chains may have run some of its children.
 /// </summary>
 public abstract class RootNode(string name) : SNode(name)
 {

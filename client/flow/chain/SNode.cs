@@ -13,9 +13,9 @@ public class SNode(string name) : GroupNode(name, NodeType.SEQ)
             Done();
             return;
         }
-        // Counted first: a child may be done, or reset this node, before the call returns.
+        // Increase the index first: the child may be done, or reset this node, before the call returns.
         string child = mChilds[mCurIndex++];
-        Start(child, mGrandSonDic.GetValueOrDefault(child));
+        StartNode(child, mGrandSonDic.GetValueOrDefault(child));
     }
 
     public override void Done()

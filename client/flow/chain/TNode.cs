@@ -14,6 +14,6 @@ public class TNode(string name) : GroupNode(name, NodeType.TOGETHER)
             return;
         mLocked = true;
         foreach (string child in mChilds.ToArray())
-            Start(child);
+            StartNode(child);
     }
 }

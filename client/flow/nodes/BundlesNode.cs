@@ -3,28 +3,29 @@ using Engine;
 
 namespace Kestrun.Node;
 
-/// <summary>The base of steps that load a batch of bundles and wait for just that one.</summary>
+/// <summary>The base class of steps that load a batch of bundles and wait until this batch is complete.</summary>
 public abstract class BundlesNode(string name) : PNode(name)
 {
     private long mUid;
-    private Routine? mLoad;
+    private Routine? mLoadRoutine;
 
-    public override bool HasFailed => mLoad is { HasFailed: true };
+    public override bool HasFailed => mLoadRoutine is { HasFailed: true };
 
     public override void Enter() => events.Listen(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
 
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         mUid = GlobalContext.resMgr.loadABsUId;
-        // The loader goes on by itself when the step ends: others wait for it too.
-        if (Load(mUid) is { } load)
-            mLoad = KxCoroutine.Execute(load);
+        // This coroutine isn't stopped with the step, because other code may wait for the same bundles.
+        if (GetLoadRoutine(mUid) is { } load)
+            mLoadRoutine = KxCoroutine.Execute(load);
     }
 
-    /// <summary>The routine that loads the batch; null when it can't be.</summary>
-    protected abstract IEnumerator? Load(long uid);
+    /// <summary>Returns a coroutine that loads the batch, or null if that is impossible.</summary>
+    /// <param name="uid">The ID of the batch. The event that reports the end of the loading contains it.</param>
+    protected abstract IEnumerator? GetLoadRoutine(long uid);
 
     protected virtual void OnLoaded() => Done();
 

@@ -1,9 +1,12 @@
 namespace Kestrun.Game;
 
-/// <summary>What the start says while a store reviews the game: stages by the clock, with dots that move.</summary>
+/// <summary>
+/// The texts that the first loading window shows while a store reviews the game. Each text is shown for a fixed time,
+/// followed by moving dots.
+/// </summary>
 internal sealed class AuditTips
 {
-    private const double DOTS_STEP = 1;
+    private const double DOTS_PERIOD = 1;
 
     private static readonly (int Text, double Seconds)[] mStages =
     [
@@ -13,25 +16,25 @@ internal sealed class AuditTips
         (MessageCode.COMMON_LOAD_RESOURCES, double.PositiveInfinity),
     ];
 
-    private static readonly string[] mForms = ["{0}", "  {0} .", "   {0} . .", "     {0} . . ."];
+    private static readonly string[] mDotFormats = ["{0}", "  {0} .", "   {0} . .", "     {0} . . ."];
 
     private int mStage;
     private double mStageTime;
     private double mDotsTime;
     private int mDots;
 
-    /// <summary>The text from now on; null while it stays.</summary>
-    public string? Next(double now)
+    /// <summary>Returns the new text, or null if the current one stays.</summary>
+    public string? GetNextText(double now)
     {
         if (now - mStageTime >= mStages[mStage].Seconds)
         {
             mStageTime = now;
             mStage++;
         }
-        if (now - mDotsTime < DOTS_STEP)
+        if (now - mDotsTime < DOTS_PERIOD)
             return null;
         mDotsTime = now;
         return string.Format(
-            mForms[mDots++ % mForms.Length], GlobalContext.langManager.GetText(mStages[mStage].Text));
+            mDotFormats[mDots++ % mDotFormats.Length], GlobalContext.langManager.GetText(mStages[mStage].Text));
     }
 }

@@ -6,16 +6,19 @@ using Kestrun.Node;
 
 namespace Kestrun.Game;
 
-/// <summary>What the loading windows share: they show the progress record, whoever writes it.</summary>
+/// <summary>
+/// The base class of the loading windows. They show <see cref="GlobalContext.progressInfo"/>, which the loading code
+/// fills.
+/// </summary>
 public abstract class BaseLodingWindow
 {
     protected const float DEFAULT_TIPS_DURATION = 3;
 
-    private const int ENTER_GAME_PICTURES = 1;
-    private const int OTHER_PICTURES = 2;
-    /// <summary>The part of the way that the bar moves in a frame.</summary>
+    private const int ENTER_GAME_IMAGE_TYPE = 1;
+    private const int OTHER_IMAGE_TYPE = 2;
+    /// <summary>The part of the remaining distance that the bar moves in each frame.</summary>
     private const float BAR_STEP = 0.1f;
-    /// <summary>The part that a download gets of what is left of the bar.</summary>
+    /// <summary>The part of the remaining bar that a download fills.</summary>
     private const float DOWNLOAD_SHARE = 0.75f;
 
     protected readonly StringBuilder stringBuilder = new();
@@ -24,14 +27,14 @@ public abstract class BaseLodingWindow
     protected float curProgress;
     protected GlobalContext.ProgressType mProgressType;
 
-    /// <summary>The extra text that is shown; −1 for the main one.</summary>
+    /// <summary>The index of the extra text that is shown; −1 for the main text.</summary>
     private int progressTipsIndex = -1;
     private List<LoadingMsgConfig>? loadingMsgList;
-    private float mDownloadStart;
+    private float mDownloadStartProgress;
     private SceneObject? mWindow;
 
-    /// <summary>Those that are as wide as the screen, by their names.</summary>
-    protected virtual string[] WideParts => [];
+    /// <summary>The names of the window's parts that are as wide as the screen.</summary>
+    protected virtual string[] ScreenWideParts => [];
 
     public virtual void Init()
     {
@@ -39,23 +42,27 @@ public abstract class BaseLodingWindow
         GlobalContext.progressInfo.nextProgress = 0;
     }
 
-    /// <summary>Takes the window off the screen.</summary>
+    /// <summary>Removes the window from the screen.</summary>
     public virtual void Uninit() => EngineObject.Destroy(mWindow);
 
     public virtual void Loop() { }
 
-    /// <summary>Spreads it over the screen: when it is made, and whenever the screen has another size.</summary>
-    public void Fit()
+    /// <summary>Adapts the window to the size of the screen.</summary>
+    public void FitToScreen()
     {
         if (mWindow == null)
             return;
         CommonHelper.SetSizeFitScreen(mWindow.Transform.Find("bar") as RectTransform);
-        CommonHelper.SetSameRateScreenBg(Find<RectTransform>(mWindow, "bg"));
-        foreach (string child in WideParts)
-            CommonHelper.SetAssemblyLengthAdaptScreen(Find<RectTransform>(mWindow, child));
+        CommonHelper.SetSameRateScreenBg(FindComponent<RectTransform>(mWindow, "bg"));
+        foreach (string child in ScreenWideParts)
+            CommonHelper.SetAssemblyLengthAdaptScreen(FindComponent<RectTransform>(mWindow, child));
     }
 
-    /// <summary>What is being done, how much has been downloaded, and what went wrong.</summary>
+    /// <summary>
+    /// Returns a text about the current work, the amount of downloaded data, and the error if there is one.
+    /// </summary>
+    /// <param name="switchTips">True to change to the next of the extra texts.</param>
+    /// <param name="showLoadingInfo">True to include the amount of downloaded data.</param>
     public virtual string GetProgressTips(StringBuilder text, bool switchTips, bool showLoadingInfo)
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
@@ -68,30 +75,30 @@ public abstract class BaseLodingWindow
         if (showLoadingInfo && info.autoIncrement)
         {
             float done = CommonHelper.GetMB(info.downloadedSize);
-            float whole = CommonHelper.GetMB(info.totalSize);
-            info.progress = whole > 0 ? done / whole : 0;
-            if (whole > 0)
-                text.Append($"\n({done:F2}M/{whole:F2}M) {CommonHelper.GetKB(info.downloadedSpeed):F2}K/s");
+            float total = CommonHelper.GetMB(info.totalSize);
+            info.progress = total > 0 ? done / total : 0;
+            if (total > 0)
+                text.Append($"\n({done:F2}M/{total:F2}M) {CommonHelper.GetKB(info.downloadedSpeed):F2}K/s");
         }
         if (info.error is not null)
             text.Append($"\nError: {info.error}");
         return text.ToString();
     }
 
-    /// <summary>The picture behind the window; null for the one that it has.</summary>
+    /// <summary>Returns another background image, or null to keep the current one.</summary>
     public virtual Sprite? GetBgSprite()
     {
         bool isEntering = GlobalContext.chainNodeMgr.curChainScheme == ChainScheme.EnterGame;
         int level = GetPlayerInfo().level;
         if (level <= 0 && !isEntering)
             return null;
-        int type = isEntering ? ENTER_GAME_PICTURES : OTHER_PICTURES;
+        int type = isEntering ? ENTER_GAME_IMAGE_TYPE : OTHER_IMAGE_TYPE;
         List<LoadingPictureConfig> rows = GetLoadingTexList(Math.Max(level, 1)).FindAll(row => row.type == type);
         int total = rows.Sum(row => row.weight);
         return total > 0 ? LoadBgSprite(rows, RandomHelper.RandomInt(total, 0)) : null;
     }
 
-    /// <summary>Puts a window's layout before a loading camera.</summary>
+    /// <summary>Creates a window from its template, in front of a loading camera. Null if one of them is missing.</summary>
     protected SceneObject? CreateWindow(string path, SceneObject? camera)
     {
         SceneObject? window = camera == null ? null : ResourceHelper.LoadGoInstance(path);
@@ -110,7 +117,7 @@ public abstract class BaseLodingWindow
         return window;
     }
 
-    protected static T? Find<T>(SceneObject window, string child) where T : Component
+    protected static T? FindComponent<T>(SceneObject window, string child) where T : Component
     {
         Transform? found = CommonHelper.FindChild(window.Transform, child);
         return found == null ? null : found.GetComponent<T>();
@@ -122,7 +129,8 @@ public abstract class BaseLodingWindow
             view.Value = text;
     }
 
-    /// <summary>How long a tip stays; false while the parameters don't say.</summary>
+    /// <summary>Reads from the parameters how long each tip is shown.</summary>
+    /// <returns>False while the parameters don't contain it.</returns>
     protected bool TryLoadTipsDuration()
     {
         if (ConfigHelper.GetParamConfig() is not { } parameters ||
@@ -132,8 +140,11 @@ public abstract class BaseLodingWindow
         return true;
     }
 
-    /// <summary>True each time a tip has stood long enough.</summary>
-    protected bool IsTimeForTips()
+    /// <summary>
+    /// Adds the time of the last frame to the time for which the current tip was shown. Returns true when it was shown
+    /// long enough.
+    /// </summary>
+    protected bool AdvanceTipTime()
     {
         curLoadTipsTime += Time.Delta;
         if (curLoadTipsTime < loadTipsDuration)
@@ -143,19 +154,19 @@ public abstract class BaseLodingWindow
     }
 
     /// <summary>
-    /// Moves the bar towards the record's next progress. A download gets a part of what is left of it, and fills that with
-    /// its bytes. So the bar never runs back.
+    /// Moves the bar towards the next progress value. A download fills only a part of the remaining bar, so that the
+    /// bar never moves back.
     /// </summary>
-    protected void ShowProgress(Text? percent, Slider? bar)
+    protected void UpdateProgress(Text? percent, Slider? bar)
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         if (info.type != mProgressType)
-            mDownloadStart = curProgress;
+            mDownloadStartProgress = curProgress;
         mProgressType = info.type;
         if (info.type == GlobalContext.ProgressType.DownloadRes)
         {
-            float end = mDownloadStart + (1 - mDownloadStart) * DOWNLOAD_SHARE;
-            curProgress = Math.Max(curProgress, float.Lerp(mDownloadStart, end, Math.Min(info.progress, 1)));
+            float end = mDownloadStartProgress + (1 - mDownloadStartProgress) * DOWNLOAD_SHARE;
+            curProgress = Math.Max(curProgress, float.Lerp(mDownloadStartProgress, end, Math.Min(info.progress, 1)));
         }
         else
         {
@@ -172,24 +183,25 @@ public abstract class BaseLodingWindow
             bar.Value = progress;
     }
 
-    /// <summary>Something worth knowing for a player of this level; the empty text when there is nothing.</summary>
+    /// <summary>Returns a tip for players of this level, or an empty text if there is none.</summary>
     protected string GetTips()
     {
         if (loadingMsgList is null)
         {
             if (!GlobalContext.streamcfgManager.firstLoaded || ConnectHelper.connectParams.prof == 0)
                 return "";
-            // Nobody tells the level of who plays alone.
+            // In offline play the level is unknown.
             int level = Math.Max(GetPlayerInfo().level, 1);
-            loadingMsgList = [.. ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>().Where(row => IsWithin(row.level, level))];
+            IEnumerable<LoadingMsgConfig> tips = ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>();
+            loadingMsgList = [.. tips.Where(row => IsLevelWithin(row.level, level))];
         }
         if (loadingMsgList.Count == 0)
             return "";
-        string tip = LoadingTips.Next(loadingMsgList).msg ?? "";
+        string tip = LoadingTips.ChooseNext(loadingMsgList).msg ?? "";
         return int.TryParse(tip, out int code) ? GlobalContext.langManager.GetText(code) : tip;
     }
 
-    /// <summary>The role with which the player enters; all zero when there is none.</summary>
+    /// <summary>Returns the role with which the player enters the game, or an empty record if there is none.</summary>
     private static PlayerBrief GetPlayerInfo()
     {
         int prof = ConnectHelper.connectParams.prof;
@@ -199,20 +211,21 @@ public abstract class BaseLodingWindow
 
     private static List<LoadingPictureConfig> GetLoadingTexList(int playerLv) =>
         [.. ConfigHelper.GetConfigs("loadingpicture").Cast<LoadingPictureConfig>().Where(
-            row => row.weight > 0 && IsWithin(row.level, playerLv))];
+            row => row.weight > 0 && IsLevelWithin(row.level, playerLv))];
 
-    /// <param name="draw">From 0 up to below the sum of the weights.</param>
-    private static Sprite? LoadBgSprite(List<LoadingPictureConfig> rows, int draw)
+    /// <summary>Loads an image that is chosen at random, by the weights of the rows.</summary>
+    /// <param name="randomNumber">The random number, from 0 to below the sum of the weights.</param>
+    private static Sprite? LoadBgSprite(List<LoadingPictureConfig> rows, int randomNumber)
     {
         foreach (LoadingPictureConfig row in rows)
         {
-            draw -= row.weight;
-            if (draw < 0)
+            randomNumber -= row.weight;
+            if (randomNumber < 0)
                 return ResourceHelper.LoadResource<Sprite>(row.texture ?? "", false);
         }
         return null;
     }
 
-    private static bool IsWithin(int[]? levels, int level) =>
+    private static bool IsLevelWithin(int[]? levels, int level) =>
         levels is [var lowest, var highest, ..] && level >= lowest && level <= highest;
 }

@@ -5,29 +5,29 @@ using Kestrun.Config;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Chooses the loading windows' tips by chance: one that the player hasn't seen yet, until he has seen all of them. He needn't
-/// see them in one go, for the preferences know which.
+/// Chooses the tips of the loading windows at random. A tip is repeated only when the player has seen all of them. The
+/// preferences store which ones were seen.
 /// </summary>
 public static class LoadingTips
 {
-    private const string SEEN = "seenTips";
+    private const string SEEN_TIPS = "seenTips";
 
-    /// <param name="rows">At least one.</param>
-    public static LoadingMsgConfig Next(List<LoadingMsgConfig> rows)
+    /// <param name="rows">All tips. There must be at least one.</param>
+    public static LoadingMsgConfig ChooseNext(List<LoadingMsgConfig> rows)
     {
-        List<string> seen = [.. Prefs.GetText(SEEN).Split(',', StringSplitOptions.RemoveEmptyEntries)];
-        List<LoadingMsgConfig> left = rows.FindAll(row => !seen.Contains(NameOf(row)));
-        if (left.Count == 0)
+        List<string> seen = [.. Prefs.GetText(SEEN_TIPS).Split(',', StringSplitOptions.RemoveEmptyEntries)];
+        List<LoadingMsgConfig> unseen = rows.FindAll(row => !seen.Contains(GetKey(row)));
+        if (unseen.Count == 0)
         {
-            // The last one doesn't come twice in a row.
-            left = rows.Count > 1 ? rows.FindAll(row => NameOf(row) != seen[^1]) : rows;
-            seen.RemoveAll(name => rows.Exists(row => NameOf(row) == name));
+            // The player has seen all tips, so use all of them again, except the last one.
+            unseen = rows.Count > 1 ? rows.FindAll(row => GetKey(row) != seen[^1]) : rows;
+            seen.RemoveAll(name => rows.Exists(row => GetKey(row) == name));
         }
-        LoadingMsgConfig tip = left[RandomHelper.RandomInt(left.Count, 0)];
-        seen.Add(NameOf(tip));
-        Prefs.Set(SEEN, string.Join(',', seen));
+        LoadingMsgConfig tip = unseen[RandomHelper.RandomInt(unseen.Count, 0)];
+        seen.Add(GetKey(tip));
+        Prefs.Set(SEEN_TIPS, string.Join(',', seen));
         return tip;
     }
 
-    private static string NameOf(LoadingMsgConfig row) => row.id.ToString(CultureInfo.InvariantCulture);
+    private static string GetKey(LoadingMsgConfig row) => row.id.ToString(CultureInfo.InvariantCulture);
 }

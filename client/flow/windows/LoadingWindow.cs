@@ -3,12 +3,14 @@ using Kestrun.Node;
 
 namespace Kestrun.Game;
 
-/// <summary>The window that covers a change of scene or another login: a picture, a tip, and how far it is.</summary>
-/// <param name="home">The loading camera before which it stands; the open scene's if there is none.</param>
-public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
+/// <summary>The window that covers a scene change or another login. It shows an image, a tip and the progress.</summary>
+/// <param name="parentCamera">
+/// The loading camera in front of which the window is placed; null for the camera of the open scene.
+/// </param>
+public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLodingWindow
 {
     private const string PREFAB = "Loading/loading.prefab";
-    private const string DEFAULT_PICTURE = "Loading/loadingDefault.jpg";
+    private const string DEFAULT_IMAGE = "Loading/loadingDefault.jpg";
 
     private Text? txtTips;
     private Text? txtProgress;
@@ -16,19 +18,19 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
     private Image? imgBg;
     private Slider? slider;
 
-    protected override string[] WideParts => ["bar_mask", "Slider", "bar_bg"];
+    protected override string[] ScreenWideParts => ["bar_mask", "Slider", "bar_bg"];
 
     public override void Init()
     {
         base.Init();
-        SceneObject? window = CreateWindow(PREFAB, home != null ? home : CommonHelper.GetLoadingUICameraGO());
+        SceneObject? window = CreateWindow(PREFAB, parentCamera != null ? parentCamera : CommonHelper.GetLoadingUICameraGO());
         if (window == null)
             return;
-        txtTips = Find<Text>(window, "txt_tips");
-        txtProgress = Find<Text>(window, "txt_progress");
-        txtLoading = Find<Text>(window, "txt_loading");
-        imgBg = Find<Image>(window, "bg");
-        slider = Find<Slider>(window, "Slider");
+        txtTips = FindComponent<Text>(window, "txt_tips");
+        txtProgress = FindComponent<Text>(window, "txt_progress");
+        txtLoading = FindComponent<Text>(window, "txt_loading");
+        imgBg = FindComponent<Image>(window, "bg");
+        slider = FindComponent<Slider>(window, "Slider");
 
         switch (GlobalContext.chainNodeMgr.curChainScheme)
         {
@@ -47,30 +49,30 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
         SetText(txtProgress, "");
         UpdateBg();
         TryLoadTipsDuration();
-        Fit();
+        FitToScreen();
     }
 
     public override void Loop()
     {
         base.Loop();
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        bool switchTips = info.type != GlobalContext.ProgressType.DownloadRes && IsTimeForTips();
+        bool switchTips = info.type != GlobalContext.ProgressType.DownloadRes && AdvanceTipTime();
         if (switchTips)
             ShowNextTip();
         bool showInfo = GlobalContext.downloadMgr.IsDownloadingSceneAB ||
             info.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtLoading, GetProgressTips(stringBuilder, switchTips, showInfo));
-        ShowProgress(txtProgress, slider);
+        UpdateProgress(txtProgress, slider);
     }
 
-    /// <summary>Each load has a tip of its own, which stays for its whole time.</summary>
+    /// <summary>Shows another tip, for its full time.</summary>
     public void ShowNextTip()
     {
         curLoadTipsTime = 0;
         SetText(txtTips, GetTips());
     }
 
-    /// <summary>Takes another picture.</summary>
+    /// <summary>Shows another background image.</summary>
     public void UpdateBg()
     {
         if (imgBg == null)
@@ -80,7 +82,7 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
         {
             if (txtLoading != null)
                 txtLoading.Color = Color.White;
-            picture = ResourceHelper.LoadResource<Sprite>(DEFAULT_PICTURE);
+            picture = ResourceHelper.LoadResource<Sprite>(DEFAULT_IMAGE);
         }
         if (picture == null)
             return;
@@ -89,7 +91,7 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
         CommonHelper.SetSameRateScreenBg((RectTransform)imgBg.Transform);
     }
 
-    /// <summary>The next load begins with an empty bar.</summary>
+    /// <summary>Empties the bar for the next load.</summary>
     public void ResetLoading()
     {
         curProgress = 0;

@@ -3,16 +3,16 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The window of the first start: what is being loaded or updated, and how far that is. While a store reviews the game
-/// it shows the same without any word of updates, see <see cref="AuditTips"/>.
+/// The window of the first start. It shows what is being loaded or updated, and the progress. While a store reviews the
+/// game, its texts don't mention updates, see <see cref="AuditTips"/>.
 /// </summary>
 public sealed class ResWindow : BaseLodingWindow
 {
     private const string PREFAB = "Loading/reswindow.prefab";
-    private const string PICTURE = "loadingBg.jpg";
-    private const string PICTURE_FOLDER = "Resources/Texture/UI/BigImage/Loading";
-    /// <summary>Seconds that a picture stays while a store reviews the game.</summary>
-    private const float BG_SWITCH_STEP = 5;
+    private const string FIRST_IMAGE = "loadingBg.jpg";
+    private const string IMAGE_FOLDER = "Resources/Texture/UI/BigImage/Loading";
+    /// <summary>Seconds for each background image while a store reviews the game.</summary>
+    private const float BG_SWITCH_PERIOD = 5;
 
     private readonly AuditTips mAuditTips = new();
     private Image? imgBg;
@@ -26,7 +26,7 @@ public sealed class ResWindow : BaseLodingWindow
     private List<string> loadingSpritePath = [];
     private int loadingSpriteIndex;
 
-    protected override string[] WideParts => ["bar_mask", "sl_progress", "bar_bg"];
+    protected override string[] ScreenWideParts => ["bar_mask", "sl_progress", "bar_bg"];
 
     public override void Init()
     {
@@ -34,30 +34,30 @@ public sealed class ResWindow : BaseLodingWindow
         SceneObject? window = CreateWindow(PREFAB, CommonHelper.GetLoadingUICameraGO());
         if (window == null)
             return;
-        imgBg = Find<Image>(window, "bg/img_bg");
-        txtTips = Find<Text>(window, "txt_tips");
-        txtProgress = Find<Text>(window, "txt_progress");
-        txtProVer = Find<Text>(window, "ver/txt_ver");
-        txtResVer = Find<Text>(window, "resver/txt_sver");
-        sliderProgress = Find<Slider>(window, "sl_progress");
+        imgBg = FindComponent<Image>(window, "bg/img_bg");
+        txtTips = FindComponent<Text>(window, "txt_tips");
+        txtProgress = FindComponent<Text>(window, "txt_progress");
+        txtProVer = FindComponent<Text>(window, "ver/txt_ver");
+        txtResVer = FindComponent<Text>(window, "resver/txt_sver");
+        sliderProgress = FindComponent<Slider>(window, "sl_progress");
         UpdateVersionText();
 
         SetProgress(0, txtProgress, sliderProgress);
         ShowBar(false);
-        SetPicture(GetBgSprite());
+        SetBackground(GetBgSprite());
         loadingSpritePath = GetLoadingSpritesPath();
-        Fit();
+        FitToScreen();
     }
 
-    /// <summary>A plain file of the package, so that it doesn't wait for any bundle.</summary>
-    public override Sprite? GetBgSprite() => ReadPicture(CommonHelper.PathCombine(App.PackagePath, PICTURE));
+    /// <summary>Returns an image that is a plain file of the package, so that it doesn't need an open bundle.</summary>
+    public override Sprite? GetBgSprite() => ReadSprite(CommonHelper.PathCombine(App.PackagePath, FIRST_IMAGE));
 
     public override void Loop()
     {
         base.Loop();
         tipsDurationLoaded = tipsDurationLoaded || TryLoadTipsDuration();
-        bool switchTips = IsTimeForTips();
-        // Only the server tells that a store reviews the game, when the bar has been there for a moment.
+        bool switchTips = AdvanceTipTime();
+        // Whether a store reviews the game is known only after the server's answer, when the bar is already visible.
         ShowBar(!GlobalContext.isAuditMode);
         if (GlobalContext.isAuditMode)
         {
@@ -66,7 +66,7 @@ public sealed class ResWindow : BaseLodingWindow
         }
         bool isDownloading = GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtTips, GetProgressTips(stringBuilder, switchTips, isDownloading));
-        ShowProgress(txtProgress, sliderProgress);
+        UpdateProgress(txtProgress, sliderProgress);
     }
 
     private void LoopForAudit()
@@ -84,9 +84,9 @@ public sealed class ResWindow : BaseLodingWindow
             curProgress += (progress - curProgress) * MathF.Min(2 * Time.Delta, 1);
             SetProgress(curProgress, txtProgress, sliderProgress);
         }
-        if (mAuditTips.Next(Time.ExactNow) is { } tips)
+        if (mAuditTips.GetNextText(Time.ExactNow) is { } tips)
             SetText(txtTips, tips);
-        if (Time.ExactNow - bgSwitchTime >= BG_SWITCH_STEP)
+        if (Time.ExactNow - bgSwitchTime >= BG_SWITCH_PERIOD)
         {
             bgSwitchTime = Time.ExactNow;
             UpdateBg();
@@ -111,19 +111,19 @@ public sealed class ResWindow : BaseLodingWindow
     private void UpdateBg()
     {
         if (loadingSpritePath.Count > 0)
-            SetPicture(ReadPicture(loadingSpritePath[loadingSpriteIndex++ % loadingSpritePath.Count]));
+            SetBackground(ReadSprite(loadingSpritePath[loadingSpriteIndex++ % loadingSpritePath.Count]));
     }
 
-    private void SetPicture(Sprite? picture)
+    private void SetBackground(Sprite? picture)
     {
         if (imgBg != null && picture != null)
             imgBg.Sprite = picture;
     }
 
-    private static Sprite? ReadPicture(string file) =>
+    private static Sprite? ReadSprite(string file) =>
         File.Exists(file) ? CommonHelper.ReadSpriteFile(CommonHelper.GetLocalFileWWWURL(file)) : null;
 
     private static List<string> GetLoadingSpritesPath() =>
-        CommonHelper.GetAllFileFullPaths(CommonHelper.PathCombine(App.PackagePath, PICTURE_FOLDER)).FindAll(
+        CommonHelper.GetAllFileFullPaths(CommonHelper.PathCombine(App.PackagePath, IMAGE_FOLDER)).FindAll(
             file => file.EndsWith(".png", StringComparison.Ordinal) || file.EndsWith(".jpg", StringComparison.Ordinal));
 }

@@ -3,16 +3,16 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Says why the game can't even begin. Its panel comes with the loading scene, and its words are in English, since
-/// nothing else can be loaded then.
+/// Tells the player why the game can't start. The panel is part of the loading scene and its texts are in English,
+/// because nothing else can be loaded at this point.
 /// </summary>
 internal static class StartNotice
 {
     private const string PANEL = "PopupLayer/notice";
 
-    /// <param name="again">What the player can try once he has seen to it; null when there is nothing but to leave.</param>
-    /// <param name="againWord">Null for "Try again".</param>
-    public static void Show(string text, Action? again = null, string? againWord = null)
+    /// <param name="retry">Called when the player wants to try again; null if the player can only quit.</param>
+    /// <param name="retryWord">The label of the retry button; null for "Try again".</param>
+    public static void Show(string text, Action? retry = null, string? retryWord = null)
     {
         LogHelper.Error(text);
         SceneObject? panel = CommonHelper.GetLoadingUICameraGO().OrNull()?.Transform.Find(PANEL).OrNull()?.SceneObject;
@@ -21,17 +21,17 @@ internal static class StartNotice
         PersistentRoot.FindOrCreate("EventSystem", typeof(EventSystem));
         SceneObject shown = SceneObject.Copy(panel, panel.Transform.Parent);
         shown.SetActive(true);
-        MessagePanel.Words words = MessagePanel.words;
+        MessagePanel.ButtonTexts words = MessagePanel.defaultTexts;
         var question = shown.AddComponent<MessagePanel>();
-        if (again is null)
-            question.Ask(text, App.Quit, null, words.Quit, words.Cancel);
+        if (retry is null)
+            question.Show(text, App.Quit, null, words.Quit, words.Cancel);
         else
-            question.Ask(text, TryAgain, App.Quit, againWord ?? words.Retry, words.Quit);
+            question.Show(text, TryAgain, App.Quit, retryWord ?? words.Retry, words.Quit);
 
         void TryAgain()
         {
             EngineObject.Destroy(shown);
-            again();
+            retry();
         }
     }
 }

@@ -3,7 +3,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>Opens the connections to both servers and sends what arrives to its reader.</summary>
+/// <summary>Connects to the login server and the logic server, and passes received data to the right handler.</summary>
 public static class ConnectHelper
 {
     private const string LOCAL_HOST = "127.0.0.1";
@@ -15,11 +15,12 @@ public static class ConnectHelper
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
-        // Those that the game runs itself are there before the next try.
-        GlobalContext.platformManager.areServersWanted |= GlobalContext.platformManager.areServersGone;
-        // The handshake of a connection that was lost can't go on in a new one.
+        // If the servers that the game runs itself have ended, request their restart, so that a later attempt can
+        // succeed.
+        GlobalContext.platformManager.areLocalServersRequested |= GlobalContext.platformManager.areLocalServersDown;
+        // An interrupted handshake can't continue over a new connection.
         GlobalContext.loginManager.ResetParam(false);
-        GlobalContext.networkManager.Open(
+        GlobalContext.networkManager.ConnectInBackground(
             connectParams.loginServer, connectParams.loginServerPort, OnRecvLogin, bLogin: true);
     }
 
@@ -27,9 +28,10 @@ public static class ConnectHelper
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
-        // The first frame of a new connection is the server's answer to the handshake.
+        // Reset this flag, because the first frame of a new connection is the answer to the handshake and not a
+        // message.
         GlobalContext.loginManager.isLogicConnected = false;
-        GlobalContext.networkManager.Open(
+        GlobalContext.networkManager.ConnectInBackground(
             connectParams.logicServer, connectParams.logicServerPort, OnRecvLogic, bLogin: false,
             () => GlobalContext.protoManager.SendHandshake(connectParams.user, connectParams.GetDoor()));
     }
@@ -40,20 +42,25 @@ public static class ConnectHelper
             GlobalContext.appMgr.OnNetworkError();
     }
 
-    /// <summary>So many seconds have passed; never, when playing alone.</summary>
-    /// <param name="lastTime">By <see cref="Time.RealNow"/>, which no change of the local clock disturbs.</param>
+    /// <summary>
+    /// Returns whether a number of seconds has passed since a point in time. Always false in offline play.
+    /// </summary>
+    /// <param name="lastTime">
+    /// The point in time, by <see cref="Time.RealNow"/>, which doesn't depend on the device's clock.
+    /// </param>
+    /// <param name="overTime">The number of seconds.</param>
     public static bool IsTimeOut(double lastTime, double overTime) =>
         GlobalConstant.IS_NETWORK && Time.RealNow - lastTime >= overTime;
 
-    private static void OnRecvLogin(byte[] data) => Guard(GlobalContext.loginManager.OnRecvLogin, data);
+    private static void OnRecvLogin(byte[] data) => CallHandler(GlobalContext.loginManager.OnRecvLogin, data);
 
     private static void OnRecvLogic(byte[] data) =>
-        Guard(GlobalContext.loginManager.isLogicConnected
+        CallHandler(GlobalContext.loginManager.isLogicConnected
             ? GlobalContext.protoManager.RecvProto
             : GlobalContext.loginManager.OnRecvLogic, data);
 
-    /// <summary>One message that can't be read must not keep the next ones waiting.</summary>
-    private static void Guard(OnRecvDataEvent reader, byte[] data)
+    /// <summary>Calls a handler and logs its exceptions, so that an invalid message doesn't block the next ones.</summary>
+    private static void CallHandler(OnRecvDataEvent reader, byte[] data)
     {
         try
         {

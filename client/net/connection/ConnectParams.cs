@@ -2,12 +2,12 @@ using System.Globalization;
 
 namespace Kestrun;
 
-/// <summary>Where the client connects to, and as whom. The scripts set it before each login.</summary>
+/// <summary>The servers to connect to, and the player's account and role. The scripts set them before each login.</summary>
 public struct ConnectParams(
     string loginServer, int loginServerPort, string logicServer, int logicServerPort, string user, string serverId,
     string serverName, string rolename, int prof, int sceneId, string masterId)
 {
-    private const string DOOR = "server";
+    private const string SERVER_NAME_PREFIX = "server";
 
     public string loginServer = loginServer;
     public int loginServerPort = loginServerPort;
@@ -19,17 +19,18 @@ public struct ConnectParams(
     public string rolename = rolename;
     public int prof = prof;
     public int sceneId = sceneId;
-    /// <summary>The server into which this one was merged; "0" for none.</summary>
+    /// <summary>The ID of the server into which the chosen server was merged; "0" if it wasn't merged.</summary>
     public string masterId = masterId;
 
     /// <summary>
-    /// The name by which the servers know the chosen one. It is always that of the process's own record.
+    /// Returns the internal name of the chosen server. It is always read from
+    /// <see cref="ConnectHelper.connectParams"/>, not from this copy.
     /// </summary>
     public readonly string GetDoor()
     {
         ref readonly ConnectParams chosen = ref ConnectHelper.connectParams;
         bool isMerged = int.Parse(chosen.masterId, CultureInfo.InvariantCulture) >= 1;
-        return DOOR + (isMerged ? chosen.masterId : chosen.serverId);
+        return SERVER_NAME_PREFIX + (isMerged ? chosen.masterId : chosen.serverId);
     }
 
     public readonly void Log() => LogHelper.Warning(

@@ -4,33 +4,35 @@ using System.Net.Sockets;
 
 namespace Kestrun;
 
-/// <summary>Why a connection failed.</summary>
+/// <summary>The reason why a connection has failed.</summary>
 public sealed record NetError(Exception Exception);
 
-/// <summary>Hears of a connection's failure, on a thread of the pool.</summary>
+/// <summary>Handles the failure of a connection. It is called on a thread of the thread pool.</summary>
 public delegate void OnNetErrorEvent(NetError error);
 
-/// <summary>Takes a line or a frame's payload and keeps it, on a thread of the pool.</summary>
+/// <summary>
+/// Handles a received line or the payload of a frame. The array isn't reused, so the handler may keep it.
+/// </summary>
 public delegate void OnRecvDataEvent(byte[] data);
 
 /// <summary>
-/// One TCP connection, used once. The login server speaks in lines; the logic server in frames, whose payloads follow
-/// their length in two bytes, the high one first.
+/// A TCP connection that is used only once. The login server sends lines of text. The logic server sends frames. A
+/// frame consists of two bytes with the length of the payload (the high byte first), and the payload.
 /// </summary>
 public sealed class KxConnection(bool bLogin)
 {
     public const int FRAME_HEAD_SIZE = LogicPacket.FRAME_HEAD_SIZE;
     public const int MAX_BUFFER_SIZE = 65535;
-    /// <summary>Milliseconds for which the caller waits.</summary>
+    /// <summary>The maximum time that <see cref="Connect"/> waits, in milliseconds.</summary>
     public const int MAX_CONNECT_TIME = 10000;
 
     private const byte LINE_END = (byte)'\n';
 
     private readonly bool mLoginSvr = bLogin;
-    /// <summary>Lets a connection that has just come about and its end exclude each other.</summary>
+    /// <summary>Prevents the connection from being established and closed at the same time.</summary>
     private readonly Lock mConnectLock = new();
     private readonly byte[] mSendBuffer = new byte[MAX_BUFFER_SIZE];
-    /// <summary>Of the receiving side alone, like its size.</summary>
+    /// <summary>Received data that isn't complete yet. Only the receiving task uses this buffer and its size.</summary>
     private readonly byte[] mRecvBuffer = new byte[MAX_BUFFER_SIZE];
     private int mRecvSize;
     private Socket? mSocket;
@@ -41,11 +43,16 @@ public sealed class KxConnection(bool bLogin)
     public event OnNetErrorEvent? onNetErrorEvent;
     public event OnRecvDataEvent? onRecvDataEvent;
 
-    /// <summary>False from the moment in which a failure shows.</summary>
+    /// <summary>
+    /// Returns whether the connection is established. Returns false as soon as the connection has failed.
+    /// </summary>
     public bool IsConnected() => mIsConnectSucc;
 
-    /// <summary>Waits until the connection stands or has failed, or was given up from another thread.</summary>
-    /// <param name="str">A host name, an address, or an address marked as one of IPv6.</param>
+    /// <summary>
+    /// Connects to a server. Waits until the attempt has succeeded or failed, or until another thread closes the
+    /// connection.
+    /// </summary>
+    /// <param name="str">A host name or an address; "&amp;&amp;ipv6" after an address marks it as IPv6.</param>
     public bool Connect(string str, int port)
     {
         if (mSocket is not null)
@@ -61,7 +68,7 @@ public sealed class KxConnection(bool bLogin)
             };
             if (family == AddressFamily.InterNetworkV6)
                 LogHelper.Info("check network is ipv6...");
-            if (!Start(mSocket, host, port).Wait(MAX_CONNECT_TIME))
+            if (!StartConnecting(mSocket, host, port).Wait(MAX_CONNECT_TIME))
             {
                 Disconnect();
                 return false;
@@ -75,22 +82,23 @@ public sealed class KxConnection(bool bLogin)
                     return false;
                 }
 
-                mWriter = new SocketWriter(mSocket, Fail);
+                mWriter = new SocketWriter(mSocket, ReportFailure);
                 mIsConnectSucc = true;
             }
 
-            _ = Task.Run(() => Receive(mSocket));
+            _ = Task.Run(() => ReceiveUntilClosed(mSocket));
             return true;
         }
         catch (Exception e)
         {
-            Fail(e is AggregateException { InnerException: { } inner } ? inner : e);
+            ReportFailure(e is AggregateException { InnerException: { } inner } ? inner : e);
             return false;
         }
     }
 
     /// <summary>
-    /// Sends a message whole: as a frame to the logic server, as it is to the login server. Never waits for either.
+    /// Sends a whole message without blocking. The logic server receives it as a frame, the login server without
+    /// changes.
     /// </summary>
     public void Send(byte[] buff, int length)
     {
@@ -103,11 +111,13 @@ public sealed class KxConnection(bool bLogin)
         }
         catch (Exception e)
         {
-            Fail(e);
+            ReportFailure(e);
         }
     }
 
-    /// <param name="nSize">The bytes to send; 0 when the message is too long.</param>
+    /// <summary>Copies a message to the send buffer.</summary>
+    /// <param name="nSize">The number of bytes to send; 0 if the message is too long.</param>
+    /// <param name="bHeader">True to write the message's length before it.</param>
     public void Encode(byte[] buff, int length, out int nSize, bool bHeader)
     {
         nSize = 0;
@@ -124,7 +134,7 @@ public sealed class KxConnection(bool bLogin)
         nSize = head + length;
     }
 
-    /// <summary>Ends the connection for good; nobody hears of it any more.</summary>
+    /// <summary>Closes the connection. A closed connection raises no events.</summary>
     public void Disconnect()
     {
         lock (mConnectLock)
@@ -138,17 +148,17 @@ public sealed class KxConnection(bool bLogin)
         onRecvDataEvent = null;
     }
 
-    private static Task Start(Socket socket, string host, int port) => IPAddress.TryParse(host, out IPAddress? address)
+    private static Task StartConnecting(Socket socket, string host, int port) => IPAddress.TryParse(host, out IPAddress? address)
         ? socket.ConnectAsync(address, port)
         : socket.ConnectAsync(host, port);
 
-    private async Task Receive(Socket socket)
+    private async Task ReceiveUntilClosed(Socket socket)
     {
         try
         {
             while (!mIsClosed)
             {
-                // A full buffer means a frame that can't fit or a line that doesn't end.
+                // A full buffer means that the frame is too long, or that the line has no end.
                 if (mRecvSize == MAX_BUFFER_SIZE)
                     throw new InvalidDataException($"the server's message is longer than {MAX_BUFFER_SIZE} bytes");
                 int count = await socket.ReceiveAsync(mRecvBuffer.AsMemory(mRecvSize)).ConfigureAwait(false);
@@ -166,11 +176,11 @@ public sealed class KxConnection(bool bLogin)
         }
         catch (Exception e)
         {
-            Fail(e);
+            ReportFailure(e);
         }
     }
 
-    /// <summary>Hands on every complete frame and keeps the rest.</summary>
+    /// <summary>Passes on all complete frames and keeps the rest in the buffer.</summary>
     private void DecodeByHeader(ref int recvSize)
     {
         if (recvSize <= FRAME_HEAD_SIZE)
@@ -196,7 +206,7 @@ public sealed class KxConnection(bool bLogin)
     private void DispatchData(int recvSize, int offset) =>
         onRecvDataEvent?.Invoke(mRecvBuffer.AsSpan(offset, recvSize).ToArray());
 
-    private void Fail(Exception exception)
+    private void ReportFailure(Exception exception)
     {
         mIsConnectSucc = false;
         if (!mIsClosed)

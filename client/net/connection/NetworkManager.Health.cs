@@ -2,37 +2,48 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>Watches, while the player is in the game, whether the connection still serves.</content>
+/// <content>Checks during the game whether the connection still works.</content>
 public partial class NetworkManager
 {
-    /// <summary>Bad checks that are borne; the next one counts.</summary>
+    /// <summary>The number of failed checks that are tolerated. The next failed check closes the connection.</summary>
     private const int MAX_CHECK_COUNT = 5;
+    /// <summary>Seconds between two checks.</summary>
     private const float MAX_CHECK_INTERVAL = 3;
-    /// <summary>Seconds of pause after which the server has given the player up.</summary>
+    /// <summary>
+    /// The maximum length of a pause in seconds. After a longer pause, the server has already ended the session.
+    /// </summary>
     private const int MAX_PAUSE_TIME = 160;
 
     private Reachability mNetworkReachable;
     private int mPhysicalCheckCount;
-    /// <summary>The network is gone, and the player sees that we wait for it.</summary>
+    /// <summary>True while the device has no network and the player sees the wait circle.</summary>
     private bool mPhysicalChecking;
-    /// <summary>False once the connection has reported a failure. Written by the pool's threads too.</summary>
+    /// <summary>
+    /// False if the connection has reported a failure. Threads of the thread pool also write this field.
+    /// </summary>
     private volatile bool mConnectState = true;
     private int mConnectCheckCount;
     private bool mConnectChecking;
-    /// <summary>When the game last ran in a pause; 0 when there was none.</summary>
+    /// <summary>
+    /// The time at which the game was paused; 0 before the first pause. If the game continues to run while it is
+    /// paused, <see cref="CheckNet"/> replaces this time with that of the last check.
+    /// </summary>
     private long mPauseTime;
     private bool mOverTime;
 
-    /// <summary>How the platform's networks are asked for.</summary>
-    public Func<Reachability> Reachable { get; set; } = () => App.Reachability;
+    /// <summary>A function that returns the kind of network that the device has. Tests replace it.</summary>
+    public Func<Reachability> GetReachability { get; set; } = () => App.Reachability;
 
-    /// <summary>The seconds of a clock that also runs while the device sleeps.</summary>
-    public Func<long> Clock { get; set; } = TimerHelper.GetCurrSeconds;
+    /// <summary>
+    /// A function that returns the time in seconds, by a clock that keeps running while the device sleeps. Tests
+    /// replace it.
+    /// </summary>
+    public Func<long> GetClockSeconds { get; set; } = TimerHelper.GetCurrSeconds;
 
     private void StartChecks()
     {
-        mNetworkReachable = Reachable();
-        Every(0, MAX_CHECK_INTERVAL, CheckNet);
+        mNetworkReachable = GetReachability();
+        CallRepeatedly(0, MAX_CHECK_INTERVAL, CheckNet);
         events.Listen(KxEventType.OnPause, OnPause);
         events.Listen(KxEventType.OnResume, OnResume);
     }
@@ -49,7 +60,8 @@ public partial class NetworkManager
     private void OnNetErrorEvent(KxConnection source, NetError error)
     {
         LogHelper.Warning($"the connection ended: {error.Exception.Message}");
-        // Under the lock, or the failure could be noted against a connection that is opened at this moment.
+        // Without the lock, a failure of the old connection could be stored for a new one that is opened at this
+        // moment.
         lock (mDataQueueLock)
         {
             if (source == mConnection)
@@ -59,28 +71,30 @@ public partial class NetworkManager
 
     private void CheckNet()
     {
-        // A window that is only minimized plays on, and its connection with it, unless the machine has slept.
-        if (mPauseTime != 0 && Clock() - mPauseTime < MAX_PAUSE_TIME)
-            mPauseTime = Clock();
+        // A minimized game counts as paused, but it still runs and keeps its connection. Only the time in which the
+        // whole device sleeps must count, so the pause begins again at each check.
+        if (mPauseTime != 0 && GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
+            mPauseTime = GetClockSeconds();
         if (GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime && CheckPhysicalNet())
             CheckVirtualNet();
     }
 
-    /// <summary>Whether the network is there and has been so.</summary>
+    /// <summary>Checks whether the device has a network.</summary>
+    /// <returns>True if the network is unchanged, so that the connection itself can be checked.</returns>
     private bool CheckPhysicalNet()
     {
-        Reachability now = Reachable();
+        Reachability now = GetReachability();
         if (now == mNetworkReachable)
         {
             if (now != Reachability.None || !mPhysicalChecking)
                 return true;
-            CountBadCheck();
+            CountFailedCheck();
             return false;
         }
 
         mNetworkReachable = now;
         if (now == Reachability.None || mConnection is not null && !mConnection.IsConnected())
-            CountBadCheck();
+            CountFailedCheck();
         else if (mPhysicalChecking)
         {
             mPhysicalChecking = false;
@@ -91,7 +105,7 @@ public partial class NetworkManager
         return false;
     }
 
-    private void CountBadCheck()
+    private void CountFailedCheck()
     {
         if (!mPhysicalChecking)
             ShowWaitCircle(true);
@@ -99,7 +113,7 @@ public partial class NetworkManager
         if (++mPhysicalCheckCount <= MAX_CHECK_COUNT)
             return;
         mPhysicalChecking = false;
-        GiveUp();
+        DropConnection();
     }
 
     private void CheckVirtualNet()
@@ -107,21 +121,24 @@ public partial class NetworkManager
         if (mConnectState || mConnectChecking || ++mConnectCheckCount <= MAX_CHECK_COUNT)
             return;
         mConnectChecking = true;
-        GiveUp();
+        DropConnection();
     }
 
-    private void OnPause(object?[] args) => mPauseTime = Clock();
+    private void OnPause(object?[] args) => mPauseTime = GetClockSeconds();
 
     private void OnResume(object?[] args)
     {
-        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying || Clock() - mPauseTime < MAX_PAUSE_TIME)
+        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying || GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
             return;
         mOverTime = true;
-        GiveUp();
+        DropConnection();
     }
 
-    /// <summary>Ends a connection over which nothing comes any more, or only nonsense, as if it had been cut.</summary>
-    public void GiveUp()
+    /// <summary>
+    /// Closes the connection and handles it as a lost one. Called when the connection no longer works, or when it only
+    /// brings invalid data.
+    /// </summary>
+    public void DropConnection()
     {
         Disconnect();
         ConnectHelper.ShowNetworkError();

@@ -2,44 +2,60 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <summary>Holds the one connection to a server, and brings what arrives to the main thread.</summary>
+/// <summary>Manages the one connection to a server, and passes received data to the main thread.</summary>
 public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 {
-    /// <summary>A burst of messages is spread over several runs.</summary>
+    /// <summary>
+    /// Limits the messages that one call of <see cref="RecvData"/> handles. The next call handles the rest.
+    /// </summary>
     private const int MAX_PACKET_FRAME = 500;
     private const float RECEIVE_PERIOD = 0.005f;
-    /// <summary>Bytes that may wait for the main thread. A server that answers requests never comes near.</summary>
-    private const int MOST_WAITING = 4 * 1024 * 1024;
-    /// <summary>Bytes that a message takes besides its own, so that empty ones count too.</summary>
-    private const int OVERHEAD = 64;
+    /// <summary>
+    /// The maximum size of received data that waits for the main thread, in bytes. A normal server never reaches it.
+    /// </summary>
+    private const int MAX_WAITING_BYTES = 4 * 1024 * 1024;
+    /// <summary>
+    /// The number of bytes that is added to the length of each waiting message. So empty messages also count towards
+    /// <see cref="MAX_WAITING_BYTES"/>.
+    /// </summary>
+    private const int MESSAGE_OVERHEAD = 64;
 
     private readonly Lock mDataQueueLock = new();
     private readonly Queue<byte[]> mDataQueue = new();
-    private int mWaitingLength;
+    private int mWaitingBytes;
     private KxConnection? mConnection;
     private OnRecvDataEvent? mOnRecvDataEvent;
-    /// <summary>To be called now that the current connection stands.</summary>
+    /// <summary>
+    /// Called on the main thread after the current connection was established; null if there is nothing to call.
+    /// </summary>
     private Action? mOnOpened;
 
-    /// <summary>Also for who plays alone: his next login may be another.</summary>
+    /// <summary>
+    /// Starts the timers that receive data and check the connection. Offline play starts them, too, because the next
+    /// login may be online.
+    /// </summary>
     public override void Init()
     {
-        Every(0, RECEIVE_PERIOD, RecvData);
+        CallRepeatedly(0, RECEIVE_PERIOD, RecvData);
         StartChecks();
     }
 
     public override void Uninit() => Disconnect();
 
-    /// <summary>Ends the current connection and waits for a new one.</summary>
-    /// <param name="callback">Gets all that this connection receives, on the main thread.</param>
+    /// <summary>
+    /// Closes the current connection and opens a new one. Waits until the new connection is established or has failed.
+    /// </summary>
+    /// <param name="callback">Receives the data of this connection, on the main thread.</param>
     [Given] public bool Connect(string ip, int port, OnRecvDataEvent callback, bool bLogin) =>
-        Prepare(callback, bLogin).Connect(ip, port);
+        PrepareConnection(callback, bLogin).Connect(ip, port);
 
-    /// <summary>The same without the wait, which may be long where nobody answers: the frames go on.</summary>
-    /// <param name="opened">Called on the main thread as soon as the connection stands; never, if it doesn't.</param>
-    public void Open(string ip, int port, OnRecvDataEvent callback, bool bLogin, Action? opened = null)
+    /// <summary>
+    /// Opens a new connection like <see cref="Connect"/>, but without waiting, which could block the game for seconds.
+    /// </summary>
+    /// <param name="opened">Called on the main thread once the connection is established. Not called if that fails.</param>
+    public void ConnectInBackground(string ip, int port, OnRecvDataEvent callback, bool bLogin, Action? opened = null)
     {
-        KxConnection connection = Prepare(callback, bLogin);
+        KxConnection connection = PrepareConnection(callback, bLogin);
         Task.Run(() =>
         {
             if (!connection.Connect(ip, port))
@@ -52,8 +68,11 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         });
     }
 
-    /// <summary>Without a connection nothing is sent, and nobody told: who waits for a reply has a time-out.</summary>
-    /// <param name="length">0 for all.</param>
+    /// <summary>
+    /// Sends data to the server. Does nothing without a connection. Code that waits for a reply must have its own time
+    /// limit.
+    /// </summary>
+    /// <param name="length">The number of bytes; 0 for the whole array.</param>
     public void Send(byte[] buffData, int length)
     {
         if (IsConnected())
@@ -62,11 +81,15 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     public bool IsConnected() => mConnection is not null && mConnection.IsConnected();
 
-    /// <summary>The connection that was asked for last has broken off, or won't come about.</summary>
+    /// <summary>
+    /// Returns whether the last connection was lost or refused. An attempt that only takes too long doesn't count as a
+    /// failure.
+    /// </summary>
     public bool HasFailed() => !mConnectState;
 
     /// <summary>
-    /// Ends the connection. What it had still received is dropped: the next reader couldn't make sense of it.
+    /// Closes the connection. Received data that wasn't handled yet is dropped, because the next connection has another
+    /// handler.
     /// </summary>
     public void Disconnect()
     {
@@ -76,23 +99,23 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
             mConnection = null;
             mOnOpened = null;
             mDataQueue.Clear();
-            mWaitingLength = 0;
+            mWaitingBytes = 0;
         }
     }
 
     public override void DoClean()
     {
         ResetChecks();
-        mNetworkReachable = Reachable();
+        mNetworkReachable = GetReachability();
         mPauseTime = 0;
         mOverTime = false;
         Disconnect();
     }
 
-    private KxConnection Prepare(OnRecvDataEvent callback, bool bLogin)
+    private KxConnection PrepareConnection(OnRecvDataEvent callback, bool bLogin)
     {
         Disconnect();
-        // What became of earlier attempts says nothing about this one.
+        // Reset the checks, so that failures of earlier connections don't count for the new one.
         ResetChecks();
         var connection = new KxConnection(bLogin);
         connection.onNetErrorEvent += error => OnNetErrorEvent(connection, error);
@@ -112,15 +135,15 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         {
             if (source != mConnection)
                 return;
-            // The connection takes this for a failure, and reads no more.
-            if (mWaitingLength > MOST_WAITING)
+            // The connection treats this exception as a failure and stops reading.
+            if (mWaitingBytes > MAX_WAITING_BYTES)
                 throw new InvalidDataException("the server sends more than anybody can read");
             mDataQueue.Enqueue(data);
-            mWaitingLength += data.Length + OVERHEAD;
+            mWaitingBytes += data.Length + MESSAGE_OVERHEAD;
         }
     }
 
-    /// <summary>Hands on what has arrived. That happens by itself in each frame.</summary>
+    /// <summary>Passes received data to its handler. A timer calls this in each frame.</summary>
     public void RecvData()
     {
         Action? opened;
@@ -135,7 +158,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
             {
                 if (!mDataQueue.TryDequeue(out data))
                     return;
-                mWaitingLength -= data.Length + OVERHEAD;
+                mWaitingBytes -= data.Length + MESSAGE_OVERHEAD;
             }
 
             mOnRecvDataEvent!(data);

@@ -4,27 +4,29 @@ using System.Net.Sockets;
 namespace Kestrun;
 
 /// <summary>
-/// Sends without ever waiting: what the system doesn't take at once follows by itself, in its order. So a server that
-/// reads nothing holds up no frame.
+/// Sends data without blocking, so that a server that doesn't read its data can't stop the game's main loop. Data that
+/// the operating system doesn't accept at once is sent later, in the same order.
 /// </summary>
 public sealed class SocketWriter
 {
-    /// <summary>Bytes that may wait for the server. A client that plays says far less in a whole minute.</summary>
-    private const int MOST_WAITING = 1 << 18;
+    /// <summary>
+    /// The maximum number of bytes that wait to be sent. A normal client sends far less in a whole minute.
+    /// </summary>
+    private const int MAX_WAITING_BYTES = 1 << 18;
 
     private readonly Socket mSocket;
-    private readonly Action<Exception> mFailed;
+    private readonly Action<Exception> mOnFailed;
     private readonly Lock mLock = new();
-    private ArrayBufferWriter<byte> mWaiting = new();
-    private ArrayBufferWriter<byte> mLeaving = new();
-    private bool mIsLeaving;
+    private ArrayBufferWriter<byte> mWaitingBytes = new();
+    private ArrayBufferWriter<byte> mSendingBytes = new();
+    private bool mIsSending;
 
-    /// <param name="socket">A connected one.</param>
-    /// <param name="failed">Called at most once for each failure, on any thread.</param>
-    public SocketWriter(Socket socket, Action<Exception> failed)
+    /// <param name="socket">A socket that is connected.</param>
+    /// <param name="onFailed">Called when sending has failed, on any thread.</param>
+    public SocketWriter(Socket socket, Action<Exception> onFailed)
     {
         mSocket = socket;
-        mFailed = failed;
+        mOnFailed = onFailed;
         socket.Blocking = false;
     }
 
@@ -32,7 +34,7 @@ public sealed class SocketWriter
     {
         lock (mLock)
         {
-            if (!mIsLeaving)
+            if (!mIsSending)
             {
                 int sent = mSocket.Send(bytes, SocketFlags.None, out SocketError error);
                 if (error is not (SocketError.Success or SocketError.WouldBlock))
@@ -42,40 +44,40 @@ public sealed class SocketWriter
 
             if (bytes.IsEmpty)
                 return;
-            if (mWaiting.WrittenCount + bytes.Length > MOST_WAITING)
+            if (mWaitingBytes.WrittenCount + bytes.Length > MAX_WAITING_BYTES)
                 throw new IOException("the server doesn't read what it is sent");
-            mWaiting.Write(bytes);
-            if (mIsLeaving)
+            mWaitingBytes.Write(bytes);
+            if (mIsSending)
                 return;
-            mIsLeaving = true;
+            mIsSending = true;
         }
 
-        _ = SendRest();
+        _ = SendWaitingBytes();
     }
 
-    private async Task SendRest()
+    private async Task SendWaitingBytes()
     {
         try
         {
-            while (TakeWaiting())
+            while (TryTakeWaitingBytes())
             {
-                for (ReadOnlyMemory<byte> rest = mLeaving.WrittenMemory; !rest.IsEmpty;)
+                for (ReadOnlyMemory<byte> rest = mSendingBytes.WrittenMemory; !rest.IsEmpty;)
                     rest = rest[await mSocket.SendAsync(rest).ConfigureAwait(false)..];
             }
         }
         catch (Exception e)
         {
-            mFailed(e);
+            mOnFailed(e);
         }
     }
 
-    private bool TakeWaiting()
+    private bool TryTakeWaitingBytes()
     {
         lock (mLock)
         {
-            (mWaiting, mLeaving) = (mLeaving, mWaiting);
-            mWaiting.ResetWrittenCount();
-            return mIsLeaving = mLeaving.WrittenCount > 0;
+            (mWaitingBytes, mSendingBytes) = (mSendingBytes, mWaitingBytes);
+            mWaitingBytes.ResetWrittenCount();
+            return mIsSending = mSendingBytes.WrittenCount > 0;
         }
     }
 }

@@ -3,8 +3,9 @@ using System.Buffers.Binary;
 namespace Kestrun;
 
 /// <summary>
-/// Single DES (FIPS 46-3), block by block. The login server speaks it; it protects nothing today. The platform's own
-/// one refuses some keys, and is missing where old ciphers are switched off.
+/// An implementation of single DES (FIPS 46-3), which encrypts one block at a time. The login server requires this
+/// cipher, although it is no longer secure. The implementation of .NET can't be used: it refuses some keys, and is
+/// missing on systems that disable old ciphers.
 /// </summary>
 public sealed class DesCipher
 {
@@ -13,8 +14,8 @@ public sealed class DesCipher
     private const int ROUNDS = 16;
     private const int HALF_KEY_BITS = 28;
 
-    // All tables are those of the standard: for each bit of the result, counted from the highest, the place of its
-    // source.
+    // All tables are those of the standard. They contain the position of the source bit for each bit of the result,
+    // counted from the highest bit.
 
     private static ReadOnlySpan<byte> InitialPermutation =>
     [
@@ -44,13 +45,13 @@ public sealed class DesCipher
         2, 8, 24, 14, 32, 27, 3, 9, 19, 13, 30, 6, 22, 11, 4, 25,
     ];
 
-    private static ReadOnlySpan<byte> KeyChoice1 =>
+    private static ReadOnlySpan<byte> PermutedChoice1 =>
     [
         57, 49, 41, 33, 25, 17, 9, 1, 58, 50, 42, 34, 26, 18, 10, 2, 59, 51, 43, 35, 27, 19, 11, 3, 60, 52, 44, 36,
         63, 55, 47, 39, 31, 23, 15, 7, 62, 54, 46, 38, 30, 22, 14, 6, 61, 53, 45, 37, 29, 21, 13, 5, 28, 20, 12, 4,
     ];
 
-    private static ReadOnlySpan<byte> KeyChoice2 =>
+    private static ReadOnlySpan<byte> PermutedChoice2 =>
     [
         14, 17, 11, 24, 1, 5, 3, 28, 15, 6, 21, 10, 23, 19, 12, 4, 26, 8, 16, 7, 27, 20, 13, 2,
         41, 52, 31, 37, 47, 55, 30, 40, 51, 45, 33, 48, 44, 49, 39, 56, 34, 53, 46, 42, 50, 36, 29, 32,
@@ -58,8 +59,8 @@ public sealed class DesCipher
 
     private static ReadOnlySpan<byte> KeyShifts => [1, 1, 2, 2, 2, 2, 2, 2, 1, 2, 2, 2, 2, 2, 2, 1];
 
-    /// <summary>Eight boxes of four rows with sixteen columns.</summary>
-    private static ReadOnlySpan<byte> Boxes =>
+    /// <summary>The eight substitution tables of the standard, each with four rows of sixteen columns.</summary>
+    private static ReadOnlySpan<byte> SubstitutionBoxes =>
     [
         14, 4, 13, 1, 2, 15, 11, 8, 3, 10, 6, 12, 5, 9, 0, 7, 0, 15, 7, 4, 14, 2, 13, 1, 10, 6, 12, 11, 9, 5, 3, 8,
         4, 1, 14, 8, 13, 6, 2, 11, 15, 12, 9, 7, 3, 10, 5, 0, 15, 12, 8, 2, 4, 9, 1, 7, 5, 11, 3, 14, 10, 0, 6, 13,
@@ -83,14 +84,14 @@ public sealed class DesCipher
 
     public DesCipher(ReadOnlySpan<byte> key)
     {
-        ulong chosen = Permute(BinaryPrimitives.ReadUInt64BigEndian(key), 64, KeyChoice1);
+        ulong chosen = Permute(BinaryPrimitives.ReadUInt64BigEndian(key), 64, PermutedChoice1);
         uint left = (uint)(chosen >> HALF_KEY_BITS);
         uint right = (uint)(chosen & (1u << HALF_KEY_BITS) - 1);
         for (int i = 0; i < ROUNDS; i++)
         {
             left = Rotate(left, KeyShifts[i]);
             right = Rotate(right, KeyShifts[i]);
-            mRoundKeys[i] = Permute((ulong)left << HALF_KEY_BITS | right, 2 * HALF_KEY_BITS, KeyChoice2);
+            mRoundKeys[i] = Permute((ulong)left << HALF_KEY_BITS | right, 2 * HALF_KEY_BITS, PermutedChoice2);
         }
     }
 
@@ -107,13 +108,13 @@ public sealed class DesCipher
         for (int i = 0; i < ROUNDS; i++)
         {
             ulong key = mRoundKeys[decrypt ? ROUNDS - 1 - i : i];
-            (left, right) = (right, left ^ Mix(right, key));
+            (left, right) = (right, left ^ ApplyRoundKey(right, key));
         }
 
         BinaryPrimitives.WriteUInt64BigEndian(block, Permute((ulong)right << 32 | left, 64, FinalPermutation));
     }
 
-    private static uint Mix(uint half, ulong key)
+    private static uint ApplyRoundKey(uint half, ulong key)
     {
         ulong input = Permute(half, 32, Expansion) ^ key;
         uint output = 0;
@@ -121,7 +122,7 @@ public sealed class DesCipher
         {
             int six = (int)(input >> 42 - 6 * box) & 63;
             int row = six >> 4 & 2 | six & 1;
-            output = output << 4 | Boxes[box * 64 + row * 16 + (six >> 1 & 15)];
+            output = output << 4 | SubstitutionBoxes[box * 64 + row * 16 + (six >> 1 & 15)];
         }
 
         return (uint)Permute(output, 32, RoundPermutation);
@@ -130,11 +131,11 @@ public sealed class DesCipher
     private static uint Rotate(uint half, int count) =>
         (half << count | half >> HALF_KEY_BITS - count) & (1u << HALF_KEY_BITS) - 1;
 
-    private static ulong Permute(ulong bits, int width, ReadOnlySpan<byte> places)
+    private static ulong Permute(ulong bits, int width, ReadOnlySpan<byte> sources)
     {
         ulong result = 0;
-        foreach (byte place in places)
-            result = result << 1 | bits >> width - place & 1;
+        foreach (byte source in sources)
+            result = result << 1 | bits >> width - source & 1;
         return result;
     }
 }

@@ -6,8 +6,9 @@ using System.Text;
 namespace Kestrun;
 
 /// <summary>
-/// What both handshakes compute, byte for byte as the servers do. The sizes are theirs: this lets a peer be recognised,
-/// it doesn't keep a secret from anybody who listens. Values are 8 bytes, little-endian; an empty one means none.
+/// The cryptography of the handshakes with the login server and the logic server. It must produce the same bytes as the
+/// code of the servers. Client and server can recognise each other with it, but its keys are too short to protect a
+/// secret. All values have 8 bytes, little-endian. An empty array means that there is no value.
 /// </summary>
 public static class HandshakeCrypt
 {
@@ -29,7 +30,7 @@ public static class HandshakeCrypt
         6, 10, 15, 21, 6, 10, 15, 21, 6, 10, 15, 21, 6, 10, 15, 21,
     ];
 
-    /// <summary>A key that is never all zeros, which the exchange needs.</summary>
+    /// <summary>Returns a random private key. It is never 0, which the key exchange doesn't allow.</summary>
     public static byte[] randomkey()
     {
         byte[] key = RandomNumberGenerator.GetBytes(VALUE_SIZE);
@@ -38,13 +39,16 @@ public static class HandshakeCrypt
         return key;
     }
 
-    /// <summary>The public value that belongs to a private key.</summary>
+    /// <summary>Returns the public value for a private key.</summary>
     public static byte[] dhexchange(byte[] key) =>
         key.Length == VALUE_SIZE ? ToBytes(PowModP(GENERATOR, ToNumber(key))) : [];
 
-    /// <summary>The secret that both sides arrive at. None when a value is 0, for then anybody would know it.</summary>
-    /// <param name="xKey">The other side's public value.</param>
-    /// <param name="yKey">The own private key.</param>
+    /// <summary>
+    /// Returns the secret that both sides compute. Empty if one of the values is 0, because then anybody could compute
+    /// it.
+    /// </summary>
+    /// <param name="xKey">The public value of the other side.</param>
+    /// <param name="yKey">The private key of this side.</param>
     public static byte[] dhsecret(byte[] xKey, byte[] yKey)
     {
         if (xKey.Length != VALUE_SIZE || yKey.Length != VALUE_SIZE)
@@ -55,13 +59,14 @@ public static class HandshakeCrypt
     }
 
     /// <summary>
-    /// Proves that one knows the secret: the rounds of MD5 over both values, without its closing sums.
+    /// Returns a proof that the sender knows the secret. It is calculated from both values with the rounds of MD5, but
+    /// without the final additions of MD5.
     /// </summary>
     public static byte[] hmac64(byte[] challenge, byte[] secret)
     {
         ReadOnlySpan<uint> pattern =
         [
-            Word(challenge, 1), Word(challenge, 0), Word(secret, 1), Word(secret, 0),
+            ReadWord(challenge, 1), ReadWord(challenge, 0), ReadWord(secret, 1), ReadWord(secret, 0),
         ];
         uint a = 0x67452301, b = 0xefcdab89, c = 0x98badcfe, d = 0x10325476;
         for (int i = 0; i < 64; i++)
@@ -73,7 +78,7 @@ public static class HandshakeCrypt
                 < 48 => (b ^ c ^ d, 3 * i + 5),
                 _ => (c ^ (b | ~d), 7 * i),
             };
-            // The block repeats its four words, so its sixteen need no room.
+            // The sixteen words of an MD5 block are these four words, repeated.
             (a, b, c, d) = (d, b + BitOperations.RotateLeft(a + f + mSines[i] + pattern[g & 3], mRotations[i]), b, c);
         }
 
@@ -94,8 +99,8 @@ public static class HandshakeCrypt
     }
 
     /// <summary>
-    /// Encrypts a text's ASCII bytes, each block for itself. The padding is a byte 0x80 and zeros, so it is never
-    /// empty.
+    /// Encrypts the ASCII bytes of a text, each block separately. The padding is a byte 0x80 and zeros, so the result
+    /// is never empty.
     /// </summary>
     public static byte[] desencode(byte[] secret, string text)
     {
@@ -125,7 +130,7 @@ public static class HandshakeCrypt
         return result;
     }
 
-    private static uint Word(byte[] value, int index) =>
+    private static uint ReadWord(byte[] value, int index) =>
         BinaryPrimitives.ReadUInt32LittleEndian(value.AsSpan(4 * index));
     private static ulong ToNumber(byte[] value) => BinaryPrimitives.ReadUInt64LittleEndian(value);
 

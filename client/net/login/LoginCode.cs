@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Why the login server refuses; sent in place of a session.</summary>
+/// <summary>The reasons why the login server refuses a login. It sends them instead of a session ID.</summary>
 [Given]
 public static class LoginCode
 {

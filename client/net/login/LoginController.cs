@@ -4,13 +4,13 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>Fetches the account's roles, creates the chosen one when it isn't among them, and logs it in.</summary>
+/// <summary>Requests the account's roles, creates the chosen role if it isn't among them, and logs it in.</summary>
 public sealed class LoginController : FlowController
 {
-    public const int FETCH = 0;
-    public const int CREATE = 1;
-    public const int TAKE_ID = 2;
-    public const int LOGIN = 3;
+    public const int FETCH_ROLES = 0;
+    public const int CREATE_ROLE = 1;
+    public const int USE_CREATED_ROLE = 2;
+    public const int LOGIN_ROLE = 3;
     public const int DONE = 4;
     public const int NO_ROLE = 20;
 
@@ -42,25 +42,25 @@ public sealed class LoginController : FlowController
 
     public override void DoLoop()
     {
-        if (IsWaiting() || mCompleted)
+        if (CheckWaiting() || mCompleted)
             return;
         mLastTime = Time.RealNow;
         switch (mStep)
         {
-            case FETCH:
+            case FETCH_ROLES:
                 mSending = true;
                 ProtoHelper.GetRoles(ServerId);
                 break;
-            case CREATE:
+            case CREATE_ROLE:
                 mSending = true;
                 ProtoHelper.CreatePlayer(
                     ConnectHelper.connectParams.rolename, ConnectHelper.connectParams.prof, ServerId);
                 break;
-            case TAKE_ID when mProtoData is PlayerProto created:
+            case USE_CREATED_ROLE when mProtoData is PlayerProto created:
                 mPlayerId = created.player.playerId;
-                GoToStep(LOGIN);
+                GoToStep(LOGIN_ROLE);
                 break;
-            case LOGIN:
+            case LOGIN_ROLE:
                 LoginRole();
                 break;
             case DONE:
@@ -122,32 +122,33 @@ public sealed class LoginController : FlowController
 
     private void OnGetRoles(KxProto proto)
     {
-        if (!Accept("getRoles", proto))
+        if (!AcceptReply("getRoles", proto))
             return;
         Login.isRolesFetched = true;
         Login.playerList.AddRange(((PlayerlistProto)proto).players);
-        // It goes on when the player has chosen.
+        // Wait until the player has chosen a role.
         isPaused = true;
     }
 
     private void OnCreatePlayer(KxProto proto)
     {
-        if (!Accept("createPlayer", proto))
+        if (!AcceptReply("createPlayer", proto))
             return;
         PlayerBrief role = ((PlayerProto)proto).player;
         mProtoData = new PlayerProto { player = role };
         Login.playerList.Add(role);
-        // A server may name her otherwise. By this name she is found from now on, also when a lost session is taken up again.
+        // Store the name from the server, because the server may have changed it. The role is found by this name from
+        // now on, also after a reconnect.
         ConnectHelper.connectParams.rolename = role.name ?? ConnectHelper.connectParams.rolename;
-        // First of all: whatever comes of the report, the role exists.
-        GoToStep(TAKE_ID);
+        // Set the next step before the report to the channel, because the role exists even if the report fails.
+        GoToStep(USE_CREATED_ROLE);
         GlobalContext.platformManager.SubmitGameData(U8ExtraGameData.TYPE_CREATE_ROLE, role.playerId, role.prof,
             role.name, role.level, role.registTime, ConfigHelper.GetProfSex(role.prof), NO_PARTY, 0, 0, null);
     }
 
     private void OnLoginPlayer(KxProto proto)
     {
-        if (Accept("loginPlayer", proto))
+        if (AcceptReply("loginPlayer", proto))
             GoToStep(DONE);
     }
 }

@@ -2,35 +2,38 @@ using System.Text;
 
 namespace Kestrun.Game;
 
-/// <content>The logic server: it accepts the session, names the roles, and lets one of them in.</content>
+/// <content>
+/// The second part of the login: the logic server accepts the session, sends the account's roles, and logs in one of
+/// them.
+/// </content>
 public partial class LoginManager
 {
-    /// <summary>Milliseconds.</summary>
+    /// <summary>Milliseconds between two steps of the login.</summary>
     private const int CONTROLLER_PERIOD = 10;
 
     private LoginController? mLoginController;
     private uint mTimerId;
 
-    /// <summary>A role is about to enter the game.</summary>
+    /// <summary>True while a role is being logged in.</summary>
     public bool isRunning { get; private set; }
 
-    /// <summary>It registers for replies, so it begins with the first use.</summary>
+    /// <summary>The controller is created at its first use, because its constructor registers reply handlers.</summary>
     private LoginController Controller => mLoginController ??= new LoginController();
 
-    /// <summary>Takes each frame of the logic server until it has accepted the client.</summary>
+    /// <summary>Handles the frames of the logic server until it has accepted the client.</summary>
     public void OnRecvLogic(byte[] buffData)
     {
         if (isLogicConnected)
             return;
         string answer = Encoding.ASCII.GetString(buffData);
-        if (!answer.StartsWith(ACCEPTED, StringComparison.Ordinal))
+        if (!answer.StartsWith(SUCCESS_CODE, StringComparison.Ordinal))
         {
             LogHelper.Warning("connect logic failure:" + answer);
             GlobalContext.appMgr.Relogin(false);
             return;
         }
 
-        // Another login may come without the end of the last one.
+        // The last login may not have ended properly, so remove its data.
         playerList.Clear();
         mIsRolesFetched = false;
         mIsLogicLogined = false;
@@ -40,7 +43,8 @@ public partial class LoginManager
     }
 
     /// <summary>
-    /// Logs the chosen role in, after creating it if there is none of its name. One that is in the game leaves first.
+    /// Logs in the chosen role, and creates it first if the account has no role of this name. If another role is in the
+    /// game, it is logged out.
     /// </summary>
     public void EnterGame()
     {
@@ -50,16 +54,16 @@ public partial class LoginManager
         if (GlobalConstant.IS_NETWORK)
             isRunning = true;
         else
-            playerInfo.level = Math.Max(1, LevelOfSettings());
+            playerInfo.level = Math.Max(1, GetConfiguredLevel());
 
         Controller.DoReset();
-        Controller.GoToStep(HasRole() ? LoginController.LOGIN : LoginController.CREATE);
+        Controller.GoToStep(HasRole() ? LoginController.LOGIN_ROLE : LoginController.CREATE_ROLE);
         Controller.isPaused = false;
         if (isRunning)
             StartTimer();
     }
 
-    /// <summary>The account has a role of the chosen name.</summary>
+    /// <summary>Returns whether the account has a role with the chosen name.</summary>
     public bool HasRole() => playerList.Exists(role => role.name == ConnectHelper.connectParams.rolename);
 
     public void TryEnterLogic()
@@ -78,7 +82,9 @@ public partial class LoginManager
         isRunning = false;
     }
 
-    /// <summary>Ends what is under way; the next frames are those of a new handshake.</summary>
+    /// <summary>
+    /// Cancels the login. After that, the next frame from the logic server counts as the answer to a new handshake.
+    /// </summary>
     public void Stop()
     {
         Reset();
@@ -91,7 +97,7 @@ public partial class LoginManager
             mTimerId = GlobalContext.timerManager.AddTimer(0, CONTROLLER_PERIOD, TryEnterLogic);
     }
 
-    private static int LevelOfSettings()
+    private static int GetConfiguredLevel()
     {
         try
         {

@@ -4,12 +4,15 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>The login server: both sides agree on a secret, and the account's token comes back as a session.</content>
+/// <content>
+/// The first part of the login: the client and the login server agree on a secret, and the server returns a session ID
+/// for the account's token.
+/// </content>
 public partial class LoginManager
 {
-    private const string ACCEPTED = "200";
-    private const string PUBLISHED = "publish";
-    private const string NOTHING = "Null";
+    private const string SUCCESS_CODE = "200";
+    private const string DEFAULT_OPEN_ID = "publish";
+    private const string NO_SUB_CHANNEL = "Null";
 
     private static readonly byte[] DEFAULT_KEY = new byte[8];
 
@@ -17,21 +20,25 @@ public partial class LoginManager
     private byte[] mChallenge = [];
     private byte[] mClientKey = [];
 
-    /// <summary>What the client waits for.</summary>
-    private enum Step { Challenge = 0, ServerKey = 1, Verdict = 2 }
+    /// <summary>The line that the client expects next from the login server.</summary>
+    private enum Step { Challenge = 0, ServerKey = 1, Result = 2 }
 
-    /// <summary>Empty before the login server has sent its key.</summary>
+    /// <summary>The secret that both sides have agreed on; empty before the login server has sent its key.</summary>
     public byte[] secret { get; private set; } = [];
 
-    /// <summary>What requests are masked with: the secret, or zeros.</summary>
+    /// <summary>The key that masks requests: the secret, or zeros before there is one.</summary>
     public byte[] cryptKey { get; private set; } = DEFAULT_KEY;
 
     [Given] public int cryptLen => cryptKey.Length;
 
-    /// <summary>Of the session: 0 without one; below, why the login server refused.</summary>
+    /// <summary>
+    /// The ID of the session. 0 if there is none; negative if the login server has refused, see
+    /// <see cref="LoginCode"/>.
+    /// </summary>
     public int subid { get; set; }
 
-    /// <param name="flag">Forget the session and its secret too.</param>
+    /// <summary>Resets the handshake.</summary>
+    /// <param name="flag">True to delete the session and its secret, too.</param>
     public void ResetParam(bool flag)
     {
         mStep = Step.Challenge;
@@ -44,7 +51,7 @@ public partial class LoginManager
         subid = 0;
     }
 
-    /// <summary>Takes each line of the login server.</summary>
+    /// <summary>Handles the lines of the login server.</summary>
     public void OnRecvLogin(byte[] buffData)
     {
         string line = Encoding.ASCII.GetString(buffData);
@@ -56,24 +63,28 @@ public partial class LoginManager
 
         try
         {
-            Answer(line[..^1]);
+            HandleLine(line[..^1]);
         }
         catch
         {
-            // The handshake can't go on. Whoever waits for its end looks for a closed connection.
+            // Close the connection, because the handshake can't continue. The code that waits for the login then
+            // notices the failure.
             GlobalContext.networkManager.Disconnect();
             throw;
         }
     }
 
-    /// <summary>A line with a space begins with a code.</summary>
+    /// <summary>
+    /// Returns false if a line of the login server reports an error. Only a line that contains a space begins with a
+    /// result code. All other lines count as a success.
+    /// </summary>
     public bool CheckError(string data, out string code)
     {
-        code = ACCEPTED;
+        code = SUCCESS_CODE;
         if (!data.Contains(' '))
             return true;
-        code = data[..Math.Min(ACCEPTED.Length, data.Length)];
-        if (code == ACCEPTED)
+        code = data[..Math.Min(SUCCESS_CODE.Length, data.Length)];
+        if (code == SUCCESS_CODE)
             return true;
         LogHelper.Warning("login failure: " + data);
         return false;
@@ -81,7 +92,7 @@ public partial class LoginManager
 
     public void SendData(string str) => GlobalContext.networkManager.Send(Encoding.ASCII.GetBytes(str + "\n"), 0);
 
-    private void Answer(string line)
+    private void HandleLine(string line)
     {
         switch (mStep)
         {
@@ -92,7 +103,7 @@ public partial class LoginManager
                 SendToken(line);
                 break;
             default:
-                TakeVerdict(line);
+                HandleResult(line);
                 break;
         }
     }
@@ -115,15 +126,15 @@ public partial class LoginManager
         secret = agreed;
         cryptKey = agreed;
         SendData(HandshakeCrypt.base64encode(HandshakeCrypt.hmac64(mChallenge, agreed)));
-        SendData(HandshakeCrypt.base64encode(HandshakeCrypt.desencode(agreed, MakeToken())));
-        mStep = Step.Verdict;
+        SendData(HandshakeCrypt.base64encode(HandshakeCrypt.desencode(agreed, CreateToken())));
+        mStep = Step.Result;
     }
 
-    private static string MakeToken()
+    private static string CreateToken()
     {
         U8LoginResult login = GlobalContext.platformManager.GetLoginResult();
-        string extra = MakeExtra(login);
-        // This may correct the user that the token names.
+        string extra = CreateExtraData(login);
+        // This call may correct the user name that the token contains.
         GlobalContext.platformManager.CheckUserId();
         ConnectParams chosen = ConnectHelper.connectParams;
         return $"{ToBase64(chosen.user)}@{ToBase64(chosen.GetDoor())}:{ToBase64(login.timestamp)}" +
@@ -131,29 +142,29 @@ public partial class LoginManager
             $"${ToBase64(login.channelKey)};{ToBase64(extra)}";
     }
 
-    private static string MakeExtra(in U8LoginResult login)
+    private static string CreateExtraData(in U8LoginResult login)
     {
-        string openId = login.openId is { Length: > 0 } known ? known : PUBLISHED;
+        string openId = login.openId is { Length: > 0 } known ? known : DEFAULT_OPEN_ID;
         VersionMgr versions = GlobalContext.verMgr;
         string extra = $"{login.platformId}#{openId}#{login.deviceId}" +
             $"#{versions.GetUseResVersion()}_{versions.GetCodeVersion()}#";
         if (!GlobalContext.appMgr.simulatorLogin)
             return extra + login.subChannelKey;
-        string subKey = login.subChannelKey is { Length: > 0 } key ? key : NOTHING;
+        string subKey = login.subChannelKey is { Length: > 0 } key ? key : NO_SUB_CHANNEL;
         return $"{extra}{subKey}#{GlobalContext.platformManager.GetSimulatorCode()}";
     }
 
-    private void TakeVerdict(string line)
+    private void HandleResult(string line)
     {
-        // The server has said all that it will say. Whoever hears of the session may open the next connection at once.
+        // The server sends nothing more. Close the connection first, because event listeners may open the next one at once.
         GlobalContext.networkManager.Disconnect();
-        if (line.StartsWith(ACCEPTED, StringComparison.Ordinal))
-            TakeSession(line[ACCEPTED.Length..].TrimStart());
+        if (line.StartsWith(SUCCESS_CODE, StringComparison.Ordinal))
+            ReadSession(line[SUCCESS_CODE.Length..].TrimStart());
         else
             ResetParam(true);
     }
 
-    private void TakeSession(string text)
+    private void ReadSession(string text)
     {
         string number = Encoding.ASCII.GetString(HandshakeCrypt.base64decode(text));
         subid = int.TryParse(number, CultureInfo.InvariantCulture, out int id) ? id : 0;

@@ -1,8 +1,8 @@
 namespace Kestrun.Game;
 
 /// <summary>
-/// Logs the player in: proves to the login server who he is, to the logic server that he did so, and enters a role. One
-/// message after the other, as they arrive.
+/// Logs the player in. The login server checks the account and creates a session, the logic server accepts the session,
+/// and then a role enters the game.
 /// </summary>
 public sealed partial class LoginManager : KxSingleton<LoginManager>
 {
@@ -10,14 +10,17 @@ public sealed partial class LoginManager : KxSingleton<LoginManager>
     private bool mIsLogicConnected;
     private bool mIsRolesFetched;
 
-    /// <summary>A role is in the game.</summary>
+    /// <summary>True if a role is in the game. Always true in offline play.</summary>
     public bool isLogicLogined
     {
         get => mIsLogicLogined || !GlobalConstant.IS_NETWORK;
         set => mIsLogicLogined = value;
     }
 
-    /// <summary>The logic server has accepted the client and now exchanges messages with it.</summary>
+    /// <summary>
+    /// True if the logic server has accepted the client, so that they can exchange messages. Always true in offline
+    /// play.
+    /// </summary>
     public bool isLogicConnected
     {
         get => mIsLogicConnected || !GlobalConstant.IS_NETWORK;
@@ -30,7 +33,7 @@ public sealed partial class LoginManager : KxSingleton<LoginManager>
         set => mIsRolesFetched = value;
     }
 
-    /// <summary>The player in the game, the same record the whole time.</summary>
+    /// <summary>The player in the game. This object stays the same when another role logs in.</summary>
     public PlayerInfo playerInfo { get; } = new();
 
     /// <summary>The account's roles on the chosen server.</summary>

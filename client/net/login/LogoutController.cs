@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Tells the server that the player leaves. Nobody waits for the reply.</summary>
+/// <summary>Sends a logout request. Nothing waits for the reply.</summary>
 public sealed class LogoutController : FlowController
 {
     public override void DoLoop()

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>A role of the account.</summary>
+/// <summary>The main data of one of the account's roles, which the role window shows.</summary>
 public struct PlayerBrief
 {
     public long playerId;
@@ -8,11 +8,13 @@ public struct PlayerBrief
     public int prof;
     public int level;
     public int sceneId;
-    /// <summary>The server on which it was created.</summary>
+    /// <summary>The ID of the server on which the role was created.</summary>
     public int createSrvId;
-    /// <summary>When it was created; 0 when the server doesn't say.</summary>
+    /// <summary>The time at which the role was created; 0 if the server doesn't send it.</summary>
     public long registTime;
-    /// <summary>What it wears, by the rows of "magical_list"; null when the server doesn't say.</summary>
+    /// <summary>
+    /// The items that the role wears, by their IDs in the table "magical_list"; null if the server doesn't send them.
+    /// </summary>
     public int[]? magicalList;
 
     public static PlayerBrief Read(SpObject role) => new()
@@ -28,7 +30,7 @@ public struct PlayerBrief
     };
 }
 
-/// <summary>The roles of the account.</summary>
+/// <summary>A reply with the roles of the account.</summary>
 public sealed class PlayerlistProto : KxProto
 {
     public readonly List<PlayerBrief> players = [];
@@ -55,10 +57,10 @@ public sealed class PlayerlistProtoParser : KxProtoParser
     }
 }
 
-/// <summary>A role that has just been created.</summary>
+/// <summary>A reply with a new role.</summary>
 public sealed class PlayerProto : KxProto
 {
-    /// <summary>That of the reply before, when this one brings none.</summary>
+    /// <summary>The new role. If a reply contains none, the role of the last reply stays here.</summary>
     public PlayerBrief player;
 }
 

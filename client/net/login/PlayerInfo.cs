@@ -2,11 +2,11 @@ using System.Globalization;
 
 namespace Kestrun;
 
-/// <summary>The player who is in the game.</summary>
+/// <summary>The data of the player who is in the game.</summary>
 public sealed class PlayerInfo
 {
     public long playerId;
-    /// <summary>The hero in the current scene.</summary>
+    /// <summary>The ID of the hero's entity in the current scene.</summary>
     public long entityId;
     public string? name;
     public int prof;
@@ -14,19 +14,19 @@ public sealed class PlayerInfo
     public long petEntityId;
     public int[]? petMagicList;
     public long petConfigID;
-    /// <summary>The current scene.</summary>
+    /// <summary>The ID of the current scene.</summary>
     public int mapId;
     public float mapX;
     public float mapY;
     public float mapZ;
-    /// <summary>The server's time when it sent the player's data.</summary>
+    /// <summary>The server's time at which it sent the player's data.</summary>
     public long timestamp;
     public long registTime;
-    /// <summary>0 outside dungeons.</summary>
+    /// <summary>The ID of the current dungeon; 0 outside of dungeons.</summary>
     public long dungeonId;
     public string? gangName;
     public int vip;
-    /// <summary>How much was recharged.</summary>
+    /// <summary>The amount of currency that the player has bought.</summary>
     public int rechange;
     public int weaponId;
     public int[]? magicalList;
@@ -34,12 +34,12 @@ public sealed class PlayerInfo
 
     private Dictionary<string, object?>? mProps;
 
-    /// <summary>The server's attributes by name; null before the first.</summary>
+    /// <summary>The player's attributes from the server, by name; null until the first arrives.</summary>
     public Dictionary<string, object?>? props => mProps;
 
     public void UpdateProp(string key, object? value) => (mProps ??= [])[key] = value;
 
-    /// <summary>Takes over all that isn't null. Some attributes have a field besides.</summary>
+    /// <summary>Stores all values that aren't null. Some attributes also have a field here, which is set as well.</summary>
     public void UpdateProps(IReadOnlyDictionary<string, object?>? values)
     {
         mProps ??= [];
@@ -71,7 +71,7 @@ public sealed class PlayerInfo
         }
     }
 
-    /// <summary>Forgets the role. What belongs to its pet, its guild and the account's payments stays.</summary>
+    /// <summary>Resets the data of the role. The data of its pet, its guild and the account's payments stays.</summary>
     public void Clear()
     {
         playerId = 0;
@@ -93,7 +93,7 @@ public sealed class PlayerInfo
         mProps = null;
     }
 
-    /// <summary>A number may come wider than it needs to.</summary>
+    /// <summary>Converts a number of any type. If it doesn't fit into an int, the result is the nearest int.</summary>
     private static int ToInt(object value) =>
         (int)Math.Clamp(Convert.ToInt64(value, CultureInfo.InvariantCulture), int.MinValue, int.MaxValue);
 

@@ -1,15 +1,17 @@
 namespace Kestrun;
 
 /// <summary>
-/// What a reply of the server has said. A parser fills the same one for each reply, so keep nothing of it beyond the
-/// callback.
+/// The content of a server's reply. The parser reuses the same object for each reply, so callbacks must not keep it.
 /// </summary>
 public class KxProto
 {
-    /// <summary>0 when the server did what it was asked.</summary>
+    /// <summary>0 if the server has executed the request; otherwise an error code.</summary>
     public int retCode;
 
-    /// <summary>The whole reply, while it is being handled.</summary>
+    /// <summary>
+    /// The whole reply if a <see cref="CommonProtoParser"/> has read it. Null again as soon as the callback has
+    /// returned.
+    /// </summary>
     public SpObject? originObj;
 
     public virtual void Reset() => retCode = 0;
@@ -17,5 +19,5 @@ public class KxProto
     public bool IsSuccess() => retCode == 0;
 }
 
-/// <summary>Gets a reply.</summary>
+/// <summary>Handles a reply.</summary>
 public delegate void CallbackFunc(KxProto proto);

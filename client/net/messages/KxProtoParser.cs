@@ -1,14 +1,14 @@
 namespace Kestrun;
 
-/// <summary>Reads the replies to one request into a record.</summary>
+/// <summary>Reads the replies to one kind of request into a <see cref="KxProto"/>.</summary>
 public class KxProtoParser
 {
     private const string RET_CODE = "retcode";
 
-    /// <summary>Made once by the derived parser.</summary>
+    /// <summary>The object that receives the values of each reply. The derived parser creates it once.</summary>
     public KxProto? protoObj;
 
-    /// <summary>A reply that has no code has succeeded.</summary>
+    /// <summary>Reads a reply. If it contains no code, the request has succeeded.</summary>
     public void Parse(SpObject data)
     {
         if (data[RET_CODE] is { } code && protoObj is not null)
@@ -21,7 +21,10 @@ public class KxProtoParser
     public virtual void Clean() => protoObj?.Clean();
 }
 
-/// <summary>For those who read the reply's values themselves.</summary>
+/// <summary>
+/// A parser that stores the whole reply in <see cref="KxProto.originObj"/>, for callbacks that read its values
+/// themselves.
+/// </summary>
 public sealed class CommonProtoParser : KxProtoParser
 {
     public CommonProtoParser() => protoObj = new KxProto();

@@ -2,29 +2,39 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>The server's clock and the way to it, as far as its replies tell.</content>
+/// <content>Calculates the server's current time, and measures the delay of the connection.</content>
 public partial class ProtoManager
 {
-    private const float FIRST_CLOCK_REQUEST = 1;
+    private const float FIRST_CLOCK_DELAY = 1;
     private const float CLOCK_PERIOD = 5;
-    /// <summary>So many samples, then the average begins anew.</summary>
-    private const int PING_WINDOW = 10;
-    private const float SAMPLES_A_SECOND = 5000;
-    /// <summary>So many periods in which nothing comes mean that the connection is dead, though it may not know yet.</summary>
-    private const int MOST_UNANSWERED = 4;
+    /// <summary>The ping is an average. After this many measurements, a new average begins.</summary>
+    private const int MAX_PING_SAMPLES = 10;
+    /// <summary>The ping is measured in fifths of a millisecond, so a second has this many units.</summary>
+    private const float PING_UNITS_PER_SECOND = 5000;
+    /// <summary>
+    /// The number of clock periods without any message from the server after which the connection counts as lost, even
+    /// if it has reported no failure.
+    /// </summary>
+    private const int MAX_SILENT_PERIODS = 4;
     private const string TIMESTAMP = "timestamp";
 
-    /// <summary>What to expect of a connection with such a ping, in bytes a second.</summary>
+    /// <summary>
+    /// The expected download speeds in bytes per second. Each speed applies if the ping is at least the value before
+    /// it.
+    /// </summary>
     private static readonly (float Ping, int Speed)[] mSpeeds =
         [(1000, 30720), (700, 102400), (500, 307200), (200, 512000)];
 
-    /// <summary>Milliseconds, as of <see cref="mLastUpdateTime"/>; 0 while unknown.</summary>
+    /// <summary>The server's time in milliseconds at <see cref="mLastUpdateTime"/>; 0 if it is unknown.</summary>
     private long mServerTime;
     private long mLastUpdateTime;
     private bool mIsFetching;
-    /// <summary>Periods that have passed with the request out, and without a word of the server.</summary>
-    private int mUnanswered;
-    private long mLastHeard;
+    /// <summary>
+    /// The number of clock periods since the server's last message. It only rises while the client waits for the
+    /// server's time.
+    /// </summary>
+    private int mSilentPeriods;
+    private long mLastMessageTime;
     private int mDelay;
     private float mPing;
     private double mDelayTime;
@@ -32,64 +42,71 @@ public partial class ProtoManager
     private int mAvgCount = 1;
     private long mReqDelayTime;
 
-    /// <summary>Milliseconds.</summary>
+    /// <summary>The server's time in milliseconds.</summary>
     public long serverTime
     {
         set
         {
             mServerTime = value;
-            mLastUpdateTime = Now;
+            mLastUpdateTime = NowTicks;
         }
     }
 
     public long serverTimeSeconds => CalcServerTime(true);
     [Given] public long serverTimeMilliSeconds => CalcServerTime(false);
-    /// <summary>Half a round trip, in milliseconds: the last one, or what is on the way already takes longer.</summary>
-    public int delay => IsWaiting ? Math.Max(mDelay, HalfWaySince(mReqDelayTime)) : mDelay;
+    /// <summary>
+    /// Half the time of a round trip, in milliseconds. It is measured at each request for the server's time. If the
+    /// current request already takes longer than the last one, half of its waiting time is used.
+    /// </summary>
+    public int delay => IsWaitingForTime ? Math.Max(mDelay, GetHalfTimeSince(mReqDelayTime)) : mDelay;
     [Given] public float ping => mPing;
     public int downSpeed => GetDownSpeed();
 
-    /// <summary>For the server's time, or for a connection that has just been lost.</summary>
-    private bool IsWaiting =>
-        mReqDelayTime > 0 && (mIsFetching && !IsIgnored || !GlobalContext.networkManager.IsConnected());
+    /// <summary>True while the client waits for the server's time, or if the connection was lost while it waited.</summary>
+    private bool IsWaitingForTime =>
+        mReqDelayTime > 0 && (mIsFetching && !IsRequestIgnored || !GlobalContext.networkManager.IsConnected());
 
-    /// <summary>A server that still says other things a whole period later doesn't answer this question.</summary>
-    private bool IsIgnored => mLastHeard - mReqDelayTime > CLOCK_PERIOD * TimeSpan.TicksPerSecond;
+    /// <summary>
+    /// True if the server ignores the request for its time: more than one clock period after the request, it still
+    /// sends other messages.
+    /// </summary>
+    private bool IsRequestIgnored => mLastMessageTime - mReqDelayTime > CLOCK_PERIOD * TimeSpan.TicksPerSecond;
 
-    /// <summary>The steady clock in ticks: no change of the local one disturbs what was measured.</summary>
-    private static long Now => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
+    /// <summary>The current time in ticks. It doesn't change when the device's clock is set.</summary>
+    private static long NowTicks => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
 
     public int GetDownSpeed()
     {
-        foreach (var (least, speed) in mSpeeds)
+        foreach (var (minPing, speed) in mSpeeds)
         {
-            if (mPing >= least)
+            if (mPing >= minPing)
                 return speed;
         }
 
         return 0;
     }
 
-    /// <summary>The server's time, or the local one while that is unknown.</summary>
+    /// <summary>Returns the server's time, or the device's time if the server's is unknown.</summary>
     public long CalcServerTime(bool bSecond)
     {
-        // Each part is rounded for itself.
+        // The server's time and the elapsed time are rounded down separately, so the result in seconds can be 1 too
+        // low.
         if (GlobalConstant.IS_NETWORK && mServerTime != 0)
         {
-            long elapsed = mLastUpdateTime == 0 ? 0 : Now - mLastUpdateTime;
+            long elapsed = mLastUpdateTime == 0 ? 0 : NowTicks - mLastUpdateTime;
             return bSecond
                 ? mServerTime / 1000 + elapsed / TimeSpan.TicksPerSecond
                 : mServerTime + elapsed / TimeSpan.TicksPerMillisecond;
         }
 
-        // Not by local time: its distance to the epoch has changed since, and changes with every summer.
+        // Use UTC: the difference between local time and the epoch changes with daylight saving time.
         TimeSpan local = DateTime.UtcNow - DateTime.UnixEpoch;
         return (long)(bSecond ? local.TotalSeconds : local.TotalMilliseconds);
     }
 
     /// <summary>
-    /// Asks for the server's time, once the server listens and the last answer has come. When neither that nor anything else comes,
-    /// nothing will.
+    /// Requests the server's time, unless the last request is still unanswered. Closes the connection if no message at
+    /// all has arrived for several clock periods.
     /// </summary>
     public void FetchServerTime()
     {
@@ -99,47 +116,47 @@ public partial class ProtoManager
             return;
         if (mIsFetching)
         {
-            if (++mUnanswered == MOST_UNANSWERED)
-                GlobalContext.networkManager.GiveUp();
+            if (++mSilentPeriods == MAX_SILENT_PERIODS)
+                GlobalContext.networkManager.DropConnection();
             return;
         }
 
         mIsFetching = true;
-        mUnanswered = 0;
-        mReqDelayTime = Now;
+        mSilentPeriods = 0;
+        mReqDelayTime = NowTicks;
         mDelayTime = Time.ExactNow;
         SendProto(ADJUST_CLOCK, null);
     }
 
-    /// <summary>Something has come, whatever it is.</summary>
-    private void HearServer()
+    /// <summary>Called for each message of the server, whatever it contains.</summary>
+    private void OnMessageReceived()
     {
-        mLastHeard = Now;
-        mUnanswered = 0;
+        mLastMessageTime = NowTicks;
+        mSilentPeriods = 0;
     }
 
     public void OnAdjustClock(KxProto proto)
     {
         mIsFetching = false;
-        long now = Now;
+        long now = NowTicks;
         if (mReqDelayTime > 0)
-            mDelay = HalfWaySince(mReqDelayTime);
+            mDelay = GetHalfTimeSince(mReqDelayTime);
         mLastUpdateTime = now;
-        mServerTime = proto.originObj!.Need(TIMESTAMP).AsLong() + mDelay;
+        mServerTime = proto.originObj!.GetRequired(TIMESTAMP).AsLong() + mDelay;
 
-        if (mAvgCount > PING_WINDOW)
+        if (mAvgCount > MAX_PING_SAMPLES)
         {
             mPingCount = 0;
             mAvgCount = 0;
         }
 
-        mPingCount += MathF.Ceiling((float)(Time.ExactNow - mDelayTime) * SAMPLES_A_SECOND);
+        mPingCount += MathF.Ceiling((float)(Time.ExactNow - mDelayTime) * PING_UNITS_PER_SECOND);
         mPing = MathF.Ceiling(mPingCount / ++mAvgCount);
     }
 
-    private static int HalfWaySince(long start) => (int)((Now - start) / (2 * TimeSpan.TicksPerMillisecond));
+    private static int GetHalfTimeSince(long start) => (int)((NowTicks - start) / (2 * TimeSpan.TicksPerMillisecond));
 
-    private void CleanClock()
+    private void ResetClock()
     {
         mServerTime = 0;
         mLastUpdateTime = 0;

@@ -3,7 +3,8 @@ using System.Text;
 namespace Kestrun.Game;
 
 /// <content>
-/// The first line to the logic server: it names the session and proves that the client knows its secret.
+/// Sends the first line to the logic server. The line names the session, and proves that the client knows the session's
+/// secret.
 /// </content>
 public partial class ProtoManager
 {

@@ -4,18 +4,24 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// What the server says. Events of the world come by long poll: one request is always out, and its reply brings all
-/// that has happened. While a scene loads they wait; so do the scripts' replies, and both keep their order.
+/// Handles the messages from the server. Events of the game world arrive by long polling: one request is always open,
+/// and its reply contains all new events. While a scene loads, the client holds back events and the replies to scripts,
+/// and keeps their order.
 /// </content>
 public partial class ProtoManager
 {
-    private const int SHORTEST_FRAME = 7;
+    private const int MIN_FRAME_LENGTH = 7;
     private const int RECEIVE_SIZE = 65536;
     private const string REQUEST_EVENT = "requestEvent";
-    /// <summary>Replies in a row that nobody waits for. A server that is in its senses sends one at a time at most.</summary>
-    private const int MOST_UNASKED = 100;
-    /// <summary>Events that the scene may have to read before the server is asked for more; a few frames' work.</summary>
-    private const int MOST_UNREAD = 2000;
+    /// <summary>
+    /// The maximum number of replies in a row that belong to no open request. A normal server sends at most one.
+    /// </summary>
+    private const int MAX_UNEXPECTED_REPLIES = 100;
+    /// <summary>
+    /// The client requests no further events while more than this many events wait in the scene. The scene handles that
+    /// number within a few frames.
+    /// </summary>
+    private const int MAX_UNREAD_EVENTS = 2000;
 
     private readonly SpStream mRecvPackStream = new(RECEIVE_SIZE);
     private readonly SpStream mRecvUnpackStream = new(RECEIVE_SIZE);
@@ -24,17 +30,19 @@ public partial class ProtoManager
     private readonly List<int> mSessionList = [];
     private readonly List<int> mSessionLuaList = [];
     private readonly Queue<CacheResult> mCacheResults = new();
-    private int mUnasked;
+    private int mUnexpectedReplies;
     private bool mSpecialWaiting;
     private bool mSpecialPaused;
-    /// <summary>The next request waits until the scene has kept up.</summary>
-    private bool mIsBehind;
+    /// <summary>
+    /// True while the client delays its next request for events, because too many events wait in the scene.
+    /// </summary>
+    private bool mIsSceneBehind;
 
     private enum CacheResultType { SpecialResult = 0, LuaResult = 1 }
 
     private readonly record struct CacheResult(CacheResultType Type, SpRpcResult? Result, int SessionId, string Data);
 
-    /// <summary>Holds back events and the scripts' replies.</summary>
+    /// <summary>True to hold back events and the replies to scripts.</summary>
     public bool specialPaused
     {
         get => mSpecialPaused;
@@ -47,23 +55,23 @@ public partial class ProtoManager
         }
     }
 
-    /// <summary>Takes every frame of the logic server once it has accepted the client.</summary>
+    /// <summary>Handles the frames of the logic server after it has accepted the client.</summary>
     public void RecvProto(byte[] buff)
     {
-        HearServer();
-        if (buff.Length < SHORTEST_FRAME)
+        OnMessageReceived();
+        if (buff.Length < MIN_FRAME_LENGTH)
         {
             LogHelper.Error("recv pack data error: " +
                 string.Concat(buff.Select(b => b.ToString("x2", CultureInfo.InvariantCulture) + " ")));
-            // Where one frame is wrong, nobody knows where the next one begins.
-            GlobalContext.networkManager.GiveUp();
+            // Close the connection, because after an invalid frame the start of the next one is unknown.
+            GlobalContext.networkManager.DropConnection();
             return;
         }
 
-        if (++mUnasked > MOST_UNASKED)
+        if (++mUnexpectedReplies > MAX_UNEXPECTED_REPLIES)
         {
-            LogHelper.Error($"the server has sent {mUnasked} replies in a row that nobody waits for");
-            GlobalContext.networkManager.GiveUp();
+            LogHelper.Error($"the server has sent {mUnexpectedReplies} replies in a row that nobody waits for");
+            GlobalContext.networkManager.DropConnection();
             return;
         }
 
@@ -72,12 +80,12 @@ public partial class ProtoManager
             (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(buff);
             if (mSessionList.Remove(session))
             {
-                mUnasked = 0;
+                mUnexpectedReplies = 0;
                 RecvEvents(body);
             }
             else if (mSessionLuaList.Remove(session))
             {
-                mUnasked = 0;
+                mUnexpectedReplies = 0;
                 string data = Convert.ToBase64String(body);
                 mCacheResults.Enqueue(new CacheResult(CacheResultType.LuaResult, null, session, data));
                 DispatchMsg();
@@ -92,13 +100,13 @@ public partial class ProtoManager
         }
     }
 
-    /// <summary>Asks for further events, unless that has been done or they are held back.</summary>
+    /// <summary>Requests the next events, unless a request is already open or events are held back.</summary>
     public void StartSpecialProto()
     {
         if (mSpecialPaused || mSpecialWaiting)
             return;
-        mIsBehind = GlobalContext.sceneManager.OrNull() is { } scene && scene.GetUnreadCount() > MOST_UNREAD;
-        if (mIsBehind)
+        mIsSceneBehind = GlobalContext.sceneManager.OrNull() is { } scene && scene.GetUnreadCount() > MAX_UNREAD_EVENTS;
+        if (mIsSceneBehind)
             return;
         int session = SendProto(REQUEST_EVENT, null);
         if (session == 0)
@@ -107,29 +115,30 @@ public partial class ProtoManager
             return;
         }
 
-        // Its reply is a batch, not a message, and so never reaches the codec that would forget the session.
-        mRpc!.Forget(session);
+        // SpRpc keeps each request until it decodes the reply. It never decodes this reply, which is a batch of events,
+        // so the request must be removed here.
+        mRpc!.ForgetRequest(session);
         mSessionList.Add(session);
         mSpecialWaiting = true;
     }
 
-    /// <summary>Hands on what waits, unless it is held back.</summary>
+    /// <summary>Passes on the waiting events and replies, unless they are held back.</summary>
     public void DispatchMsg()
     {
         if (mSpecialPaused)
             return;
-        // Each is taken out first: a callback that fails doesn't see it again.
+        // Remove each entry before its callback runs, so that a failing callback doesn't receive it again.
         while (mCacheResults.TryDequeue(out CacheResult cached))
         {
             if (cached.Type == CacheResultType.LuaResult)
                 GlobalContext.luaManager.DoProto(cached.SessionId, cached.Data);
             else
-                DispatchAndReturn(cached.Result!);
+                DispatchAndRelease(cached.Result!);
         }
     }
 
-    /// <summary>The events of one protocol that are held back, to be looked at only.</summary>
-    public IEnumerable<SpObject> GetHeldBack(string protocol) =>
+    /// <summary>Returns the events of a protocol that are held back, without removing them.</summary>
+    public IEnumerable<SpObject> GetHeldBackEvents(string protocol) =>
         mCacheResults.Where(cached => cached.Result?.Protocol?.Name == protocol).Select(cached => cached.Result!.Arg).OfType<SpObject>();
 
     public void Dispatch(SpRpcResult result)
@@ -151,7 +160,7 @@ public partial class ProtoManager
         try
         {
             parser.Parse(data);
-            // The callback may bring further replies, which use the same record.
+            // Read the result code first, because the callback may cause further replies, which overwrite this object.
             int code = proto.retCode;
             callback(proto);
             if (code != 0)
@@ -166,9 +175,9 @@ public partial class ProtoManager
     private void RecvEvents(ArraySegment<byte> body)
     {
         mSpecialWaiting = false;
-        // The next request is on its way while this batch is being handled.
+        // Send the next request now, so that the server can answer it while the client handles this batch.
         StartSpecialProto();
-        Fill(mRecvPackStream, body);
+        FillStream(mRecvPackStream, body);
         mRecvUnpackStream.ClearBuffer();
         if (!SpPacker.Unpack(mRecvPackStream, mRecvUnpackStream))
         {
@@ -181,7 +190,10 @@ public partial class ProtoManager
         DispatchMsg();
     }
 
-    /// <summary>Queues the records of a batch: their number, then for each tag, length and message.</summary>
+    /// <summary>
+    /// Reads a batch and queues its events. The batch contains their count, followed by the tag, length and message of
+    /// each.
+    /// </summary>
     public void ParseSpecialProto(SpStream stream)
     {
         ReadOnlySpan<byte> batch = stream.Buffer.AsSpan(stream.Offset, stream.Length);
@@ -189,8 +201,8 @@ public partial class ProtoManager
         int offset = 1;
         for (int i = 0; i < count; i++)
         {
-            (int tag, int length) = LogicPacket.ReadRecordHead(batch[offset..]);
-            offset += LogicPacket.RECORD_HEAD_LENGTH;
+            (int tag, int length) = LogicPacket.ReadEventRecordHead(batch[offset..]);
+            offset += LogicPacket.EVENT_HEAD_LENGTH;
             if (tag == 0)
             {
                 LogHelper.Error("parse single pack error.");
@@ -208,7 +220,7 @@ public partial class ProtoManager
 
     private void RecvReply(ArraySegment<byte> body, int session)
     {
-        Fill(mRecvDispatchStream, body);
+        FillStream(mRecvDispatchStream, body);
         if (mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false) is not { } result)
         {
             LogHelper.Error("sproto parse error: ");
@@ -216,14 +228,14 @@ public partial class ProtoManager
         }
 
         if (result.Op != SpRpcOp.Unknown)
-            mUnasked = 0;
-        DispatchAndReturn(result);
+            mUnexpectedReplies = 0;
+        DispatchAndRelease(result);
     }
 
-    private static void Fill(SpStream stream, ArraySegment<byte> body) =>
+    private static void FillStream(SpStream stream, ArraySegment<byte> body) =>
         stream.FillBuffer(body.Array!, body.Offset, 0, body.Count, body.Count);
 
-    private void DispatchAndReturn(SpRpcResult result)
+    private void DispatchAndRelease(SpRpcResult result)
     {
         try
         {

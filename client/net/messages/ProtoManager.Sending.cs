@@ -1,17 +1,17 @@
 namespace Kestrun.Game;
 
-/// <content>Requests.</content>
+/// <content>Sends requests.</content>
 public partial class ProtoManager
 {
     private readonly byte[] mSendBuff = new byte[LogicPacket.MAX_PACK_LENGTH];
     private readonly SpStream mSendStream = new(LogicPacket.MAX_PACK_LENGTH);
-    /// <summary>The last running number. The handshake takes one too.</summary>
+    /// <summary>The running number of the last request. The handshake uses one, too.</summary>
     private int mAtomIndex;
     private int mSessionId;
 
-    /// <summary>Sends a request of a known protocol.</summary>
-    /// <param name="args">Stays the caller's.</param>
-    /// <returns>Its session, or 0 when it can't be sent.</returns>
+    /// <summary>Sends a request that is declared in the client's schemas.</summary>
+    /// <param name="args">The content of the request. The caller still owns it afterwards.</param>
+    /// <returns>The request's session number, or 0 if it can't be sent.</returns>
     public int SendProto(string proto, SpObject? args)
     {
         if (mRpc is null)
@@ -27,7 +27,7 @@ public partial class ProtoManager
         int length = mSendStream.Length;
         if (length > LogicPacket.MAX_BODY_LENGTH)
             LogHelper.Error($"data length too large:{session},{length}");
-        else if (!IsTag(mSendStream.tag))
+        else if (!IsValidTag(mSendStream.tag))
             LogHelper.Error($"tag id is overflow:{mSendStream.tag}");
         else
         {
@@ -35,12 +35,14 @@ public partial class ProtoManager
             return session;
         }
 
-        mRpc.Forget(session);
+        mRpc.ForgetRequest(session);
         return 0;
     }
 
-    /// <summary>Sends a body that the scripts have encoded and packed themselves; they get the reply.</summary>
-    /// <returns>Its session, or 0 when it can't be sent.</returns>
+    /// <summary>
+    /// Sends a request that the scripts have encoded and packed themselves. The reply also goes to the scripts.
+    /// </summary>
+    /// <returns>The request's session number, or 0 if it can't be sent.</returns>
     public int SendProto(int tag, byte[] buff)
     {
         if (buff.Length > LogicPacket.MAX_BODY_LENGTH)
@@ -49,7 +51,7 @@ public partial class ProtoManager
             return 0;
         }
 
-        if (!IsTag(tag))
+        if (!IsValidTag(tag))
         {
             LogHelper.Error($"tag id is overflow:{tag}");
             return 0;
@@ -68,5 +70,5 @@ public partial class ProtoManager
         GlobalContext.networkManager.Send(mSendBuff, size);
     }
 
-    private static bool IsTag(int tag) => tag is >= 0 and <= ushort.MaxValue;
+    private static bool IsValidTag(int tag) => tag is >= 0 and <= ushort.MaxValue;
 }

@@ -3,40 +3,42 @@ using System.Text;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Sends requests to the logic server and hands on what it says: replies to whoever registered for them, events of the
-/// world in batches, and replies to the scripts' own requests.
+/// Sends requests to the logic server and passes on its messages: replies go to the callbacks that are registered for
+/// them, replies to the scripts' own requests go to the scripts, and events of the game world arrive in batches.
 /// </summary>
 public sealed partial class ProtoManager : KxSingleton<ProtoManager>
 {
     private const string PACKAGE_TYPE = "package";
     private const string ADJUST_CLOCK = "adjustClock";
 
-    /// <summary>The messages of the server have no header, but their codec wants a type for it.</summary>
+    /// <summary>
+    /// The schema of the message header. The codec requires one, although the server's messages have no header.
+    /// </summary>
     private const string s2c = ".package {\n\t\t        type 0 : integer\n\t\t        session 1 : integer }";
 
     private readonly Dictionary<string, CallbackFunc> mCallbacksByName = [];
     private readonly Dictionary<string, KxProtoParser> mProtoParses = [];
     private readonly CommonProtoParser mCommonProtoParser = new();
-    /// <summary>None when playing alone.</summary>
+    /// <summary>Null in offline play.</summary>
     private SpRpc? mRpc;
 
     public override void Init()
     {
         ReadSchemas();
         RegProtoByName(ADJUST_CLOCK, OnAdjustClock, null);
-        Every(FIRST_CLOCK_REQUEST, CLOCK_PERIOD, FetchServerTime);
+        CallRepeatedly(FIRST_CLOCK_DELAY, CLOCK_PERIOD, FetchServerTime);
     }
 
-    /// <summary>Whatever messages were like before: the server goes by the newest version.</summary>
+    /// <summary>Reads the schemas of all messages again, because the server uses those of the newest version.</summary>
     public void ReadSchemas()
     {
         mRpc = GlobalConstant.IS_NETWORK ? SpRpc.Create(s2c, PACKAGE_TYPE) : null;
-        mRpc?.Attach(LoadSchemas());
+        mRpc?.Attach(LoadSchemaTexts());
     }
 
     public override void Loop()
     {
-        if (mIsBehind)
+        if (mIsSceneBehind)
             StartSpecialProto();
         DispatchMsg();
     }
@@ -45,16 +47,19 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
     {
         mAtomIndex = 0;
         mSessionId = 0;
-        mUnasked = 0;
+        mUnexpectedReplies = 0;
         mSpecialPaused = false;
-        mIsBehind = false;
+        mIsSceneBehind = false;
         ForgetRequests();
         while (mCacheResults.TryDequeue(out CacheResult result))
             result.Result?.Arg?.DestroyObj();
-        CleanClock();
+        ResetClock();
     }
 
-    /// <summary>What a connection still owed when it ended never comes, and would keep events from being asked for.</summary>
+    /// <summary>
+    /// Forgets the open requests of a connection that has ended. Their replies never arrive, and waiting for them would
+    /// prevent new requests for events.
+    /// </summary>
     private void ForgetRequests()
     {
         mIsFetching = false;
@@ -63,15 +68,15 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         mSessionLuaList.Clear();
     }
 
-    /// <summary>The latest callback of a name counts.</summary>
-    /// <param name="parser">Null for one that only reads the code.</param>
+    /// <summary>Sets the callback for a protocol's messages. It replaces an earlier one.</summary>
+    /// <param name="parser">Null if the callback reads the values itself, see <see cref="CommonProtoParser"/>.</param>
     public void RegProtoByName(string name, CallbackFunc func, KxProtoParser? parser)
     {
         mCallbacksByName[name] = func;
         mProtoParses[name] = parser ?? mCommonProtoParser;
     }
 
-    /// <summary>The parser of a name, ready for a new reply.</summary>
+    /// <summary>Returns the parser for a protocol, ready for a new message. Null if there is none.</summary>
     public KxProtoParser? FetchParser(string key)
     {
         KxProtoParser? parser = mProtoParses.GetValueOrDefault(key);
@@ -79,7 +84,7 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         return parser;
     }
 
-    /// <summary>Reads a record that came as text within another message.</summary>
+    /// <summary>Decodes a record that another message contains as text. Null if that fails.</summary>
     public SpObject? Decode(string sData, string name)
     {
         try
@@ -94,7 +99,7 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         }
     }
 
-    private static string LoadSchemas()
+    private static string LoadSchemaTexts()
     {
         var schemas = new StringBuilder();
         foreach (string name in ResourceDefine.protoDefines)

@@ -3,19 +3,19 @@ using Newtonsoft.Json;
 
 namespace Kestrun;
 
-/// <summary>The running activity of an Android application, which calls its methods by name.</summary>
+/// <summary>The running activity of an Android application. Its methods are called by their names.</summary>
 public interface IActivity
 {
-    /// <returns>Null from methods without a result.</returns>
+    /// <returns>Null if the method has no result.</returns>
     object? Call(string method, params object?[] args);
 }
 
 /// <summary>
-/// Reaches the channel's SDK through the activity. A call that fails is logged and counts as refused.
+/// Calls the channel's SDK through the Android activity. A failed call is logged and returns a default value.
 /// </summary>
 public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
 {
-    /// <summary>The application's shell sets this before the client starts.</summary>
+    /// <summary>The native part of the application sets this before the client starts.</summary>
     public static IActivity? CurrentActivity { get; set; }
 
     public override void Init(U8InitData data)
@@ -33,11 +33,11 @@ public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
     public override bool Logout()
     {
         LogHelper.Info("call logout ...");
-        return IsSupportLogout() && Do("logout");
+        return IsSupportLogout() && CallAndReturnTrue("logout");
     }
 
-    public override bool ShowAccountCenter() => IsSupportAccountCenter() && Do("showAccountCenter");
-    public override bool SDKExit() => IsSupportExit() && Do("exit");
+    public override bool ShowAccountCenter() => IsSupportAccountCenter() && CallAndReturnTrue("showAccountCenter");
+    public override bool SDKExit() => IsSupportExit() && CallAndReturnTrue("exit");
     public override void SubmitGameData(U8ExtraGameData data) => SDKCall("submitExtraData", EncodeGameData(data));
     public override void Pay(U8PayParams data) => SDKCall("pay", EncodePayParams(data));
     public override bool IsSupportExit() => SDKCall<bool>("isSupportExit");
@@ -47,10 +47,10 @@ public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
     public override string? GetDeviceInfo() => SDKCall<string>("getDeviceInfo");
     public override string? GetSimulatorCode() => SDKCall<string>("getSimulatorCode");
 
-    /// <summary>All members, in the order of the record.</summary>
+    /// <summary>Returns a report as JSON, with all members in the order of their declaration.</summary>
     public static string EncodeGameData(U8ExtraGameData data) => JsonConvert.SerializeObject(data);
 
-    /// <summary>The channel expects an order of its own.</summary>
+    /// <summary>Returns the purchase as JSON, in the order that the channel requires.</summary>
     public static string EncodePayParams(U8PayParams data) => JsonConvert.SerializeObject(new
     {
         data.userId,
@@ -68,7 +68,7 @@ public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
         data.serverName,
     });
 
-    private bool Do(string method)
+    private bool CallAndReturnTrue(string method)
     {
         SDKCall(method);
         return true;

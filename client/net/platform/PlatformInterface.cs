@@ -1,11 +1,14 @@
 namespace Kestrun;
 
-/// <summary>What a channel's SDK offers. Its answers come to <see cref="SdkProxy"/>.</summary>
+/// <summary>The functions of a channel's SDK. Its answers arrive at <see cref="SdkProxy"/>.</summary>
 public abstract class PlatformInterface
 {
     public virtual void Init(U8InitData data) { }
     public abstract void Login();
-    /// <returns>False when the SDK has no such thing; so with the other two.</returns>
+    /// <returns>
+    /// False if the SDK doesn't have this function. The same applies to <see cref="ShowAccountCenter"/> and <see
+    /// cref="SDKExit"/>.
+    /// </returns>
     public abstract bool Logout();
     public abstract bool ShowAccountCenter();
     public abstract void SubmitGameData(U8ExtraGameData data);
@@ -14,13 +17,13 @@ public abstract class PlatformInterface
     public abstract bool IsSupportExit();
     public abstract bool IsSupportAccountCenter();
     public abstract bool IsSupportLogout();
-    /// <summary>The screen has a notch.</summary>
+    /// <summary>Returns whether the screen has a notch.</summary>
     public abstract bool IsHairScreen();
     public abstract string? GetDeviceInfo();
     public abstract string? GetSimulatorCode();
 }
 
-/// <summary>Where there is no SDK: nothing happens, and nothing fails.</summary>
+/// <summary>The platform without an SDK. All calls do nothing, and never fail.</summary>
 public sealed class PlatformDefault : PlatformInterface
 {
     public override void Login() { }

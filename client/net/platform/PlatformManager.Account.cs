@@ -3,18 +3,18 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Game;
 
-/// <content>The player's account at the channel.</content>
+/// <content>Handles the player's account at the channel.</content>
 public partial class PlatformManager
 {
     /// <summary>
-    /// With this the login server knows a default channel. It belongs into the settings of the platform.
+    /// The platform setting that contains the signature for channels without an SDK. The login server requires it.
     /// </summary>
     private const string DEFAULT_SIGN = "defaultServerSign";
 
-    /// <summary>Outlives the manager, as the SDK's login does.</summary>
+    /// <summary>The result of the SDK's login. It is static, because the login outlives this manager.</summary>
     private static U8LoginResult mSdkLoginData;
 
-    /// <summary>User ids by channel key, for stores that review the game.</summary>
+    /// <summary>User IDs by channel key, which replace the normal ones while a store reviews the game.</summary>
     private IReadOnlyDictionary<string, object?>? mForceUserIdDict;
 
     public bool IsLogined() => mSdkLoginData.isSuc;
@@ -38,7 +38,8 @@ public partial class PlatformManager
         mPlatformHandler.Logout();
     }
 
-    /// <returns>The SDK asks the player itself.</returns>
+    /// <summary>Tells the SDK that the player wants to quit.</summary>
+    /// <returns>True if the SDK handles this and asks the player itself; false if the game must do it.</returns>
     public bool Exit()
     {
         if (IsDefaultChannel())
@@ -71,7 +72,7 @@ public partial class PlatformManager
     {
         if (!ParseLoginResult(json))
         {
-            // What came may hold a valid signature, so it isn't repeated here.
+            // Don't log the text, because it may contain a valid signature.
             LogHelper.Error("parse login result error.");
             return;
         }
@@ -94,7 +95,7 @@ public partial class PlatformManager
     public void OnForceRelogin() => GlobalContext.appMgr.Relogin(true);
     public void OnPayFinish() => GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkPayCallback, []);
 
-    /// <summary>What the login server wants to know.</summary>
+    /// <summary>Returns the account data that the login server requires.</summary>
     public U8LoginResult GetLoginResult()
     {
         if (!IsDefaultChannel())
@@ -106,7 +107,7 @@ public partial class PlatformManager
         return mSdkLoginData;
     }
 
-    /// <summary>The user as the servers know him: channel, platform and account in one.</summary>
+    /// <summary>Returns the user ID for the servers. It combines the channel, the platform and the account.</summary>
     public string GenUserId()
     {
         if (mForceUserIdDict?.GetValueOrDefault(mChannelKey) is string { Length: > 0 } forced)
@@ -121,7 +122,7 @@ public partial class PlatformManager
         return id;
     }
 
-    /// <summary>Mends a user that was named before the SDK's login had ended.</summary>
+    /// <summary>Corrects the user ID if it was set before the SDK's login was complete.</summary>
     public void CheckUserId()
     {
         if (IsDefaultChannel() || ConnectHelper.connectParams.user != mChannelData.platformKey)

@@ -5,19 +5,19 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Game;
 
-/// <content>Purchases, and what the channel wants to hear of roles.</content>
+/// <content>Starts purchases, and sends reports about the player's role to the channel.</content>
 public partial class PlatformManager
 {
     private const string NO_PARTY = "无";
-    private const string EXCHANGE = "10";
-    /// <summary>A setting: the name of the currency that is bought.</summary>
+    private const string EXCHANGE_RATE = "10";
+    /// <summary>The platform setting that contains the name of the currency that players buy.</summary>
     private const string MONEY_TYPE = "moneyType";
 
     private bool mFirstLogin;
 
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 
-    /// <summary>The end of a purchase is heard of as an event.</summary>
+    /// <summary>Starts a purchase. An event reports its end.</summary>
     public void Pay(int key, int amount, int chargeType, string productId, string productName, string custom)
     {
         if (IsDefaultChannel())
@@ -36,14 +36,15 @@ public partial class PlatformManager
             postAmount = ToText(amount),
             playerId = ToText(Player.playerId),
             timestamp = ToText(GlobalContext.protoManager.serverTimeSeconds),
-            exchange = EXCHANGE,
+            exchange = EXCHANGE_RATE,
             custom = $"{key}#{chargeType}#{custom}",
         };
         LogHelper.Info($"call pay data: {purchase}");
         mPlatformHandler.Pay(purchase);
     }
 
-    /// <summary>Tells the channel of the player in the game.</summary>
+    /// <summary>Sends a report about the player in the game to the channel.</summary>
+    /// <param name="dataType">The kind of report, a constant of <see cref="U8ExtraGameData"/>.</param>
     public void SubmitGameData(int dataType, IReadOnlyDictionary<string, string>? extra)
     {
         if (IsDefaultChannel())
@@ -84,8 +85,10 @@ public partial class PlatformManager
         });
     }
 
-    /// <summary>What the scripts report.</summary>
-    /// <param name="dataType">Whatever it says, the channel hears of an operation in the interface.</param>
+    /// <summary>Sends a report of the scripts to the channel.</summary>
+    /// <param name="dataType">
+    /// Not used: the report always has the type <see cref="U8ExtraGameData.TYPE_UI_OPERATE"/>.
+    /// </param>
     public void SubmitGameData(string json, int dataType)
     {
         if (IsDefaultChannel())
@@ -112,7 +115,7 @@ public partial class PlatformManager
         });
     }
 
-    /// <summary>Reports, once a login, that the player is in the game.</summary>
+    /// <summary>Reports to the channel that the player is in the game, once for each login.</summary>
     public void PostLogin()
     {
         if (IsAuditServer() && Prefs.GetInt("audit_prof_create", 0) == 1)

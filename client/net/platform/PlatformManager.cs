@@ -6,8 +6,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The way to the channel on which the game was published: its SDK knows the player's account, takes payments and wants
-/// to hear of roles. A channel whose key contains "publish" has none; there, whatever would reach the SDK does nothing.
+/// Connects the game with the channel, which is the store or portal that has published it. The channel's SDK knows the
+/// player's account, handles payments and receives reports about roles. A channel whose key contains "publish" has no
+/// SDK, and all calls to it do nothing.
 /// </summary>
 public sealed partial class PlatformManager : KxSingleton<PlatformManager>
 {
@@ -16,12 +17,14 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     private const string DEFAULT_GAT_CHANNEL_KEY = "publish_gat";
     private const string PROXY = "KxSdkProxy";
     private const string CHANNEL_KEY = "channelKey";
-    private const string SERVER_LIST = "defaultServerKey";
-    private const string GAT_SERVER_LIST = "defaultGatServerKey";
-    /// <summary>A preference: 1 lets a default channel use the addresses above.</summary>
+    private const string SERVER_ADDRESS = "defaultServerKey";
+    private const string GAT_SERVER_ADDRESS = "defaultGatServerKey";
+    /// <summary>
+    /// If this preference is 1, channels without an SDK use the server addresses of the two settings above.
+    /// </summary>
     private const string USES_DEFAULT_SERVERS = "isDefaultServerKey";
 
-    /// <summary>The SDK starts once in a process.</summary>
+    /// <summary>True once the SDK has started. It is static, because the SDK starts only once in a process.</summary>
     private static bool mSDKInited;
 
     private PlatformInterface mPlatformHandler = null!;
@@ -31,7 +34,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     private string mServerKey = "";
     private string mDeviceId = "";
     private int mPlatformId = 1;
-    /// <summary>The channel key that the SDK has told.</summary>
+    /// <summary>The channel key that the SDK has reported.</summary>
     private string mSdkChannekKey = "";
 
     /// <summary>The address of the central web server.</summary>
@@ -40,25 +43,30 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         get
         {
             if (IsDefaultChannel() && Prefs.GetInt(USES_DEFAULT_SERVERS, 0) == 1)
-                mServerKey = GetPlatformInfo(IsDefaultGATChannel() ? GAT_SERVER_LIST : SERVER_LIST);
+                mServerKey = GetPlatformInfo(IsDefaultGATChannel() ? GAT_SERVER_ADDRESS : SERVER_ADDRESS);
             return mServerKey;
         }
     }
 
-    /// <summary>Somebody will answer what the channel is asked. On a desktop there is nobody.</summary>
+    /// <summary>True if there is an SDK that can answer. Desktops have none.</summary>
     public bool HasSdk => mPlatformHandler is not PlatformDefault;
 
-    /// <summary>The game runs them itself, and they don't run now. Whatever answers at their address is something else.</summary>
-    public bool areServersGone { get; set; }
+    /// <summary>
+    /// True while the servers that the game starts itself aren't running. Meanwhile another program may answer at their
+    /// address.
+    /// </summary>
+    public bool areLocalServersDown { get; set; }
 
-    /// <summary>Somebody waits for them. False again as soon as they run, or can't be started.</summary>
-    public bool areServersWanted { get; set; }
+    /// <summary>
+    /// True to request that the game starts its own servers again. It becomes false when they run or can't be started.
+    /// </summary>
+    public bool areLocalServersRequested { get; set; }
 
-    /// <summary>The central web server has gone to another address.</summary>
-    public void MoveServers(string address)
+    /// <summary>Changes the address of the central web server.</summary>
+    public void SetServerAddress(string address)
     {
         mServerKey = address;
-        // This may come before PreLoad, which then reads it there.
+        // If this call comes before PreLoad, that method reads the new address from here.
         GlobalContext.logManager.GetPlatFormCfg().SetValue("serverKey", address);
     }
 
@@ -74,7 +82,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         PersistentRoot.FindOrCreate(PROXY, typeof(SdkProxy));
     }
 
-    /// <summary>Reads the settings with which the game was published.</summary>
+    /// <summary>Reads the platform settings of the published game.</summary>
     public void PreLoad()
     {
         mPlatformCfg = GlobalContext.logManager.GetPlatFormCfg();
@@ -83,7 +91,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         mPlatformId = mPlatformCfg.GetInt("platformId", -1);
     }
 
-    /// <summary>It has started when <see cref="IsInited"/> says so.</summary>
+    /// <summary>Starts the SDK. It is ready when <see cref="IsInited"/> returns true.</summary>
     public void InitSdk() => mPlatformHandler.Init(App.Platform == AppPlatform.IOS
         ? new U8InitData
         {
@@ -95,7 +103,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         }
         : default);
 
-    /// <summary>Takes over what the SDK has told of the channel.</summary>
+    /// <summary>Sets the channel's data. A complete channel key from the SDK replaces the one in the settings.</summary>
     public void DoLoad()
     {
         if (mSdkChannekKey.Split('_').Length == 3)
@@ -129,14 +137,18 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     public ChannelData GetChannelData() => mChannelData;
     public string GetPlatformInfo(string key) => mPlatformCfg.GetValue(key);
     public string GetAppParam(string key) => mPlatformCfg.GetValue(key);
-    public bool IsDefaultChannel() => Contains(DEFAULT_CHANNEL_KEY);
-    [Given] public bool IsDefaultGSChannel() => Contains(DEFAULT_GS_CHANNEL_KEY);
-    public bool IsDefaultGATChannel() => Contains(DEFAULT_GAT_CHANNEL_KEY);
+    public bool IsDefaultChannel() => ChannelKeyContains(DEFAULT_CHANNEL_KEY);
+    [Given] public bool IsDefaultGSChannel() => ChannelKeyContains(DEFAULT_GS_CHANNEL_KEY);
+    public bool IsDefaultGATChannel() => ChannelKeyContains(DEFAULT_GAT_CHANNEL_KEY);
     public bool IsInited() => mSDKInited;
-    /// <summary>A store's reviewers see only what came with the package.</summary>
+    /// <summary>
+    /// Returns whether the game prefers the plain images of its package to those in bundles. This mode is meant for the
+    /// time in which a store reviews the game.
+    /// </summary>
     public bool IsAuditServer() => GlobalContext.resMgr.LoadFromStreamingAssetsFirst;
 
-    /// <param name="appId">0 for the configured one.</param>
+    /// <summary>Returns the address of the game's page in the app store.</summary>
+    /// <param name="appId">0 for the ID in the settings.</param>
     public string GetAppStoreUrl(ulong appId)
     {
         if (appId == 0)
@@ -144,12 +156,15 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         return $"https://apps.apple.com/{GetPlatformInfo("appRegion")}/app/id{appId}";
     }
 
-    /// <summary>Where the content server keeps the channel's build of an application version.</summary>
+    /// <summary>
+    /// Returns the address of the channel's Android package for an application version. The package is on the content
+    /// server.
+    /// </summary>
     [Given]
     public string GetApkDownloadUrl(ulong appVersion) =>
         $"{GlobalContext.appMgr.cdnUrl}App/Android/{appVersion}/{mChannelKey}.apk";
 
-    /// <summary>The SDK has started; it may know the channel better than the settings do.</summary>
+    /// <summary>Called when the SDK has started. It may report another channel key than the settings have.</summary>
     public void OnInitSuc(string json)
     {
         mSDKInited = true;
@@ -157,13 +172,13 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
             mSdkChannekKey = key.ToString();
     }
 
-    public bool IsHairScreen() => Ask(mPlatformHandler.IsHairScreen, "HairScreen", false);
-    public string GetDeviceInfo() => Ask(mPlatformHandler.GetDeviceInfo, nameof(GetDeviceInfo), "null")!;
-    public string GetSimulatorCode() => Ask(mPlatformHandler.GetSimulatorCode, nameof(GetSimulatorCode), "null")!;
+    public bool IsHairScreen() => AskSdk(mPlatformHandler.IsHairScreen, "HairScreen", false);
+    public string GetDeviceInfo() => AskSdk(mPlatformHandler.GetDeviceInfo, nameof(GetDeviceInfo), "null")!;
+    public string GetSimulatorCode() => AskSdk(mPlatformHandler.GetSimulatorCode, nameof(GetSimulatorCode), "null")!;
 
-    private bool Contains(string key) => mChannelKey.Contains(key, StringComparison.Ordinal);
+    private bool ChannelKeyContains(string key) => mChannelKey.Contains(key, StringComparison.Ordinal);
 
-    private static T Ask<T>(Func<T?> query, string name, T unknown)
+    private static T AskSdk<T>(Func<T?> query, string name, T defaultValue)
     {
         try
         {
@@ -176,14 +191,14 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         }
 
         Log.Warning(name + " interface error!!");
-        return unknown;
+        return defaultValue;
     }
 
     private static JToken? ParseJson(string json)
     {
         try
         {
-            // Texts stay as they are: a time stamp that looks like a date is part of what the channel has signed.
+            // Keep texts as they are: a time stamp that looks like a date is part of the data that the channel has signed.
             return JsonConvert.DeserializeObject<JToken>(json, JsonHelper.TokenSettings);
         }
         catch (JsonException)

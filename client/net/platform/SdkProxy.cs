@@ -3,7 +3,9 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>Gets the SDK's answers. The application's shell finds it by the name of its object, "KxSdkProxy".</summary>
+/// <summary>
+/// Receives the SDK's answers. The native part of the application finds it by the name of its object, "KxSdkProxy".
+/// </summary>
 [Given]
 public sealed class SdkProxy : Behaviour
 {
@@ -33,7 +35,9 @@ public sealed class SdkProxy : Behaviour
         Platform.OnLogout();
     }
 
-    /// <summary>Only says that the money is on its way; the purchase ends with <see cref="OnPayFinish"/>.</summary>
+    /// <summary>
+    /// Called when the payment has been accepted. The purchase is complete when <see cref="OnPayFinish"/> is called.
+    /// </summary>
     public void OnPaySuc(string json) => LogHelper.Info("Callback->OnPaySuc");
 
     public void OnPayFinish() => Platform.OnPayFinish();
@@ -45,7 +49,7 @@ public sealed class SdkProxy : Behaviour
     }
 }
 
-/// <summary>Gets what the shell of a phone reports besides, on the object "KxAppProxy".</summary>
+/// <summary>Receives other messages from the native part of a phone's application, on the object "KxAppProxy".</summary>
 public sealed class AppProxy : ScriptBehaviour
 {
     public void OnExit(string reason) => GlobalContext.eventDispatcher.Execute(KxEventType.OnQuitWindow, []);

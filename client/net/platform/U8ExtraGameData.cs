@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>What the channel is told of a role, and on which occasion.</summary>
+/// <summary>A report to the channel about a role. Its <see cref="dataType"/> names the event that caused it.</summary>
 [Given]
 public struct U8ExtraGameData
 {
@@ -22,7 +22,9 @@ public struct U8ExtraGameData
     public int serverID;
     public string? serverName;
     public long registTime;
-    /// <summary>In seconds, for what happens again and again.</summary>
+    /// <summary>
+    /// The time of the event in seconds. Only set for a new level and for reports of the scripts; otherwise 0.
+    /// </summary>
     public long changeTime;
     public string? custom;
     public string? roleSex;
@@ -33,7 +35,7 @@ public struct U8ExtraGameData
     public string? moneyType;
 }
 
-/// <summary>The parts of a channel's key.</summary>
+/// <summary>The parts of a channel key.</summary>
 public struct ChannelData
 {
     public string? platformKey;

@@ -1,9 +1,9 @@
 namespace Kestrun;
 
-/// <summary>With what a channel's SDK starts.</summary>
+/// <summary>The data with which the channel's SDK is started.</summary>
 public struct U8InitData
 {
-    /// <summary>A store is reviewing this version.</summary>
+    /// <summary>True while a store reviews this version.</summary>
     public bool isAudit;
     public string? reportUrl;
     public string? channelKey;

@@ -1,21 +1,21 @@
 namespace Kestrun;
 
-/// <summary>What the channel says of a player who has logged in there.</summary>
+/// <summary>The channel's data about a player who has logged in there.</summary>
 public struct U8LoginResult
 {
     public bool isSuc;
     public bool isSwitchAccount;
     public bool isShowCenter;
     public int channelId;
-    /// <summary>The account at the channel.</summary>
+    /// <summary>The ID of the player's account at the channel.</summary>
     public string? openId;
     public string? channelKey;
     public string? timestamp;
-    /// <summary>Proves the login to the login server, and so belongs into no log.</summary>
+    /// <summary>The signature that proves the login to the login server. It must never be logged.</summary>
     public string? serverSign;
     public int platformId;
     public string? deviceId;
-    /// <summary>The channel's own key, where it has told one.</summary>
+    /// <summary>The channel key that the SDK has reported, if there is one.</summary>
     public string? subChannelKey;
     public string? extraData;
 
@@ -31,7 +31,7 @@ public struct U8LoginResult
         extraData = "",
     };
 
-    /// <summary>With the signature's place left empty.</summary>
+    /// <summary>Returns the data for the log, without the signature.</summary>
     public override readonly string ToString() =>
         $"{isSuc},{isSwitchAccount},{isShowCenter},{channelId},{openId},{channelKey},{subChannelKey},{timestamp}," +
         $",{platformId},{deviceId}";

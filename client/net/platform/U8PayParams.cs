@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>A purchase. The channel wants all of it as text, in this order.</summary>
+/// <summary>A purchase. The channel expects all values as texts.</summary>
 public struct U8PayParams
 {
     public string? userId;

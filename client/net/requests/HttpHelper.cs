@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>How far players come between starting the game and playing it.</summary>
+/// <summary>The stages that a player reaches one after another before the game begins.</summary>
 public enum GamePoint
 {
     Activation = 1,
@@ -14,12 +14,14 @@ public enum GamePoint
     CreateSuccess = 13,
 }
 
-/// <summary>Reports to the operator how far players come. Nobody waits for the answers.</summary>
+/// <summary>
+/// Reports to the game's operator which stages players reach before the game begins. Nothing waits for the replies.
+/// </summary>
 public static class HttpHelper
 {
     private const string REPORT_PATH = "/api/convert";
 
-    /// <summary>As known at the first report; a later change isn't taken up.</summary>
+    /// <summary>The address for the reports. It is read at the first report, and later changes are ignored.</summary>
     private static string? mCustomUrl;
 
     private static int reqId = 10000000;
@@ -28,7 +30,7 @@ public static class HttpHelper
     {
         mCustomUrl ??= GlobalContext.appMgr.customUrl;
         reqId++;
-        // Not every operator wants to know.
+        // An empty address means that the operator wants no reports.
         if (mCustomUrl == "")
             return;
         GlobalContext.httpManager.Post(reqId, mCustomUrl + REPORT_PATH, new Dictionary<string, string>

@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Sends the small requests of scripts and reports, and tells of the replies: at most one of each in a frame, so that a
-/// burst doesn't hold up the game.
+/// Sends the small HTTP requests of scripts and reports, and passes on the replies. In each frame it handles at most
+/// one request and one reply, so that many at once don't slow down the game.
 /// </summary>
 public sealed class HttpManager : KxSingleton<HttpManager>
 {
@@ -14,15 +14,17 @@ public sealed class HttpManager : KxSingleton<HttpManager>
 
     public delegate void HttpCallback(string response);
 
-    /// <param name="param">The fields of a form to post; null to get the address.</param>
-    /// <param name="callbackFunc">Takes the reply. Without one, it is raised as an event.</param>
-    /// <param name="callbackId">The event's id; 0 for none.</param>
+    /// <param name="param">The fields of a form to post; null for a GET request.</param>
+    /// <param name="callbackFunc">Receives the reply; null if an event is raised instead.</param>
+    /// <param name="callbackId">The ID in that event; 0 if no event is needed.</param>
     private readonly record struct HttpRequest(
         string url, IReadOnlyDictionary<string, string>? param, HttpCallback? callbackFunc, int callbackId);
 
     private readonly record struct HttpResponse(int id, string response);
 
-    /// <summary>The reply comes as <see cref="KxEventType.OnHttpResponse"/> with this id.</summary>
+    /// <summary>
+    /// Sends a GET request. The event <see cref="KxEventType.OnHttpResponse"/> with this ID brings the reply.
+    /// </summary>
     public void Get(int id, string url) => mRequestQuene.Enqueue(new(url, null, null, id));
     public void Get(string url, HttpCallback callback) => mRequestQuene.Enqueue(new(url, null, callback, 0));
 
@@ -45,7 +47,7 @@ public sealed class HttpManager : KxSingleton<HttpManager>
             mResponseQuene.Enqueue(new(id, str));
     }
 
-    /// <summary>Requests that are under way go on.</summary>
+    /// <summary>Removes the waiting requests and replies. Requests that were already sent continue.</summary>
     public override void DoClean()
     {
         base.DoClean();
@@ -64,7 +66,7 @@ public sealed class HttpManager : KxSingleton<HttpManager>
             LogHelper.Warning(request.param is null ? $"{request.url}      {web.Error}" : web.Error);
         else if (request.callbackFunc is not null)
             request.callbackFunc(web.Text);
-        // Those that another login has started have asked for nothing, but may use the same numbers.
+        // Another login loads the scripts again. The new scripts haven't sent this request, but may use the same ID.
         else if (ReferenceEquals(scripts, GlobalContext.luaManager))
             AddResponseData(request.callbackId, web.Text);
     }

@@ -3,7 +3,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <content>The client's own requests.</content>
+/// <content>Sends the requests of the client itself.</content>
 public static partial class ProtoHelper
 {
     public static void GetRoles(int serverId)
@@ -43,9 +43,10 @@ public static partial class ProtoHelper
     public static void EnterCompelte() => SendProto("enterComplete", null);
     public static void Logout() => SendProto("logout", null);
 
-    /// <param name="skilling">1 while the hero uses a skill.</param>
-    /// <param name="forward">Where he looks, if he stands.</param>
-    /// <param name="isOnFoot">He rests on his own feet, whatever the server knows of a horse.</param>
+    /// <summary>Sends the hero's movement.</summary>
+    /// <param name="skilling">1 while the hero uses a skill; otherwise 0.</param>
+    /// <param name="forward">The direction in which a standing hero looks.</param>
+    /// <param name="isOnFoot">True if the hero rests without a mount, even if the server still has the hero on one.</param>
     public static void SendMoveData(
         Vector3 pos, Vector3 tpos, float speed, int skilling, Vector3? forward = null, bool isOnFoot = false)
     {
@@ -90,7 +91,10 @@ public static partial class ProtoHelper
         SendProto("setVeteranMode", args);
     }
 
-    /// <summary>Asks for an entity's attributes, where the server doesn't send them by itself.</summary>
+    /// <summary>
+    /// Requests an entity's attributes. Does nothing if the server sends them without a request, which depends on <see
+    /// cref="SceneManager.oldAsynMode"/>.
+    /// </summary>
     public static void QueryPlayerData(long id)
     {
         SceneManager scenes = GlobalContext.sceneManager;

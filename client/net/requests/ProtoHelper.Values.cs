@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun;
 
-/// <content>Values of messages. Fractions travel as whole hundredths.</content>
+/// <content>Converts the values of messages. Fractions are sent as whole hundredths.</content>
 public static partial class ProtoHelper
 {
     private const float HUNDREDTH = 0.01f;
@@ -12,7 +12,7 @@ public static partial class ProtoHelper
 
     public static float ToFloat(SpObject value) => (value.IsLong() ? value.AsLong() : value.AsInt()) * HUNDREDTH;
 
-    /// <summary>No more exact than <see cref="ToFloat"/>.</summary>
+    /// <summary>Converts a fraction. The result isn't more precise than that of <see cref="ToFloat"/>.</summary>
     [Given] public static double ToDouble(SpObject value) => ToFloat(value);
 
     public static SpObject Vector3ToSpObj(Vector3 value)
@@ -26,9 +26,9 @@ public static partial class ProtoHelper
 
     public static Vector3 ToVector3(SpObject rowData) => ToVector3(rowData, "x", "y", "z");
 
-    /// <summary>The same for a record that has other members besides, and so other names for these.</summary>
+    /// <summary>Reads a vector from a record whose three values have the given names.</summary>
     public static Vector3 ToVector3(SpObject rowData, string x, string y, string z) =>
-        new(ToFloat(rowData.Need(x)), ToFloat(rowData.Need(y)), ToFloat(rowData.Need(z)));
+        new(ToFloat(rowData.GetRequired(x)), ToFloat(rowData.GetRequired(y)), ToFloat(rowData.GetRequired(z)));
 
     public static Vector3[] ToVector3Array(SpObject value) => ToArray(value.AsTable(), ToVector3) ?? [];
 
@@ -36,7 +36,7 @@ public static partial class ProtoHelper
     public static long[]? ToLongArrays(SpObject? value) => ToArray(value?.AsTable(), element => element.AsLong());
     public static string?[]? ToStringArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsString());
 
-    /// <summary>The records of an array, but for those that came damaged.</summary>
+    /// <summary>Returns the records of an array, without those that couldn't be decoded.</summary>
     public static IEnumerable<SpObject> ToRecords(SpObject? value)
     {
         if (value?.AsTable() is not { } records)
@@ -61,7 +61,7 @@ public static partial class ProtoHelper
         return pairs;
     }
 
-    /// <summary>The members of a table by their names.</summary>
+    /// <summary>Returns the members of a table with their names.</summary>
     public static List<KeyValuePair<string, object>>? ToKeyList(SpObject? value)
     {
         if (value?.AsTable() is not { } members)
@@ -72,7 +72,7 @@ public static partial class ProtoHelper
         return pairs;
     }
 
-    /// <summary>The same for records that hold "key" and "value".</summary>
+    /// <summary>Returns pairs from records that have a "key" and a "value" each.</summary>
     [Given]
     public static List<KeyValuePair<string, object>>? ToKeyValuePairListEx(SpObject? value)
     {
@@ -84,7 +84,9 @@ public static partial class ProtoHelper
         return pairs;
     }
 
-    /// <summary>Replaces the map's contents by a table's members; without a table they stay.</summary>
+    /// <summary>
+    /// Replaces the content of a dictionary with the members of a table. Without a table the content stays.
+    /// </summary>
     public static void Convert2PropDic(SpTable? table, ref Dictionary<string, object?> map)
     {
         if (table is null)

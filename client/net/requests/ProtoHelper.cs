@@ -1,16 +1,17 @@
 namespace Kestrun;
 
-/// <summary>Where the client builds its requests, and makes the server's values its own.</summary>
+/// <summary>Builds the client's requests, and converts the values of messages.</summary>
 public static partial class ProtoHelper
 {
-    /// <summary>Requests too frequent to log.</summary>
+    /// <summary>The requests that aren't logged, because they are too frequent.</summary>
     private static readonly List<string> FILTER_NAME = ["move", "skill", "motionMove", "adjustClock", "testReq"];
 
-    /// <summary>An empty table for a request.</summary>
+    /// <summary>Returns an empty table for a request.</summary>
     public static SpObject GetObj() => SpCache.Instance.GetCacheSpObj(SpCache.SEND);
 
-    /// <param name="args">Goes back to the pool, whatever happens.</param>
-    /// <returns>The request's session, or 0 when it can't be sent.</returns>
+    /// <summary>Sends a request.</summary>
+    /// <param name="args">The content of the request. It returns to the pool in any case.</param>
+    /// <returns>The request's session number, or 0 if it can't be sent.</returns>
     public static int SendProto(string proto, SpObject? args)
     {
         try
@@ -28,9 +29,7 @@ public static partial class ProtoHelper
     public static void RegProto(string name, CallbackFunc func, KxProtoParser? parser = null) =>
         GlobalContext.protoManager.RegProtoByName(name, func, parser);
 
-    /// <summary>
-    /// Reads a record that came as text within another message. The caller gives it back to the pool.
-    /// </summary>
+    /// <summary>Decodes a record that another message contains as text. The caller must return it to the pool.</summary>
     public static SpObject? DecodeMsg(string msg, string name)
     {
         SpObject? decoded = GlobalContext.protoManager.Decode(msg, name);

@@ -5,38 +5,39 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Talks with the server about a change of scene: may we, who are we there (the first time only), we have arrived. The
-/// scene loads between the second and the third.
+/// Exchanges the requests of a scene change with the server. The first request asks for the change. The second asks for
+/// the player's data, but only after a login. Then the scene loads, and the last request reports that the hero has
+/// arrived.
 /// </summary>
 public sealed class ChangeController : FlowController
 {
-    /// <summary>Seconds that a reply may take. The player sees nothing but a picture meanwhile.</summary>
-    public const int PATIENCE = 15;
+    /// <summary>Seconds that a reply may take. The player sees only an image meanwhile.</summary>
+    public const int REPLY_TIMEOUT = 15;
 
-    private const int TRY = 0;
+    private const int REQUEST_CHANGE = 0;
     private const int FETCH_PLAYER = 1;
-    private const int ARRIVE = 2;
-    private const int UNREADABLE = 20;
+    private const int REPORT_ARRIVAL = 2;
+    private const int UNREADABLE_REPLY = 20;
 
-    /// <summary>Where to; then where the server has let us.</summary>
+    /// <summary>The ID of the scene that was requested, and later of the scene that the server has chosen.</summary>
     public int sceneId;
     public Vector3 scenePos;
     public long dungeonId;
-    /// <summary>Why the server refused, or 0.</summary>
+    /// <summary>The server's error code if it has refused the change; otherwise 0.</summary>
     public int errorCode;
 
     private Dictionary<string, object?> mExtraDic = [];
 
-    /// <summary>The kind of change, as the server knows it.</summary>
+    /// <summary>The kind of scene change, as a number that the server defines.</summary>
     public int type { get; set; }
 
-    /// <summary>The server has placed the hero in the new scene.</summary>
+    /// <summary>True once the server has placed the hero in the new scene.</summary>
     public bool isSceneEntered { get; private set; }
 
-    /// <summary>Paused until the scene has loaded.</summary>
+    /// <summary>True while the controller is paused until the scene has loaded.</summary>
     public bool waitingForComplete { get; private set; }
 
-    protected override int Patience => PATIENCE;
+    protected override int ReplyTimeout => REPLY_TIMEOUT;
 
     private static FlowManager Flow => GlobalContext.flowManager;
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
@@ -65,17 +66,17 @@ public sealed class ChangeController : FlowController
 
     public override void DoLoop()
     {
-        if (IsWaiting() || mCompleted)
+        if (CheckWaiting() || mCompleted)
             return;
         mLastTime = Time.RealNow;
         switch (mStep)
         {
-            case TRY when sceneId <= 0:
+            case REQUEST_CHANGE when sceneId <= 0:
                 LogHelper.Info("map id error.");
                 mCompleted = true;
                 ConnectHelper.ShowNetworkError();
                 break;
-            case TRY:
+            case REQUEST_CHANGE:
                 mSending = true;
                 ProtoHelper.SendTryScene(sceneId, type, scenePos, dungeonId);
                 break;
@@ -86,9 +87,9 @@ public sealed class ChangeController : FlowController
             case FETCH_PLAYER:
                 if (Flow.isRunning)
                     WaitForComplete();
-                GoToStep(ARRIVE);
+                GoToStep(REPORT_ARRIVAL);
                 break;
-            case ARRIVE:
+            case REPORT_ARRIVAL:
                 mSending = true;
                 ProtoHelper.EnterCompelte();
                 break;
@@ -97,28 +98,28 @@ public sealed class ChangeController : FlowController
                 LogHelper.Warning($"change scene error:{errorCode}");
                 mCompleted = true;
                 break;
-            case UNREADABLE:
+            case UNREADABLE_REPLY:
                 LogHelper.Error("enter scene error, parse data error");
                 mCompleted = true;
                 break;
         }
     }
 
-    /// <summary>Where the hero is now, the server alone knows.</summary>
-    protected override void OnTimeout() => GlobalContext.networkManager.GiveUp();
+    /// <summary>Gives up the connection, because only the server knows in which scene the hero is now.</summary>
+    protected override void OnTimeout() => GlobalContext.networkManager.DropConnection();
 
     private void OnTryScene(KxProto proto)
     {
-        bool isEntered = Accept("tryScene", proto) && TryRead(EnterScene, proto);
+        bool isEntered = AcceptReply("tryScene", proto) && TryRead(EnterScene, proto);
         if (isEntered)
         {
-            // What the server says from now on is meant for the new scene.
+            // From now on the server's events belong to the new scene, so they must wait for it.
             GlobalContext.protoManager.specialPaused = true;
             GoToNext();
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, isEntered);
         GlobalContext.platformManager.PostLogin();
-        // The server has moved the hero, and nobody here knows where to.
+        // The server has moved the hero, but the client couldn't read to which scene.
         if (!isEntered && proto.IsSuccess())
             ConnectHelper.ShowNetworkError();
     }
@@ -150,9 +151,9 @@ public sealed class ChangeController : FlowController
 
     private void OnGetPlayerInfo(KxProto proto)
     {
-        if (!Accept("getPlayerInfo", proto) || !TryRead(ReadPlayer, proto))
+        if (!AcceptReply("getPlayerInfo", proto) || !TryRead(ReadPlayer, proto))
         {
-            // Without the player's data nobody arrives, and without that the server's events would wait for ever.
+            // Without this data the hero can't arrive, and the server's events would wait forever.
             ConnectHelper.ShowNetworkError();
             return;
         }
@@ -182,7 +183,9 @@ public sealed class ChangeController : FlowController
         Player.UpdateProps(mExtraDic);
     }
 
-    /// <summary>A reply that can't be read ends the change; asked again, the server would only repeat it.</summary>
+    /// <summary>
+    /// Reads a reply. If that fails, the scene change ends, because the server would only send the same reply again.
+    /// </summary>
     private bool TryRead(Action<SpObject> read, KxProto proto)
     {
         try
@@ -193,7 +196,7 @@ public sealed class ChangeController : FlowController
         catch (Exception e)
         {
             LogHelper.Error(e.Message);
-            GoToStep(UNREADABLE);
+            GoToStep(UNREADABLE_REPLY);
             return false;
         }
     }

@@ -5,12 +5,12 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the nodes of value trees for reuse, so that steady traffic allocates none. Each thread has a pool of its own,
-/// which lets local servers share the client's process.
+/// A pool of <see cref="SpObject"/> nodes, so that regular messages allocate no memory. Each thread has a pool of its
+/// own, which allows servers in the same process as the client.
 /// </summary>
 public sealed class SpCache
 {
-    /// <summary>The lists to which nodes belong.</summary>
+    /// <summary>The kinds of nodes. The pool has a separate list for each kind.</summary>
     public const int SCALAR = 0;
     public const int SEND = 1;
     public const int RECEIVE = 2;
@@ -18,13 +18,13 @@ public sealed class SpCache
     private const float STAT_PERIOD = 0.1f;
 
     public static bool USE_POOL = true;
-    /// <summary>Counts what holds nodes, and writes it to the log now and then.</summary>
+    /// <summary>True to count which code holds nodes, and to log that from time to time.</summary>
     public static bool SHOW_STAT;
 
     [ThreadStatic]
     private static SpCache? mInstance;
 
-    // The node that came back last is the next to go: the processor still knows it.
+    // Stacks reuse the node that was returned last, which is probably still in the processor's cache.
     private readonly Stack<SpObject> mCacheSendObjs = new();
     private readonly Stack<SpObject> mCacheRecvObjs = new();
     private readonly Stack<SpObject> mCacheSimpleObjs = new();
@@ -35,7 +35,7 @@ public sealed class SpCache
 
     public static SpCache Instance => mInstance ??= new SpCache();
 
-    /// <summary>An empty table.</summary>
+    /// <summary>Returns an empty table.</summary>
     public SpObject GetCacheSpObj(int cacheType)
     {
         Stack<SpObject>? free = cacheType switch
@@ -53,7 +53,7 @@ public sealed class SpCache
         }
 
         if (SHOW_STAT)
-            CountTake(cacheType, node);
+            CountTakenNode(cacheType, node);
         return node;
     }
 
@@ -70,11 +70,13 @@ public sealed class SpCache
         }
 
         if (SHOW_STAT)
-            CountTake(SCALAR, node);
+            CountTakenNode(SCALAR, node);
         return node;
     }
 
-    /// <summary>Takes a tree back. Its owner does this once, and uses none of its nodes afterwards.</summary>
+    /// <summary>
+    /// Returns a tree to the pool. Its owner must do this only once, and must not use any of its nodes afterwards.
+    /// </summary>
     public void AddCache(SpObject? node)
     {
         if (node is null || !USE_POOL)
@@ -100,7 +102,7 @@ public sealed class SpCache
     public int GetSendCount() => mCacheSendObjs.Count;
     public int GetRecvCount() => mCacheRecvObjs.Count;
 
-    /// <summary>Forgets the free nodes; those in use stay valid.</summary>
+    /// <summary>Removes the free nodes. Those in use stay valid.</summary>
     public void DoClean()
     {
         mCacheSendObjs.Clear();
@@ -136,13 +138,13 @@ public sealed class SpCache
         }
 
         if (mStatBuilder.Length > 0)
-            Log.Plain(mStatBuilder.ToString());
+            Log.Info(mStatBuilder.ToString());
     }
 
-    internal static string? TraceOf(SpObject node) =>
+    internal static string? GetTrace(SpObject node) =>
         Instance.mTraces.TryGetValue(node, out string? trace) ? trace : null;
 
-    private void CountTake(int type, SpObject node)
+    private void CountTakenNode(int type, SpObject node)
     {
         string trace = LogHelper.GetStackTrace();
         mTraces.AddOrUpdate(node, trace);

@@ -6,28 +6,29 @@ using static Kestrun.SpObject;
 namespace Kestrun;
 
 /// <content>
-/// Reading. Messages come from outside: a length counts only if so much is there, and a part ends where it says.
+/// Decodes messages. They come from outside, so each length is checked against the data that is really there.
 /// </content>
 public partial class SpCodec
 {
-    private readonly SpTexts mTexts = new();
+    private readonly SpTextCache mTextCache = new();
 
-    /// <returns>None when the record is malformed.</returns>
+    /// <summary>Decodes a record.</summary>
+    /// <returns>Null if the record is malformed.</returns>
     private SpObject? DecodeRecord(SpType type, ReadOnlySpan<byte> data, out int read)
     {
         read = 0;
-        if (mLayer == DEEPEST || data.Length < WORD)
+        if (mLayer == MAX_DEPTH || data.Length < WORD_SIZE)
             return null;
-        int end = WORD + BinaryPrimitives.ReadInt16LittleEndian(data) * WORD;
-        if (end < WORD || end > data.Length)
+        int end = WORD_SIZE + BinaryPrimitives.ReadInt16LittleEndian(data) * WORD_SIZE;
+        if (end < WORD_SIZE || end > data.Length)
             return null;
-        ReadOnlySpan<ushort> words = MemoryMarshal.Cast<byte, ushort>(data[WORD..end]);
+        ReadOnlySpan<ushort> words = MemoryMarshal.Cast<byte, ushort>(data[WORD_SIZE..end]);
         read = end;
         if (++mLayer > mCacheTags.Count)
             GetCacheTagList(mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
         SpTable members = record.Content.Table;
-        members.Reserve(type.InOrder.Length);
+        members.Reserve(type.OrderedFields.Length);
         bool isDecoded = DecodeWords(type, words, members) && DecodeParts(type, words, data, members, ref read);
         mLayer--;
         if (isDecoded)
@@ -59,10 +60,10 @@ public partial class SpCodec
         switch (field.Kind)
         {
             case SpValueKind.Integer:
-                members.AddNamed(field.Name).Start(ArgType.Int, value);
+                members.AddNamed(field.Name).InitValue(ArgType.Int, value);
                 return true;
             case SpValueKind.Boolean:
-                members.AddNamed(field.Name).Start(ArgType.Boolean, value != 0 ? 1 : 0);
+                members.AddNamed(field.Name).InitValue(ArgType.Boolean, value != 0 ? 1 : 0);
                 return true;
             default:
                 return false;
@@ -84,19 +85,19 @@ public partial class SpCodec
 
             if (type.GetFieldByTag(tag++) is not { } field)
                 return false;
-            if (field.IsInteger && position + WIDE_PART <= data.Length &&
+            if (field.IsInteger && position + LONG_PART_SIZE <= data.Length &&
                 BinaryPrimitives.ReadInt32LittleEndian(data[position..]) == sizeof(long))
             {
-                // Most parts are such.
-                long number = BinaryPrimitives.ReadInt64LittleEndian(data[(position + LENGTH)..]);
-                members.AddNamed(field.Name).Start(ArgType.Long, number);
-                position += WIDE_PART;
+                // Most parts are 64-bit numbers, so read them directly.
+                long number = BinaryPrimitives.ReadInt64LittleEndian(data[(position + LENGTH_SIZE)..]);
+                members.AddNamed(field.Name).InitValue(ArgType.Long, number);
+                position += LONG_PART_SIZE;
                 continue;
             }
 
-            if (!TryTakePart(data, ref position, out ReadOnlySpan<byte> part))
+            if (!TryReadPart(data, ref position, out ReadOnlySpan<byte> part))
                 return false;
-            // What is of an undeclared type can only be passed over.
+            // A field whose type isn't declared is skipped.
             if (field.CheckAndUpdate() && !DecodePart(field, part, members))
                 return false;
         }
@@ -105,10 +106,10 @@ public partial class SpCodec
         return true;
     }
 
-    private static bool TryTakePart(ReadOnlySpan<byte> data, ref int read, out ReadOnlySpan<byte> part)
+    private static bool TryReadPart(ReadOnlySpan<byte> data, ref int read, out ReadOnlySpan<byte> part)
     {
         part = default;
-        int start = read + LENGTH;
+        int start = read + LENGTH_SIZE;
         if (start > data.Length)
             return false;
         int length = BinaryPrimitives.ReadInt32LittleEndian(data[read..]);
@@ -126,18 +127,18 @@ public partial class SpCodec
         switch (field.Kind)
         {
             case SpValueKind.Integer when part.Length == sizeof(long):
-                members.AddNamed(field.Name).Start(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part));
+                members.AddNamed(field.Name).InitValue(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part));
                 return true;
             case SpValueKind.Integer when part.Length == sizeof(int):
-                members.AddNamed(field.Name).Start(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
+                members.AddNamed(field.Name).InitValue(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
                 return true;
             case SpValueKind.Text:
-                members.HoldsObjects |= members.AddNamed(field.Name).Start(mTexts.Get(part));
+                members.NeedsRelease |= members.AddNamed(field.Name).InitValue(mTextCache.Get(part));
                 return true;
             case SpValueKind.Record:
-                // A malformed record leaves none behind; the rest is still good.
-                members.HoldsObjects = true;
-                members.AddNamed(field.Name).Start(DecodeRecord(field.Type!, part, out _));
+                // A malformed record becomes null. The rest of the message is still used.
+                members.NeedsRelease = true;
+                members.AddNamed(field.Name).InitValue(DecodeRecord(field.Type!, part, out _));
                 return true;
             default:
                 return false;
@@ -149,8 +150,8 @@ public partial class SpCodec
         if (part.IsEmpty || field.Kind == SpValueKind.Integer && part[0] == 0)
             return true;
         SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
-        members.HoldsObjects = true;
-        members.AddNamed(field.Name).Start(array);
+        members.NeedsRelease = true;
+        members.AddNamed(field.Name).InitValue(array);
         SpTable elements = array.Content.Table;
         return field.Kind switch
         {
@@ -168,9 +169,9 @@ public partial class SpCodec
         for (int at = 1; at + size <= part.Length; at += size)
         {
             if (size == sizeof(long))
-                elements.AddElement().Start(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part[at..]));
+                elements.AddElement().InitValue(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part[at..]));
             else
-                elements.AddElement().Start(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part[at..]));
+                elements.AddElement().InitValue(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part[at..]));
         }
 
         return true;
@@ -179,21 +180,21 @@ public partial class SpCodec
     private static bool DecodeBooleans(ReadOnlySpan<byte> part, SpTable elements)
     {
         foreach (byte element in part)
-            elements.AddElement().Start(ArgType.Boolean, element != 0 ? 1 : 0);
+            elements.AddElement().InitValue(ArgType.Boolean, element != 0 ? 1 : 0);
         return true;
     }
 
     private bool DecodeElements(SpField field, ReadOnlySpan<byte> part, SpTable elements)
     {
-        elements.HoldsObjects = true;
+        elements.NeedsRelease = true;
         for (int read = 0; read < part.Length;)
         {
-            if (!TryTakePart(part, ref read, out ReadOnlySpan<byte> element))
+            if (!TryReadPart(part, ref read, out ReadOnlySpan<byte> element))
                 return false;
             if (field.Kind == SpValueKind.Text)
-                elements.AddElement().Start(mTexts.Get(element));
+                elements.AddElement().InitValue(mTextCache.Get(element));
             else if (field.KeyName is null)
-                elements.AddElement().Start(DecodeRecord(field.Type!, element, out _));
+                elements.AddElement().InitValue(DecodeRecord(field.Type!, element, out _));
             else
                 Log.Warning("sproto error: " + field.KeyName);
         }

@@ -4,15 +4,15 @@ using static Kestrun.SpObject;
 
 namespace Kestrun;
 
-/// <content>Writing.</content>
+/// <content>Encodes messages.</content>
 public partial class SpCodec
 {
-    internal const long MOST_INLINE = 32766;
-    private const int WIDE_PART = LENGTH + sizeof(long);
+    internal const long MAX_INLINE_VALUE = 32766;
+    private const int LONG_PART_SIZE = LENGTH_SIZE + sizeof(long);
 
     private bool EncodeRecord(SpType type, in SpValue value, ref SpWriter writer)
     {
-        if (value.Kind != ArgType.Table || mTypeManager.IsBuildinType(type) || mLayer == DEEPEST)
+        if (value.Kind != ArgType.Table || mTypeManager.IsBuildinType(type) || mLayer == MAX_DEPTH)
             return false;
         mLayer++;
         bool isEncoded = EncodeFields(type, value.Table, ref writer);
@@ -21,41 +21,43 @@ public partial class SpCodec
     }
 
     /// <summary>
-    /// Writes words and parts side by side, leaving room for as many words as there can be. Where fields are missing,
-    /// the parts move up. A writer that hasn't got that room has the words counted first.
+    /// Writes a record in one pass. A record begins with one word for each field, followed by the parts, which contain
+    /// the longer values. The method leaves space for the maximum number of words. If the record needs fewer, the parts
+    /// are moved forward at the end. If the buffer is too small for that space, the words are counted first.
     /// </summary>
     private bool EncodeFields(SpType type, SpTable table, ref SpWriter writer)
     {
         int start = writer.Position;
-        int word = start + WORD;
-        int firstPart = word + (writer.IsNarrow ? CountWords(type, table) : type.MostWords) * WORD;
+        int word = start + WORD_SIZE;
+        int firstPart = word + (writer.CountsWordsFirst ? CountWords(type, table) : type.MaxWords) * WORD_SIZE;
         int position = firstPart;
         int last = -1;
         int next = 0;
         ReadOnlySpan<SpMember> members = table.Members;
-        ReadOnlySpan<SpMember> named = table.HasNames ? members : [];
+        ReadOnlySpan<SpMember> named = table.HasStoredNames ? members : [];
         Span<byte> buffer = writer.Buffer;
-        foreach (SpField field in type.InOrder)
+        foreach (SpField field in type.OrderedFields)
         {
-            // Members were mostly added in the order of the fields.
+            // Try the next member before searching, because members were usually added in the order of the fields.
             int place = next < named.Length && ReferenceEquals(named[next].Name, field.Name)
                 ? next
-                : table.Find(field.Name);
+                : table.FindIndex(field.Name);
             if (place < 0)
                 continue;
             next = place + 1;
 
-            if (field.IsInteger && field.Tag == last + 1 && position + WIDE_PART <= buffer.Length &&
+            if (field.IsInteger && field.Tag == last + 1 && position + LONG_PART_SIZE <= buffer.Length &&
                 members[place].TryGetLong(out long number))
             {
-                // Most values are such, so they go straight to where they belong. Words lie before parts, so both fit.
+                // Most values are 64-bit numbers, so write them directly. The words are before the parts, so if the
+                // part fits into the buffer, its word fits, too.
                 ref byte bytes = ref MemoryMarshal.GetReference(buffer);
                 Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, word), (short)0);
                 Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position), sizeof(long));
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position + LENGTH), number);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position + LENGTH_SIZE), number);
                 last++;
-                word += WORD;
-                position += WIDE_PART;
+                word += WORD_SIZE;
+                position += LONG_PART_SIZE;
                 continue;
             }
 
@@ -64,7 +66,7 @@ public partial class SpCodec
             {
                 Unsafe.WriteUnaligned(ref Unsafe.Add(ref MemoryMarshal.GetReference(buffer), word), small);
                 last++;
-                word += WORD;
+                word += WORD_SIZE;
                 continue;
             }
 
@@ -79,21 +81,24 @@ public partial class SpCodec
             position = writer.Position;
         }
 
-        writer.WriteAt(start, (short)((word - start) / WORD - 1));
+        writer.WriteAt(start, (short)((word - start) / WORD_SIZE - 1));
         writer.Position = position;
-        writer.Move(firstPart, word);
+        writer.MoveBack(firstPart, word);
         return true;
     }
 
-    /// <summary>How many words a record takes: one for each field that it has, and one for each gap between their tags.</summary>
+    /// <summary>
+    /// Returns how many words a record needs: one for each field that it contains, and one for each gap between their
+    /// tags.
+    /// </summary>
     private static int CountWords(SpType type, SpTable table)
     {
         int count = 0;
         int last = -1;
-        foreach (SpField field in type.InOrder)
+        foreach (SpField field in type.OrderedFields)
         {
-            int place = table.Find(field.Name);
-            if (place < 0 || !Matches(field, table[place].Value.Kind))
+            int place = table.FindIndex(field.Name);
+            if (place < 0 || !MatchesKind(field, table[place].Value.Kind))
                 continue;
             count += field.Tag > last + 1 ? 2 : 1;
             last = field.Tag;
@@ -102,8 +107,11 @@ public partial class SpCodec
         return count;
     }
 
-    /// <param name="skipped">The tags between the last field and this one.</param>
-    /// <returns>Where the next word goes: as this one for a value that is left out; below 0 for a failure.</returns>
+    /// <summary>Encodes one field.</summary>
+    /// <param name="skipped">The number of tags between the last field and this one.</param>
+    /// <returns>
+    /// The position of the next word; the same position if the value is left out; negative after a failure.
+    /// </returns>
     [MethodImpl(MethodImplOptions.NoInlining)]
     private int EncodeField(SpField field, in SpValue value, int word, int skipped, ref SpWriter writer)
     {
@@ -111,28 +119,28 @@ public partial class SpCodec
         {
             writer.WriteAt(word, 0);
             writer.Write(value.Text);
-            return word + WORD;
+            return word + WORD_SIZE;
         }
 
-        if (!Matches(field, value.Kind))
+        if (!MatchesKind(field, value.Kind))
             return word;
-        // Readers count the tags upwards.
+        // A message must contain its fields in the order of their tags.
         if (skipped < 0)
             return -1;
         if (skipped > 0)
         {
             writer.WriteAt(word, (short)(2 * skipped - 1));
-            word += WORD;
+            word += WORD_SIZE;
         }
 
         bool isInline = IsInline(field, value);
         writer.WriteAt(word, isInline ? (short)((value.Number + 1) * 2) : (short)0);
-        return isInline || EncodePart(field, value, ref writer) ? word + WORD : -1;
+        return isInline || EncodePart(field, value, ref writer) ? word + WORD_SIZE : -1;
     }
 
     private static bool IsInline(SpField field, in SpValue value) =>
         !field.IsTable &&
-        (value.Kind == ArgType.Boolean || value.Kind == ArgType.Int && (ulong)value.Number <= MOST_INLINE);
+        (value.Kind == ArgType.Boolean || value.Kind == ArgType.Int && (ulong)value.Number <= MAX_INLINE_VALUE);
 
     private bool EncodePart(SpField field, in SpValue value, ref SpWriter writer)
     {
@@ -161,7 +169,7 @@ public partial class SpCodec
         int start = writer.Position;
         writer.Write(0);
         bool isEncoded = EncodeRecord(type, value, ref writer);
-        writer.CloseLength(start);
+        writer.WriteLength(start);
         return isEncoded;
     }
 
@@ -170,7 +178,7 @@ public partial class SpCodec
         if (value.Kind == ArgType.Boolean)
             return false;
         if (value.Kind != ArgType.Table)
-            throw Unfit(field, value);
+            throw CreateTypeError(field, value);
 
         SpTable elements = value.Table;
         int start = writer.Position;
@@ -186,7 +194,7 @@ public partial class SpCodec
             }
         }
 
-        writer.CloseLength(start);
+        writer.WriteLength(start);
         return true;
     }
 
@@ -203,11 +211,11 @@ public partial class SpCodec
                 writer.Write((byte)element.Number);
                 return true;
             default:
-                throw Unfit(field, element);
+                throw CreateTypeError(field, element);
         }
     }
 
-    /// <summary>All have the size that the widest one needs.</summary>
+    /// <summary>Encodes an array of integers. All elements get the size that the widest one needs.</summary>
     private static void EncodeIntegers(SpField field, SpTable elements, ref SpWriter writer)
     {
         bool isWide = false;
@@ -215,7 +223,7 @@ public partial class SpCodec
         {
             SpValue element = elements[i].Value;
             if (element.Kind is not (ArgType.Int or ArgType.Long))
-                throw Unfit(field, element);
+                throw CreateTypeError(field, element);
             isWide |= element.Kind == ArgType.Long;
         }
 
@@ -229,6 +237,6 @@ public partial class SpCodec
         }
     }
 
-    private static InvalidCastException Unfit(SpField field, in SpValue value) =>
+    private static InvalidCastException CreateTypeError(SpField field, in SpValue value) =>
         new($"the array {field.Name} of type {field.TypeName} was given a value of kind {value.Kind}");
 }

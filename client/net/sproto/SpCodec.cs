@@ -3,23 +3,32 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Turns value trees into messages and back, by the types of one schema. A message begins with a word for each field,
-/// which holds a small value itself or announces a part behind the words; numbers are little-endian.
+/// Encodes <see cref="SpObject"/> trees as messages and decodes them, by the types of a schema. A message begins with a
+/// 16-bit word for each field. The word contains a small value itself, or announces a longer part behind the words.
+/// Numbers are little-endian.
 /// </summary>
 public sealed partial class SpCodec(SpTypeManager typeManager)
 {
-    private const int WORD = sizeof(short);
-    private const int LENGTH = sizeof(int);
-    /// <summary>Deeper than any sane message, yet far from the end of the stack.</summary>
-    private const int DEEPEST = 64;
+    private const int WORD_SIZE = sizeof(short);
+    private const int LENGTH_SIZE = sizeof(int);
+    /// <summary>
+    /// The maximum depth of nested records. Normal messages need far less, and the stack has space for far more.
+    /// </summary>
+    private const int MAX_DEPTH = 64;
     private const int WARN_DEEPER_THAN = 5;
 
     private readonly SpTypeManager mTypeManager = typeManager;
-    /// <summary>One for each level of nesting that there has been.</summary>
+    /// <summary>
+    /// The lists that <see cref="GetCacheTagList"/> returns. There is one for each level of nesting that has occurred.
+    /// </summary>
     private readonly List<List<int>> mCacheTags = [];
     private int mLayer;
 
-    /// <returns>False also when the stream was too small; its position then tells what was needed.</returns>
+    /// <summary>Encodes a message at the stream's position.</summary>
+    /// <returns>
+    /// False if the object doesn't match the type, or if the stream is too small. If it is too small, its position
+    /// shows the size that was needed.
+    /// </returns>
     public bool Encode(SpType? type, SpObject? obj, SpStream? stream)
     {
         if (type is null || obj is null || stream is null)
@@ -28,9 +37,9 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         Span<byte> buffer = stream.Buffer.AsSpan(0, stream.Capacity);
         var writer = new SpWriter(buffer, stream.Position);
         bool isEncoded = EncodeRecord(type, obj.Content, ref writer);
-        if (isEncoded && writer.HasGap && writer.Position <= buffer.Length)
+        if (isEncoded && writer.HasMissingData && writer.Position <= buffer.Length)
         {
-            writer = new SpWriter(buffer, stream.Position) { IsNarrow = true };
+            writer = new SpWriter(buffer, stream.Position) { CountsWordsFirst = true };
             isEncoded = EncodeRecord(type, obj.Content, ref writer);
         }
 
@@ -38,7 +47,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         return isEncoded && !stream.IsOverflow;
     }
 
-    /// <returns>None for an unknown type and for a malformed message.</returns>
+    /// <returns>Null if the type is unknown or the message is malformed.</returns>
     public SpObject? Decode(string typeName, SpStream? stream) => Decode(mTypeManager.GetType(typeName), stream);
 
     public SpObject? Decode(SpType? type, SpStream? stream)
@@ -47,7 +56,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
             return null;
         mLayer = 0;
         ReadOnlySpan<byte> data = stream.Unread;
-        // Nothing at all is a message without fields.
+        // An empty message is a record without fields.
         if (data.IsEmpty)
             return SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
         SpObject? decoded = DecodeRecord(type, data, out int read);
@@ -56,11 +65,11 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
     }
 
     [Given] public bool IsTypeMatch(SpField? field, SpObject? value) =>
-        field is not null && value is not null && Matches(field, value.Content.Kind);
+        field is not null && value is not null && MatchesKind(field, value.Content.Kind);
 
     /// <summary>
-    /// The reusable list of a level of nesting, counted from 1. Reading takes it only when a level is new, for then the log hears of those
-    /// that lie too deep.
+    /// Returns the reusable list for a level of nesting, counted from 1. If the level is new and unusually deep, the
+    /// method also logs a warning. The decoder calls it only for that purpose.
     /// </summary>
     public List<int> GetCacheTagList(int level, string typeName)
     {
@@ -74,7 +83,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         return mCacheTags[level - 1];
     }
 
-    private static bool Matches(SpField field, SpObject.ArgType kind)
+    private static bool MatchesKind(SpField field, SpObject.ArgType kind)
     {
         if (!field.CheckAndUpdate())
             return false;

@@ -2,21 +2,23 @@ using System.Runtime.CompilerServices;
 
 namespace Kestrun;
 
-/// <summary>What a node holds: a number, a text or a table. The default is an unused array.</summary>
-internal readonly struct SpValue(SpObject.ArgType kind, long number, object? held = null)
+/// <summary>The value of a node: a number, a text or a table. The default value has the unused kind "Array".</summary>
+internal readonly struct SpValue(SpObject.ArgType kind, long number, object? reference = null)
 {
     public readonly SpObject.ArgType Kind = kind;
-    /// <summary>An integer, or 1 for true.</summary>
+    /// <summary>An integer; 0 or 1 for a truth value.</summary>
     public readonly long Number = number;
-    public readonly object? Held = held;
+    public readonly object? Reference = reference;
 
     public static SpValue None => new(SpObject.ArgType.Null, 0);
 
-    public string Text => Unsafe.As<string>(Held!);
-    public SpTable Table => Unsafe.As<SpTable>(Held!);
+    public string Text => Unsafe.As<string>(Reference!);
+    public SpTable Table => Unsafe.As<SpTable>(Reference!);
 
-    /// <summary>What messages can't carry is kept all the same.</summary>
-    public static SpValue Of(object? value) => value switch
+    /// <summary>
+    /// Converts an object to a value. An object that messages can't contain is kept, but its kind is "Null".
+    /// </summary>
+    public static SpValue FromObject(object? value) => value switch
     {
         long number => new SpValue(SpObject.ArgType.Long, number),
         int number => new SpValue(SpObject.ArgType.Int, number),
@@ -27,39 +29,45 @@ internal readonly struct SpValue(SpObject.ArgType kind, long number, object? hel
 }
 
 /// <summary>
-/// A place in a table. It holds scalars itself, and makes a node of one only when somebody asks for it: most of a
-/// message is never looked at, and what is written needs none.
+/// A member of an <see cref="SpTable"/>. It stores simple values (numbers, truth values and texts) itself. It creates a
+/// node for such a value only when other code requests one. This saves time, because most members of a message are
+/// never read, and encoding needs no nodes.
 /// </summary>
 internal struct SpMember
 {
-    /// <summary>Stands for a scalar that has got its node, <see cref="mOwn"/>.</summary>
+    /// <summary>Marks a member whose simple value was moved to its own node, <see cref="mOwnNode"/>.</summary>
     private const SpObject.ArgType OWN_NODE = SpObject.ArgType.Array;
 
     public string? Name;
-    /// <summary>A node, or the text of a scalar.</summary>
-    private object? mHeld;
-    /// <summary>The node that this place gives its scalars; it stays when the table is reused.</summary>
-    private SpObject? mOwn;
+    /// <summary>A node that was stored here, or the text of a simple value.</summary>
+    private object? mReference;
+    /// <summary>The node that this member has created for its simple values. It is kept when the table is reused.</summary>
+    private SpObject? mOwnNode;
     private long mNumber;
-    /// <summary><see cref="SpObject.ArgType.Table"/> means any node that was put here, or none.</summary>
+    /// <summary>
+    /// The kind of the value. <see cref="SpObject.ArgType.Table"/> stands for any node that was stored here, and for
+    /// null.
+    /// </summary>
     private SpObject.ArgType mKind;
 
-    public SpObject? Node => mKind == OWN_NODE ? mOwn : FindNode();
+    public SpObject? Node => mKind == OWN_NODE ? mOwnNode : GetOrCreateNode();
 
-    /// <summary>The value, whether or not it has a node.</summary>
+    /// <summary>The value, whether it has a node or not.</summary>
     public readonly SpValue Value
     {
         [MethodImpl(MethodImplOptions.AggressiveInlining)]
         get
         {
             if (mKind > SpObject.ArgType.Table)
-                return new SpValue(mKind, mNumber, mHeld);
-            SpObject? node = mKind == OWN_NODE ? mOwn : Unsafe.As<SpObject?>(mHeld);
+                return new SpValue(mKind, mNumber, mReference);
+            SpObject? node = mKind == OWN_NODE ? mOwnNode : Unsafe.As<SpObject?>(mReference);
             return node is null ? SpValue.None : node.Content;
         }
     }
 
-    /// <summary>Only for what has no node; the others take the longer way.</summary>
+    /// <summary>
+    /// Returns a 64-bit number without a node. Other values must be read with <see cref="Value"/>, which is slower.
+    /// </summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public readonly bool TryGetLong(out long number)
     {
@@ -67,44 +75,50 @@ internal struct SpMember
         return mKind == SpObject.ArgType.Long;
     }
 
-    /// <summary>A value that the words of a message have room for.</summary>
+    /// <summary>
+    /// Returns a small value in the form of a message's word, see <see cref="SpCodec"/>. False if the value is too
+    /// large or has a node.
+    /// </summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public readonly bool TryGetWord(SpValueKind wanted, out short word)
     {
         word = (short)((mNumber + 1) * 2);
         return mKind == SpObject.ArgType.Int
-            ? wanted == SpValueKind.Integer && (ulong)mNumber <= SpCodec.MOST_INLINE
+            ? wanted == SpValueKind.Integer && (ulong)mNumber <= SpCodec.MAX_INLINE_VALUE
             : wanted == SpValueKind.Boolean && mKind == SpObject.ArgType.Boolean;
     }
 
-    /// <summary>Forgets what an earlier table had here, all but the node that can serve again.</summary>
+    /// <summary>
+    /// Removes the value of an earlier table. Keeps the node that this member has created, because it can be used
+    /// again.
+    /// </summary>
     public void Clear()
     {
         mKind = SpObject.ArgType.Table;
-        mHeld = null;
+        mReference = null;
     }
 
-    public void Hold(SpObject? node)
+    public void SetValue(SpObject? node)
     {
-        LetGo();
+        GiveUpOwnNode();
         mKind = SpObject.ArgType.Table;
-        mHeld = node;
+        mReference = node;
     }
 
-    public void Hold(in SpValue value)
+    public void SetValue(in SpValue value)
     {
-        LetGo();
+        GiveUpOwnNode();
         mKind = value.Kind;
         mNumber = value.Number;
-        mHeld = value.Held;
+        mReference = value.Reference;
     }
 
-    // These fill a place that is new, and so holds nothing yet. Where a node of earlier use lies ready, somebody will
-    // probably ask for it again.
+    // These methods fill a new member, which has no value yet. If it still has a node from earlier use, the value is
+    // stored there, because other code will probably request it again.
 
-    public void Start(SpObject.ArgType kind, long number)
+    public void InitValue(SpObject.ArgType kind, long number)
     {
-        if (mOwn is { } own)
+        if (mOwnNode is { } own)
         {
             own.SetScalar(kind, number, null);
             mKind = OWN_NODE;
@@ -115,49 +129,51 @@ internal struct SpMember
         mNumber = number;
     }
 
-    /// <returns>The place holds the text itself.</returns>
-    public bool Start(string text)
+    /// <returns>True if the member stores the text itself, not in a node.</returns>
+    public bool InitValue(string text)
     {
-        if (mOwn is null)
+        if (mOwnNode is null)
         {
             mKind = SpObject.ArgType.String;
-            mHeld = text;
+            mReference = text;
             return true;
         }
 
-        mOwn.SetScalar(SpObject.ArgType.String, 0, text);
+        mOwnNode.SetScalar(SpObject.ArgType.String, 0, text);
         mKind = OWN_NODE;
         return false;
     }
 
-    public void Start(SpObject? node)
+    public void InitValue(SpObject? node)
     {
         mKind = SpObject.ArgType.Table;
-        mHeld = node;
+        mReference = node;
     }
 
     public void Release(SpCache pool)
     {
-        if (mHeld is null)
+        if (mReference is null)
             return;
         if (mKind == SpObject.ArgType.Table)
-            pool.AddCache(Unsafe.As<SpObject>(mHeld));
-        mHeld = null;
+            pool.AddCache(Unsafe.As<SpObject>(mReference));
+        mReference = null;
     }
 
-    private SpObject? FindNode()
+    private SpObject? GetOrCreateNode()
     {
         if (mKind == SpObject.ArgType.Table)
-            return Unsafe.As<SpObject?>(mHeld);
-        (mOwn ??= new SpObject()).SetScalar(mKind, mNumber, mHeld);
+            return Unsafe.As<SpObject?>(mReference);
+        (mOwnNode ??= new SpObject()).SetScalar(mKind, mNumber, mReference);
         mKind = OWN_NODE;
-        return mOwn;
+        return mOwnNode;
     }
 
-    /// <summary>Whoever took a node out may go on using it, so it is no longer ours.</summary>
-    private void LetGo()
+    /// <summary>
+    /// Gives up the node that this member has created, because other code that has requested it may still use it.
+    /// </summary>
+    private void GiveUpOwnNode()
     {
         if (mKind == OWN_NODE)
-            mOwn = null;
+            mOwnNode = null;
     }
 }

@@ -4,15 +4,14 @@ using System.Runtime.CompilerServices;
 namespace Kestrun;
 
 /// <summary>
-/// A node of the tree in which requests are built and messages read: a number, a truth value, a text, or a table of
-/// named members. Trees come from <see cref="SpCache"/> and go back there as a whole, after which none of their nodes
-/// may be used.
+/// A node of the tree that represents a message: a number, a truth value, a text, or a table of named members. Trees
+/// come from <see cref="SpCache"/> and return there as a whole. After that none of their nodes may be used.
 /// </summary>
 public sealed class SpObject
 {
     public enum ArgType
     {
-        /// <summary>Unused: an array is a table whose members are named by their places.</summary>
+        /// <summary>Not used. An array is a table whose members are named "0", "1" and so on.</summary>
         Array = 0,
         Table = 1,
         Boolean = 2,
@@ -24,12 +23,12 @@ public sealed class SpObject
 
     private readonly byte mCacheType;
     private ArgType mType;
-    /// <summary>An integer, or 1 for true.</summary>
+    /// <summary>An integer; 0 or 1 for a truth value.</summary>
     private long mNumber;
-    /// <summary>A text, the members of a table, or a value that messages can't carry.</summary>
+    /// <summary>A text, the members of a table, or an object that messages can't contain.</summary>
     private object? mValue;
 
-    /// <summary>An empty table. Only the pool makes nodes.</summary>
+    /// <summary>Creates an empty table. Only <see cref="SpCache"/> should create nodes.</summary>
     public SpObject(int cacheType)
     {
         mCacheType = (byte)cacheType;
@@ -45,8 +44,8 @@ public sealed class SpObject
 
     internal SpObject() => mType = ArgType.Null;
 
-    /// <summary>What took the node from the pool, while that is counted.</summary>
-    public string? traceStr => SpCache.TraceOf(this);
+    /// <summary>The stack trace of the code that has taken the node from the pool, while the pool records that.</summary>
+    public string? traceStr => SpCache.GetTrace(this);
 
     public object? Value => mType switch
     {
@@ -58,15 +57,15 @@ public sealed class SpObject
 
     internal SpValue Content => new(mType, mNumber, mValue);
 
-    /// <summary>A member of a table; none for a missing one, and for a node that is no table.</summary>
+    /// <summary>A member of a table. Null if it is missing, or if this node isn't a table.</summary>
     public SpObject? this[string key]
     {
         get => AsTable()?[key];
-        set => AsTable()?.FindOrAdd(key).Hold(value);
+        set => AsTable()?.FindOrAdd(key).SetValue(value);
     }
 
-    /// <summary>A member without which the record makes no sense.</summary>
-    public SpObject Need(string key) => this[key] ?? throw new InvalidDataException($"\"{key}\" is missing");
+    /// <summary>Returns a member that the record must have. Throws an exception if it is missing.</summary>
+    public SpObject GetRequired(string key) => this[key] ?? throw new InvalidDataException($"\"{key}\" is missing");
 
     public int GetCacheType() => mCacheType;
 
@@ -76,49 +75,51 @@ public sealed class SpObject
     public bool IsInt() => mType == ArgType.Int;
     public bool IsLong() => mType == ArgType.Long;
 
-    /// <summary>Never narrows: a <see cref="ArgType.Long"/> is an error.</summary>
-    public int AsInt() => mType == ArgType.Int ? (int)mNumber : throw Unfit(ArgType.Int);
+    /// <summary>
+    /// Returns a 32-bit integer. Throws an exception for an <see cref="ArgType.Long"/>, even if its value would fit.
+    /// </summary>
+    public int AsInt() => mType == ArgType.Int ? (int)mNumber : throw CreateTypeError(ArgType.Int);
 
-    public bool AsBoolean() => mType == ArgType.Boolean ? mNumber != 0 : throw Unfit(ArgType.Boolean);
+    public bool AsBoolean() => mType == ArgType.Boolean ? mNumber != 0 : throw CreateTypeError(ArgType.Boolean);
 
     public long AsLong() => mType is ArgType.Long or ArgType.Int ? mNumber : ToLong();
 
     public string? AsString() => mType == ArgType.String ? (string?)mValue : null;
     public SpTable? AsTable() => mType == ArgType.Table ? Unsafe.As<SpTable?>(mValue) : null;
 
-    /// <summary>None, and what messages can't carry, leave the kind as it was.</summary>
+    /// <summary>Changes the value. Null, and objects that messages can't contain, don't change the node's kind.</summary>
     public void SetValue(object? value)
     {
-        SpValue scalar = SpValue.Of(value);
-        SetScalar(scalar.Kind == ArgType.Null ? mType : scalar.Kind, scalar.Number, scalar.Held);
+        SpValue scalar = SpValue.FromObject(value);
+        SetScalar(scalar.Kind == ArgType.Null ? mType : scalar.Kind, scalar.Number, scalar.Reference);
     }
 
-    /// <summary>Stores a member; a node that is no table becomes one, without its value.</summary>
-    public void Insert(string key, SpObject? member) => BecomeTable().FindOrAdd(key).Hold(member);
+    /// <summary>Sets a member. If this node isn't a table, it becomes one and loses its value.</summary>
+    public void Insert(string key, SpObject? member) => ConvertToTable().FindOrAdd(key).SetValue(member);
 
-    /// <summary>Stores a value; none is passed over.</summary>
+    /// <summary>Sets a member. Null is ignored.</summary>
     public void Insert(string key, object? value)
     {
         if (value is SpObject member)
             Insert(key, member);
         else if (value is not null)
-            Insert(key, SpValue.Of(value));
+            Insert(key, SpValue.FromObject(value));
     }
 
     public void Insert(int key, object? value) => Insert(key.ToString(CultureInfo.InvariantCulture), value);
 
-    // The same for the values that messages are full of, without boxing them.
+    // These overloads avoid boxing for the most frequent types.
 
     public void Insert(string key, int value) => Insert(key, new SpValue(ArgType.Int, value));
     public void Insert(string key, long value) => Insert(key, new SpValue(ArgType.Long, value));
     public void Insert(string key, bool value) => Insert(key, new SpValue(ArgType.Boolean, value ? 1 : 0));
 
-    /// <summary>Adds an element to an array; none is passed over.</summary>
+    /// <summary>Adds an element to an array. Null is ignored.</summary>
     public void Append(SpObject? member)
     {
-        SpTable members = BecomeTable();
+        SpTable members = ConvertToTable();
         if (member is not null)
-            members.Append().Hold(member);
+            members.Append().SetValue(member);
     }
 
     public void Append(object value)
@@ -127,22 +128,22 @@ public sealed class SpObject
         if (value is SpObject member)
             Append(member);
         else
-            BecomeTable().Append().Hold(SpValue.Of(value));
+            ConvertToTable().Append().SetValue(SpValue.FromObject(value));
     }
 
-    public void Append(int value) => BecomeTable().Append().Hold(new SpValue(ArgType.Int, value));
-    public void Append(long value) => BecomeTable().Append().Hold(new SpValue(ArgType.Long, value));
+    public void Append(int value) => ConvertToTable().Append().SetValue(new SpValue(ArgType.Int, value));
+    public void Append(long value) => ConvertToTable().Append().SetValue(new SpValue(ArgType.Long, value));
 
     [Given] public void Clean() => SetScalar(ArgType.Null, 0, null);
 
-    /// <summary>Gives the node and all below it back to the pool.</summary>
+    /// <summary>Returns this node and all nodes below it to the pool.</summary>
     public void DestroyObj() => SpCache.Instance.AddCache(this);
 
     internal void SetScalar(ArgType type, long number, object? value)
     {
         mType = type;
         mNumber = number;
-        // Storing a reference costs more than a look; numbers have none.
+        // Comparing references is faster than storing one. For numbers, both are usually null.
         if (mValue != value)
             mValue = value;
     }
@@ -152,17 +153,17 @@ public sealed class SpObject
         ArgType.Boolean => mNumber,
         ArgType.String => long.Parse((string)mValue!, CultureInfo.InvariantCulture),
         ArgType.Null => 0,
-        _ => throw Unfit(ArgType.Long),
+        _ => throw CreateTypeError(ArgType.Long),
     };
 
-    private void Insert(string key, in SpValue value) => BecomeTable().FindOrAdd(key).Hold(value);
+    private void Insert(string key, in SpValue value) => ConvertToTable().FindOrAdd(key).SetValue(value);
 
-    private SpTable BecomeTable()
+    private SpTable ConvertToTable()
     {
         if (mType != ArgType.Table)
             SetScalar(ArgType.Table, 0, new SpTable());
         return Unsafe.As<SpTable>(mValue!);
     }
 
-    private InvalidDataException Unfit(ArgType wanted) => new($"a value of kind {mType} was read as {wanted}");
+    private InvalidDataException CreateTypeError(ArgType wanted) => new($"a value of kind {mType} was read as {wanted}");
 }

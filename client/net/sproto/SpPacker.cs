@@ -6,36 +6,36 @@ using System.Runtime.Intrinsics.X86;
 namespace Kestrun;
 
 /// <summary>
-/// Leaves out the many zero bytes of messages. Of each group of 8 bytes one byte tells which aren't zero, and these
-/// follow; groups without zeros stand together behind 0xFF and their number less one.
+/// Packs messages by leaving out their many zero bytes. For each group of 8 bytes, one byte marks which of them aren't
+/// zero, and only these follow. Groups without zeros are stored together behind 0xFF and their number minus one.
 /// </summary>
 public static class SpPacker
 {
-    private const int GROUP = 8;
-    private const byte RUN = 0xFF;
-    private const int LONGEST_RUN = 256;
-    /// <summary>A group with so few zeros joins a run that has begun.</summary>
-    private const int NEARLY_FULL = 6;
+    private const int GROUP_SIZE = 8;
+    private const byte RUN_MARK = 0xFF;
+    private const int MAX_RUN_GROUPS = 256;
+    /// <summary>A group with at least this many bytes that aren't zero can continue a run of full groups.</summary>
+    private const int MIN_RUN_BYTES = 6;
     private const ulong LOWEST_BITS = 0x0101010101010101;
 
-    /// <returns>False when the output is too small.</returns>
+    /// <returns>False if the output is too small.</returns>
     public static bool Pack(SpStream input, SpStream output)
     {
-        int length = Pad(input);
+        int length = PadToGroup(input);
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, length);
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
         int to = output.Position;
         for (int from = 0; from < source.Length;)
         {
             ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source[from..]);
-            ulong marks = MarksOf(group);
+            ulong marks = GetMarks(group);
             if (marks == LOWEST_BITS)
             {
-                ReadOnlySpan<byte> run = source.Slice(from, CountRun(source[from..]) * GROUP);
+                ReadOnlySpan<byte> run = source.Slice(from, CountRunGroups(source[from..]) * GROUP_SIZE);
                 if (to + 2 + run.Length <= target.Length)
                 {
-                    target[to] = RUN;
-                    target[to + 1] = (byte)(run.Length / GROUP - 1);
+                    target[to] = RUN_MARK;
+                    target[to + 1] = (byte)(run.Length / GROUP_SIZE - 1);
                     run.CopyTo(target[(to + 2)..]);
                 }
 
@@ -45,30 +45,30 @@ public static class SpPacker
             }
 
             int filled = BitOperations.PopCount(marks);
-            ulong bytes = Squeeze(group, marks);
-            // Eight bytes are written in one go; the next group overwrites those that are too many.
-            if (to + GROUP < target.Length)
+            ulong bytes = RemoveZeroBytes(group, marks);
+            // Always write eight bytes. The next group overwrites those that aren't needed.
+            if (to + GROUP_SIZE < target.Length)
             {
                 ref byte at = ref target[to];
-                at = FlagsOf(marks);
+                at = GetFlags(marks);
                 Unsafe.WriteUnaligned(ref Unsafe.Add(ref at, 1), bytes);
             }
             else if (to + filled < target.Length)
             {
-                target[to] = FlagsOf(marks);
+                target[to] = GetFlags(marks);
                 for (int i = 1; i <= filled; i++, bytes >>= 8)
                     target[to + i] = (byte)bytes;
             }
 
             to += 1 + filled;
-            from += GROUP;
+            from += GROUP_SIZE;
         }
 
         output.PositionAdd(to - output.Position);
         return !output.IsOverflow;
     }
 
-    /// <returns>False when the input breaks off or the output is too small.</returns>
+    /// <returns>False if the input is incomplete or the output is too small.</returns>
     public static bool Unpack(SpStream input, SpStream output)
     {
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, input.Length);
@@ -77,9 +77,9 @@ public static class SpPacker
         for (int from = 0; from < source.Length && to <= target.Length;)
         {
             byte flags = source[from++];
-            if (flags == RUN)
+            if (flags == RUN_MARK)
             {
-                int size = from < source.Length ? (source[from++] + 1) * GROUP : int.MaxValue;
+                int size = from < source.Length ? (source[from++] + 1) * GROUP_SIZE : int.MaxValue;
                 if (size > source.Length - from)
                     return false;
                 if (to + size <= target.Length)
@@ -92,24 +92,25 @@ public static class SpPacker
             int filled = BitOperations.PopCount(flags);
             if (filled > source.Length - from)
                 return false;
-            if (to + GROUP <= target.Length)
+            if (to + GROUP_SIZE <= target.Length)
             {
-                ulong group = Spread(ReadUpTo8(source[from..]), MarksOf(flags));
+                ulong group = RestoreZeroBytes(ReadUpTo8(source[from..]), GetMarks(flags));
                 BinaryPrimitives.WriteUInt64LittleEndian(target[to..], group);
             }
 
             from += filled;
-            to += GROUP;
+            to += GROUP_SIZE;
         }
 
         output.PositionAdd(to - output.Position);
         return !output.IsOverflow;
     }
 
-    /// <summary>Fills the last group of the content up with zeros.</summary>
-    private static int Pad(SpStream input)
+    /// <summary>Fills the last group of the content with zeros.</summary>
+    /// <returns>The new length of the content.</returns>
+    private static int PadToGroup(SpStream input)
     {
-        int length = (input.Length + GROUP - 1) / GROUP * GROUP;
+        int length = (input.Length + GROUP_SIZE - 1) / GROUP_SIZE * GROUP_SIZE;
         int missing = length - input.Length;
         if (missing == 0)
             return length;
@@ -119,37 +120,37 @@ public static class SpPacker
         return length;
     }
 
-    private static int CountRun(ReadOnlySpan<byte> source)
+    private static int CountRunGroups(ReadOnlySpan<byte> source)
     {
         int count = 1;
-        while (count < LONGEST_RUN && (count + 1) * GROUP <= source.Length &&
-            BitOperations.PopCount(MarksOf(BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP)..])))
-                >= NEARLY_FULL)
+        while (count < MAX_RUN_GROUPS && (count + 1) * GROUP_SIZE <= source.Length &&
+            BitOperations.PopCount(GetMarks(BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP_SIZE)..])))
+                >= MIN_RUN_BYTES)
             count++;
         return count;
     }
 
-    /// <summary>The lowest bit of each byte that isn't zero.</summary>
-    private static ulong MarksOf(ulong group)
+    /// <summary>Marks each byte that isn't zero by setting the lowest bit of the same byte in the result.</summary>
+    private static ulong GetMarks(ulong group)
     {
         const ulong LOW_SEVEN = 0x7F7F7F7F7F7F7F7F;
         return ((group & LOW_SEVEN) + LOW_SEVEN | group) >> 7 & LOWEST_BITS;
     }
 
-    /// <summary>A bit for each marked byte, the first byte's lowest.</summary>
-    private static byte FlagsOf(ulong marks) => (byte)(marks * 0x0102040810204080 >> 56);
+    /// <summary>Combines the marks of eight bytes into one byte. Its lowest bit stands for the first byte.</summary>
+    private static byte GetFlags(ulong marks) => (byte)(marks * 0x0102040810204080 >> 56);
 
-    /// <summary>The opposite of <see cref="FlagsOf"/>.</summary>
-    private static ulong MarksOf(byte flags)
+    /// <summary>Reverses <see cref="GetFlags"/>.</summary>
+    private static ulong GetMarks(byte flags)
     {
         const ulong ONE_BIT_EACH = 0x8040201008040201;
         return Bmi2.X64.IsSupported
             ? Bmi2.X64.ParallelBitDeposit(flags, LOWEST_BITS)
-            : MarksOf(flags * LOWEST_BITS & ONE_BIT_EACH);
+            : GetMarks(flags * LOWEST_BITS & ONE_BIT_EACH);
     }
 
-    /// <summary>Moves the marked bytes together.</summary>
-    private static ulong Squeeze(ulong group, ulong marks)
+    /// <summary>Moves the marked bytes together, without gaps.</summary>
+    private static ulong RemoveZeroBytes(ulong group, ulong marks)
     {
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitExtract(group, marks * 0xFF);
@@ -159,8 +160,8 @@ public static class SpPacker
         return squeezed;
     }
 
-    /// <summary>Moves the bytes back to where they were.</summary>
-    private static ulong Spread(ulong bytes, ulong marks)
+    /// <summary>Moves the bytes back to their marked positions.</summary>
+    private static ulong RestoreZeroBytes(ulong bytes, ulong marks)
     {
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitDeposit(bytes, marks * 0xFF);
@@ -172,7 +173,7 @@ public static class SpPacker
 
     private static ulong ReadUpTo8(ReadOnlySpan<byte> source)
     {
-        if (source.Length >= GROUP)
+        if (source.Length >= GROUP_SIZE)
             return BinaryPrimitives.ReadUInt64LittleEndian(source);
         ulong bytes = 0;
         for (int i = 0; i < source.Length; i++)

@@ -4,7 +4,8 @@ using System.Text.RegularExpressions;
 namespace Kestrun;
 
 /// <summary>
-/// Reads schema texts line by line. Malformed field lines are passed over; a tag that is no number ends the reading.
+/// Reads the text of a schema line by line. Malformed field lines are skipped; a tag that isn't a number causes an
+/// exception.
 /// </summary>
 public sealed partial class SpProtoParser(SpTypeManager listener)
 {
@@ -15,7 +16,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
 
     private SpProtocol? mCurrentProtocol;
     private SpType? mCurrentType;
-    /// <summary>The type around the current one. There is no third level.</summary>
+    /// <summary>The type that contains the current one. Types can't be nested more deeply.</summary>
     private SpType? mLastType;
 
     public void Parse(string text)
@@ -29,7 +30,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
             Scan(text[at], text[start..at]);
     }
 
-    private static string PreProcess(string text) => Comment().Replace(text, "")
+    private static string PreProcess(string text) => CommentPattern().Replace(text, "")
         .Replace("\r", "")
         .Trim()
         .Replace("\n\n\n", "\n")
@@ -45,15 +46,15 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
                     mCurrentType?.AddField(field);
                 break;
             case '{':
-                Open(segment.Trim());
+                OpenBlock(segment.Trim());
                 break;
             default:
-                Close();
+                CloseBlock();
                 break;
         }
     }
 
-    private void Open(string header)
+    private void OpenBlock(string header)
     {
         if (header.Length == 0)
             throw new FormatException("a block has no name on the line of its '{'");
@@ -67,7 +68,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
         mCurrentType = NewType(header);
     }
 
-    private void Close()
+    private void CloseBlock()
     {
         if (mCurrentType is not null)
         {
@@ -89,7 +90,10 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
         ? new SpProtocol(name, int.Parse(tag, CultureInfo.InvariantCulture))
         : null;
 
-    /// <summary>A name with a dot before it stands for itself; any other belongs to what is around it.</summary>
+    /// <summary>
+    /// Creates a type. A name that begins with a dot is already complete. All other names get the name of the
+    /// surrounding block as a prefix.
+    /// </summary>
     private SpType NewType(string header)
     {
         if (header.StartsWith('.'))
@@ -103,7 +107,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
 
     private SpField? NewField(string line)
     {
-        if (Separators().Replace(line, " ").Trim().Split(' ') is not [var name, var tag, var type])
+        if (SeparatorPattern().Replace(line, " ").Trim().Split(' ') is not [var name, var tag, var type])
             return null;
 
         bool isArray = type.StartsWith(ARRAY_MARK, StringComparison.Ordinal);
@@ -124,8 +128,8 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
     }
 
     [GeneratedRegex("#(.*)")]
-    private static partial Regex Comment();
+    private static partial Regex CommentPattern();
 
     [GeneratedRegex(@"[\s:]+")]
-    private static partial Regex Separators();
+    private static partial Regex SeparatorPattern();
 }

@@ -2,7 +2,7 @@ namespace Kestrun;
 
 public enum SpRpcOp { Request = 0, Response = 1, Unknown = 2 }
 
-/// <summary>A message that has arrived, and what it is.</summary>
+/// <summary>A received message, with its protocol and direction.</summary>
 public sealed class SpRpcResult(int session, SpProtocol? protocol, SpRpcOp op, SpObject? arg)
 {
     public SpRpcResult() : this(0, null, SpRpcOp.Unknown, null) { }
@@ -11,28 +11,28 @@ public sealed class SpRpcResult(int session, SpProtocol? protocol, SpRpcOp op, S
     public SpProtocol? Protocol { get; } = protocol;
     public SpRpcOp Op { get; } = op;
     /// <summary>
-    /// The decoded body, which its receiver gives back to the pool. None for a body that doesn't decode.
+    /// The decoded content, which the receiver must return to the pool. Null if there is none or it can't be decoded.
     /// </summary>
     public SpObject? Arg { get; } = arg;
 }
 
 /// <summary>
-/// Packs requests, and knows which protocol the reply to each belongs to. A header before each message is possible; the
-/// client does without, for its frames carry session and tag themselves.
+/// Packs requests and decodes their replies. For this purpose it stores the protocol of each request. Messages can have
+/// a header, but the client doesn't use it, because its frames already contain the session number and the tag.
 /// </summary>
 public sealed class SpRpc
 {
     private const int REQUEST_SIZE = 4096;
     private const int RECEIVE_SIZE = 65535;
-    private const int LARGEST_REQUEST = 65536;
-    private const int SHORTEST_TEXT = 4;
+    private const int MAX_REQUEST_SIZE = 65536;
+    private const int MIN_TEXT_LENGTH = 4;
     private const string TYPE = "type";
     private const string SESSION = "session";
 
-    /// <summary>Of what the peer asks for, and of the header.</summary>
+    /// <summary>The types of the other side's requests, and of the header.</summary>
     private readonly SpTypeManager mHostTypeManager;
     private readonly SpType mHeaderType;
-    /// <summary>Of the own requests and their replies.</summary>
+    /// <summary>The types of this side's requests and of their replies.</summary>
     private SpTypeManager? mAttachTypeManager;
     private readonly Dictionary<int, SpProtocol> mSessions = [];
     private SpStream mRequestStream = new(REQUEST_SIZE);
@@ -45,7 +45,7 @@ public sealed class SpRpc
         mHeaderType = headerType;
     }
 
-    /// <summary>None without a complete type for the header.</summary>
+    /// <summary>Returns null if the schema has no complete type for the header.</summary>
     public static SpRpc? Create(SpTypeManager? host, string headerName) =>
         host?.GetType(headerName) is { } headerType ? new SpRpc(host, headerType) : null;
 
@@ -56,7 +56,7 @@ public sealed class SpRpc
     public void Attach(SpTypeManager manager) => mAttachTypeManager = manager;
 
     /// <summary>Writes a packed request.</summary>
-    /// <param name="session">Its reply will bear the same; 0 when there is none.</param>
+    /// <param name="session">The session number, which the reply will have, too; 0 if there is no reply.</param>
     public bool Request(string protocolName, SpObject? args, int session, SpStream output, bool withHeader)
     {
         if (mAttachTypeManager?.GetProtocolByName(protocolName) is not { } protocol)
@@ -66,7 +66,7 @@ public sealed class SpRpc
         if (!WriteRequest(protocol, args, session, withHeader))
         {
             int needed = mRequestStream.Position;
-            if (!mRequestStream.IsOverflow || needed >= LARGEST_REQUEST)
+            if (!mRequestStream.IsOverflow || needed >= MAX_REQUEST_SIZE)
                 return false;
             mRequestStream = new SpStream((needed + 7) / 8 * 8);
             if (!WriteRequest(protocol, args, session, withHeader))
@@ -83,10 +83,11 @@ public sealed class SpRpc
         return true;
     }
 
-    /// <summary>For a request whose reply is read elsewhere, or that was never sent.</summary>
-    public void Forget(int session) => mSessions.Remove(session);
+    /// <summary>Removes a request whose reply is read elsewhere, or that was never sent.</summary>
+    public void ForgetRequest(int session) => mSessions.Remove(session);
 
-    /// <returns>None when the message doesn't unpack.</returns>
+    /// <summary>Reads a packed message.</summary>
+    /// <returns>Null if the message can't be unpacked.</returns>
     public SpRpcResult? Dispatch(SpStream packed, int session, bool withHeader)
     {
         mDispatchStream.ClearBuffer();
@@ -104,7 +105,7 @@ public sealed class SpRpc
         return tag is null ? DispatchResponse(session) : DispatchRequest(tag.Value, session);
     }
 
-    /// <summary>Reads an unpacked message of a known protocol.</summary>
+    /// <summary>Reads an unpacked message of the protocol with this tag.</summary>
     public SpRpcResult Decode(SpStream unpacked, int tag)
     {
         SpTypeManager manager = mHostTypeManager;
@@ -118,10 +119,10 @@ public sealed class SpRpc
         return new SpRpcResult(0, protocol, SpRpcOp.Request, manager.Codec.Decode(protocol.Request, unpacked));
     }
 
-    /// <summary>Reads a record that came as base64 text, unpacked.</summary>
+    /// <summary>Reads an unpacked record from base64 text.</summary>
     public SpObject? Decode(string? base64Text, string typeName)
     {
-        if (base64Text is null || base64Text.AsSpan().Trim().Length < SHORTEST_TEXT)
+        if (base64Text is null || base64Text.AsSpan().Trim().Length < MIN_TEXT_LENGTH)
             return null;
         if (!Convert.TryFromBase64String(base64Text, mDecodeStream.Buffer, out int size))
             throw new FormatException($"a record of type {typeName} is no base64 text, or too long");

@@ -4,17 +4,17 @@ using System.Text;
 namespace Kestrun;
 
 /// <summary>
-/// A byte buffer with a cursor; numbers are little-endian. What doesn't fit isn't written, but moves the cursor all the
-/// same, so that a stream which is too small tells the size that it would have needed.
+/// A byte buffer with a position. Numbers are little-endian. Data that doesn't fit isn't written, but it still moves
+/// the position. So the position shows how large the buffer should have been.
 /// </summary>
 public sealed class SpStream
 {
-    /// <summary>The protocol tag of the request that was last written here.</summary>
+    /// <summary>The protocol tag of the request that was last written to this stream.</summary>
     public int tag;
 
     private byte[] mBuffer;
     private int mOffset;
-    /// <summary>An index, not a count.</summary>
+    /// <summary>The index where the usable buffer ends, not a count.</summary>
     private int mLength;
     private int mPosition;
     private int mTail;
@@ -43,7 +43,9 @@ public sealed class SpStream
     public byte[] Buffer => mBuffer;
     public bool IsOverflow => mPosition > mLength;
 
-    /// <summary>The content from the cursor on. Where no content is declared, all that the buffer holds.</summary>
+    /// <summary>
+    /// The content from the position on. If no content was declared, everything to the end of the usable buffer.
+    /// </summary>
     internal ReadOnlySpan<byte> Unread
     {
         get
@@ -53,7 +55,7 @@ public sealed class SpStream
         }
     }
 
-    /// <param name="tail">The size of the content; none when negative.</param>
+    /// <param name="tail">The size of the content. A negative number counts as 0.</param>
     public void Init(int offset, int length, int tail)
     {
         mOffset = offset;
@@ -62,7 +64,7 @@ public sealed class SpStream
         mTail = offset + Math.Max(tail, 0);
     }
 
-    /// <summary>Replaces the content by a copy of some bytes, which must fit.</summary>
+    /// <summary>Replaces the content with a copy of some bytes. They must fit into the buffer.</summary>
     public void FillBuffer(byte[] bytes, int index, int offset, int length, int tail)
     {
         Array.Clear(mBuffer, 0, mLength);
@@ -144,8 +146,8 @@ public sealed class SpStream
 
     public int Read(byte[] bytes) => Read(bytes, 0, bytes.Length);
 
-    /// <summary>Copies no further than to the end of the content.</summary>
-    /// <returns>How many bytes were copied.</returns>
+    /// <summary>Reads bytes, but not beyond the end of the content.</summary>
+    /// <returns>The number of bytes that were read.</returns>
     public int Read(byte[] bytes, int offset, int length)
     {
         int count = Math.Clamp(mTail - mPosition, 0, length);

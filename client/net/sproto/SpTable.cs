@@ -5,40 +5,44 @@ using System.Runtime.CompilerServices;
 namespace Kestrun;
 
 /// <summary>
-/// The members of a value tree's node, in the order in which they were added. Elements of arrays are members too, named
-/// "0", "1" and so on.
+/// The members of a node, in the order in which they were added. The elements of an array are members, too, with the
+/// names "0", "1" and so on.
 /// </summary>
 public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?>>
 {
-    private const int FIRST_CAPACITY = 8;
-    /// <summary>Room for rare, larger tables isn't kept.</summary>
-    private const int LARGEST_KEPT = 512;
+    private const int INITIAL_CAPACITY = 8;
+    /// <summary>
+    /// A table that was larger than this gives up its memory when it is emptied, because such tables are rare.
+    /// </summary>
+    private const int MAX_KEPT_CAPACITY = 512;
 
     private static readonly string[] mIndexNames =
         [.. Enumerable.Range(0, 1024).Select(i => i.ToString(CultureInfo.InvariantCulture))];
 
     private SpMember[] mMembers = [];
     private int mCount;
-    /// <summary>Behind the member that was found last: members are mostly read in turn.</summary>
-    private int mNext;
-    /// <summary>The names are those of an array's elements, and aren't stored.</summary>
+    /// <summary>The index after the member that was found last. Members are usually read in their order.</summary>
+    private int mNextIndex;
+    /// <summary>
+    /// True while the members have the names of array elements: "0", "1" and so on. Such names aren't stored.
+    /// </summary>
     private bool mIsArray = true;
 
     internal SpTable() { }
 
     public int Count => mCount;
 
-    /// <summary>Null also for a name that isn't there.</summary>
+    /// <summary>The node of a member; null if there is no such member.</summary>
     public SpObject? this[string name]
     {
         get
         {
-            int index = Find(name);
+            int index = FindIndex(name);
             return index >= 0 ? mMembers[index].Node : null;
         }
     }
 
-    [Given] public bool ContainsKey(string name) => Find(name) >= 0;
+    [Given] public bool ContainsKey(string name) => FindIndex(name) >= 0;
 
     public Enumerator GetEnumerator() => new(this);
     IEnumerator<KeyValuePair<string, SpObject?>> IEnumerable<KeyValuePair<string, SpObject?>>.GetEnumerator() =>
@@ -48,28 +52,34 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     internal ref SpMember this[int index] => ref mMembers[index];
     internal ReadOnlySpan<SpMember> Members => mMembers.AsSpan(0, mCount);
 
-    /// <summary>Elements of an array have none, but what stands there may be left of earlier use.</summary>
-    internal bool HasNames => !mIsArray;
+    /// <summary>
+    /// True if the members' names are stored. The table stores no names for an array, but names from its earlier use
+    /// may still be there.
+    /// </summary>
+    internal bool HasStoredNames => !mIsArray;
 
-    /// <summary>Some members have a node or a text, which the table lets go of in the end.</summary>
-    internal bool HoldsObjects { get; set; }
+    /// <summary>True if a member may contain a node or a text, which must be released when the table is emptied.</summary>
+    internal bool NeedsRelease { get; set; }
 
-    /// <summary>The member of this name, or a new one.</summary>
+    /// <summary>Returns the member with this name. Adds it if there is none.</summary>
     internal ref SpMember FindOrAdd(string name)
     {
-        HoldsObjects = true;
-        int index = Find(name);
+        NeedsRelease = true;
+        int index = FindIndex(name);
         if (index >= 0)
             return ref mMembers[index];
-        ref SpMember added = ref mIsArray && IndexOf(name) == mCount ? ref AddElement() : ref AddNamed(name);
+        ref SpMember added = ref mIsArray && ParseElementName(name) == mCount ? ref AddElement() : ref AddNamed(name);
         added.Clear();
         return ref added;
     }
 
-    /// <summary>The member named by the count, which is a further element of an array.</summary>
-    internal ref SpMember Append() => ref FindOrAdd(NameOf(mCount));
+    /// <summary>Adds the next element of an array.</summary>
+    internal ref SpMember Append() => ref FindOrAdd(GetElementName(mCount));
 
-    /// <summary>A further element of an array that has nothing else. To be started, not held.</summary>
+    /// <summary>
+    /// Adds an element to a table that contains nothing but array elements. The new member must be filled with
+    /// <see cref="SpMember.InitValue(string)"/> or its overloads.
+    /// </summary>
     internal ref SpMember AddElement()
     {
         if (mCount == mMembers.Length)
@@ -77,17 +87,20 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         return ref mMembers[mCount++];
     }
 
-    /// <summary>A member of a name that isn't there yet. To be started, not held.</summary>
+    /// <summary>
+    /// Adds a member whose name doesn't exist yet. It must be filled with <see cref="SpMember.InitValue(string)"/> or its
+    /// overloads.
+    /// </summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal ref SpMember AddNamed(string name)
     {
         SpMember[] members = mMembers;
         int index = mCount;
         if (mIsArray || index >= members.Length)
-            members = PrepareForNamed();
+            members = StoreElementNames();
         mCount = index + 1;
         ref SpMember member = ref members[index];
-        // Tables are reused for records of the same type, so the name is often there already.
+        // Tables are reused for records of the same type, so the right name is often already there.
         if (!ReferenceEquals(member.Name, name))
             member.Name = name;
         return ref member;
@@ -98,48 +111,48 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         if (capacity > mMembers.Length)
             Array.Resize(ref mMembers, capacity);
         else if (mCount == mMembers.Length)
-            Array.Resize(ref mMembers, FIRST_CAPACITY);
+            Array.Resize(ref mMembers, INITIAL_CAPACITY);
     }
 
-    /// <summary>The place of a member, or −1.</summary>
+    /// <summary>Returns the index of a member, or −1.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    internal int Find(string name)
+    internal int FindIndex(string name)
     {
-        int next = mNext;
+        int next = mNextIndex;
         if (next < mCount && ReferenceEquals(mMembers[next].Name, name) && !mIsArray)
         {
-            mNext = next + 1;
+            mNextIndex = next + 1;
             return next;
         }
 
-        return Search(name);
+        return SearchIndex(name);
     }
 
-    /// <summary>Empties the table; its nodes go back to the pool.</summary>
+    /// <summary>Empties the table and returns its nodes to the pool.</summary>
     internal void Clear(SpCache pool)
     {
-        for (int i = 0; HoldsObjects && i < mCount; i++)
+        for (int i = 0; NeedsRelease && i < mCount; i++)
             mMembers[i].Release(pool);
-        HoldsObjects = false;
-        if (mMembers.Length > LARGEST_KEPT)
+        NeedsRelease = false;
+        if (mMembers.Length > MAX_KEPT_CAPACITY)
             mMembers = [];
         mCount = 0;
-        mNext = 0;
+        mNextIndex = 0;
         mIsArray = true;
     }
 
-    private int Search(string name)
+    private int SearchIndex(string name)
     {
         if (mIsArray)
-            return IndexOf(name) is var index && index < mCount ? index : -1;
+            return ParseElementName(name) is var index && index < mCount ? index : -1;
 
-        // Names in schemas and in code are interned: the same text is nearly always the same object.
+        // Names in schemas and in code are interned, so equal names are nearly always the same object.
         ReadOnlySpan<SpMember> members = mMembers.AsSpan(0, mCount);
         for (int i = 0; i < members.Length; i++)
         {
             if (!ReferenceEquals(members[i].Name, name))
                 continue;
-            mNext = i + 1;
+            mNextIndex = i + 1;
             return i;
         }
 
@@ -152,20 +165,20 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         return -1;
     }
 
-    private string NameAt(int index) => mIsArray ? NameOf(index) : mMembers[index].Name!;
+    private string GetNameAt(int index) => mIsArray ? GetElementName(index) : mMembers[index].Name!;
 
-    private static string NameOf(int index) =>
+    private static string GetElementName(int index) =>
         index < mIndexNames.Length ? mIndexNames[index] : index.ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>The number that a name spells in its usual form, or −1.</summary>
-    private static int IndexOf(string name) =>
+    /// <summary>Returns the number that a name consists of, or −1. Numbers with leading zeros don't count.</summary>
+    private static int ParseElementName(string name) =>
         name.Length is > 0 and < 10 && char.IsAsciiDigit(name[0]) && (name[0] != '0' || name.Length == 1) &&
         int.TryParse(name, NumberStyles.None, CultureInfo.InvariantCulture, out int index) ? index : -1;
 
-    private SpMember[] PrepareForNamed()
+    private SpMember[] StoreElementNames()
     {
         for (int i = 0; mIsArray && i < mCount; i++)
-            mMembers[i].Name = NameOf(i);
+            mMembers[i].Name = GetElementName(i);
         mIsArray = false;
         if (mCount == mMembers.Length)
             Reserve(2 * mCount);
@@ -176,7 +189,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     {
         private int mIndex = -1;
 
-        public readonly KeyValuePair<string, SpObject?> Current => new(table.NameAt(mIndex), table[mIndex].Node);
+        public readonly KeyValuePair<string, SpObject?> Current => new(table.GetNameAt(mIndex), table[mIndex].Node);
         readonly object IEnumerator.Current => Current;
 
         public bool MoveNext() => ++mIndex < table.Count;

@@ -2,39 +2,44 @@ using System.Diagnostics.CodeAnalysis;
 
 namespace Kestrun;
 
-/// <summary>A message or record type of a schema.</summary>
+/// <summary>
+/// A message or record type of a schema. Each of its fields has a tag, which stands for the field's name in messages.
+/// </summary>
 public sealed class SpType(string name)
 {
-    /// <summary>Fields with such small tags, which is nearly all, are found without a search.</summary>
-    private const int DIRECT_TAGS = 64;
+    /// <summary>Fields with a tag below this number, which are nearly all, are found without a search.</summary>
+    private const int DIRECT_TAG_COUNT = 64;
 
-    private readonly SpField?[] mDirect = new SpField?[DIRECT_TAGS];
+    private readonly SpField?[] mFieldsByTag = new SpField?[DIRECT_TAG_COUNT];
 
     public string Name { get; } = name;
 
-    /// <summary>By their tags, in the order of their declaration, which is also that of encoding.</summary>
+    /// <summary>The fields by their tags, in the order of their declaration. They are encoded in this order, too.</summary>
     public OrderedDictionary<int, SpField> Fields { get; } = [];
 
-    internal SpField[] InOrder { get; private set; } = [];
+    internal SpField[] OrderedFields { get; private set; } = [];
 
-    /// <summary>How many words a record can have at most: one for each field and each gap between tags.</summary>
-    internal int MostWords { get; private set; }
+    /// <summary>
+    /// The maximum number of 16-bit words at the beginning of an encoded record: one for each field, and one for each
+    /// gap between their tags.
+    /// </summary>
+    internal int MaxWords { get; private set; }
 
     public void AddField(SpField field)
     {
         if (!Fields.TryAdd(field.Tag, field))
             throw new FormatException($"type {Name} has two fields with the tag {field.Tag}");
-        if ((uint)field.Tag < DIRECT_TAGS)
-            mDirect[field.Tag] = field;
-        InOrder = [.. Fields.Values];
-        MostWords = CountWords();
+        if ((uint)field.Tag < DIRECT_TAG_COUNT)
+            mFieldsByTag[field.Tag] = field;
+        OrderedFields = [.. Fields.Values];
+        MaxWords = CountWords();
     }
 
     public SpField? GetFieldByTag(int tag) =>
-        (uint)tag < DIRECT_TAGS ? mDirect[tag] : Fields.GetValueOrDefault(tag);
+        (uint)tag < DIRECT_TAG_COUNT ? mFieldsByTag[tag] : Fields.GetValueOrDefault(tag);
 
-    /// <summary>Looks up the types of all fields, also after one is missing.</summary>
-    /// <returns>Whether all are known.</returns>
+    /// <summary>Looks up the types of all fields, even if some of them are missing.</summary>
+    /// <returns>True if all types are known.</returns>
     public bool CheckAndUpdate()
     {
         bool isComplete = true;
@@ -61,51 +66,53 @@ public sealed class SpType(string name)
 public sealed class SpField(
     SpTypeManager manager, string name, short tag, string typeName, bool isTable, string? keyName)
 {
-    /// <summary>Far more than a game's schemas have.</summary>
-    private const int MOST_SHARED_NAMES = 4096;
+    /// <summary>The maximum number of names that are interned. Normal schemas have far fewer.</summary>
+    private const int MAX_INTERNED_NAMES = 4096;
 
-    private static int mSharedNames;
+    private static int mInternedNames;
 
-    /// <summary>The member of a value tree that holds it.</summary>
-    public string Name { get; } = Share(name);
+    /// <summary>The name of the field, and of the member that contains its value.</summary>
+    public string Name { get; } = InternName(name);
     public short Tag { get; } = tag;
     public string TypeName { get; } = typeName;
     public bool IsTable { get; } = isTable;
-    /// <summary>The field by which an array is keyed, where the schema names one.</summary>
+    /// <summary>The field that identifies the elements of an array, if the schema names one.</summary>
     public string? KeyName { get; } = keyName;
-    /// <summary>Null until it is declared.</summary>
+    /// <summary>The type of the field; null until it is declared.</summary>
     public SpType? Type { get; private set; }
 
     internal SpValueKind Kind { get; private set; }
     internal bool IsInteger { get; private set; }
 
-    /// <summary>Looks the type up while it isn't known.</summary>
+    /// <summary>Returns whether the field's type is known, and looks it up if necessary.</summary>
     [MemberNotNullWhen(true, nameof(Type))]
     public bool CheckAndUpdate() => Type is not null || FindType();
 
     /// <summary>
-    /// Makes the name the same object as in code that reads the field, which finds it faster so. That lasts for ever,
-    /// so it has a limit.
+    /// Interns the name, so that the field and the code that reads it use the same string object. This makes the search
+    /// faster. Interned names are never released, so their number is limited.
     /// </summary>
-    private static string Share(string name) => string.IsInterned(name) is { } known ? known
-        : Interlocked.Increment(ref mSharedNames) <= MOST_SHARED_NAMES ? string.Intern(name)
+    private static string InternName(string name) => string.IsInterned(name) is { } known ? known
+        : Interlocked.Increment(ref mInternedNames) <= MAX_INTERNED_NAMES ? string.Intern(name)
         : name;
 
     private bool FindType()
     {
         if (manager.GetTypeNoCheck(TypeName) is not { } type)
             return false;
-        Kind = manager.KindOf(type);
+        Kind = manager.GetKind(type);
         IsInteger = Kind == SpValueKind.Integer && !IsTable;
         Type = type;
         return true;
     }
 }
 
-/// <summary>What a field holds, so that the codec needn't compare types.</summary>
+/// <summary>The kind of a field's value, so that the codec doesn't have to compare types.</summary>
 internal enum SpValueKind : byte { Unknown, Integer, Boolean, Text, Record }
 
-/// <summary>A request and its reply; either may be missing.</summary>
+/// <summary>
+/// A protocol of a schema, with the types of the request and of its reply. Either type can be missing.
+/// </summary>
 public sealed class SpProtocol(string name, int tag)
 {
     public string Name { get; } = name;

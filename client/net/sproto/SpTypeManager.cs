@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Hears of each type and protocol that a parser has read to its end.</summary>
+/// <summary>Receives each type and protocol that the parser has read completely.</summary>
 public interface SpProtoParserListener
 {
     [Given] void OnNewType(SpType type);
@@ -8,8 +8,8 @@ public interface SpProtoParserListener
 }
 
 /// <summary>
-/// The types and protocols of a schema. They may refer to one another in any order: a type is complete as soon as all
-/// that it names has been declared, and only complete types are encoded and decoded.
+/// The types and protocols of a schema. They may refer to one another in any order. A type is complete when all types
+/// that it refers to are declared, and only complete types can be encoded and decoded.
 /// </summary>
 public sealed class SpTypeManager : SpProtoParserListener
 {
@@ -42,7 +42,7 @@ public sealed class SpTypeManager : SpProtoParserListener
         return manager;
     }
 
-    /// <summary>The first complete type of a name stays.</summary>
+    /// <summary>Adds a type, unless there is already a complete one with this name.</summary>
     public void OnNewType(SpType type)
     {
         if (GetType(type.Name) is not null)
@@ -53,7 +53,7 @@ public sealed class SpTypeManager : SpProtoParserListener
             mIncompleteTypes.Add(type.Name, type);
     }
 
-    /// <summary>The first protocol of a name or a tag stays.</summary>
+    /// <summary>Adds a protocol, unless its name or its tag is already used.</summary>
     public void OnNewProtocol(SpProtocol protocol)
     {
         if (!mProtocols.ContainsKey(protocol.Name) && mProtocolsByTag.TryAdd(protocol.Tag, protocol))
@@ -62,7 +62,7 @@ public sealed class SpTypeManager : SpProtoParserListener
 
     public bool IsTypeComplete(SpType type) => type.CheckAndUpdate();
 
-    /// <summary>Null also for a type that refers to an undeclared one.</summary>
+    /// <summary>Returns a type. Null if it is unknown or refers to an undeclared type.</summary>
     public SpType? GetType(string name)
     {
         if (mTypes.TryGetValue(name, out SpType? type))
@@ -80,9 +80,9 @@ public sealed class SpTypeManager : SpProtoParserListener
     public SpProtocol? GetProtocolByName(string name) => mProtocols.GetValueOrDefault(name);
     public SpProtocol? GetProtocolByTag(int tag) => mProtocolsByTag.GetValueOrDefault(tag);
 
-    public bool IsBuildinType(SpType type) => KindOf(type) != SpValueKind.Record;
+    public bool IsBuildinType(SpType type) => GetKind(type) != SpValueKind.Record;
 
-    internal SpValueKind KindOf(SpType type) =>
+    internal SpValueKind GetKind(SpType type) =>
         type == mTypeInteger ? SpValueKind.Integer
         : type == mTypeString ? SpValueKind.Text
         : type == mTypeBoolean ? SpValueKind.Boolean

@@ -4,17 +4,23 @@ using System.Text;
 
 namespace Kestrun;
 
-/// <summary>Writes as <see cref="SpStream"/> does: what doesn't fit only moves the position.</summary>
+/// <summary>Writes to a buffer. Data that doesn't fit only moves the position, as in <see cref="SpStream"/>.</summary>
 internal ref struct SpWriter(Span<byte> buffer, int position)
 {
     public readonly Span<byte> Buffer = buffer;
     public int Position = position;
 
-    /// <summary>Set for a second try, when a message that fits had no room while it was written.</summary>
-    public bool IsNarrow { get; init; }
+    /// <summary>
+    /// True for a second attempt to write a message that didn't fit into the buffer. The second attempt counts the
+    /// words of each record first, instead of leaving space for their maximum number.
+    /// </summary>
+    public bool CountsWordsFirst { get; init; }
 
-    /// <summary>Something is missing, although the position may be within the buffer again.</summary>
-    public bool HasGap { get; private set; }
+    /// <summary>
+    /// True if some data didn't fit into the buffer. The position may not show this, because <see cref="MoveBack"/>
+    /// reduces it.
+    /// </summary>
+    public bool HasMissingData { get; private set; }
 
     public void Write(short value)
     {
@@ -43,13 +49,13 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
         Position++;
     }
 
-    /// <summary>The length in bytes, then the text.</summary>
+    /// <summary>Writes the length of a text in bytes, then the text.</summary>
     public void Write(string text)
     {
         int start = Position;
         Position += sizeof(int);
         int size = 0;
-        // Nearly all texts are plain, and turned fastest as such.
+        // Nearly all texts are ASCII, which is faster to convert.
         if (Position > Buffer.Length || Ascii.FromUtf16(text, Buffer[Position..], out size) != OperationStatus.Done &&
             !Encoding.UTF8.TryGetBytes(text, Buffer[Position..], out size))
             size = Encoding.UTF8.GetByteCount(text);
@@ -57,20 +63,20 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
         WriteAt(start, size);
     }
 
-    /// <summary>Moves all from one position on to an earlier one.</summary>
-    public void Move(int from, int to)
+    /// <summary>Moves all data from one position on to an earlier position.</summary>
+    public void MoveBack(int from, int to)
     {
         if (from == to)
             return;
         if (Position <= Buffer.Length)
             Buffer[from..Position].CopyTo(Buffer[to..]);
         else
-            HasGap = true;
+            HasMissingData = true;
         Position -= from - to;
     }
 
-    /// <summary>Fills in a length that was left open.</summary>
-    public readonly void CloseLength(int start) => WriteAt(start, Position - start - sizeof(int));
+    /// <summary>Writes the length of a part into the space that was left for it.</summary>
+    public readonly void WriteLength(int start) => WriteAt(start, Position - start - sizeof(int));
 
     public readonly void WriteAt(int position, short value)
     {

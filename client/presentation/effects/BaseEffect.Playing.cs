@@ -2,14 +2,14 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <content>When it plays, and for how long.</content>
+/// <content>Starts, pauses and stops an effect, and ends it after its duration.</content>
 public sealed partial class BaseEffect
 {
     private Status mStatus;
     private bool mInHide;
-    /// <summary>What moves in it has been started since it was last asked to play.</summary>
-    private bool mHasBegun;
-    private bool mIsResting;
+    /// <summary>True if the particles and animations have been started since the last call of <see cref="Play"/>.</summary>
+    private bool mHasStarted;
+    private bool mIsPartsPaused;
     private float mLife;
     private float mDuration;
     private EmptyDelegate? mPlayEndCall;
@@ -17,10 +17,13 @@ public sealed partial class BaseEffect
     public bool IsPlaying() => mStatus == Status.Playing;
     public bool IsDestory() => mStatus == Status.ToBeDestroyed;
 
-    /// <param name="seconds">0 for as long as nobody stops it.</param>
+    /// <param name="seconds">The time after which the effect ends, or 0 if it plays until it is stopped.</param>
     public void SetDuration(float seconds) => mLife = mDuration = seconds;
 
-    /// <summary>While its owner isn't seen, only its time passes. What should have begun meanwhile begins afterwards.</summary>
+    /// <summary>
+    /// Hides the effect while its owner is invisible. The duration continues to run. An effect that should start in
+    /// this time starts when its owner is visible again.
+    /// </summary>
     public void SetHide(bool isHidden)
     {
         if (mInHide == isHidden)
@@ -32,15 +35,15 @@ public sealed partial class BaseEffect
             Show();
     }
 
-    /// <summary>Called when the duration is over.</summary>
+    /// <summary>Sets a handler that is called when the effect has ended by itself.</summary>
     [Given] public void SetPlayEndCall(EmptyDelegate? handler) => mPlayEndCall = handler;
 
-    /// <summary>From the start, also after it was stopped.</summary>
+    /// <summary>Plays the effect from its start, even if it was stopped.</summary>
     public void Play()
     {
-        bool isSpent = mHasBegun && mModel.isOnlyOnce;
+        bool isSpent = mHasStarted && mModel.isSingleUse;
         mStatus = Status.Playing;
-        mHasBegun = mIsResting = false;
+        mHasStarted = mIsPartsPaused = false;
         if (isSpent)
             CreateByPath(path);
         else
@@ -53,7 +56,7 @@ public sealed partial class BaseEffect
             return;
         mParts.Pause();
         mStatus = Status.Paused;
-        mIsResting = true;
+        mIsPartsPaused = true;
     }
 
     public void Continue()
@@ -71,10 +74,10 @@ public sealed partial class BaseEffect
         mStatus = Status.ToBeDestroyed;
     }
 
-    /// <summary>Shows it as it is so many seconds after its start.</summary>
+    /// <summary>Shows the effect as it looks this many seconds after its start.</summary>
     public void Sample(float time) => mParts.Sample(time);
 
-    /// <summary>Shows its object or hides it. One that isn't there yet is loaded.</summary>
+    /// <summary>Shows or hides the effect's object. If the object doesn't exist yet, it is loaded.</summary>
     public override void SetActive(bool value)
     {
         if (value && transform == null)
@@ -82,7 +85,8 @@ public sealed partial class BaseEffect
             CreateByPath(path);
             return;
         }
-        // Also for an object that somebody has destroyed: it isn't counted any more.
+        // Compare the stored state instead of checking the object. If other code has destroyed the object, the effect
+        // must still be removed from the number of visible effects.
         if (value == isActive)
             return;
         GlobalContext.performManager.EffectChange(value);
@@ -91,7 +95,8 @@ public sealed partial class BaseEffect
     }
 
     /// <summary>
-    /// As far as there is something to see of it. One without an object asks for that first, and comes back when it is there.
+    /// Shows the effect, unless it is hidden or not playing. If its object doesn't exist yet, the object is loaded, and
+    /// the method is called again afterwards.
     /// </summary>
     private void Show()
     {
@@ -100,31 +105,31 @@ public sealed partial class BaseEffect
         SetActive(true);
         if (transform == null)
             return;
-        if (!mHasBegun)
+        if (!mHasStarted)
             mParts.Play();
-        else if (mIsResting)
+        else if (mIsPartsPaused)
             mParts.Continue();
-        mHasBegun = true;
-        mIsResting = false;
+        mHasStarted = true;
+        mIsPartsPaused = false;
     }
 
     public override void Loop()
     {
-        if (mHasBegun && transform == null)
-            End();
+        if (mHasStarted && transform == null)
+            Finish();
         else
-            CheckLoad();
+            RetryLoad();
         if (mStatus != Status.Playing)
             return;
         mModel.Loop();
-        Face();
+        UpdateFacing();
         AdjustPosRot();
         if (mDuration > 0 && (mLife -= Time.Delta) <= 0)
-            End();
+            Finish();
     }
 
-    /// <summary>Its time is over, or its object has ended by itself.</summary>
-    private void End()
+    /// <summary>Ends the effect because its duration is over, or because its object has destroyed itself.</summary>
+    private void Finish()
     {
         if (IsDestory())
             return;

@@ -5,17 +5,23 @@ using Kestrun.Game;
 namespace Kestrun.Com;
 
 /// <summary>
-/// One effect that plays: particles, clips and trails out of a template, and how long and where. Whoever made it steps
-/// it, and takes it down once it <see cref="IsDestory"/>.
+/// One effect that plays: the particles, animations and trails of a template, together with their position and duration.
+/// Its creator must call <see cref="Loop"/> in each frame, and <see cref="Uninit"/> when <see cref="IsDestory"/> is true.
 /// </summary>
 public sealed partial class BaseEffect : KxObject
 {
-    /// <summary>A template that is late is asked for again after so many frames, later after longer ones.</summary>
+    /// <summary>
+    /// The number of frames until the second attempt to load a template that isn't available yet. The delay grows with
+    /// each attempt.
+    /// </summary>
     private const int LOAD_DELAY = 15;
 
     private readonly EffectModel mModel = new();
     private readonly KxListener mListener = new();
-    /// <summary>Only for parts of a being, which look as it does.</summary>
+    /// <summary>
+    /// Changes the materials of the effect together with those of its owner, for example the colour after a hit. Null
+    /// unless the effect is a part of the owner's body or clothes.
+    /// </summary>
     private readonly KxMaterial? mMaterial;
     private readonly EffectParts mParts = new();
     private readonly bool mIsGroundEffect;
@@ -24,10 +30,10 @@ public sealed partial class BaseEffect : KxObject
     private int mLoadCount = LOAD_DELAY;
     private int mLoadTimes;
 
-    /// <param name="isGroundEffect">It lies on the ground where it is put.</param>
-    /// <param name="isPartEffect">It belongs to a being's looks.</param>
-    /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
-    /// <param name="entityId">In whose name it loads; 0 for nobody.</param>
+    /// <param name="isGroundEffect">True to place the effect on the ground.</param>
+    /// <param name="isPartEffect">True if the effect is a part of an entity's body or clothes.</param>
+    /// <param name="isLoadWait">True to wait until the template is loaded, instead of ending the effect.</param>
+    /// <param name="entityId">The entity for which the template is loaded, or 0.</param>
     public BaseEffect(
         string path, bool isGroundEffect, bool isPartEffect, EffectType tag, long id, bool isLoadWait, long entityId)
     {
@@ -53,11 +59,14 @@ public sealed partial class BaseEffect : KxObject
     public long entityId { get; set; }
     public int effectID { get; set; }
     public int sceneEffectTagID { get; private set; }
-    /// <summary>Has to be known before the effect's object comes.</summary>
+    /// <summary>True if the effect belongs to the hero. Must be set before the effect's object is loaded.</summary>
     public bool isHeroEffect { get; set; }
     public bool isLoadWait { get; set; }
-    /// <summary>What its owner looks like for good, which a part of him takes on as soon as it is there.</summary>
-    public (int Type, object?[] Args)? ownerLook { get; set; }
+    /// <summary>
+    /// The owner's permanent material effect (for example another colour), or null. It is applied when the effect's
+    /// object has been loaded.
+    /// </summary>
+    public (int Type, object?[] Args)? ownerMaterialEffect { get; set; }
 
     public EffectType GetTag() => mTag;
     [Given] public void SetTag(EffectType value) => mTag = value;
@@ -84,38 +93,42 @@ public sealed partial class BaseEffect : KxObject
     public override void Uninit()
     {
         SetActive(false);
-        mParts.Leave();
+        mParts.Release();
         foreach (IComponent component in Components)
             component.Destroy();
         base.Uninit();
     }
 
-    /// <summary>The same as its owner shows now, if it is a part of him.</summary>
+    /// <summary>Applies the owner's material effect, if this effect is a part of the owner's body or clothes.</summary>
     public void SetMaterialEffect(int effectType, object?[] args) => mMaterial?.SetMaterialEffect(effectType, args);
 
     public void CreateByPath(string assetPath) => mModel.ChangeModelByPath(assetPath);
 
-    /// <summary>The listener goes last, for the others take leave by it.</summary>
+    /// <summary>
+    /// The components of this effect. The listener must be the last one, because the others still use it while they are
+    /// destroyed.
+    /// </summary>
     private IEnumerable<IComponent> Components =>
         mMaterial is null ? [mModel, mListener] : [mMaterial, mModel, mListener];
 
     private void OnGameObjectChanged(object?[] args)
     {
-        var thing = (SceneObject)args[0]!;
-        mModel.isOnlyOnce = thing.GetInChildren<SfxDestroy>(inactive: true) != null;
-        mParts.Take(thing);
-        mParts.SetAmount(GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 });
+        var effectObject = (SceneObject)args[0]!;
+        mModel.isSingleUse = effectObject.GetInChildren<SfxDestroy>(inactive: true) != null;
+        mParts.SetObject(effectObject);
+        mParts.SetParticlePercent(GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 });
         StickToGround();
         if (mMaterial is not null)
         {
-            thing.Tag = KxMaterial.tagName;
+            effectObject.Tag = KxMaterial.tagName;
             mMaterial.ShowThroughWalls(isHeroEffect);
-            if (ownerLook is { } look)
-                SetMaterialEffect(look.Type, look.Args);
+            if (ownerMaterialEffect is { } materialEffect)
+                SetMaterialEffect(materialEffect.Type, materialEffect.Args);
         }
-        // Somebody may have destroyed the object before.
+        // If other code has destroyed the old object, the effect still counts as visible. This call corrects the
+        // number.
         SetActive(false);
-        mHasBegun = false;
+        mHasStarted = false;
         Show();
     }
 
@@ -125,7 +138,7 @@ public sealed partial class BaseEffect : KxObject
             Stop();
     }
 
-    private void CheckLoad()
+    private void RetryLoad()
     {
         if (!isLoadWait || mInHide || transform != null || GlobalContext.performManager.IsLowFps() || mLoadCount-- >= 0)
             return;

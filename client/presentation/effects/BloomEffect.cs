@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <summary>Lets bright places glow.</summary>
+/// <summary>Adds a glow around the bright parts of the image.</summary>
 public sealed class BloomEffect : ImageEffect
 {
     public static int ChangeValue;
@@ -11,13 +11,15 @@ public sealed class BloomEffect : ImageEffect
     public static Color ChangeValue3;
     public static float ChangeValue4;
 
-    /// <summary>How often the picture is halved for the glow: the more, the wider and the cheaper.</summary>
+    /// <summary>
+    /// How often the image is halved before the glow is calculated. Higher values make the glow wider and faster to draw.
+    /// </summary>
     public int DownSampleNum = 5;
-    /// <summary>What is darker doesn't glow.</summary>
+    /// <summary>Colours that are darker than this don't glow.</summary>
     public Color ColorThreshold = Color.Black;
     public Color BloomColor = Color.White;
     public float BloomFactor = 0.5f;
-    /// <summary>So many of the small picture's pixels lie between those that are mixed.</summary>
+    /// <summary>The distance between the samples of the blur, in pixels of the reduced image.</summary>
     public int SamplerScale = 1;
 
     public BloomEffect() => ShaderPath = ResourceDefine.postEffectBloomShader;
@@ -28,9 +30,9 @@ public sealed class BloomEffect : ImageEffect
     protected override void OnFrame() => (DownSampleNum, ColorThreshold, BloomColor, BloomFactor) =
         (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4);
 
-    protected override void Draw(RenderTexture source, RenderTexture? destination)
+    protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
-        RenderTexture a = Smaller(source, DownSampleNum), b = Smaller(source, DownSampleNum);
+        RenderTexture a = GetReducedTexture(source, DownSampleNum), b = GetReducedTexture(source, DownSampleNum);
         Graphics.Blit(source, a);
         material.Set("_colorThreshold", ColorThreshold);
         Graphics.Blit(a, b, material, 0);

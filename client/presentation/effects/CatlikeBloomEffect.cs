@@ -5,8 +5,8 @@ using Engine;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// Lets the things of the layer "Bloom" glow, in several sizes one upon the other, and shows the picture on the screen. For
-/// a main camera that draws into a texture; otherwise it does nothing.
+/// Adds a glow to the objects of the layer "Bloom", by combining several sizes of their image, and draws the result to
+/// the screen. It only works if the main camera draws into a texture.
 /// </summary>
 public sealed class CatlikeBloomEffect : PostEffect
 {
@@ -18,9 +18,10 @@ public sealed class CatlikeBloomEffect : PostEffect
     public static bool ChangeValue6;
 
     /// <summary>
-    /// So much nearer things are drawn again, as a part of the whole depth: the same surface doesn't hide itself.
+    /// Glowing objects are drawn twice, the second time closer to the camera by this part of the depth range. Otherwise
+    /// their own depth from the first time could hide them.
     /// </summary>
-    private const float NEARER = 0.0005f;
+    private const float DEPTH_OFFSET = 0.0005f;
 
     public int iterations = 2;
     public float downSampleScale = 0.5f;
@@ -51,7 +52,7 @@ public sealed class CatlikeBloomEffect : PostEffect
         CheckBloomCamera();
         if (CurShader == null || mBloomCamera == null)
             return;
-        DrawGlowingThings(camera);
+        DrawGlowingObjects(camera);
 
         material.SetKeyword("BOXSAMPLE", boxSample);
         material.Set("_Threshold", threshold);
@@ -75,11 +76,11 @@ public sealed class CatlikeBloomEffect : PostEffect
         mTempRTs.Clear();
     }
 
-    /// <summary>As far as nothing that the main camera has drawn stands before them.</summary>
-    private void DrawGlowingThings(Camera camera)
+    /// <summary>Draws the glowing objects, except where the main camera has drawn something in front of them.</summary>
+    private void DrawGlowingObjects(Camera camera)
     {
         Matrix4x4 projection = camera.Projection;
-        projection.M33 += NEARER;
+        projection.M33 += DEPTH_OFFSET;
         mBloomCamera!.Projection = projection;
         Graphics.SetTarget(mBloomRT);
         Graphics.Clear(false, true, default);
@@ -89,21 +90,21 @@ public sealed class CatlikeBloomEffect : PostEffect
     private void CheckBloomCamera()
     {
         Camera? main = Camera.Main;
-        RenderTexture? picture = main == null ? null : main.Target;
-        // The window and the quality change it.
-        if (picture != null && mBloomCamera != null && picture != mCameraRT)
+        RenderTexture? cameraTexture = main == null ? null : main.Target;
+        // The main camera has received a new texture, because the size of the window or the quality has changed.
+        if (cameraTexture != null && mBloomCamera != null && cameraTexture != mCameraRT)
             DestroyBloomCamera();
-        if (mBloomCamera != null || picture == null)
+        if (mBloomCamera != null || cameraTexture == null)
             return;
-        mCameraRT = picture;
-        mBloomRT = new RenderTexture(picture.Width, picture.Height, 0) { Name = "Bloom RT" };
+        mCameraRT = cameraTexture;
+        mBloomRT = new RenderTexture(cameraTexture.Width, cameraTexture.Height, 0) { Name = "Bloom RT" };
         mBloomCamera = new SceneObject("BloomCamera").AddComponent<Camera>();
         mBloomCamera.Transform.SetParent(main!.Transform, keepWorld: false);
         mBloomCamera.CopyFrom(main);
         mBloomCamera.Enabled = false;
         mBloomCamera.Clear = ClearMode.Nothing;
         mBloomCamera.CullingMask = 1 << Layers.IndexOf("Bloom");
-        (mBloomCamera.Target, mBloomCamera.TargetDepth) = (mBloomRT, picture);
+        (mBloomCamera.Target, mBloomCamera.TargetDepth) = (mBloomRT, cameraTexture);
     }
 
     private void DestroyBloomCamera()
@@ -114,17 +115,18 @@ public sealed class CatlikeBloomEffect : PostEffect
         if (main != null && main.CullingMask != 0)
             main.CullingMask |= mBloomCamera.CullingMask;
         else if (main != null)
-            KxCoroutine.Execute(WaitToDraw(main, mBloomCamera.CullingMask));
+            KxCoroutine.Execute(RestoreLayersLater(main, mBloomCamera.CullingMask));
         DestroyNow(mBloomCamera.SceneObject);
         DestroyNow(mBloomRT);
         (mBloomCamera, mBloomRT, mCameraRT) = (null, null, null);
     }
 
     /// <summary>
-    /// The main camera draws the things itself from now on. Behind a still picture it draws nothing, and would go on with nothing
-    /// but these.
+    /// Makes the main camera draw the layer of the glowing objects again. While the image is frozen, the camera draws
+    /// no layers at all. The method waits until that has ended, because the camera would otherwise draw only the
+    /// glowing objects.
     /// </summary>
-    private static IEnumerator WaitToDraw(Camera main, int layers)
+    private static IEnumerator RestoreLayersLater(Camera main, int layers)
     {
         while (main != null && main.CullingMask == 0)
             yield return null;

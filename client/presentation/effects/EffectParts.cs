@@ -2,41 +2,47 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>What moves in an effect's object, played as one. Some of it may vanish before the rest.</summary>
+/// <summary>
+/// The particles, animations and trails in an effect's object. They are started and paused together. Other code may
+/// destroy some of them earlier than the others.
+/// </summary>
 internal sealed class EffectParts
 {
     private readonly List<ParticleSystem> mParticles = [];
     private readonly List<AnimationPlayer> mPlayers = [];
     private readonly List<Animator> mAnimators = [];
     private readonly List<TrailRenderer> mTrails = [];
-    /// <summary>Those that come later than the rest.</summary>
-    private readonly List<SfxDelay> mLate = [];
+    /// <summary>The parts that start later than the effect.</summary>
+    private readonly List<SfxDelay> mDelays = [];
     private readonly List<ParticleAmount> mAmounts = [];
 
-    /// <summary>The effect's object may be another one than before.</summary>
-    public void Take(SceneObject thing)
+    /// <summary>Collects the parts of an effect's object, and releases those of the previous one.</summary>
+    public void SetObject(SceneObject effectObject)
     {
-        Leave();
-        List<Component> all = Find(thing);
+        Release();
+        List<Component> all = GetActiveComponents(effectObject);
         mParticles.AddRange(all.OfType<ParticleSystem>());
         mPlayers.AddRange(all.OfType<AnimationPlayer>());
         mAnimators.AddRange(all.OfType<Animator>());
         mTrails.AddRange(all.OfType<TrailRenderer>());
-        mLate.AddRange(all.OfType<SfxDelay>());
+        mDelays.AddRange(all.OfType<SfxDelay>());
         mParticles.ForEach(system => mAmounts.Add(new(system)));
     }
 
-    /// <summary>What comes later than the rest belongs to the effect, but nothing that its template has switched off.</summary>
-    public static List<Component> Find(SceneObject thing)
+    /// <summary>
+    /// Lists the components of an effect's active objects. Objects that start later are included, although they are still
+    /// inactive.
+    /// </summary>
+    public static List<Component> GetActiveComponents(SceneObject effectObject)
     {
         List<Component> all = [], own = [];
-        Visit(thing);
+        Visit(effectObject);
         return all;
 
         void Visit(SceneObject part)
         {
             part.GetComponents(own);
-            if (!part.ActiveSelf && !own.Exists(component => component is SfxDelay { IsComing: true }))
+            if (!part.ActiveSelf && !own.Exists(component => component is SfxDelay { IsWaiting: true }))
                 return;
             all.AddRange(own);
             for (int i = 0; i < part.Transform.ChildCount; i++)
@@ -44,65 +50,69 @@ internal sealed class EffectParts
         }
     }
 
-    /// <summary>Whoever gets the object next finds it as it came.</summary>
-    public void Leave()
+    /// <summary>
+    /// Restores the original settings of all parts, because the object may be used again for another effect.
+    /// </summary>
+    public void Release()
     {
-        SetAmount(100);
-        Each(mLate, static part => part.IsPaused = false);
+        SetParticlePercent(100);
+        ForEach(mDelays, static part => part.IsPaused = false);
         mParticles.Clear();
         mPlayers.Clear();
         mAnimators.Clear();
         mTrails.Clear();
-        mLate.Clear();
+        mDelays.Clear();
         mAmounts.Clear();
     }
 
-    /// <summary>How many of its particles an effect has, in percent.</summary>
-    public void SetAmount(int percent) => mAmounts.ForEach(amount => amount.Set(percent));
+    /// <summary>Sets the number of particles, in percent of the template's number.</summary>
+    public void SetParticlePercent(int percent) => mAmounts.ForEach(amount => amount.SetPercent(percent));
 
     public void Play()
     {
         Continue();
-        Each(mPlayers, static player => player.StopClips());
-        Each(mPlayers, static player => player.PlayClip());
-        Each(mAnimators, static animator => animator.Play(animator.Clip.OrNull()?.Name ?? ""));
-        // No band leads here from where the effect was before.
-        Each(mTrails, static trail => trail.Clear());
-        Each(mLate, static part => part.Restart());
+        ForEach(mPlayers, static player => player.StopClips());
+        ForEach(mPlayers, static player => player.PlayClip());
+        ForEach(mAnimators, static animator => animator.Play(animator.Clip.OrNull()?.Name ?? ""));
+        // Clear the trails; otherwise they would lead from the effect's previous position to the new one.
+        ForEach(mTrails, static trail => trail.Clear());
+        ForEach(mDelays, static part => part.Restart());
     }
 
-    /// <summary>Nothing new comes, and what moves stands still. Particles that are there live on.</summary>
+    /// <summary>
+    /// Stops all movement, and creates no more particles. Existing particles continue to the end of their lifetime.
+    /// </summary>
     public void Pause()
     {
         SetSpeed(0);
-        Each(mLate, static part => part.IsPaused = true);
-        Each(mParticles, static system => system.StopEffect(withChildren: false));
+        ForEach(mDelays, static part => part.IsPaused = true);
+        ForEach(mParticles, static system => system.StopEffect(withChildren: false));
     }
 
     public void Continue()
     {
         SetSpeed(1);
-        Each(mLate, static part => part.IsPaused = false);
-        Each(mParticles, static system => system.PlayEffect(withChildren: false));
+        ForEach(mDelays, static part => part.IsPaused = false);
+        ForEach(mParticles, static system => system.PlayEffect(withChildren: false));
     }
 
-    /// <summary>Shows what it looks like so many seconds after its start.</summary>
+    /// <summary>Shows the effect as it looks this many seconds after its start.</summary>
     public void Sample(float time)
     {
-        Each(mPlayers, player => Pose(player.SceneObject, time));
-        Each(mAnimators, animator => Pose(animator.SceneObject, time));
-        Each(mParticles, system =>
+        ForEach(mPlayers, player => SampleClips(player.SceneObject, time));
+        ForEach(mAnimators, animator => SampleClips(animator.SceneObject, time));
+        ForEach(mParticles, system =>
         {
-            // One that hasn't come yet would come as a still picture.
+            // Skip inactive particle systems, because they would later appear with frozen particles.
             if (system.SceneObject.ActiveInHierarchy)
                 system.Simulate(time);
         });
     }
 
-    private static void Pose(SceneObject thing, float time)
+    private static void SampleClips(SceneObject animatedObject, float time)
     {
-        foreach (AnimationClip clip in CommonHelper.GetAnimationClips(thing))
-            clip.Sample(thing, time);
+        foreach (AnimationClip clip in CommonHelper.GetAnimationClips(animatedObject))
+            clip.Sample(animatedObject, time);
     }
 
     private void SetSpeed(float speed)
@@ -116,7 +126,7 @@ internal sealed class EffectParts
                 animator.Speed = speed;
     }
 
-    private static void Each<T>(List<T> parts, Action<T> action) where T : Component
+    private static void ForEach<T>(List<T> parts, Action<T> action) where T : Component
     {
         foreach (T part in parts)
             if (part != null)

@@ -1,16 +1,16 @@
 namespace Kestrun.Com;
 
-/// <summary>When an effect on an entity goes or rests.</summary>
+/// <summary>Decides when an effect on an entity is removed or paused.</summary>
 public enum EffectType
 {
     DEFAULT = 0,
     UI = 1,
-    /// <summary>In questions: whatever it is.</summary>
+    /// <summary>Only for queries: matches every type.</summary>
     NULL = 2,
-    /// <summary>Goes when the entity's motion is cut off.</summary>
+    /// <summary>The effect is removed when the entity's animation is interrupted.</summary>
     MOTION_BREAK_REMOVE = 3,
-    /// <summary>Goes when the entity's motion is over.</summary>
+    /// <summary>The effect is removed when the entity's animation has ended.</summary>
     MOTION_END_REMOVE = 4,
-    /// <summary>Plays only while the entity moves.</summary>
+    /// <summary>The effect is paused while the entity doesn't move.</summary>
     MOVE_PLAY = 5,
 }

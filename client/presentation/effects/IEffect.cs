@@ -2,15 +2,18 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <summary>The effects that play on one entity.</summary>
+/// <summary>Manages the effects that play on one entity.</summary>
 public interface IEffect : IComponent
 {
     void MoveStateChange(bool isMoving);
-    /// <summary>Ends the effect of the last hit. False when none plays.</summary>
+    /// <summary>Stops the effect that shows the last hit.</summary>
+    /// <returns>False if no such effect was playing.</returns>
     bool CheckBehitEffect();
-    /// <param name="useCache">Take one of the same kind that is there already.</param>
-    /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
-    /// <param name="tagId">What it is for. What two want at once plays twice, and ends with each of them.</param>
+    /// <param name="useCache">True to play an existing effect of the same kind again, instead of a new one.</param>
+    /// <param name="isLoadWait">True to wait until the template is loaded, instead of ending the effect.</param>
+    /// <param name="tagId">
+    /// The purpose of the effect. With different tags the same effect can play twice, and each can be removed by its tag.
+    /// </param>
     BaseEffect? AddEffect(
         string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect, int tagId = 0);
     [Given] void RemoveTagList(EffectType tag);
@@ -18,9 +21,12 @@ public interface IEffect : IComponent
     void Pause(bool isPause, EffectType tag);
     [Given] void RemoveAll();
     void Remove(long effectId);
-    /// <summary>What the entity wears or holds looks as it does, also what comes later.</summary>
-    /// <param name="effectType">One of <see cref="KxMaterial.EffectType"/>.</param>
+    /// <summary>
+    /// Applies a material effect (for example another colour) to all effects that are parts of the entity's body or
+    /// clothes, including those that are added later.
+    /// </summary>
+    /// <param name="effectType">The kind of the material effect: one of <see cref="KxMaterial.EffectType"/>.</param>
     void SetMaterialEffect(int effectType, object?[] args);
-    /// <summary>The entity has turned.</summary>
+    /// <summary>Updates the position and rotation of all effects after the entity has turned.</summary>
     void AdjustPosRot();
 }

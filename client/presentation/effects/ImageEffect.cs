@@ -2,7 +2,10 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <summary>One that takes the finished picture and hands on another. Without its shader it leaves the picture as it is.</summary>
+/// <summary>
+/// The base class of effects that read the finished image of a camera and draw a changed one. If the shader is missing,
+/// the image stays unchanged.
+/// </summary>
 public abstract class ImageEffect : PostEffect
 {
     protected override void OnImage(RenderTexture source, RenderTexture? destination)
@@ -10,12 +13,12 @@ public abstract class ImageEffect : PostEffect
         if (CurShader == null)
             Graphics.Blit(source, destination);
         else
-            Draw(source, destination);
+            DrawEffect(source, destination);
     }
 
-    protected abstract void Draw(RenderTexture source, RenderTexture? destination);
+    protected abstract void DrawEffect(RenderTexture source, RenderTexture? destination);
 
-    /// <summary>A smaller picture for a moment; each step halves its sides.</summary>
-    protected static RenderTexture Smaller(RenderTexture source, int steps) =>
+    /// <summary>Returns a temporary texture for a reduced image. Each step halves the width and height.</summary>
+    protected static RenderTexture GetReducedTexture(RenderTexture source, int steps) =>
         RenderTexture.GetTemporary(source.Width >> steps, source.Height >> steps);
 }

@@ -4,21 +4,21 @@ using Kestrun.Config;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Owns the effects that play on one entity, or freely in the scene. One that was stopped goes with the next step;
-/// until then it can be played again.
+/// Manages the effects that play on one entity, or in a scene without an entity. A stopped effect is removed in the next
+/// frame; until then it can be played again.
 /// </summary>
 public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 {
-    /// <summary>The tag id of the effect that shows the last hit.</summary>
+    /// <summary>The tag ID of the effect that shows the last hit.</summary>
     public const int BEHIT_TAG = 999999;
 
     private readonly List<BaseEffect> mEffects = [];
     private long mLastId = int.MaxValue;
-    /// <summary>The owner's model isn't shown, which is not the same as <see cref="KxComponent.inHide"/>.</summary>
+    /// <summary>True if the owner's model is hidden. This is independent of <see cref="KxComponent.inHide"/>.</summary>
     private bool mIsModelHidden;
     private bool mIsMoving;
-    /// <summary>What the owner looks like for good.</summary>
-    private (int Type, object?[] Args)? mLook;
+    /// <summary>The owner's permanent material effect (for example another colour), or null.</summary>
+    private (int Type, object?[] Args)? mMaterialEffect;
 
     private bool IsHidden => inHide || mIsModelHidden;
 
@@ -42,7 +42,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
             {
                 scene = scene,
                 isHeroEffect = isHeroEffect,
-                ownerLook = mLook,
+                ownerMaterialEffect = mMaterialEffect,
             };
             effect.SetHide(IsHidden);
             effect.Init();
@@ -78,12 +78,15 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         return last is not null;
     }
 
-    /// <summary>Everybody's every state asks for this, so it allocates nothing.</summary>
+    /// <summary>
+    /// Pauses or continues the effects with a tag. This runs at each state change of each entity, so it must not
+    /// allocate memory.
+    /// </summary>
     public void Pause(bool isPause, EffectType tag)
     {
         foreach (BaseEffect effect in mEffects)
         {
-            if (!IsTagged(effect, tag))
+            if (!HasTag(effect, tag))
                 continue;
             if (isPause)
                 effect.Pause();
@@ -95,18 +98,19 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     public void Sample(float time, EffectType tag)
     {
         foreach (BaseEffect effect in mEffects)
-            if (IsTagged(effect, tag))
+            if (HasTag(effect, tag))
                 effect.Sample(time);
     }
 
     public void SetMaterialEffect(int effectType, object?[] args)
     {
-        // A blow is soon forgotten.
+        // Store the material effect for effects that are added later. The colour after a hit isn't stored, because it
+        // is temporary.
         if (effectType != KxMaterial.EffectType.BehitColor)
-            mLook = effectType == KxMaterial.EffectType.Default ? null : (effectType, args);
+            mMaterialEffect = effectType == KxMaterial.EffectType.Default ? null : (effectType, args);
         foreach (BaseEffect effect in mEffects)
         {
-            effect.ownerLook = mLook;
+            effect.ownerMaterialEffect = mMaterialEffect;
             effect.SetMaterialEffect(effectType, args);
         }
     }
@@ -114,7 +118,9 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     public void AdjustPosRot() => mEffects.ForEach(effect => effect.AdjustPosRot());
 
     public void Remove(long effectId) => mEffects.Find(effect => effect.id == effectId)?.Stop();
-    /// <summary>Motions end all the time, so this allocates nothing.</summary>
+    /// <summary>
+    /// Stops the effects with a tag. This runs at the end of each animation, so it must not allocate memory.
+    /// </summary>
     public void Remove(EffectType tag)
     {
         foreach (BaseEffect effect in mEffects)
@@ -123,21 +129,22 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     }
 
     public void RemoveTagList(EffectType tag) => Remove(tag);
-    public void RemoveByTagID(int tagId) => Stop(effect => effect.GetTagID() == tagId);
-    public void RemoveById(long effectId) => Stop(effect => effect.id == effectId);
+    public void RemoveByTagID(int tagId) => StopMatching(effect => effect.GetTagID() == tagId);
+    public void RemoveById(long effectId) => StopMatching(effect => effect.id == effectId);
     public void RemoveSceneEffect(int effectId, int tagId) =>
-        Stop(effect => effect.effectID == effectId && effect.sceneEffectTagID == tagId);
+        StopMatching(effect => effect.effectID == effectId && effect.sceneEffectTagID == tagId);
 
     public void RemoveAll()
     {
-        Stop(_ => true);
-        TakeDownStopped();
+        StopMatching(_ => true);
+        RemoveStopped();
     }
 
     public override void Loop()
     {
-        TakeDownStopped();
-        // What is added on the way begins with the next step; an effect's end may also remove others.
+        RemoveStopped();
+        // Effects that are added during this loop start in the next frame. The end of an effect may also remove others,
+        // so check the count again.
         for (int i = 0, count = mEffects.Count; i < count && i < mEffects.Count; i++)
             mEffects[i].Loop();
     }
@@ -158,20 +165,20 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         RemoveEvent(ComEvent.MODEL_VISIBLE_EVENT, OnVisible);
         RemoveEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
         mIsModelHidden = mIsMoving = false;
-        mLook = null;
+        mMaterialEffect = null;
     }
 
     protected override void OnInHideChange() => UpdateHidden();
 
-    protected override void OnUpdateComponent() => mEffects.ForEach(effect => effect.JoinModel(mTransform!));
+    protected override void OnUpdateComponent() => mEffects.ForEach(effect => effect.AttachToModel(mTransform!));
 
     private void OnModelRemoved(object?[] args)
     {
-        Transform gone = ((SceneObject)args[0]!).Transform;
-        mEffects.ForEach(effect => effect.LeaveModel(gone));
+        Transform removedModel = ((SceneObject)args[0]!).Transform;
+        mEffects.ForEach(effect => effect.DetachFromModel(removedModel));
     }
 
-    // Whichever motion it was.
+    // The next two handlers are called for every animation and ignore its name.
 
     private bool OnMotionBreak(string motion)
     {
@@ -197,16 +204,16 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
             effect.SetHide(IsHidden);
     }
 
-    private static bool IsTagged(BaseEffect effect, EffectType tag) => tag == EffectType.NULL || effect.GetTag() == tag;
+    private static bool HasTag(BaseEffect effect, EffectType tag) => tag == EffectType.NULL || effect.GetTag() == tag;
 
-    private void Stop(Predicate<BaseEffect> isMeant)
+    private void StopMatching(Predicate<BaseEffect> condition)
     {
         foreach (BaseEffect effect in mEffects)
-            if (isMeant(effect))
+            if (condition(effect))
                 effect.Stop();
     }
 
-    private void TakeDownStopped()
+    private void RemoveStopped()
     {
         for (int i = mEffects.Count - 1; i >= 0; i--)
         {

@@ -2,25 +2,30 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <content>The glow: a second camera draws only what glows, small, and that gets smaller still.</content>
+/// <content>
+/// Draws the glow. A second camera draws only the glowing objects into a small image, which is then reduced further in
+/// several steps.
+/// </content>
 public sealed partial class KxPostEffect
 {
     private const string PRE_PASS_CAMERA = "PrePassCamera";
-    private const int FIND = 0, SMALLER = 1, LARGER = 2;
+    private const int EXTRACT_PASS = 0, REDUCE_PASS = 1, ENLARGE_PASS = 2;
 
-    /// <summary>What glows, and then each smaller size of that.</summary>
+    /// <summary>The image of the glowing objects, followed by its reduced versions.</summary>
     private readonly List<RenderTexture> mBloomTempRTs = [];
     private Camera? mPrePassCamera;
     private Shader? mBloomObjShader;
 
-    /// <summary>It draws only when it is asked to.</summary>
+    /// <summary>
+    /// Returns the camera that draws the glowing objects. It is disabled, so it only draws when this class calls it.
+    /// </summary>
     public Camera? GetPrePassCamera()
     {
         if (mPrePassCamera != null || mCamera == null)
             return mPrePassCamera;
         Transform? child = mCamera.Transform.Find(PRE_PASS_CAMERA);
-        SceneObject thing = child == null ? new SceneObject(PRE_PASS_CAMERA) : child.SceneObject;
-        mPrePassCamera = thing.GetOrAdd<Camera>();
+        SceneObject cameraObject = child == null ? new SceneObject(PRE_PASS_CAMERA) : child.SceneObject;
+        mPrePassCamera = cameraObject.GetOrAdd<Camera>();
         mPrePassCamera.Transform.SetParent(mCamera.Transform, keepWorld: false);
         CommonHelper.ResetTransform(mPrePassCamera.Transform);
         mPrePassCamera.Enabled = false;
@@ -34,16 +39,16 @@ public sealed partial class KxPostEffect
         mPrePassCamera = null;
     }
 
-    /// <returns>False where the picture is too small for any glow.</returns>
-    private bool DrawBloom(Material mega, RenderTexture picture)
+    /// <returns>False if the image is too small for a glow.</returns>
+    private bool DrawBloom(Material mega, RenderTexture source)
     {
         BloomParams bloom = bloomParams;
-        RenderTexture things = DrawGlowingThings(picture);
-        mBloomTempRTs.Add(things);
+        RenderTexture glowingObjects = DrawGlowingObjects(source);
+        mBloomTempRTs.Add(glowingObjects);
         for (int i = 1; i <= bloom.iterations; i++)
         {
             float scale = MathF.Pow(bloom.downSampleScale, i);
-            int width = (int)(scale * things.Width), height = (int)(scale * things.Height);
+            int width = (int)(scale * glowingObjects.Width), height = (int)(scale * glowingObjects.Height);
             if (width < 2 || height < 2)
                 break;
             mBloomTempRTs.Add(RenderTexture.GetTemporary(width, height));
@@ -54,12 +59,13 @@ public sealed partial class KxPostEffect
         material.Set("_BloomThreshold", bloom.threshold);
         int count = mBloomTempRTs.Count - 1, now = count;
         for (int i = 1; i <= count; i++)
-            Graphics.Blit(mBloomTempRTs[i - 1], mBloomTempRTs[i], material, i == 1 ? FIND : SMALLER);
+            Graphics.Blit(mBloomTempRTs[i - 1], mBloomTempRTs[i], material, i == 1 ? EXTRACT_PASS : REDUCE_PASS);
         for (; bloom.upSample && now > 1; now--)
-            Graphics.Blit(mBloomTempRTs[now], mBloomTempRTs[now - 1], material, LARGER);
-        // Between the small picture and the large one, so that the latter's many pixels look at it only once each.
-        RenderTexture glow = RenderTexture.GetTemporary(things.Width, things.Height);
-        Graphics.Blit(mBloomTempRTs[now], glow, mega, SOFT);
+            Graphics.Blit(mBloomTempRTs[now], mBloomTempRTs[now - 1], material, ENLARGE_PASS);
+        // Smooth the glow now, while its image is still smaller than the screen. The final pass then has to read it
+        // only once for each pixel.
+        RenderTexture glow = RenderTexture.GetTemporary(glowingObjects.Width, glowingObjects.Height);
+        Graphics.Blit(mBloomTempRTs[now], glow, mega, SMOOTH_PASS);
         mBloomTempRTs.Add(glow);
         mega.Set("_BloomIntensity", bloom.intensity);
         mega.Set("_BloomTex", glow);
@@ -72,21 +78,21 @@ public sealed partial class KxPostEffect
         mBloomTempRTs.Clear();
     }
 
-    private RenderTexture DrawGlowingThings(RenderTexture picture)
+    private RenderTexture DrawGlowingObjects(RenderTexture source)
     {
         float scale = bloomParams.startDownSampleScale;
-        (int width, int height) = ((int)(picture.Width * scale), (int)(picture.Height * scale));
-        // Their glow has no edges that could be smooth.
-        RenderTexture things = RenderTexture.GetTemporary(width, height, 16, highRange: false, isSmooth: false);
+        (int width, int height) = ((int)(source.Width * scale), (int)(source.Height * scale));
+        // The glow is blurred anyway, so it needs no anti-aliasing.
+        RenderTexture glowingObjects = RenderTexture.GetTemporary(width, height, 16, highRange: false, isSmooth: false);
         if (mBloomObjShader == null)
             mBloomObjShader = LoadShader(bloomObjectShaderPath);
         Camera? camera = GetPrePassCamera();
         if (camera == null || mBloomObjShader == null)
-            return things;
-        Graphics.SetGlobal("_CameraTex", picture);
+            return glowingObjects;
+        Graphics.SetGlobal("_CameraTex", source);
         camera.CopyFrom(mCamera!);
-        (camera.Clear, camera.Background, camera.Target) = (ClearMode.Color, default, things);
+        (camera.Clear, camera.Background, camera.Target) = (ClearMode.Color, default, glowingObjects);
         camera.RenderWith(mBloomObjShader, "Bloom");
-        return things;
+        return glowingObjects;
     }
 }

@@ -4,15 +4,15 @@ using Engine;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// Takes the picture of its camera through up to three effects at once. A camera that draws into a texture finds it changed
-/// there; any other one draws into a texture of this component, which then shows it on the screen.
+/// Applies up to three effects to the image of its camera. If the camera draws into a texture, the effects change that
+/// texture. Otherwise the camera draws into a texture of this component, which is then drawn to the screen.
 /// </summary>
 public sealed partial class KxPostEffect : Behaviour
 {
     public const string megaShaderPath = "Shader/Kestrun/PostEffect/PostEffectMega.shader";
     public const string bloomObjectShaderPath = "Shader/Kestrun/Scene/Fx/BloomObject.shader";
 
-    private const int FINAL = 0, COPY = 1, SOFT = 2;
+    private const int FINAL_PASS = 0, COPY_PASS = 1, SMOOTH_PASS = 2;
 
     public RadialBlurParams radialBlurParams = RadialBlurParams.Default();
     public WaterWaveParams waterWaveParams = WaterWaveParams.Default();
@@ -35,7 +35,7 @@ public sealed partial class KxPostEffect : Behaviour
 
     public bool IsAnyPostEffectEnabled() => radialBlurParams.enable || waterWaveParams.enable || bloomParams.enable;
 
-    /// <summary>The camera is to draw into this one, which stays its owner's.</summary>
+    /// <summary>Makes the camera draw into a texture that belongs to the caller.</summary>
     [Given]
     public void SetCameraRT(RenderTexture rt)
     {
@@ -57,8 +57,8 @@ public sealed partial class KxPostEffect : Behaviour
     }
 
     /// <summary>
-    /// The camera draws to the screen again, or goes on into its own texture, which stays as it is. Somebody else may have given it
-    /// one just now.
+    /// Releases this component's own texture, and lets the camera draw to the screen again. If other code has given the
+    /// camera a texture, the camera keeps that texture.
     /// </summary>
     public void DestroyCameraRT()
     {
@@ -97,7 +97,7 @@ public sealed partial class KxPostEffect : Behaviour
 
     protected override void OnBeforeRender(Camera camera)
     {
-        if (!mIsExternalRT && (IsTurned(camera) || IsOutgrown(camera)))
+        if (!mIsExternalRT && (HasOtherTarget(camera) || HasOldSize(camera)))
         {
             if (mIsBlitToScreen)
                 mCameraRT.OrNull()?.Release();
@@ -121,23 +121,23 @@ public sealed partial class KxPostEffect : Behaviour
         if (mIsBlitToScreen)
         {
             camera.Target = null;
-            Graphics.Blit(mCameraRT, null, mega, FINAL);
+            Graphics.Blit(mCameraRT, null, mega, FINAL_PASS);
         }
         else if (IsAnyPostEffectEnabled())
         {
             RenderTexture copy = RenderTexture.GetTemporary(mCameraRT.Width, mCameraRT.Height);
-            Graphics.Blit(mCameraRT, copy, mega, COPY);
-            Graphics.Blit(copy, mCameraRT, mega, FINAL);
+            Graphics.Blit(mCameraRT, copy, mega, COPY_PASS);
+            Graphics.Blit(copy, mCameraRT, mega, FINAL_PASS);
             RenderTexture.ReturnTemporary(copy);
         }
         ReturnTemporaries();
     }
 
-    /// <summary>Its owner has given the camera another texture, or the screen.</summary>
-    private bool IsTurned(Camera camera) => camera.Target != mCameraRT && !(mIsBlitToScreen && camera.Target == null);
+    /// <summary>True if other code has given the camera another texture, or has made it draw to the screen.</summary>
+    private bool HasOtherTarget(Camera camera) => camera.Target != mCameraRT && !(mIsBlitToScreen && camera.Target == null);
 
-    /// <summary>Its own has the screen's size.</summary>
-    private bool IsOutgrown(Camera camera) => mIsBlitToScreen && mCameraRT != null &&
+    /// <summary>True if this component's own texture no longer has the size of the screen.</summary>
+    private bool HasOldSize(Camera camera) => mIsBlitToScreen && mCameraRT != null &&
         (mCameraRT.Width, mCameraRT.Height) != (camera.PixelWidth, camera.PixelHeight);
 
     private void SetRadialBlur(Material mega)
@@ -147,7 +147,9 @@ public sealed partial class KxPostEffect : Behaviour
         mega.Set("_RB_SampleStrength", radialBlurParams.sampleStrength);
     }
 
-    /// <summary>Switched on, it begins anew.</summary>
+    /// <summary>
+    /// Updates the shader's values for the water wave. The wave starts from the beginning each time it is enabled.
+    /// </summary>
     private void SetWaterWave(Material mega)
     {
         WaterWaveParams wave = waterWaveParams;

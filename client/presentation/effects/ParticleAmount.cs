@@ -2,27 +2,27 @@ using Engine;
 
 namespace Kestrun.Com;
 
-/// <summary>How many particles a system has, always counted from what its template says.</summary>
+/// <summary>Changes the number of particles in a particle system, in percent of the number in its template.</summary>
 internal sealed class ParticleAmount(ParticleSystem system)
 {
-    private readonly int mMost = system.MaxParticles;
-    private readonly float mOverTime = system.RateOverTime;
-    private readonly float mOverDistance = system.RateOverDistance;
+    private readonly int mMaxParticles = system.MaxParticles;
+    private readonly float mRateOverTime = system.RateOverTime;
+    private readonly float mRateOverDistance = system.RateOverDistance;
     private readonly ParticleBurst[] mBursts = system.Bursts;
     private int mPercent = 100;
 
-    public void Set(int percent)
+    public void SetPercent(int percent)
     {
         if (percent == mPercent || system == null)
             return;
         mPercent = percent;
-        system.MaxParticles = (int)PartOf(mMost);
-        system.RateOverTime = mOverTime * percent / 100;
-        system.RateOverDistance = mOverDistance * percent / 100;
-        system.Bursts = [.. mBursts.Select(burst => burst with { Count = PartOf(burst.Count) })];
+        system.MaxParticles = (int)Reduce(mMaxParticles);
+        system.RateOverTime = mRateOverTime * percent / 100;
+        system.RateOverDistance = mRateOverDistance * percent / 100;
+        system.Bursts = [.. mBursts.Select(burst => burst with { Count = Reduce(burst.Count) })];
     }
 
-    /// <summary>Something is left of everything.</summary>
-    private float PartOf(float count) => MathF.Ceiling(count * mPercent / 100);
-    private FloatRange PartOf(FloatRange count) => new(PartOf(count.Min), PartOf(count.Max));
+    /// <summary>Returns the reduced number, rounded up so that at least one particle remains.</summary>
+    private float Reduce(float count) => MathF.Ceiling(count * mPercent / 100);
+    private FloatRange Reduce(FloatRange count) => new(Reduce(count.Min), Reduce(count.Max));
 }

@@ -4,15 +4,19 @@ using Engine;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// Draws what a level plane mirrors of the main camera's view. Shaders find it as "_ReflectionEffectTex": a place on the
-/// plane mirrors what lies at the same place of that picture. "_ReflectionEffectFade" grows from 0 to 1 while it is new.
+/// Draws the reflection of the world on a horizontal plane, as the main camera sees it. Shaders read it from
+/// "_ReflectionEffectTex" at the same screen position as the point on the plane. "_ReflectionEffectFade" grows from 0 to
+/// 1 after the reflection has been enabled.
 /// </summary>
 public sealed class PlanarMirror
 {
-    private const string TEXTURE = "_ReflectionEffectTex";
-    private const string FADE = "_ReflectionEffectFade";
+    private const string TEXTURE_PROPERTY = "_ReflectionEffectTex";
+    private const string FADE_PROPERTY = "_ReflectionEffectFade";
     private const float FADE_TIME = 0.5f;
-    /// <summary>Waves show what lies beside their place, by up to such a part of the picture.</summary>
+    /// <summary>
+    /// The maximum distance by which waves distort the reflection, relative to the size of the screen. The reflection is
+    /// drawn with this margin.
+    /// </summary>
     private const float MARGIN = 0.03f;
 
     private readonly List<Renderer> mSurfaces = [];
@@ -20,35 +24,39 @@ public sealed class PlanarMirror
     private Camera? mReflectionCamera;
     private Camera? mMainCamera;
     private float mFade;
-    /// <summary>What the main camera saw when it was last drawn.</summary>
-    private Matrix4x4 mSeen;
+    /// <summary>The view of the main camera when the reflection was last drawn.</summary>
+    private Matrix4x4 mLastView;
 
-    /// <param name="water">Lies on the plane. Where it has surfaces, or its children have, only what these mirror is drawn.</param>
-    /// <param name="offset">Metres by which the mirror lies above it. What is below isn't drawn.</param>
-    /// <returns>False without a main camera.</returns>
+    /// <param name="water">
+    /// An object on the plane. If the object or its children have renderers, only the part of the reflection that is
+    /// visible on them is drawn.
+    /// </param>
+    /// <param name="offset">Metres from the object up to the plane. Objects below the plane aren't reflected.</param>
+    /// <returns>False if there is no main camera.</returns>
     public bool Render(SceneObject water, float offset)
     {
         CheckCameraAndRenderTex();
         if (mReflectionCamera == null || mMainCamera == null)
             return false;
-        // In a blurred picture, as behind the menu, nobody sees what moves in the water.
-        Matrix4x4 sight = mMainCamera.View * mMainCamera.Projection;
-        if (mMainCamera.Coarseness > 1 && mFade >= 1 && sight == mSeen)
+        // The image is blurred while a menu is open, so movements in the reflection wouldn't be visible. Draw it again
+        // only if the camera has moved.
+        Matrix4x4 viewProjection = mMainCamera.View * mMainCamera.Projection;
+        if (mMainCamera.ResolutionDivisor > 1 && mFade >= 1 && viewProjection == mLastView)
             return true;
-        mSeen = sight;
-        Rect window = FindWindow(mMainCamera, water);
+        mLastView = viewProjection;
+        Rect window = GetScreenBounds(mMainCamera, water);
         if (window.Width <= 0 || window.Height <= 0)
             return true;
-        Vector3 normal = Vector3.UnitY, place = water.Transform.Position;
-        Matrix4x4 mirror = CalculateReflectionMatrix(new(normal, -Vector3.Dot(normal, place) - offset));
-        Transform eye = mMainCamera.Transform, seen = mReflectionCamera.Transform;
-        Vector3 angles = eye.EulerAngles;
-        seen.Position = Vector3.Transform(eye.Position, mirror);
-        seen.EulerAngles = new(0, angles.Y, angles.Z);
+        Vector3 normal = Vector3.UnitY, position = water.Transform.Position;
+        Matrix4x4 mirror = CalculateReflectionMatrix(new(normal, -Vector3.Dot(normal, position) - offset));
+        Transform cameraTransform = mMainCamera.Transform, reflectionTransform = mReflectionCamera.Transform;
+        Vector3 angles = cameraTransform.EulerAngles;
+        reflectionTransform.Position = Vector3.Transform(cameraTransform.Position, mirror);
+        reflectionTransform.EulerAngles = new(0, angles.Y, angles.Z);
         mReflectionCamera.View = mirror * mMainCamera.View;
-        Vector4 clip = CameraSpacePlane(mReflectionCamera, place, normal, 1, offset);
+        Vector4 clip = CameraSpacePlane(mReflectionCamera, position, normal, 1, offset);
         mReflectionCamera.Viewport = window;
-        mReflectionCamera.Projection = CalculateObliqueMatrix(CutOut(mMainCamera.Projection, window), clip, -1);
+        mReflectionCamera.Projection = CalculateObliqueMatrix(ZoomTo(mMainCamera.Projection, window), clip, -1);
         mReflectionCamera.Target = mRenderTexture;
         bool wasInverted = Graphics.InvertCulling;
         Graphics.InvertCulling = !wasInverted;
@@ -59,11 +67,11 @@ public sealed class PlanarMirror
         finally
         {
             Graphics.InvertCulling = wasInverted;
-            seen.Position = eye.Position;
+            reflectionTransform.Position = cameraTransform.Position;
         }
         mFade = Math.Min(mFade + Time.Delta / FADE_TIME, 1);
-        Graphics.SetGlobal(FADE, mFade);
-        Graphics.SetGlobal(TEXTURE, mRenderTexture);
+        Graphics.SetGlobal(FADE_PROPERTY, mFade);
+        Graphics.SetGlobal(TEXTURE_PROPERTY, mRenderTexture);
         return true;
     }
 
@@ -77,7 +85,7 @@ public sealed class PlanarMirror
         CheckCamera();
     }
 
-    /// <summary>As large as the screen is now.</summary>
+    /// <summary>Creates a texture for the current size of the screen.</summary>
     public void CreateRenderTexture()
     {
         DestroyRenderTexture();
@@ -85,18 +93,18 @@ public sealed class PlanarMirror
         ReplaceRenderTexture(width, height);
     }
 
-    /// <summary>What it mirrors doesn't come out of nothing again.</summary>
+    /// <summary>Creates a texture with another size. The reflection doesn't fade in again.</summary>
     private void ReplaceRenderTexture(int width, int height)
     {
         EngineObject.Destroy(mRenderTexture);
         mRenderTexture = new RenderTexture(width, height) { Name = "ReflectionEffect RT" };
-        mSeen = default;
+        mLastView = default;
     }
 
     public void CheckCamera()
     {
         if (mMainCamera == null)
-            mMainCamera = Camera.Main != null ? Camera.Main : FindWorldCamera();
+            mMainCamera = Camera.Main != null ? Camera.Main : GetWorldCamera();
         if (mReflectionCamera != null || mMainCamera == null)
             return;
         mReflectionCamera = new SceneObject("reflection_camera").AddComponent<Camera>();
@@ -106,7 +114,7 @@ public sealed class PlanarMirror
         mReflectionCamera.DrawsShadows = false;
     }
 
-    /// <summary>Nothing is mirrored from now on.</summary>
+    /// <summary>Stops the reflection and releases its camera and texture.</summary>
     public void Clear()
     {
         DestroyCamera();
@@ -126,12 +134,14 @@ public sealed class PlanarMirror
         EngineObject.Destroy(mRenderTexture);
         mRenderTexture = null;
         mFade = 0;
-        Graphics.SetGlobal(FADE, 0);
-        Graphics.SetGlobal(TEXTURE, (Texture?)null);
+        Graphics.SetGlobal(FADE_PROPERTY, 0);
+        Graphics.SetGlobal(TEXTURE_PROPERTY, (Texture?)null);
     }
 
-    /// <summary>Takes every point to its place behind the mirror.</summary>
-    /// <param name="plane">Its normal and its distance: a·x + b·y + c·z + d is 0 for its points.</param>
+    /// <summary>Returns the matrix that reflects each point on a plane.</summary>
+    /// <param name="plane">
+    /// The factors (a, b, c, d) of the plane's equation a·x + b·y + c·z + d = 0, with a normal of length 1.
+    /// </param>
     public static Matrix4x4 CalculateReflectionMatrix(Vector4 plane)
     {
         Vector4 p = plane * -2;
@@ -142,22 +152,23 @@ public sealed class PlanarMirror
             p.W * plane.X, p.W * plane.Y, p.W * plane.Z, 1);
     }
 
-    /// <summary>A plane of the world as the camera sees it.</summary>
-    /// <param name="sideSign">-1 for the other side of the plane.</param>
+    /// <summary>Converts a plane from the world to the space of a camera.</summary>
+    /// <param name="sideSign">1 for the side to which the normal points, -1 for the other one.</param>
     public static Vector4 CameraSpacePlane(Camera cam, Vector3 pos, Vector3 normal, float sideSign, float clipPlaneOffset)
     {
         Matrix4x4 view = cam.View;
-        Vector3 place = Vector3.Transform(pos + normal * clipPlaneOffset, view);
+        Vector3 position = Vector3.Transform(pos + normal * clipPlaneOffset, view);
         Vector3 up = Vector3.Normalize(Vector3.TransformNormal(normal, view)) * sideSign;
-        return new(up, -Vector3.Dot(place, up));
+        return new(up, -Vector3.Dot(position, up));
     }
 
-    /// <summary>The same view, which begins at a plane in place of the near one.</summary>
-    /// <param name="clipPlane">In the camera's space.</param>
+    /// <summary>Returns a projection that has <paramref name="clipPlane"/> as its near plane.</summary>
+    /// <param name="clipPlane">The plane in the camera's space.</param>
     public static Matrix4x4 CalculateObliqueMatrix(Matrix4x4 projection, Vector4 clipPlane, float sideSign)
     {
         Matrix4x4.Invert(projection, out Matrix4x4 toView);
-        // The far plane goes through the corner that lies deepest behind the new one, so that nothing is lost.
+        // The far plane moves to the corner that is farthest behind the new near plane, so that nothing between them is
+        // lost.
         Vector4 corner = Vector4.Transform(new Vector4(Sign(clipPlane.X), Sign(clipPlane.Y), 1, 1), toView);
         Vector4 c = clipPlane * (2 / Vector4.Dot(clipPlane, corner));
         float side = Sign(sideSign);
@@ -168,8 +179,10 @@ public sealed class PlanarMirror
         return projection;
     }
 
-    /// <summary>The part of the picture in which the water lies, in whole pixels.</summary>
-    private Rect FindWindow(Camera eye, SceneObject water)
+    /// <summary>
+    /// Returns the part of the screen that the water covers, rounded to whole pixels. 1 is the full width or height.
+    /// </summary>
+    private Rect GetScreenBounds(Camera camera, SceneObject water)
     {
         water.GetInChildren(mSurfaces, inactive: true);
         if (mSurfaces.Count == 0)
@@ -180,38 +193,38 @@ public sealed class PlanarMirror
         Bounds bounds = mSurfaces[0].Bounds;
         foreach (Renderer surface in mSurfaces)
             bounds = bounds.Union(surface.Bounds);
-        Vector2 least = Vector2.One, most = Vector2.Zero;
-        Matrix4x4 toPicture = eye.View * eye.Projection;
+        Vector2 min = Vector2.One, max = Vector2.Zero;
+        Matrix4x4 toClipSpace = camera.View * camera.Projection;
         for (int corner = 0; corner < 4; corner++)
         {
-            Vector4 from = See(corner), to = See(corner + 1);
-            // Of a side that goes on behind the camera, the part before it counts.
-            if (from.W < eye.Near && to.W < eye.Near)
+            Vector4 from = GetCorner(corner), to = GetCorner(corner + 1);
+            // If an edge continues behind the camera, use only the part in front of it.
+            if (from.W < camera.Near && to.W < camera.Near)
                 continue;
-            Take(from.W < eye.Near ? Vector4.Lerp(from, to, (eye.Near - from.W) / (to.W - from.W)) : from);
-            Take(to.W < eye.Near ? Vector4.Lerp(to, from, (eye.Near - to.W) / (from.W - to.W)) : to);
+            Include(from.W < camera.Near ? Vector4.Lerp(from, to, (camera.Near - from.W) / (to.W - from.W)) : from);
+            Include(to.W < camera.Near ? Vector4.Lerp(to, from, (camera.Near - to.W) / (from.W - to.W)) : to);
         }
         Vector2 size = new(mRenderTexture!.Width, mRenderTexture.Height), margin = new(MARGIN);
-        least = Vector2.Truncate(Vector2.Max(least - margin, default) * size) / size;
-        most = Vector2.Truncate(Vector2.Min(most + margin, Vector2.One) * size) / size;
-        return new(least.X, least.Y, most.X - least.X, most.Y - least.Y);
+        min = Vector2.Truncate(Vector2.Max(min - margin, default) * size) / size;
+        max = Vector2.Truncate(Vector2.Min(max + margin, Vector2.One) * size) / size;
+        return new(min.X, min.Y, max.X - min.X, max.Y - min.Y);
 
-        // Its upper side's corners, one after the other.
-        Vector4 See(int corner)
+        // Returns a corner of the upper side in clip space. Successive numbers are neighbouring corners.
+        Vector4 GetCorner(int corner)
         {
             var side = new Vector3((corner + 1) / 2 % 2 * 2 - 1, 1, corner / 2 % 2 * 2 - 1);
-            return Vector4.Transform(new Vector4(bounds.Center + bounds.Extents * side, 1), toPicture);
+            return Vector4.Transform(new Vector4(bounds.Center + bounds.Extents * side, 1), toClipSpace);
         }
 
-        void Take(Vector4 point)
+        void Include(Vector4 point)
         {
-            Vector2 seen = (point.AsVector2() / point.W + Vector2.One) / 2;
-            (least, most) = (Vector2.Min(least, seen), Vector2.Max(most, seen));
+            Vector2 position = (point.AsVector2() / point.W + Vector2.One) / 2;
+            (min, max) = (Vector2.Min(min, position), Vector2.Max(max, position));
         }
     }
 
-    /// <summary>Lets a part of the picture fill all of it.</summary>
-    private static Matrix4x4 CutOut(Matrix4x4 projection, Rect part)
+    /// <summary>Changes a projection so that a part of its image fills the whole image.</summary>
+    private static Matrix4x4 ZoomTo(Matrix4x4 projection, Rect part)
     {
         Vector2 size = part.Size, middle = part.Center * 2 - Vector2.One;
         return projection * new Matrix4x4(
@@ -220,7 +233,7 @@ public sealed class PlanarMirror
 
     private static float Sign(float value) => value < 0 ? -1 : 1;
 
-    private static Camera? FindWorldCamera()
+    private static Camera? GetWorldCamera()
     {
         int ui = Layers.IndexOf("UI");
         foreach (Camera camera in Camera.All)

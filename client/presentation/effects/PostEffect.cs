@@ -3,8 +3,9 @@ using Engine;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// The base of what changes a camera's picture after it was drawn. Most settings are those of a kind: who starts last gives
-/// his to all others, and what is written into one of them later is gone with the next frame, unless it is validated.
+/// The base class of effects that change a camera's finished image. Most settings are shared by all effects of the same
+/// type: the effect that starts last copies its settings to all others. If a setting of one effect is changed later, the
+/// next frame overwrites it, unless <see cref="OnValidate"/> is called.
 /// </summary>
 public class PostEffect : Behaviour
 {
@@ -14,7 +15,7 @@ public class PostEffect : Behaviour
 
     public Material material => CurMaterial == null ? CurMaterial = new Material(CurShader) : CurMaterial;
 
-    /// <summary>From now on all of the kind have the settings of this one.</summary>
+    /// <summary>Copies the settings of this effect to all effects of the same type.</summary>
     public virtual void OnValidate() { }
 
     protected override void OnStart()

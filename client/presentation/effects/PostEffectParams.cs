@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun.Effect;
 
-/// <summary>The effects of a <see cref="KxPostEffect"/>.</summary>
+/// <summary>The effects that a <see cref="KxPostEffect"/> can apply.</summary>
 public enum PostEffectType
 {
     Bloom = 0,
@@ -10,7 +10,7 @@ public enum PostEffectType
     RadialBlur = 2,
 }
 
-/// <summary>Everything but the middle streams away from there.</summary>
+/// <summary>Settings of the radial blur, which stretches the image away from its center.</summary>
 [Serializable]
 public sealed class RadialBlurParams
 {
@@ -21,7 +21,7 @@ public sealed class RadialBlurParams
     public static RadialBlurParams Default() => new();
 }
 
-/// <summary>A ring of water runs over the picture.</summary>
+/// <summary>Settings of the water wave, a ring that moves across the image and distorts it.</summary>
 [Serializable]
 public sealed class WaterWaveParams
 {
@@ -31,18 +31,20 @@ public sealed class WaterWaveParams
     public float totalFactor = 0.7f;
     public float waveWidth = 0.4f;
     public float waveSpeed = 0.7f;
-    /// <summary>0 to 1 from the lower left.</summary>
+    /// <summary>
+    /// The position where the wave starts: (0, 0) is the lower left corner of the screen, (1, 1) the upper right one.
+    /// </summary>
     public Vector2 startPos = new(0.5f, 0.5f);
 
     public static WaterWaveParams Default() => new();
 }
 
-/// <summary>Things whose shaders have the tag "Bloom" glow.</summary>
+/// <summary>Settings of the glow around objects whose shaders have the tag "Bloom".</summary>
 [Serializable]
 public sealed class BloomParams
 {
     public bool enable;
-    /// <summary>How often the glow is made smaller, and so wider.</summary>
+    /// <summary>How often the image of the glow is reduced. Higher values make the glow wider.</summary>
     public int iterations = 2;
     public float startDownSampleScale = 0.25f;
     public float downSampleScale = 0.5f;

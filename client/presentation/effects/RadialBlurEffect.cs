@@ -2,14 +2,14 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <summary>Everything but the middle of the picture streams away from there.</summary>
+/// <summary>Adds a radial blur, which stretches the image away from its center.</summary>
 public sealed class RadialBlurEffect : ImageEffect
 {
     public static int ChangeValue;
     public static float ChangeValue2;
     public static float ChangeValue3;
 
-    /// <summary>How often the picture is halved before, which makes it cheaper.</summary>
+    /// <summary>How often the image is halved before it is blurred. Higher values are faster.</summary>
     public int DownSampleNum = 1;
     public float SampleDist = 0.5f;
     public float SampleStrength = 3;
@@ -22,7 +22,7 @@ public sealed class RadialBlurEffect : ImageEffect
     protected override void OnFrame() =>
         (DownSampleNum, SampleDist, SampleStrength) = (ChangeValue, ChangeValue2, ChangeValue3);
 
-    protected override void Draw(RenderTexture source, RenderTexture? destination)
+    protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
         if (SampleDist == 0 || SampleStrength == 0)
         {
@@ -31,7 +31,7 @@ public sealed class RadialBlurEffect : ImageEffect
         }
         material.Set("_SampleDist", SampleDist);
         material.Set("_SampleStrength", SampleStrength);
-        RenderTexture smaller = Smaller(source, DownSampleNum);
+        RenderTexture smaller = GetReducedTexture(source, DownSampleNum);
         Graphics.Blit(source, smaller);
         Graphics.Blit(smaller, destination, material, 0);
         RenderTexture.ReturnTemporary(smaller);

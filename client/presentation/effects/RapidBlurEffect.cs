@@ -2,18 +2,20 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <summary>Blurs all of the picture, such as the world behind a menu.</summary>
+/// <summary>Blurs the whole image, for example the world behind a menu.</summary>
 public sealed class RapidBlurEffect : ImageEffect
 {
     public static int ChangeValue;
     public static float ChangeValue2;
     public static int ChangeValue3;
 
-    /// <summary>How often the picture is halved before: the more, the softer and the cheaper.</summary>
+    /// <summary>How often the image is halved before it is blurred. Higher values are softer and faster.</summary>
     public int DownSampleNum = 2;
     public float BlurSpreadSize = 3;
     public int BlurIterations = 3;
-    /// <summary>Counts anew with each iteration. All instances have their own.</summary>
+    /// <summary>
+    /// The factor by which each iteration changes the brightness. This setting isn't shared between instances.
+    /// </summary>
     public float Brightness = 1;
 
     public RapidBlurEffect() => ShaderPath = "Shader/Kestrun/PostEffect/RapidBlurEffect.shader";
@@ -25,22 +27,24 @@ public sealed class RapidBlurEffect : ImageEffect
         (DownSampleNum, BlurSpreadSize, BlurIterations) = (ChangeValue, ChangeValue2, ChangeValue3);
 
     /// <summary>
-    /// What is made smaller needn't be drawn large. In the frame in which it comes it has no shader yet: nothing would blur the squares.
+    /// Makes the camera draw the world with fewer pixels, because the image is reduced for the blur anyway. In the
+    /// first frame the shader isn't loaded yet. The camera then draws all pixels, because the large ones would be
+    /// visible without the blur.
     /// </summary>
-    protected override void OnBeforeRender(Camera camera) => camera.Coarseness = CurShader == null ? 1 : 1 << DownSampleNum;
+    protected override void OnBeforeRender(Camera camera) => camera.ResolutionDivisor = CurShader == null ? 1 : 1 << DownSampleNum;
 
     protected override void OnDisabled()
     {
         base.OnDisabled();
         Camera? camera = GetComponent<Camera>();
         if (camera != null)
-            camera.Coarseness = 1;
+            camera.ResolutionDivisor = 1;
     }
 
-    protected override void Draw(RenderTexture source, RenderTexture? destination)
+    protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
         float spread = BlurSpreadSize / (1 << DownSampleNum);
-        RenderTexture a = Smaller(source, 0), b = Smaller(source, 0);
+        RenderTexture a = GetReducedTexture(source, 0), b = GetReducedTexture(source, 0);
         material.Set("_DownSampleValue", spread);
         Graphics.Blit(source, a, material, 0);
         for (int i = 0; i < BlurIterations; i++)

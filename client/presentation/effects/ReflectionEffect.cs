@@ -5,26 +5,27 @@ using Kestrun.Game;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// Lets the scene's water mirror its surroundings while the hero is near: the object with the tag "Reflection" says where
-/// it lies.
+/// Draws reflections on the scene's water while the hero is near it. The water is the object with the tag "Reflection".
 /// </summary>
 public sealed class ReflectionEffect(SceneManager scene)
 {
-    /// <summary>The tag of what mirrors.</summary>
+    /// <summary>The tag of the water object.</summary>
     public const string TAG = "Reflection";
 
     private const float RFLECTION_PLANE_OFFSET = 0.1f;
     private const float AUTO_ENABLE_DIST = 20;
     private const float AUTO_DISABLE_DIST = 40;
-    /// <summary>Frames. Water may come while the hero walks.</summary>
-    private const int LOOK_PERIOD = 30;
+    /// <summary>
+    /// The number of frames between two searches for the water object, which may be loaded while the hero moves.
+    /// </summary>
+    private const int SEARCH_PERIOD = 30;
 
     private readonly PlanarMirror mMirror = new();
     private SceneObject? mReflectionGO;
 
     public bool IsEnabled { get; private set; }
 
-    /// <summary>In each new scene.</summary>
+    /// <summary>Searches for the water in a new scene.</summary>
     public void Init() => CheckReflectionGO();
 
     public void Uninit() => Clear();
@@ -36,7 +37,10 @@ public sealed class ReflectionEffect(SceneManager scene)
             RenderReflectionTex();
     }
 
-    /// <summary>The hero's distance may undo it with the next frame.</summary>
+    /// <summary>
+    /// Enables or disables the reflections. The next frame may change this again, depending on the hero's distance from
+    /// the water.
+    /// </summary>
     public void EnableRlectionTex(bool enable)
     {
         if (enable)
@@ -60,14 +64,17 @@ public sealed class ReflectionEffect(SceneManager scene)
         IsEnabled = false;
     }
 
-    /// <summary>Between the two distances it stays as it is. The simplest pictures have no mirrors.</summary>
+    /// <summary>
+    /// Enables the reflections when the hero is near the water, and disables them when the hero is far away. Between the
+    /// two distances nothing changes. At the lowest quality they are always disabled.
+    /// </summary>
     private void UpdateAutoEnable()
     {
-        if (mReflectionGO == null && Time.Frame % LOOK_PERIOD == 0)
+        if (mReflectionGO == null && Time.Frame % SEARCH_PERIOD == 0)
             CheckReflectionGO();
         if (mReflectionGO == null || scene.GetHeroData() is not { } hero)
             return;
-        float distance = GlobalContext.performManager.CanShowMirror()
+        float distance = GlobalContext.performManager.CanShowReflections()
             ? Vector3.Distance(hero.GetPosData().GetPos(), mReflectionGO.Transform.Position)
             : float.PositiveInfinity;
         if (IsEnabled ? distance > AUTO_DISABLE_DIST : distance < AUTO_ENABLE_DIST)

@@ -3,16 +3,16 @@ using Engine;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// Closes the picture of the world in a circle, and opens it again. Shaders see "_SceneMaskMode" 1 meanwhile, so that what
-/// is drawn over the world can go too.
+/// Covers the image of the world with a mask that closes in a circle and later fades out. Meanwhile the shader property
+/// "_SceneMaskMode" is 1, so that objects drawn over the world can be hidden too.
 /// </summary>
 public sealed class SceneMaskEffect
 {
     private const string maskShaderPath = "Shader/Kestrun/Scene/Fx/CircleMask.shader";
-    private const string MODE = "_SceneMaskMode";
-    private const string RADIUS = "_Radius";
-    private const string ALPHA = "_Alpha";
-    private const float SHORTEST = 0.01f;
+    private const string MODE_PROPERTY = "_SceneMaskMode";
+    private const string RADIUS_PROPERTY = "_Radius";
+    private const string ALPHA_PROPERTY = "_Alpha";
+    private const float MIN_FADE_TIME = 0.01f;
 
     private SceneObject? mQuadGO;
     private Material? mMaterial;
@@ -23,25 +23,28 @@ public sealed class SceneMaskEffect
 
     public bool IsPlaying { get; private set; }
 
-    /// <summary>In each new scene. What was closed opens, should its camera have outlived the last one.</summary>
+    /// <summary>
+    /// Called for each new scene. Removes a mask that is still closed because the last scene ended before the mask had
+    /// faded out.
+    /// </summary>
     public void Init() => Stop();
 
-    /// <summary>Seconds in which it closes, stays closed, and opens.</summary>
+    /// <summary>Closes the mask, keeps it closed for a time, and fades it out. All times are in seconds.</summary>
     public void Play(float fadeInTime, float persistTime, float fadeOutTime)
     {
         CheckMaskQuadGO();
         mStartTime = Time.ExactNow;
-        mFadeInTime = Math.Max(fadeInTime, SHORTEST);
+        mFadeInTime = Math.Max(fadeInTime, MIN_FADE_TIME);
         mPersistTime = persistTime;
-        mFadeOutTime = Math.Max(fadeOutTime, SHORTEST);
-        Graphics.SetGlobal(MODE, 1);
+        mFadeOutTime = Math.Max(fadeOutTime, MIN_FADE_TIME);
+        Graphics.SetGlobal(MODE_PROPERTY, 1);
         IsPlaying = true;
     }
 
     public void Stop()
     {
         IsPlaying = false;
-        Graphics.SetGlobal(MODE, 0);
+        Graphics.SetGlobal(MODE_PROPERTY, 0);
         if (mQuadGO != null)
             mQuadGO.SetActive(false);
     }
@@ -58,12 +61,15 @@ public sealed class SceneMaskEffect
         }
         if (mMaterial == null)
             return;
-        FillView();
-        mMaterial.Set(RADIUS, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
-        mMaterial.Set(ALPHA, 1 - Math.Clamp(opening / mFadeOutTime, 0, 1));
+        FitToView();
+        mMaterial.Set(RADIUS_PROPERTY, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
+        mMaterial.Set(ALPHA_PROPERTY, 1 - Math.Clamp(opening / mFadeOutTime, 0, 1));
     }
 
-    /// <summary>A scene that ends closed stays so until the next one is there.</summary>
+    /// <summary>
+    /// Stops the animation, but leaves the mask as it is. A scene that ends with a closed mask stays closed until the
+    /// next scene is ready.
+    /// </summary>
     public void Clear() => IsPlaying = false;
 
     public void Uninit()
@@ -72,7 +78,7 @@ public sealed class SceneMaskEffect
         EngineObject.Destroy(mQuadGO);
     }
 
-    /// <summary>A sheet right before the main camera, which fills its view and goes with it.</summary>
+    /// <summary>Creates a rectangle in front of the main camera that fills its view and moves with it.</summary>
     private void CheckMaskQuadGO()
     {
         Camera? camera = GlobalContext.mainCamera;
@@ -88,13 +94,13 @@ public sealed class SceneMaskEffect
             mQuadGO.Transform.SetParent(camera.Transform, keepWorld: false);
             mQuadGO.Transform.LocalPosition = new(0, 0, 1);
         }
-        FillView();
-        mMaterial!.Set(RADIUS, 1);
+        FitToView();
+        mMaterial!.Set(RADIUS_PROPERTY, 1);
         mQuadGO.SetActive(true);
     }
 
-    /// <summary>The window may get another shape meanwhile, and the camera look wider.</summary>
-    private void FillView()
+    /// <summary>Adapts the mask to the camera's view, which can change with the size of the window.</summary>
+    private void FitToView()
     {
         const float HALF_DEGREE = MathF.PI / 360;
 

@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <content>How finely the world is drawn: a dense screen needn't show it with all its pixels.</content>
+/// <content>
+/// The resolution of the world's image. On a screen with a high pixel density, the world is drawn with fewer pixels.
+/// </content>
 public sealed partial class ScreenEffect
 {
     public const float HIGH_DPI = 360;
@@ -11,17 +13,18 @@ public sealed partial class ScreenEffect
     public const float LOW_DPI = 240;
     public const float MIN_RESOLUTION_RATIO = 0.6f;
 
-    /// <summary>Of a screen that doesn't say how dense it is.</summary>
-    private const float USUAL_DPI = 300;
+    /// <summary>The assumed pixel density of a screen that doesn't report one.</summary>
+    private const float DEFAULT_DPI = 300;
 
     private RenderTexture mRenderTexture = null!;
 
     /// <summary>
-    /// What the world is drawn into while there is a cover. A change of quality makes a new one, and so does the window's.
+    /// Returns the texture into which the world is drawn while the cover shows it on the screen. Another texture
+    /// replaces it when the quality or the size of the window changes.
     /// </summary>
     public RenderTexture GetRenderTexture() => mRenderTexture;
 
-    public static float GetDeviceDPI() => Screen.Density > 0 ? Screen.Density : USUAL_DPI;
+    public static float GetDeviceDPI() => Screen.Density > 0 ? Screen.Density : DEFAULT_DPI;
 
     public static void GetRenderTextureSize(int quality, out int width, out int height)
     {
@@ -38,14 +41,14 @@ public sealed partial class ScreenEffect
             mRenderTexture.OrNull()?.Release();
             mRenderTexture = new RenderTexture(width, height) { Name = "ScreenEffect RT" };
             if (mHideMainCamera)
-                HoldNext();
+                FreezeNextFrame();
         }
         Camera? camera = MainCamera;
         if (camera != null && camera.Target != null)
             camera.Target = mRenderTexture;
         if (mCoverRenderer != null)
             mCoverRenderer.Material!.MainTexture = mRenderTexture;
-        Log.Plain(string.Create(CultureInfo.InvariantCulture,
+        Log.Info(string.Create(CultureInfo.InvariantCulture,
             $"Resolution Ratio = {(float)width / Screen.Width:F2}({width} / {Screen.Width})"));
     }
 

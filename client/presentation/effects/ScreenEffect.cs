@@ -3,17 +3,18 @@ using Engine;
 namespace Kestrun.Effect;
 
 /// <summary>
-/// Changes the whole picture of the world, by one effect at a time. From the first one on the world is drawn into a texture,
-/// as finely as the picture's quality asks, and a cover shows that on the screen. When an effect ends the cover stays, and
-/// shows the texture as it is. Interface isn't part of that.
+/// Applies one effect at a time to the image of the world. When the first effect starts, the world is drawn into a
+/// texture, at a resolution that depends on the quality. A rectangle in front of a second camera (the cover) shows this
+/// texture on the screen. The cover stays after an effect has ended, and then shows the texture unchanged. The interface
+/// isn't affected, unless a caller asks for it.
 /// </summary>
 public sealed partial class ScreenEffect
 {
-    private readonly Listeners<KxEventType> mEvents = EventDispatcher.NewListeners();
-    /// <summary>Those that are more than a shader of the cover.</summary>
+    private readonly Listeners<KxEventType> mEvents = EventDispatcher.CreateListeners();
+    /// <summary>The effects that need a component of their own in addition to the cover's shader.</summary>
     private readonly Dictionary<ScreenEffectType, PostEffect> mEffectScripts = [];
     private readonly List<TweenHandle> mMatTweens = [];
-    /// <summary>The numbers of the cover's material by which the effect comes and goes.</summary>
+    /// <summary>The properties of the cover's material that change while the current effect fades in or out.</summary>
     private readonly List<string> mTweenMatParams = [];
     private SceneObject? mCameraGO;
     private Renderer? mCoverRenderer;
@@ -30,23 +31,23 @@ public sealed partial class ScreenEffect
 
     private static Camera? MainCamera => GlobalContext.mainCamera;
 
-    /// <summary>In each new scene.</summary>
+    /// <summary>Finds the interface's camera in a new scene.</summary>
     public void Init()
     {
         mUiCamera = SceneObject.Find("UICamera").OrNull()?.GetComponent<Camera>();
-        mEvents.End();
+        mEvents.RemoveAll();
         mEvents.Listen(KxEventType.OnQualityyChange, OnQualityyChange);
     }
 
     public void Uninit()
     {
-        mEvents.End();
+        mEvents.RemoveAll();
         Screen.Resized -= OnResized;
         mEffectScripts.Clear();
         mRenderTexture.Release();
     }
 
-    /// <summary>The world is drawn to the screen again, by whatever camera lives on.</summary>
+    /// <summary>Removes the cover and lets the main camera draw to the screen again.</summary>
     public void Clear()
     {
         SetCustomEnable(false, false);
@@ -58,69 +59,78 @@ public sealed partial class ScreenEffect
         ClearMatTween();
     }
 
-    /// <summary>The cover's; none without a cover.</summary>
+    /// <summary>Returns the material of the cover, or null if there is no cover.</summary>
     public Material? GetImageEffectMaterial() => mCoverRenderer.OrNull()?.Material;
 
-    /// <param name="affectUI">The interface is to go through it too, as far as its camera draws it. So for all effects.</param>
-    /// <param name="grayScale">1 leaves no colour.</param>
-    public void EnableGrayScale(float grayScale, bool affectUI) => Show(
+    /// <param name="grayScale">1 for an image without colours, 0 for the normal image.</param>
+    /// <param name="affectUI">
+    /// True if the effect also applies to the parts of the interface that the interface's camera draws. This parameter
+    /// has the same meaning for all effects.
+    /// </param>
+    public void EnableGrayScale(float grayScale, bool affectUI) => ShowEffect(
         ScreenEffectType.GrayScale, ResourceDefine.imageEffectGrayScaleShader, affectUI, ("_Grayscale", grayScale));
 
-    /// <summary>1 leaves each as it is.</summary>
+    /// <summary>Sets brightness, contrast and saturation. 1 leaves a value unchanged.</summary>
     public void EnableBCS(float brightness, float contrast, float saturation, bool affectUI)
     {
-        Show(ScreenEffectType.BCS, ResourceDefine.imageEffectBCSShader, affectUI,
+        ShowEffect(ScreenEffectType.BCS, ResourceDefine.imageEffectBCSShader, affectUI,
             ("_Brightness", brightness), ("_Contrast", contrast), ("_Saturation", saturation));
         mTweenMatParams.Add("_Brightness");
     }
 
     public void EnableRadialBlur(float sampleDist, float sampleStrength, bool affectUI)
     {
-        Show(ScreenEffectType.RadialBlur, ResourceDefine.imageEffectRadialBlurShader, affectUI,
+        ShowEffect(ScreenEffectType.RadialBlur, ResourceDefine.imageEffectRadialBlurShader, affectUI,
             ("_SampleDist", sampleDist), ("_SampleStrength", sampleStrength));
         mTweenMatParams.Add("_SampleStrength");
     }
 
-    /// <param name="whitePoint">How bright a place has to be to become white.</param>
-    public void EnableHDR(float exposure, float whitePoint, bool affectUI) => Show(
+    /// <param name="whitePoint">The brightness that is shown as white.</param>
+    public void EnableHDR(float exposure, float whitePoint, bool affectUI) => ShowEffect(
         ScreenEffectType.HDR, ResourceDefine.imageEffectHDRShader, affectUI,
         ("_Exposure", exposure), ("_WhitePoint", whitePoint));
 
     public void EnableBloom(float factor, bool affectUI)
     {
-        Show(ScreenEffectType.Bloom, ResourceDefine.imageEffectNoneShader, affectUI);
+        ShowEffect(ScreenEffectType.Bloom, ResourceDefine.imageEffectNoneShader, affectUI);
         if (mEffectScripts.GetValueOrDefault(ScreenEffectType.Bloom) is not BloomEffect bloom)
             return;
         bloom.BloomFactor = factor;
-        // It would go back to what all of its kind have.
+        // Copies the factor to the shared settings. Otherwise the next frame would restore the old factor.
         bloom.OnValidate();
     }
 
-    /// <summary>A ring runs out from the middle, also when the last one hasn't been ended.</summary>
+    /// <summary>
+    /// Starts a ring that moves from the center of the screen to its edges. If a wave is already running, it starts
+    /// again.
+    /// </summary>
     public void EnableWaterWave(bool affectUI)
     {
         PostEffect? last = mEffectScripts.GetValueOrDefault(ScreenEffectType.WaterWave);
         if (last != null)
             last.Enabled = false;
-        Show(ScreenEffectType.WaterWave, ResourceDefine.imageEffectNoneShader, affectUI);
+        ShowEffect(ScreenEffectType.WaterWave, ResourceDefine.imageEffectNoneShader, affectUI);
     }
 
-    /// <summary>The cover shows the world as it is.</summary>
+    /// <summary>Shows the world on the cover without any effect.</summary>
     public void EnableDummyImageEffect() =>
-        Show(ScreenEffectType.None, ResourceDefine.imageEffectNoneShader, mAffectUI);
+        ShowEffect(ScreenEffectType.None, ResourceDefine.imageEffectNoneShader, mAffectUI);
 
     public void DisableImageEffect()
     {
         if (CurType != ScreenEffectType.None)
         {
             CurType = ScreenEffectType.None;
-            UseShader(ResourceDefine.imageEffectNoneShader);
+            SetCoverShader(ResourceDefine.imageEffectNoneShader);
         }
         if (!mCustomEnable && mCoverRenderer != null)
             EnableDummyImageEffect();
     }
 
-    /// <summary>Shows the cover and has the world drawn for it, or ends both.</summary>
+    /// <summary>
+    /// Shows the cover and draws the world into its texture, or hides the cover and draws the world to the screen
+    /// again.
+    /// </summary>
     public void EnableImageEffectCover(bool enable)
     {
         Camera? camera = MainCamera;
@@ -128,7 +138,7 @@ public sealed partial class ScreenEffect
             return;
         if (enable)
             CheckImageEffectCamera();
-        // Nobody would show what is drawn into the texture.
+        // Do nothing without a cover, because nothing would show the texture on the screen.
         if (mCameraGO == null)
             return;
         if (!enable)
@@ -157,14 +167,14 @@ public sealed partial class ScreenEffect
             return;
         mCameraGO = cover;
         mCoverRenderer = cover.GetInChildren<Renderer>(inactive: true);
-        // The quality may have been read since.
+        // Update the texture, because the quality may have changed since it was created.
         CreateRenderTexture(GlobalContext.performManager.GetQuality());
         cover.SetActive(false);
         mEffectScripts.Clear();
         Add<BloomEffect>(ScreenEffectType.Bloom);
         Add<WaterWaveEffect>(ScreenEffectType.WaterWave);
 
-        // The template may say how it is to look.
+        // If the template already contains the component, use that one, because it has its own settings.
         void Add<T>(ScreenEffectType type) where T : PostEffect
         {
             PostEffect effect = cover.GetOrAdd<T>();
@@ -173,7 +183,7 @@ public sealed partial class ScreenEffect
         }
     }
 
-    /// <summary>The effect swells from nothing, or ebbs away.</summary>
+    /// <summary>Fades the current effect in from nothing, or out to nothing.</summary>
     public void RunFadeTween(float fadeTime, bool isFadeIn) =>
         RunFadeTweens(fadeTime, now => isFadeIn ? (0, now) : (now, 0));
 
@@ -201,8 +211,8 @@ public sealed partial class ScreenEffect
         }
     }
 
-    /// <summary>Where there can't be a cover, there is no effect either.</summary>
-    private void Show(ScreenEffectType type, string shader, bool affectUI, params ReadOnlySpan<(string Name, float Value)> values)
+    /// <summary>Shows an effect on the cover. If the cover can't be created, there is no effect.</summary>
+    private void ShowEffect(ScreenEffectType type, string shader, bool affectUI, params ReadOnlySpan<(string Name, float Value)> values)
     {
         mAffectUI = affectUI;
         CurType = type;
@@ -213,14 +223,14 @@ public sealed partial class ScreenEffect
             CurType = ScreenEffectType.None;
             return;
         }
-        UseShader(shader);
+        SetCoverShader(shader);
         cover.MainTexture = mRenderTexture;
         foreach ((string name, float value) in values)
             cover.Set(name, value);
     }
 
-    /// <summary>One that can't be had leaves the one before.</summary>
-    private void UseShader(string path)
+    /// <summary>Changes the shader of the cover. If the shader can't be loaded, the previous one stays.</summary>
+    private void SetCoverShader(string path)
     {
         Material? cover = GetImageEffectMaterial();
         Shader? shader = cover == null ? null : ResourceHelper.LoadResource<Shader>(path);

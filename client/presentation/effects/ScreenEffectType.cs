@@ -1,6 +1,6 @@
 namespace Kestrun.Effect;
 
-/// <summary>What the whole picture can go through.</summary>
+/// <summary>The effects that can be applied to the whole image of the world.</summary>
 public enum ScreenEffectType
 {
     None = 0,

@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <summary>A ring of water runs over the picture, from the moment at which this is switched on.</summary>
+/// <summary>
+/// Shows a ring of water that moves across the image and distorts it. The ring starts when the component is enabled.
+/// </summary>
 public sealed class WaterWaveEffect : ImageEffect
 {
     public static float ChangeValue;
@@ -12,15 +14,17 @@ public sealed class WaterWaveEffect : ImageEffect
     public static float ChangeValue4;
     public static float ChangeValue5;
 
-    /// <summary>How close the waves of the ring lie.</summary>
+    /// <summary>The number of waves within the ring. Higher values put them closer together.</summary>
     public float DistanceFactor = 40;
-    /// <summary>How fast they run through it.</summary>
+    /// <summary>How fast the waves move within the ring.</summary>
     public float TimeFactor = 25;
-    /// <summary>How far they move the picture.</summary>
+    /// <summary>How much the waves distort the image.</summary>
     public float TotalFactor = 0.7f;
     public float WaveWidth = 0.4f;
     public float WaveSpeed = 0.7f;
-    /// <summary>Where it begins; 0 to 1 from the lower left.</summary>
+    /// <summary>
+    /// The position where the ring starts: (0, 0) is the lower left corner of the screen, (1, 1) the upper right one.
+    /// </summary>
     public Vector4 startPos = new(0.5f, 0.5f, 0, 0);
     private double waveStartTime;
 
@@ -34,7 +38,7 @@ public sealed class WaterWaveEffect : ImageEffect
     protected override void OnFrame() => (DistanceFactor, TimeFactor, TotalFactor, WaveWidth, WaveSpeed) =
         (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4, ChangeValue5);
 
-    protected override void Draw(RenderTexture source, RenderTexture? destination)
+    protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
         material.Set("_distanceFactor", DistanceFactor);
         material.Set("_timeFactor", TimeFactor);

@@ -4,25 +4,30 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// The flat space in which texts and pictures hang above entities: a camera of its own draws it over the world.
+/// The flat space that contains the texts and images above entities (HUD meshes). A separate camera draws it over the
+/// world.
 /// </summary>
 public interface IHudSpace
 {
-    /// <summary>Units of the space for one unit of the 1136 × 640 design.</summary>
+    /// <summary>The size of one unit of the interface design (1136 × 640 units) in this space.</summary>
     float unitPerPixel { get; }
-    /// <summary>Pixels of the screen for one unit of the design.</summary>
+    /// <summary>The size of one unit of the interface design in pixels of the screen.</summary>
     float pixelScale { get; }
 
     int GenerateInstanceId();
 
-    /// <summary>The object below which all that belongs together hangs; none where nothing can be seen.</summary>
+    /// <summary>
+    /// Returns the parent object of all HUD meshes with the same tag, or null if there is no camera that would draw them.
+    /// </summary>
     SceneObject? GetTagContainer(long tagId);
-    /// <summary>The object below which those wait that nobody needs.</summary>
+    /// <summary>
+    /// Returns the parent object of all unused HUD meshes, or null if there is no camera that would draw them.
+    /// </summary>
     SceneObject? GetPoolContainer();
 
     Material? GetOrCreateFontMaterial(Font? font, KxHudMesh.HudEffectType effect);
     Material? GetOrCreatSpriteMaterial(Sprite? sprite, KxHudMesh.HudEffectType effect);
 
-    /// <summary>Where a place of the world is seen.</summary>
+    /// <summary>Converts a position in the world to this space.</summary>
     Vector3 CalcHudPosition(Vector3 position);
 }

@@ -4,16 +4,19 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Something flat that hangs at a place of the world, and is as large on the screen from near and far. Whatever is changed
-/// about it in a frame, it is built once.
+/// A text or image that hangs at a position of the world, but has the same size on the screen at any distance. It is
+/// rebuilt at most once in a frame, even if several properties have changed.
 /// </summary>
 public abstract class KxHudMesh
 {
-    /// <summary>The layer that only their own camera sees.</summary>
+    /// <summary>The layer of all HUD meshes. Only the HUD camera draws it.</summary>
     public const string LAYER = "Hud";
 
-    /// <summary>Right of every texture.</summary>
-    private const float EVERYTHING = 2;
+    /// <summary>
+    /// A texture coordinate beyond the right edge of every texture. It is the end of the visible part if the whole
+    /// image is visible.
+    /// </summary>
+    private const float NO_END = 2;
 
     private readonly string mIdleName;
     private readonly SceneObject mGO;
@@ -26,8 +29,8 @@ public abstract class KxHudMesh
     private Color mOutlineCol = Color.Black;
     private float mOutlineSize = 1;
     private bool mIsMaterialDirty;
-    private bool mIsWanted;
-    private bool mIsBodySeen;
+    private bool mIsActive;
+    private bool mIsOwnerVisible;
 
     protected KxHudMesh(IHudSpace space)
     {
@@ -39,23 +42,27 @@ public abstract class KxHudMesh
 
     public enum HudEffectType { Normal = 0, Outline = 1 }
 
-    /// <summary>Those of one tag come and go together. Most often it is an entity's id.</summary>
+    /// <summary>
+    /// Meshes with the same tag can be shown, hidden and destroyed together. The tag is usually an entity's ID.
+    /// </summary>
     public long tagId { get; private set; }
-    /// <summary>-1 for one that nobody uses.</summary>
+    /// <summary>The ID of this mesh, or -1 if it is unused.</summary>
     public int instanceId { get; private set; } = -1;
-    /// <summary>What whoever made it calls it.</summary>
+    /// <summary>The kind of the mesh, as its creator has named it, for example "name" or "mark".</summary>
     public string name { get; private set; } = "";
-    /// <summary>In units of the design, as it was built last.</summary>
+    /// <summary>The size in units of the interface design, as of the last rebuild.</summary>
     public Vector2 hudSize { get; protected set; }
 
-    /// <summary>Somebody would see it if nothing lay before it.</summary>
-    internal bool IsSeen => IsAhead && mRenderer.Enabled;
-    /// <summary>Whoever has it could be seen, though it may be switched off itself.</summary>
-    internal bool IsAhead => mGO != null && mGO.ActiveInHierarchy && Distance > 0;
-    /// <summary>From the eye; not above 0 for what lies behind it.</summary>
+    /// <summary>True if the mesh is shown and in front of the camera. Other objects may still hide it.</summary>
+    internal bool IsVisible => IsInFront && mRenderer.Enabled;
+    /// <summary>
+    /// True if the mesh is active and in front of the camera, although it may be hidden by <see cref="Show"/>.
+    /// </summary>
+    internal bool IsInFront => mGO != null && mGO.ActiveInHierarchy && Distance > 0;
+    /// <summary>The distance from the main camera. It is 0 or negative for a mesh behind the camera.</summary>
     internal float Distance => mGO.Transform.Position.Z;
-    /// <summary>What it covers, in the space of all of them.</summary>
-    internal Rect Place
+    /// <summary>The area that the mesh covers in the HUD space.</summary>
+    internal Rect Area
     {
         get
         {
@@ -65,31 +72,35 @@ public abstract class KxHudMesh
     }
 
     internal Vector3 AnchorPos => mAnchorPos;
-    /// <summary>Whoever has it can't be seen from here.</summary>
-    internal bool IsHidden { get; set; }
-    /// <summary>It doesn't lie on others that are nearer.</summary>
+    /// <summary>True if the camera can't see the owner because a wall hides it or because it is too far away.</summary>
+    internal bool IsOwnerHidden { get; set; }
+    /// <summary>True if the mesh doesn't overlap others that have a higher priority.</summary>
     internal bool HasRoom { get; set; }
 
-    /// <summary>By how much it hangs above its place, for now, in the space of all of them.</summary>
+    /// <summary>How far the mesh is currently moved up from its position, in units of the HUD space.</summary>
     internal float Lift { get; private set; }
 
-    /// <summary>1 for one that is seen, 0 for one that makes room for others.</summary>
+    /// <summary>
+    /// 1 for a visible mesh, 0 for one that is hidden to make room for others, and values between them while it fades.
+    /// </summary>
     public float Opacity { get => mRenderer.Opacity; set => mRenderer.Opacity = value; }
 
     protected IHudSpace Space { get; }
     protected bool IsMeshDirty { get; private set; }
     protected HudEffectType EffectType { get; private set; }
 
-    /// <summary>Begins a new use. What isn't set again stays as it was in the last one.</summary>
+    /// <summary>
+    /// Prepares the mesh for a new use. Properties that aren't set again keep their values from the last use.
+    /// </summary>
     public void Reactive(string name, long tagId)
     {
         this.tagId = tagId;
         mGO.Name = this.name = name;
         Opacity = 1;
-        IsHidden = false;
+        IsOwnerHidden = false;
         HasRoom = true;
         Lift = 0;
-        mIsBodySeen = true;
+        mIsOwnerVisible = true;
         SetActive(true);
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);
@@ -98,7 +109,7 @@ public abstract class KxHudMesh
         instanceId = Space.GenerateInstanceId();
     }
 
-    /// <summary>Waits for its next use.</summary>
+    /// <summary>Deactivates the mesh and keeps it for its next use.</summary>
     public virtual void Inactive()
     {
         mGO.Name = mIdleName;
@@ -111,7 +122,9 @@ public abstract class KxHudMesh
 
     public void Destroy() => EngineObject.Destroy(mGO);
 
-    /// <summary>Once in every frame, also while it is hidden.</summary>
+    /// <summary>
+    /// Updates the position and the changed properties. Must be called in each frame, even while the mesh is hidden.
+    /// </summary>
     public void Loop()
     {
         UpdatePosition();
@@ -126,27 +139,32 @@ public abstract class KxHudMesh
         CommonHelper.ResetTransform(mGO.Transform);
     }
 
-    /// <summary>Whoever made it wants it to be there.</summary>
+    /// <summary>Activates or deactivates the mesh. It stays invisible while its owner is invisible.</summary>
     public void SetActive(bool isActive)
     {
-        mIsWanted = isActive;
+        mIsActive = isActive;
         UpdateActive();
     }
 
-    /// <summary>Whom it hangs above is seen himself. Both have to hold.</summary>
-    public void SetBodySeen(bool isSeen)
+    /// <summary>
+    /// Sets whether the mesh's owner is visible. The mesh is active only if its owner is visible and its creator has
+    /// activated it.
+    /// </summary>
+    public void SetOwnerVisible(bool isVisible)
     {
-        mIsBodySeen = isSeen;
+        mIsOwnerVisible = isVisible;
         UpdateActive();
     }
 
     private void UpdateActive()
     {
         if (mGO != null)
-            mGO.SetActive(mIsWanted && mIsBodySeen);
+            mGO.SetActive(mIsActive && mIsOwnerVisible);
     }
 
-    /// <summary>Hidden in this way, it still moves and changes.</summary>
+    /// <summary>
+    /// Shows or hides the mesh. In contrast to <see cref="SetActive"/>, a hidden mesh continues to be updated.
+    /// </summary>
     public void Show(bool isShown)
     {
         if (mRenderer != null)
@@ -157,7 +175,7 @@ public abstract class KxHudMesh
     public void SetAnchorPos(Vector3 position) => mAnchorPos = position;
     public void SetAnchorOffset(Vector3 offset) => mAnchorOffset = offset;
 
-    /// <param name="offset">In units of the design.</param>
+    /// <param name="offset">The offset in units of the interface design.</param>
     public void SetPixelOffset(Vector2 offset)
     {
         mPixelOffset = offset;
@@ -165,7 +183,7 @@ public abstract class KxHudMesh
             mRenderer.Offset = offset * Space.unitPerPixel;
     }
 
-    /// <summary>Which point of it hangs at the place.</summary>
+    /// <summary>Sets which point of the mesh lies at its position.</summary>
     public void SetAnchorType(TextAlign anchorType)
     {
         if (mAnchorType == anchorType)
@@ -191,7 +209,7 @@ public abstract class KxHudMesh
         MarkMaterialDirty();
     }
 
-    /// <param name="size">How far it reaches beyond the shape, in units of the design.</param>
+    /// <param name="size">The width of the outline in units of the interface design.</param>
     public void SetOutline(Color color, float size)
     {
         mOutlineCol = color;
@@ -203,7 +221,7 @@ public abstract class KxHudMesh
     public void MarkMeshDirty() => IsMeshDirty = true;
     public void MarkMaterialDirty() => mIsMaterialDirty = true;
 
-    /// <summary>Builds it anew without waiting for the next frame.</summary>
+    /// <summary>Rebuilds the mesh immediately instead of in the next frame.</summary>
     [Given]
     public void ForceUpdate()
     {
@@ -218,15 +236,19 @@ public abstract class KxHudMesh
             mGO.Transform.Position = Space.CalcHudPosition(mAnchorPos + mAnchorOffset);
     }
 
-    /// <summary>Until its place is reckoned anew, in the next frame.</summary>
-    internal void Shift(Vector2 way) => mGO.Transform.Position += new Vector3(way, 0);
+    /// <summary>Moves the mesh until its position is calculated again in the next frame.</summary>
+    internal void Move(Vector2 offset) => mGO.Transform.Position += new Vector3(offset, 0);
 
-    /// <summary>Until the next frame, which begins at its place again.</summary>
-    /// <param name="most">How far it goes at once.</param>
-    internal void Raise(float lift, float most)
+    /// <summary>
+    /// Moves the mesh up or down towards a height. Must be called in each frame, because each frame calculates the
+    /// position again.
+    /// </summary>
+    /// <param name="lift">The height above the mesh's normal position.</param>
+    /// <param name="maxStep">The maximum change in this frame.</param>
+    internal void MoveTowardsLift(float lift, float maxStep)
     {
-        Lift += Math.Clamp(lift - Lift, -most, most);
-        Shift(new(0, Lift));
+        Lift += Math.Clamp(lift - Lift, -maxStep, maxStep);
+        Move(new(0, Lift));
     }
 
     public void ApplyModification()
@@ -239,75 +261,78 @@ public abstract class KxHudMesh
         mIsMaterialDirty = false;
     }
 
-    /// <summary>Looks what there is to draw.</summary>
-    /// <returns>False when that can't be said, and what was there stays.</returns>
-    protected abstract bool Prepare();
+    /// <summary>Calculates the mesh's size and content before it is drawn.</summary>
+    /// <returns>False if this isn't possible. Then the mesh stays as it was.</returns>
+    protected abstract bool PrepareMesh();
 
-    /// <summary>Adds all of it by <see cref="AddCells"/>.</summary>
-    /// <param name="reach">How far each part goes on beyond its edge, for an outline.</param>
-    protected abstract void Draw(Color color, float reach);
+    /// <summary>Adds all parts of the mesh by calling <see cref="AddCells"/>.</summary>
+    /// <param name="outlineWidth">The width of the outline, by which each part is enlarged; 0 for the mesh itself.</param>
+    protected abstract void DrawMesh(Color color, float outlineWidth);
 
     protected abstract Material? UpdateMaterial();
 
-    /// <summary>The lower left corner of something so large, seen from the point that hangs at the place.</summary>
+    /// <summary>Returns the lower left corner of a mesh with this size, relative to the mesh's position.</summary>
     protected Vector2 CalcOriginOffset(Vector2 size) => mAnchorType is >= 0 and <= TextAlign.LowerRight
         ? size * new Vector2((int)mAnchorType % 3, 2 - (int)mAnchorType / 3) / -2
         : default;
 
-    /// <summary>Adds a part of a texture, in one piece or in several that are stretched by themselves.</summary>
-    /// <param name="places">Where its columns and rows begin and end, in units of the design.</param>
-    /// <param name="coordinates">The same in the texture.</param>
-    /// <param name="density">What a unit covers of the texture where nothing is stretched.</param>
-    /// <param name="fill">How much of its width is seen.</param>
+    /// <summary>Adds a part of a texture, divided into a grid of cells that can be stretched independently.</summary>
+    /// <param name="borders">The borders of the grid's columns and rows, in units of the interface design.</param>
+    /// <param name="coordinates">The same borders as texture coordinates.</param>
+    /// <param name="density">
+    /// The range of texture coordinates for one unit of the design, in cells that aren't stretched.
+    /// </param>
+    /// <param name="fill">The visible part of the width, from 0 to 1.</param>
     protected void AddCells(
-        Color color, float reach, Span<Vector2> places, Span<Vector2> coordinates, Vector2 density, float fill = 1)
+        Color color, float outlineWidth, Span<Vector2> borders, Span<Vector2> coordinates, Vector2 density, float fill = 1)
     {
+        float end = outlineWidth > 0 || fill >= 1 ? NO_END : GetFillEnd(fill, borders, coordinates);
         var corner = new UIVertex
         {
             Color = color,
-            Coordinates1 = new(reach * Space.pixelScale, reach > 0 || fill >= 1 ? EVERYTHING : EndOf(fill, places, coordinates)),
+            Coordinates1 = new(outlineWidth * Space.pixelScale, end),
             Tangent = new(coordinates[0], coordinates[^1].X, coordinates[^1].Y),
         };
-        (places[0], places[^1]) = (places[0] - new Vector2(reach), places[^1] + new Vector2(reach));
-        (coordinates[0], coordinates[^1]) = (coordinates[0] - density * reach, coordinates[^1] + density * reach);
-        for (int row = 1; row < places.Length; row++)
-            for (int column = 1; column < places.Length; column++)
-                AddCell(corner, places, coordinates, column, row);
+        (borders[0], borders[^1]) = (borders[0] - new Vector2(outlineWidth), borders[^1] + new Vector2(outlineWidth));
+        (coordinates[0], coordinates[^1]) = (coordinates[0] - density * outlineWidth, coordinates[^1] + density * outlineWidth);
+        for (int row = 1; row < borders.Length; row++)
+            for (int column = 1; column < borders.Length; column++)
+                AddCell(corner, borders, coordinates, column, row);
     }
 
-    private void AddCell(in UIVertex corner, Span<Vector2> places, Span<Vector2> coordinates, int column, int row)
+    private void AddCell(in UIVertex corner, Span<Vector2> borders, Span<Vector2> coordinates, int column, int row)
     {
         Span<UIVertex> corners = [corner, corner, corner, corner];
         for (int i = 0; i < corners.Length; i++)
         {
             int x = i < 2 ? column - 1 : column, y = i is 1 or 2 ? row : row - 1;
-            corners[i].Position = new Vector3(places[x].X, places[y].Y, 0) * Space.unitPerPixel;
+            corners[i].Position = new Vector3(borders[x].X, borders[y].Y, 0) * Space.unitPerPixel;
             corners[i].Coordinates = new(coordinates[x].X, coordinates[y].Y);
         }
         mRenderer.Shape.AddQuad(corners);
     }
 
-    /// <summary>Where in the texture the part ends that is seen.</summary>
-    private static float EndOf(float fill, Span<Vector2> places, Span<Vector2> coordinates)
+    /// <summary>Returns the texture coordinate where the visible part ends.</summary>
+    private static float GetFillEnd(float fill, Span<Vector2> borders, Span<Vector2> coordinates)
     {
-        float end = float.Lerp(places[0].X, places[^1].X, fill);
+        float end = float.Lerp(borders[0].X, borders[^1].X, fill);
         int column = 1;
-        while (column < places.Length - 1 && end > places[column].X)
+        while (column < borders.Length - 1 && end > borders[column].X)
             column++;
-        float width = Math.Max(places[column].X - places[column - 1].X, float.Epsilon);
-        return float.Lerp(coordinates[column - 1].X, coordinates[column].X, (end - places[column - 1].X) / width);
+        float width = Math.Max(borders[column].X - borders[column - 1].X, float.Epsilon);
+        return float.Lerp(coordinates[column - 1].X, coordinates[column].X, (end - borders[column - 1].X) / width);
     }
 
     private void UpdateMesh()
     {
-        if (!Prepare())
+        if (!PrepareMesh())
             return;
         mRenderer.Shape.Clear();
-        // All outlines lie below all else, for they reach over to the next letter.
+        // Draw all outlines first, because each one extends over the neighbouring letters.
         if (EffectType == HudEffectType.Outline)
-            Draw(mOutlineCol with { A = mColor.A }, mOutlineSize);
-        Draw(mColor, 0);
+            DrawMesh(mOutlineCol with { A = mColor.A }, mOutlineSize);
+        DrawMesh(mColor, 0);
         mRenderer.Offset = mPixelOffset * Space.unitPerPixel;
-        mRenderer.Settle();
+        mRenderer.UpdateBounds();
     }
 }

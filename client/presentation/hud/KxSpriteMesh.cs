@@ -4,25 +4,28 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Pictures above an entity, one over the other, such as a bar and what fills it. They come from one texture, and each
-/// hangs at the same place by itself.
+/// Several images above an entity that lie on top of each other, for example the background and the filling of a health
+/// bar. The images must be in the same texture. Each image has its own position.
 /// </summary>
 public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 {
-    /// <summary>Of a picture for a unit of the design.</summary>
-    private const float USUAL_PIXELS = 100;
+    /// <summary>
+    /// An image with this value of <see cref="Sprite.PixelsPerUnit"/> has one pixel for each unit of the interface
+    /// design.
+    /// </summary>
+    private const float DEFAULT_PIXELS = 100;
 
     private readonly List<SpriteInfo> mSprites = [];
 
     public enum SliceType
     {
-        /// <summary>As large as the picture is.</summary>
+        /// <summary>The image has its original size.</summary>
         Normal = 0,
-        /// <summary>As large as wanted: its edges keep their width.</summary>
+        /// <summary>The image is stretched to any size, but its borders keep their width.</summary>
         Slice = 1,
     }
 
-    /// <param name="fillAmount">How much of it is seen from the left, 0 to 1.</param>
+    /// <param name="fillAmount">The visible part of the width from the left, from 0 to 1.</param>
     public record struct SpriteInfo(Sprite? sprite, SliceType sliceType, Vector2 size, Vector2 offset, float fillAmount);
 
     public override void Inactive()
@@ -31,7 +34,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
         mSprites.Clear();
     }
 
-    /// <summary>This one alone.</summary>
+    /// <summary>Removes all images and shows only this one.</summary>
     public void SetSprite(Sprite? sprite)
     {
         if (mSprites is [var only] && ReferenceEquals(only.sprite, sprite))
@@ -49,7 +52,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 
     public void SetSpriteImage(int index, Sprite? sprite)
     {
-        if (!Has(index))
+        if (!CheckIndex(index))
             return;
         mSprites[index] = mSprites[index] with { sprite = sprite };
         MarkMeshDirty();
@@ -58,7 +61,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 
     public void SetSpriteFillAmount(int index, float fillAmount)
     {
-        if (!Has(index))
+        if (!CheckIndex(index))
             return;
         mSprites[index] = mSprites[index] with { fillAmount = fillAmount };
         MarkMeshDirty();
@@ -66,7 +69,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 
     public void SetSpritePixelOffset(int index, Vector2 offset)
     {
-        if (!Has(index))
+        if (!CheckIndex(index))
             return;
         mSprites[index] = mSprites[index] with { offset = offset };
         MarkMeshDirty();
@@ -75,48 +78,51 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
     protected override Material? UpdateMaterial() =>
         mSprites is [var first, ..] ? Space.GetOrCreatSpriteMaterial(first.sprite, EffectType) : null;
 
-    protected override bool Prepare()
+    protected override bool PrepareMesh()
     {
         foreach (SpriteInfo info in mSprites)
             if (info.sprite != null)
-                hudSize = SizeOf(info);
+                hudSize = GetSize(info);
         return true;
     }
 
-    protected override void Draw(Color color, float reach)
+    protected override void DrawMesh(Color color, float outlineWidth)
     {
         foreach (SpriteInfo info in mSprites)
             if (info.sprite != null)
-                Draw(info, info.sprite, color, reach);
+                Draw(info, info.sprite, color, outlineWidth);
     }
 
-    private void Draw(in SpriteInfo info, Sprite sprite, Color color, float reach)
+    private void Draw(in SpriteInfo info, Sprite sprite, Color color, float outlineWidth)
     {
-        Vector2 texture = new(sprite.Texture.Width, sprite.Texture.Height), density = new Vector2(PixelsOf(sprite)) / texture;
-        Vector2 start = ToPixel(CalcOriginOffset(SizeOf(info)) + info.offset), end = ToPixel(start + SizeOf(info));
+        Vector2 texture = new(sprite.Texture.Width, sprite.Texture.Height), density = new Vector2(GetPixelsPerUnit(sprite)) / texture;
+        Vector2 start = RoundToPixel(CalcOriginOffset(GetSize(info)) + info.offset), end = RoundToPixel(start + GetSize(info));
         Vector2 from = new(sprite.Rect.XMin, sprite.Rect.YMin), to = new(sprite.Rect.XMax, sprite.Rect.YMax);
         (from, to) = (from / texture, to / texture);
         if (info.sliceType != SliceType.Slice)
         {
-            AddCells(color, reach, [start, end], [from, to], density, info.fillAmount);
+            AddCells(color, outlineWidth, [start, end], [from, to], density, info.fillAmount);
             return;
         }
         Vector2 first = new Vector2(sprite.Border.X, sprite.Border.Y) / texture;
         Vector2 last = new Vector2(sprite.Border.Z, sprite.Border.W) / texture;
         AddCells(
-            color, reach, [start, start + first / density, end - last / density, end],
+            color, outlineWidth, [start, start + first / density, end - last / density, end],
             [from, from + first, to - last, to], density, info.fillAmount);
     }
 
-    private static Vector2 SizeOf(in SpriteInfo info) =>
-        info.sliceType == SliceType.Slice ? info.size : info.sprite!.Rect.Size / PixelsOf(info.sprite);
+    private static Vector2 GetSize(in SpriteInfo info) =>
+        info.sliceType == SliceType.Slice ? info.size : info.sprite!.Rect.Size / GetPixelsPerUnit(info.sprite);
 
-    /// <summary>Of the picture for a unit of the design; more in those that are made for sharper screens.</summary>
-    private static float PixelsOf(Sprite sprite) => sprite.PixelsPerUnit / USUAL_PIXELS;
+    /// <summary>
+    /// Returns the number of pixels in an image for each unit of the interface design. It is higher in images for screens
+    /// with a high pixel density.
+    /// </summary>
+    private static float GetPixelsPerUnit(Sprite sprite) => sprite.PixelsPerUnit / DEFAULT_PIXELS;
 
-    private Vector2 ToPixel(Vector2 place) => Vector2.Round(place * Space.pixelScale) / Space.pixelScale;
+    private Vector2 RoundToPixel(Vector2 position) => Vector2.Round(position * Space.pixelScale) / Space.pixelScale;
 
-    private bool Has(int index)
+    private bool CheckIndex(int index)
     {
         if ((uint)index < (uint)mSprites.Count)
             return true;

@@ -6,17 +6,17 @@ namespace Kestrun;
 /// <summary>A line of text above an entity.</summary>
 public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
 {
-    /// <summary>Of the text that is built now.</summary>
+    /// <summary>The glyphs of the text that is being built.</summary>
     private static readonly List<Glyph> mGlyphs = [];
 
     private Font? mFont;
     private int mFontSize;
     private FontStyle mFontStyle;
     private string mText = "";
-    private Vector2 mStart;
+    private Vector2 mPenStart;
     private bool mHaveGlyphsMoved;
 
-    /// <summary>So that it begins its next use with a new text.</summary>
+    /// <summary>Deactivates the mesh and removes its font, so that the next use always rebuilds the text.</summary>
     public override void Inactive()
     {
         base.Inactive();
@@ -41,7 +41,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
         MarkMaterialDirty();
     }
 
-    /// <summary>All glyphs of a font have gone to other places in its texture.</summary>
+    /// <summary>Called when a font has moved all its glyphs to other positions in its texture.</summary>
     public void OnFontTextureRebuild(Font font)
     {
         if (font != mFont)
@@ -55,7 +55,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
 
     protected override Material? UpdateMaterial() => Space.GetOrCreateFontMaterial(mFont, EffectType);
 
-    protected override bool Prepare()
+    protected override bool PrepareMesh()
     {
         if (mFont == null)
         {
@@ -64,31 +64,34 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
         }
         do
         {
-            // The last glyphs of a text can move its first ones.
+            // Loading the last glyphs can move the first ones, so repeat until nothing has moved.
             mHaveGlyphsMoved = false;
-            FindGlyphs(mFont);
+            LoadGlyphs(mFont);
         }
         while (mHaveGlyphsMoved);
-        Measure();
+        UpdateSize();
         return true;
     }
 
-    protected override void Draw(Color color, float reach)
+    protected override void DrawMesh(Color color, float outlineWidth)
     {
         Texture texture = mFont!.Texture;
-        Vector2 pen = mStart, density = new Vector2(Space.pixelScale) / new Vector2(texture.Width, texture.Height);
+        Vector2 pen = mPenStart, density = new Vector2(Space.pixelScale) / new Vector2(texture.Width, texture.Height);
         foreach (Glyph glyph in mGlyphs)
         {
             Vector2 min = new Vector2(glyph.MinX, glyph.MinY) / Space.pixelScale;
             Vector2 max = new Vector2(glyph.MaxX, glyph.MaxY) / Space.pixelScale;
             if (min.X < max.X)
-                AddCells(color, reach, [pen + min, pen + max], [glyph.LowerLeft, glyph.UpperRight], density);
+                AddCells(color, outlineWidth, [pen + min, pen + max], [glyph.LowerLeft, glyph.UpperRight], density);
             pen.X += glyph.Advance / Space.pixelScale;
         }
     }
 
-    /// <summary>In the size in which they are seen, for only then they are sharp.</summary>
-    private void FindGlyphs(Font font)
+    /// <summary>
+    /// Loads the glyphs in the exact size in which the screen shows them, because they would be blurred in any other
+    /// size.
+    /// </summary>
+    private void LoadGlyphs(Font font)
     {
         int size = Math.Max(1, (int)MathF.Round(mFontSize * Space.pixelScale));
         font.Request(mText, size, mFontStyle);
@@ -100,7 +103,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
         }
     }
 
-    private void Measure()
+    private void UpdateSize()
     {
         if (mGlyphs.Count == 0)
             return;
@@ -111,7 +114,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
             (low, high) = (Math.Min(low, glyph.MinY), Math.Max(high, glyph.MaxY));
         }
         hudSize = new Vector2(width, high - low) / Space.pixelScale;
-        // The foot of the lowest glyph is the lower edge, not the line on which they stand.
-        mStart = CalcOriginOffset(hudSize) - new Vector2(0, low / Space.pixelScale);
+        // The lower edge of the text is that of its lowest glyph, not the base line.
+        mPenStart = CalcOriginOffset(hudSize) - new Vector2(0, low / Space.pixelScale);
     }
 }

@@ -4,40 +4,49 @@ using Engine;
 namespace Kestrun.UI;
 
 /// <summary>
-/// Lets the inside of a picture sway as in the wind, while its edges stay where they are: so a part of a larger picture can
-/// lie over its own place there. It moves what is seen, not the element. A window that shows nothing else than interface is only drawn
-/// anew when something changes, so all of them move together, a few times a second, and rest while the player is elsewhere.
+/// Makes the inside of an image move as if in the wind, while its edges stay fixed. The image can therefore lie over the
+/// same part of a larger one. Only the texture moves, not the element itself. A window is redrawn when one of its
+/// elements changes, so all elements with this component move at the same time, only a few times a second, and not while
+/// the app is in the background.
 /// </summary>
 public sealed class Breeze : MeshEffect
 {
     private const int CELLS = 12;
-    /// <summary>Steps in a second.</summary>
-    private const int RATE = 8;
-    /// <summary>How much sooner than at the middle all of it moves.</summary>
-    private const float STIFF = 1.7f;
-    /// <summary>Up and down takes longer than to and fro, so that no two swings are alike.</summary>
-    private const float SLOWER = 0.71f;
+    /// <summary>The number of times that the image is moved in a second.</summary>
+    private const int STEPS_PER_SECOND = 8;
+    /// <summary>
+    /// How quickly the movement grows from the edges to the center. With a factor of 1, only the center would move by the
+    /// full distance.
+    /// </summary>
+    private const float GROWTH = 1.7f;
+    /// <summary>
+    /// The vertical movement is slower than the horizontal one by this factor, so that the whole movement doesn't repeat
+    /// exactly.
+    /// </summary>
+    private const float VERTICAL_SPEED = 0.71f;
 
     private static readonly UIVertex[] mCorners = new UIVertex[4];
 
-    /// <summary>What moves most, from the lower left corner (0, 0) to the upper right one (1, 1).</summary>
+    /// <summary>
+    /// The point that moves most: (0, 0) is the lower left corner of the image, (1, 1) the upper right one.
+    /// </summary>
     public Vector2 middle = new(0.5f, 0.5f);
-    /// <summary>How far that goes to each side, in parts of the picture's width and height.</summary>
+    /// <summary>The maximum movement to each side, relative to the image's width and height.</summary>
     public Vector2 swing;
-    /// <summary>How many swings lie between one edge and the other one, so that cloth ripples.</summary>
+    /// <summary>The number of waves between opposite edges of the image. Values above 0 make it look like cloth.</summary>
     public Vector2 wave;
-    /// <summary>For one swing.</summary>
+    /// <summary>The duration of one movement to both sides and back, in seconds.</summary>
     public float seconds = 4;
 
     private long mStep;
 
     protected override void OnLate()
     {
-        long step = (long)(Time.RealNow * RATE);
+        long step = (long)(Time.RealNow * STEPS_PER_SECOND);
         if (step == mStep || !Input.HasFocus)
             return;
         mStep = step;
-        MarkGraphic();
+        MarkGraphicDirty();
     }
 
     public override void ModifyMesh(VertexBuilder builder)
@@ -46,10 +55,10 @@ public sealed class Breeze : MeshEffect
             return;
         builder.Vertices.CopyTo(mCorners);
         builder.Clear();
-        float now = (float)((double)mStep / RATE / seconds % 1000);
+        float now = (float)((double)mStep / STEPS_PER_SECOND / seconds % 1000);
         for (int row = 0; row <= CELLS; row++)
             for (int column = 0; column <= CELLS; column++)
-                builder.Vertices.Add(At(new Vector2(column, row) / CELLS, now));
+                builder.Vertices.Add(CreateVertex(new Vector2(column, row) / CELLS, now));
         for (int row = 0; row < CELLS; row++)
         {
             for (int column = 0; column < CELLS; column++)
@@ -61,23 +70,23 @@ public sealed class Breeze : MeshEffect
         }
     }
 
-    private UIVertex At(Vector2 place, float now)
+    private UIVertex CreateVertex(Vector2 point, float now)
     {
         UIVertex low = mCorners[0], high = mCorners[2];
-        float phase = MathF.Tau * (now - Vector2.Dot(wave, place));
-        float share = Share(place.X, middle.X) * Share(place.Y, middle.Y);
-        Vector2 seen = place - share * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * SLOWER));
+        float phase = MathF.Tau * (now - Vector2.Dot(wave, point));
+        float share = GetMovement(point.X, middle.X) * GetMovement(point.Y, middle.Y);
+        Vector2 source = point - share * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
         return low with
         {
-            Position = low.Position + (high.Position - low.Position) * new Vector3(place, 0),
-            Coordinates = low.Coordinates + (high.Coordinates - low.Coordinates) * seen,
+            Position = low.Position + (high.Position - low.Position) * new Vector3(point, 0),
+            Coordinates = low.Coordinates + (high.Coordinates - low.Coordinates) * source,
         };
     }
 
-    /// <summary>From 0 at both edges to 1 around the middle.</summary>
-    private static float Share(float place, float middle)
+    /// <summary>Returns how much a point moves: 0 at the edges, 1 near the center.</summary>
+    private static float GetMovement(float point, float middle)
     {
-        float part = MathF.Min(1, STIFF * (place < middle ? place / middle : (1 - place) / (1 - middle)));
+        float part = MathF.Min(1, GROWTH * (point < middle ? point / middle : (1 - point) / (1 - middle)));
         return part * part * (3 - 2 * part);
     }
 }

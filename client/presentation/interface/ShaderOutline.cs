@@ -4,12 +4,12 @@ using Engine;
 namespace Kestrun.UI;
 
 /// <summary>
-/// Lets a shader outline text: each vertex carries the outline's colour and size and the corners of its glyph in the
-/// font's texture, so that the shader can look around without reaching the next glyph.
+/// Prepares text for a shader that draws outlines. Each vertex contains the outline's colour and size, and the corners of
+/// its glyph in the font's texture. The shader needs these so that it doesn't read parts of neighbouring glyphs.
 /// </summary>
 public sealed class ShaderOutline : MeshEffect
 {
-    private const int QUAD = 6;
+    private const int QUAD_VERTICES = 6;
 
     private static readonly List<UIVertex> uiVerts = [];
 
@@ -22,7 +22,7 @@ public sealed class ShaderOutline : MeshEffect
         set
         {
             mEffectColor = value;
-            MarkGraphic();
+            MarkGraphicDirty();
         }
     }
 
@@ -32,7 +32,7 @@ public sealed class ShaderOutline : MeshEffect
         set
         {
             mOutlineSize = value;
-            MarkGraphic();
+            MarkGraphicDirty();
         }
     }
 
@@ -41,19 +41,19 @@ public sealed class ShaderOutline : MeshEffect
         if (!IsActiveAndEnabled)
             return;
         builder.GetTriangleStream(uiVerts);
-        for (int i = 0; i + QUAD <= uiVerts.Count; i += QUAD)
-            OutlineQuad(i);
+        for (int i = 0; i + QUAD_VERTICES <= uiVerts.Count; i += QUAD_VERTICES)
+            AddOutlineData(i);
         builder.SetTriangleStream(uiVerts);
     }
 
-    private void OutlineQuad(int start)
+    private void AddOutlineData(int start)
     {
-        // Opposite corners, the left one first.
+        // Two opposite corners of the glyph, beginning with the left one.
         Vector2 a = uiVerts[start].Coordinates;
         Vector2 b = uiVerts[start + 3].Coordinates;
         if (a.X > b.X)
             (a, b) = (b, a);
-        for (int i = start; i < start + QUAD; i++)
+        for (int i = start; i < start + QUAD_VERTICES; i++)
         {
             uiVerts[i] = uiVerts[i] with
             {

@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <content>The events, each made when it is first asked for. Their argument is the pointer's event.</content>
+/// <content>
+/// The events that scripts can handle. Each event object is created when it is first used. The handlers receive the
+/// event of the pointer.
+/// </content>
 public partial class UIEventTrigger
 {
     private KxEngineEvent? mOnClick, mOnDown, mOnUp, mOnEnter, mOnExit, mOnSelect, mOnUpdateSelect;
@@ -12,16 +15,16 @@ public partial class UIEventTrigger
     public KxEngineEvent onEnter { get => mOnEnter ??= new(); set => mOnEnter = value; }
     public KxEngineEvent onExit { get => mOnExit ??= new(); set => mOnExit = value; }
     [Given] public KxEngineEvent onSelect { get => mOnSelect ??= new(); set => mOnSelect = value; }
-    /// <summary>In every frame in which the element is the selected one.</summary>
+    /// <summary>Raised in each frame while the element is selected.</summary>
     [Given] public KxEngineEvent onUpdateSelect { get => mOnUpdateSelect ??= new(); set => mOnUpdateSelect = value; }
-    /// <summary>In every frame of a press.</summary>
+    /// <summary>Raised in each frame while the element is pressed.</summary>
     [Given] public KxEngineEvent onDowning { get => mOnDowning ??= new(); set => mOnDowning = value; }
-    /// <summary>Once a press, unless it became a drag.</summary>
+    /// <summary>Raised once for each long press, unless the press has become a drag.</summary>
     public KxEngineEvent onLongPress { get => mOnLongPress ??= new(); set => mOnLongPress = value; }
     public KxEngineEvent onDrag { get => mOnDrag ??= new(); set => mOnDrag = value; }
     [Given] public KxEngineEvent onBeginDrag { get => mOnBeginDrag ??= new(); set => mOnBeginDrag = value; }
     [Given] public KxEngineEvent onEndDrag { get => mOnEndDrag ??= new(); set => mOnEndDrag = value; }
     [Given] public KxEngineEvent onDrop { get => mOnDrop ??= new(); set => mOnDrop = value; }
-    /// <summary>A press is over: after a click, or after a drag.</summary>
+    /// <summary>Raised at the end of each click and each drag.</summary>
     [Given] public KxEngineEvent onPointEnd { get => mOnPointEnd ??= new(); set => mOnPointEnd = value; }
 }

@@ -3,8 +3,8 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Tells scripts what the pointer does on an interface element. An event that no script has asked for costs nothing. An
-/// overlay can let presses and clicks through to the element below it.
+/// Raises events for scripts when the pointer touches an interface element. Events without handlers take no time. An
+/// element that covers others can also pass presses and clicks to the element below it.
 /// </summary>
 public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerDown, IPointerUp, IPointerEnter,
     IPointerExit, IBeginDrag, IDrag, IEndDrag, IDrop, ISelected, IUpdateSelected
@@ -14,17 +14,22 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     private bool mHasDragged;
     private double mTimePressStarted;
     private PointerEvent? mPointDownEventData;
-    /// <summary>Who got a press that went through, by the pointer. He hears of its end, wherever that happens.</summary>
-    private readonly Dictionary<PointerEvent, SceneObject> mPassedOn = [];
-    private int mHeldFrame;
+    /// <summary>
+    /// The element that has received a press from this one, for each pointer. It must also receive the end of the press,
+    /// wherever that happens.
+    /// </summary>
+    private readonly Dictionary<PointerEvent, SceneObject> mPassedPresses = [];
+    private int mLastPressFrame;
 
-    /// <summary>Seconds after which a press without a drag counts as a long one.</summary>
+    /// <summary>Seconds after which a press without movement counts as a long press.</summary>
     public float durationThreshold { get; set; } = 1;
 
-    /// <summary>Hands presses, releases and clicks on to the element below.</summary>
+    /// <summary>True to pass presses, releases and clicks to the element below.</summary>
     public bool passClickEvent { get; set; }
 
-    /// <summary>Only there, in the element's own space; an empty area stands for all of it.</summary>
+    /// <summary>
+    /// The area in which events are passed, in the element's own space. An empty area means the whole element.
+    /// </summary>
     public Rect passClickArea { get; set; }
 
     public static UIEventTrigger Get(SceneObject element) => element.GetOrAdd<UIEventTrigger>();
@@ -38,7 +43,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
 
     public void OnPointerDown(PointerEvent e)
     {
-        // First of all, for whoever hears of it may hide the element, which ends the press.
+        // Set the state first, because a handler may hide the element, which ends the press.
         mIsDown = true;
         mTimePressStarted = Time.RealNow;
         mLongPressTriggered = false;
@@ -50,21 +55,21 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
             : null;
         if (below == null)
             return;
-        mPassedOn[e] = below;
+        mPassedPresses[e] = below;
         if (!IsActiveAndEnabled)
-            EndPassedOn(e);
+            EndPassedPress(e);
     }
 
     public void OnPointerUp(PointerEvent e)
     {
         mOnUp?.Invoke(e);
         mIsDown = false;
-        EndPassedOn(e);
+        EndPassedPress(e);
     }
 
     public void OnPointerClick(PointerEvent e)
     {
-        // Where nobody listens for clicks, all of them go through.
+        // If there is no handler for clicks, all clicks are passed, not only those in the area.
         Rect area = default;
         if (mOnClick is not null)
         {
@@ -99,23 +104,25 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     public void OnUpdateSelected()
     {
         if (mIsDown)
-            Hold();
+            UpdatePress();
         mOnUpdateSelect?.Invoke(EventSystem.Current.OrNull()?.SelectedBy);
     }
 
-    /// <summary>A press goes on when another finger selects something else.</summary>
+    /// <summary>
+    /// Updates a press that isn't updated as a selection, because another finger has selected another element.
+    /// </summary>
     protected override void OnFrame()
     {
-        if (mIsDown && mHeldFrame != Time.Frame)
-            Hold();
+        if (mIsDown && mLastPressFrame != Time.Frame)
+            UpdatePress();
     }
 
-    /// <summary>Nobody tells a hidden element that it was let go.</summary>
+    /// <summary>Ends all presses, because a hidden element receives no further events.</summary>
     protected override void OnDisabled()
     {
         mIsDown = false;
-        foreach (PointerEvent press in mPassedOn.Keys.ToArray())
-            EndPassedOn(press);
+        foreach (PointerEvent press in mPassedPresses.Keys.ToArray())
+            EndPassedPress(press);
     }
 
     public bool CanPass(Rect area, PointerEvent e)
@@ -124,13 +131,13 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
             return false;
         if (area.Width == 0 || area.Height == 0)
             return true;
-        return Transform is RectTransform rect && rect.FromScreen(e.Position, e.Camera, out var local) &&
+        return Transform is RectTransform rect && rect.TryGetLocalPoint(e.Position, e.Camera, out var local) &&
             area.Contains(local);
     }
 
-    private void Hold()
+    private void UpdatePress()
     {
-        mHeldFrame = Time.Frame;
+        mLastPressFrame = Time.Frame;
         mOnDowning?.Invoke(mPointDownEventData);
         if (!mIsDown || mLongPressTriggered || mHasDragged || Time.RealNow - mTimePressStarted <= durationThreshold)
             return;
@@ -138,13 +145,14 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
         onLongPress.Invoke(mPointDownEventData);
     }
 
-    private void EndPassedOn(PointerEvent e)
+    private void EndPassedPress(PointerEvent e)
     {
-        if (mPassedOn.Remove(e, out SceneObject? below) && below != null)
+        if (mPassedPresses.Remove(e, out SceneObject? below) && below != null)
             EventSystem.Send<IPointerUp>(below, e, (handler, data) => handler.OnPointerUp(data));
     }
 
-    /// <returns>Who got it, if there is anybody.</returns>
+    /// <summary>Passes an event to the element below this one.</summary>
+    /// <returns>The element that has received the event, or null.</returns>
     private SceneObject? PassEvent<T>(PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
         if (EventSystem.Current.OrNull() is not { } events)

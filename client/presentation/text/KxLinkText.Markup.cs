@@ -4,10 +4,13 @@ using Engine;
 
 namespace Kestrun.UI;
 
-/// <summary>Its tags: they become the engine's own, and it keeps where links and pictures lie.</summary>
+/// <summary>Converts the tags in the text to those of the engine, and stores the positions of links and images.</summary>
 public sealed partial class KxLinkText
 {
-    /// <summary>Whatever players write, reading takes no longer than its length justifies.</summary>
+    /// <summary>
+    /// The options of all regular expressions for the tags. NonBacktracking is needed because players can write any
+    /// text: it limits the time for a match, which would otherwise grow much faster than the length of the text.
+    /// </summary>
     private const RegexOptions OPTIONS =
         RegexOptions.Singleline | RegexOptions.CultureInvariant | RegexOptions.NonBacktracking;
 
@@ -23,9 +26,11 @@ public sealed partial class KxLinkText
     private readonly List<LinkInfo> mLinkInfos = [];
     private readonly List<SpriteTagInfor> mListTagInfor = [];
     private string mTextParsed = "";
-    private string mTextRead = "";
+    private string mLastValue = "";
 
-    /// <summary>Reads a first text, which takes much longer than all others.</summary>
+    /// <summary>
+    /// Parses a sample text in advance, because the first use of a regular expression takes much longer than later ones.
+    /// </summary>
     public static void WarmUp()
     {
         _ = mLinkTagRegex.Count("<a color=red data=a>a</a>");
@@ -35,9 +40,9 @@ public sealed partial class KxLinkText
     private void ParseText()
     {
         string text = Value;
-        if (text == mTextRead)
+        if (text == mLastValue)
             return;
-        mTextRead = mTextParsed = text;
+        mLastValue = mTextParsed = text;
         mLinkInfos.Clear();
         mListTagInfor.Clear();
         if (!text.Contains('<'))
@@ -76,15 +81,15 @@ public sealed partial class KxLinkText
         mLinkInfos.Add(new(start, sTextBuilder.Length, parts[7].Value));
     }
 
-    /// <summary>A link by the characters that it covers.</summary>
+    /// <summary>A link and the range of characters that it covers.</summary>
     public sealed class LinkInfo(int start, int end, string data)
     {
-        /// <summary>Its first and last vertex in the text as it is laid out.</summary>
+        /// <summary>The first and last vertex of the link in the generated text.</summary>
         public int startIndex = start * CORNERS, endIndex = end * CORNERS - 1;
         public string data = data;
         public List<Rect> boxes = [];
     }
 
-    /// <summary>The tag of a picture, by its first character.</summary>
+    /// <summary>The tag of an image, and the index of its first character.</summary>
     private readonly record struct SpriteTagInfor(string name, int index);
 }

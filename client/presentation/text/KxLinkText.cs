@@ -4,8 +4,9 @@ using Engine;
 namespace Kestrun.UI;
 
 /// <summary>
-/// Text with links that can be clicked and pictures between its words, which a <see cref="KxSpriteGraphic"/> on its object or
-/// below draws. As players write into it, nothing of it leaves the rectangle.
+/// A text with clickable links, and with images between the words. The images are drawn by a <see
+/// cref="KxSpriteGraphic"/> on the same object or one of its children. Everything outside the element's rectangle is cut
+/// off, because players can write any text.
 /// </summary>
 public sealed partial class KxLinkText : Text, IPointerClick
 {
@@ -16,26 +17,26 @@ public sealed partial class KxLinkText : Text, IPointerClick
     private KxSpriteGraphic? mSpriteGraphic;
     private KxLinkClickEvent? mOnLinkClick;
 
-    /// <summary>Gets the data of the link that was clicked.</summary>
+    /// <summary>Raised when a link is clicked. The handlers receive the link's data.</summary>
     public KxLinkClickEvent onlinkClick => mOnLinkClick ??= new();
 
-    /// <summary>The pointer meets nothing but its links, and reaches through all else what lies behind.</summary>
+    /// <summary>True if only the links can be clicked. Clicks on the rest of the text go to the element behind it.</summary>
     public bool LinksOnly { get; set; }
 
     protected override string ShownText => mTextParsed;
 
-    /// <summary>Reads the text anew, too.</summary>
+    /// <summary>Marks the element as changed, and parses the text again.</summary>
     public override void MarkDirty()
     {
         base.MarkDirty();
         ParseText();
     }
 
-    public override bool IsHit(Vector2 screen, Camera? camera) => !LinksOnly || FindLink(screen, camera) is not null;
+    public override bool IsHit(Vector2 screen, Camera? camera) => !LinksOnly || GetLinkAt(screen, camera) is not null;
 
     public void OnPointerClick(PointerEvent e)
     {
-        if (FindLink(e.Position, e.Camera) is { } link)
+        if (GetLinkAt(e.Position, e.Camera) is { } link)
             mOnLinkClick?.Invoke(link.data);
     }
 
@@ -49,25 +50,25 @@ public sealed partial class KxLinkText : Text, IPointerClick
     protected override void OnFillMesh(VertexBuilder builder)
     {
         base.OnFillMesh(builder);
-        builder.TrimQuads(Rect.Rect);
+        builder.ClipQuads(Rect.Rect);
         foreach (LinkInfo link in mLinkInfos)
             UpdateLinkBoxes(link);
         if (mSpriteGraphic != null)
             DrawSprites(mSpriteGraphic);
     }
 
-    private LinkInfo? FindLink(Vector2 screen, Camera? camera)
+    private LinkInfo? GetLinkAt(Vector2 screen, Camera? camera)
     {
-        if (!Rect.FromScreen(screen, camera, out Vector2 place))
+        if (!Rect.TryGetLocalPoint(screen, camera, out Vector2 position))
             return null;
         foreach (LinkInfo link in mLinkInfos)
             foreach (Rect box in link.boxes)
-                if (box.Contains(place))
+                if (box.Contains(position))
                     return link;
         return null;
     }
 
-    /// <summary>One around the letters of each line.</summary>
+    /// <summary>Creates a rectangle around the link's letters in each line.</summary>
     private void UpdateLinkBoxes(LinkInfo link)
     {
         link.boxes.Clear();
@@ -77,12 +78,12 @@ public sealed partial class KxLinkText : Text, IPointerClick
             int next = i + 1 < Generator.Lines.Count ? Generator.Lines[i + 1].Start : end;
             if (next <= start)
                 continue;
-            link.boxes.Add(BoxAround(start, Math.Min(next, end)));
+            link.boxes.Add(GetBounds(start, Math.Min(next, end)));
             start = next;
         }
     }
 
-    private Rect BoxAround(int start, int end)
+    private Rect GetBounds(int start, int end)
     {
         Vector2 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
         for (int i = start * CORNERS; i < end * CORNERS; i++)
@@ -93,7 +94,7 @@ public sealed partial class KxLinkText : Text, IPointerClick
         return new(min.X, min.Y, max.X - min.X, max.Y - min.Y);
     }
 
-    /// <summary>Puts a picture into each gap that the text left for one.</summary>
+    /// <summary>Draws an image into each gap that the text contains for it.</summary>
     private void DrawSprites(KxSpriteGraphic graphic)
     {
         mSprites.Clear();
@@ -103,15 +104,15 @@ public sealed partial class KxLinkText : Text, IPointerClick
             foreach (SpriteTagInfor tag in mListTagInfor)
             {
                 UIVertex upper = Generator.Vertices[tag.index * CORNERS + 1], lower = Generator.Vertices[tag.index * CORNERS + 3];
-                // What the engine doesn't take for a tag has a letter there.
+                // Skip the image if the engine hasn't recognised the tag, because there is a letter instead of a gap.
                 if (upper.Coordinates != lower.Coordinates)
                     continue;
-                Vector2 place = lower.Position.AsVector2(), extent = upper.Position.AsVector2() - place;
-                Rect source = asset.Find(tag.name).rect;
-                mSprites.AddQuad(new(place.X, place.Y, extent.X, extent.Y),
+                Vector2 position = lower.Position.AsVector2(), extent = upper.Position.AsVector2() - position;
+                Rect source = asset.GetSprite(tag.name).rect;
+                mSprites.AddQuad(new(position.X, position.Y, extent.X, extent.Y),
                     new(source.X / size.X, source.Y / size.Y, source.Width / size.X, source.Height / size.Y), Color.White);
             }
-            mSprites.TrimQuads(Rect.Rect);
+            mSprites.ClipQuads(Rect.Rect);
         }
 
         var mesh = new Mesh { Positions = [.. mSprites.Vertices.Select(vertex => vertex.Position)] };

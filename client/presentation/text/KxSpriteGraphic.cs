@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun.UI;
 
 /// <summary>
-/// Draws the pictures of a <see cref="KxLinkText"/>, in whose rectangle it lies with the same pivot. Without any text it is a
-/// plain sheet.
+/// Draws the images of a <see cref="KxLinkText"/>. The two components must have the same rectangle and pivot. Without a
+/// text, this component draws its whole texture.
 /// </summary>
 public sealed class KxSpriteGraphic : Graphic
 {
@@ -15,7 +15,7 @@ public sealed class KxSpriteGraphic : Graphic
 
     [Given] public Texture? mainTexture => MainTexture;
 
-    /// <summary>It owns the mesh from now on.</summary>
+    /// <summary>Sets the mesh to draw. This object destroys it when it is no longer needed.</summary>
     public Mesh? mesh
     {
         set

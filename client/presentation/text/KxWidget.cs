@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun.UI;
 
-/// <summary>Marks a part of a window by its kind. It does nothing itself.</summary>
+/// <summary>The base class of components that only mark the type of an interface element.</summary>
 public class KxWidget : Behaviour;
 
 public sealed class KxButton : KxWidget;

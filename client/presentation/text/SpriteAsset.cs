@@ -4,7 +4,7 @@ using Engine;
 
 namespace Kestrun.UI;
 
-/// <summary>The pictures that can stand between words: all sprites of one texture.</summary>
+/// <summary>The images that can appear between words: all sprites of one texture.</summary>
 public sealed class SpriteAsset
 {
     public Texture? texSource;
@@ -12,7 +12,7 @@ public sealed class SpriteAsset
 
     public SpriteAsset(string path)
     {
-        // None while the game still fetches them.
+        // The list is empty if the file hasn't been downloaded yet.
         List<EngineObject> parts = [.. Game.ResMgr.Instance.LoadSubResources(path, typeof(Sprite)) ?? []];
         for (int i = 0; i < parts.Count; i++)
             if (parts[i] is Sprite sprite)
@@ -21,8 +21,10 @@ public sealed class SpriteAsset
             texSource = listSpriteInfor[0].sprite.Texture;
     }
 
-    /// <summary>By its name, or by its number as "#2"; the first one in place of a missing one.</summary>
-    public SpriteInfor Find(string name)
+    /// <summary>
+    /// Returns the sprite with a name or with a number such as "#2". If it doesn't exist, returns the first sprite.
+    /// </summary>
+    public SpriteInfor GetSprite(string name)
     {
         int id = -1;
         bool isNumber = name.StartsWith('#')
@@ -34,7 +36,7 @@ public sealed class SpriteAsset
     }
 }
 
-/// <summary>One of them.</summary>
+/// <summary>A sprite of a <see cref="SpriteAsset"/>.</summary>
 public sealed class SpriteInfor(int id, Sprite sprite)
 {
     public int ID = id;

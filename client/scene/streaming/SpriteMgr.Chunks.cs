@@ -2,14 +2,17 @@ using System.Numerics;
 
 namespace Kestrun;
 
-/// <content>The squares into which the ground is cut, and which of them are needed.</content>
+/// <content>The square chunks into which the ground is divided, and which of them are needed.</content>
 public sealed partial class SpriteMgr
 {
     private const float CHUNKS_PER_METRE = 1 / 16f;
-    /// <summary>The outermost column and row, wherever somebody looks. Ways between any two of them can be counted.</summary>
-    private const int LAST = 1 << 24;
+    /// <summary>
+    /// The highest index of a column or row. The limit keeps the distance between any two chunks within the range of an
+    /// int.
+    /// </summary>
+    private const int MAX_CHUNK_INDEX = 1 << 24;
 
-    /// <summary>Where a chunk lies: its column along x, its row along z.</summary>
+    /// <summary>The position of a chunk: x is its column along the X axis, y is its row along the Z axis.</summary>
     public readonly record struct IntPair(int x, int y)
     {
         public static readonly IntPair None = new(int.MaxValue, int.MaxValue);
@@ -19,13 +22,13 @@ public sealed partial class SpriteMgr
 
     public readonly record struct ChunkRect(int x, int z, int sizeX, int sizeZ)
     {
-        /// <summary>An empty one lies nowhere.</summary>
+        /// <summary>True if both rectangles have a common chunk. An empty rectangle never overlaps another.</summary>
         public bool Overlap(ChunkRect other) =>
             sizeX * sizeZ != 0 && other.sizeX * other.sizeZ != 0 &&
             x < other.x + other.sizeX && other.x < x + sizeX && z < other.z + other.sizeZ && other.z < z + sizeZ;
     }
 
-    public static IntPair WorldPosToChunkPos(Vector3 position) => new(ToChunk(position.X), ToChunk(position.Z));
+    public static IntPair WorldPosToChunkPos(Vector3 position) => new(ToChunkIndex(position.X), ToChunkIndex(position.Z));
 
     public static ChunkRect CalcBoundChunkRect(Vector3 center, Vector3 size)
     {
@@ -36,7 +39,7 @@ public sealed partial class SpriteMgr
     public static bool IsNeighbourChunkPos(IntPair a, IntPair b) =>
         a != IntPair.None && b != IntPair.None && Math.Abs(a.x - b.x) <= 1 && Math.Abs(a.y - b.y) <= 1;
 
-    /// <summary>The whole square around a chunk, the nearest first.</summary>
+    /// <summary>Lists all chunks in the load range around a center, the nearest first.</summary>
     public void GetCurrentChunks(IntPair center, List<IntPair> needed)
     {
         needed.Clear();
@@ -47,14 +50,14 @@ public sealed partial class SpriteMgr
                         needed.Add(new IntPair(center.x + column, center.y + row));
     }
 
-    /// <summary>What a new middle asks for, and what it no longer needs.</summary>
+    /// <summary>Lists the chunks that must be loaded and those that can be unloaded after the center has changed.</summary>
     public void GetCurrentChunks(IntPair center, IntPair lastCenter, List<IntPair> toLoad, List<IntPair> toUnload)
     {
         toLoad.Clear();
         toUnload.Clear();
         if (!mIsLoadRangeChanged && IsNeighbourChunkPos(center, lastCenter))
         {
-            GetStrips(center, lastCenter, toLoad, toUnload);
+            GetChangedStrips(center, lastCenter, toLoad, toUnload);
             return;
         }
         mIsLoadRangeChanged = false;
@@ -64,14 +67,17 @@ public sealed partial class SpriteMgr
                 toUnload.Add(mLoadedChunks[i]);
     }
 
-    private ChunkRect Around(IntPair center)
+    private ChunkRect GetNeededRect(IntPair center)
     {
         int range = mChunkLoadParams.loadRange;
         return new ChunkRect(center.x - range, center.y - range, 2 * range + 1, 2 * range + 1);
     }
 
-    /// <summary>A step to the side brings in a strip ahead, and leaves one behind.</summary>
-    private void GetStrips(IntPair center, IntPair lastCenter, List<IntPair> toLoad, List<IntPair> toUnload)
+    /// <summary>
+    /// Lists the changed chunks after a move to a neighbouring chunk: one strip ahead must be loaded, and one strip
+    /// behind can be unloaded.
+    /// </summary>
+    private void GetChangedStrips(IntPair center, IntPair lastCenter, List<IntPair> toLoad, List<IntPair> toUnload)
     {
         int range = mChunkLoadParams.loadRange, dx = center.x - lastCenter.x, dy = center.y - lastCenter.y;
         for (int i = -range; i <= range && dx != 0; i++)
@@ -81,17 +87,21 @@ public sealed partial class SpriteMgr
         }
         for (int i = -range; i <= range && dy != 0; i++)
         {
-            AddNew(toUnload, new IntPair(lastCenter.x + i, lastCenter.y - range * dy));
-            AddNew(toLoad, new IntPair(center.x + i, center.y + range * dy));
+            AddIfMissing(toUnload, new IntPair(lastCenter.x + i, lastCenter.y - range * dy));
+            AddIfMissing(toLoad, new IntPair(center.x + i, center.y + range * dy));
         }
     }
 
-    /// <summary>A step to two sides at once has a corner in both strips.</summary>
-    private static void AddNew(List<IntPair> chunks, IntPair chunk)
+    /// <summary>
+    /// Adds a chunk to a list, unless the list already contains it. After a diagonal move, the corner chunk belongs to
+    /// both strips.
+    /// </summary>
+    private static void AddIfMissing(List<IntPair> chunks, IntPair chunk)
     {
         if (!chunks.Contains(chunk))
             chunks.Add(chunk);
     }
 
-    private static int ToChunk(float metres) => (int)Math.Clamp(MathF.Floor(metres * CHUNKS_PER_METRE), -LAST, LAST);
+    private static int ToChunkIndex(float metres) =>
+        (int)Math.Clamp(MathF.Floor(metres * CHUNKS_PER_METRE), -MAX_CHUNK_INDEX, MAX_CHUNK_INDEX);
 }

@@ -3,7 +3,8 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// Water and the like look at how deep the picture is. The camera keeps that only while one of them is in view.
+/// Some shaders, for example for water, read the depth of the image. The camera only creates a depth texture while an
+/// object with such a shader is in view.
 /// </content>
 public sealed partial class SpriteMgr
 {
@@ -11,33 +12,36 @@ public sealed partial class SpriteMgr
     private const int DEPTH_GO_UPDATE_INTERVAL = 10;
 
     private readonly List<SceneGOInfoExt> mDepthSceneGOs = [];
-    /// <summary>What stands in the scene itself.</summary>
-    private readonly List<Renderer> mSceneDepth = [];
+    /// <summary>
+    /// The renderers in the scene file whose shaders need the depth texture. Objects that are created later aren't
+    /// included.
+    /// </summary>
+    private readonly List<Renderer> mSceneDepthRenderers = [];
     private int mDepthGOLastUpdateFrame;
 
     private static bool UsesCameraDepth(Renderer renderer)
     {
         foreach (Material? material in renderer.SharedMaterials)
             if (material != null && material.Shader != null &&
-                string.Equals(material.Shader.Tag(DEPTH_TAG), "true", StringComparison.OrdinalIgnoreCase))
+                string.Equals(material.Shader.GetTag(DEPTH_TAG), "true", StringComparison.OrdinalIgnoreCase))
                 return true;
         return false;
     }
 
-    private void FindDepthRenderers()
+    private void CollectDepthRenderers()
     {
-        mSceneDepth.Clear();
+        mSceneDepthRenderers.Clear();
         SceneObject? map = SceneObject.Find("map");
         if (map == null)
             return;
-        map.GetInChildren(mSceneDepth);
-        mSceneDepth.RemoveAll(renderer => !UsesCameraDepth(renderer));
+        map.GetInChildren(mSceneDepthRenderers);
+        mSceneDepthRenderers.RemoveAll(renderer => !UsesCameraDepth(renderer));
     }
 
-    private void ShowDepth(SceneGOInfoExt thing)
+    private void AddDepthObject(SceneGOInfoExt entry)
     {
-        if (thing.useCameraDepth && !mDepthSceneGOs.Contains(thing))
-            mDepthSceneGOs.Add(thing);
+        if (entry.useCameraDepth && !mDepthSceneGOs.Contains(entry))
+            mDepthSceneGOs.Add(entry);
     }
 
     private void UpdateCameraDepth()
@@ -46,7 +50,7 @@ public sealed partial class SpriteMgr
         if (camera == null || Time.Frame - mDepthGOLastUpdateFrame < DEPTH_GO_UPDATE_INTERVAL)
             return;
         mDepthGOLastUpdateFrame = Time.Frame;
-        bool isNeeded = IsInView(mSceneDepth);
+        bool isNeeded = IsInView(mSceneDepthRenderers);
         for (int i = 0; i < mDepthSceneGOs.Count && !isNeeded; i++)
             isNeeded = IsInView(mDepthSceneGOs[i].renderers);
         camera.DepthTexture = isNeeded;

@@ -4,51 +4,56 @@ using Engine;
 
 namespace Kestrun;
 
-/// <content>How things come and go.</content>
+/// <content>Creates, shows and hides the scene's objects.</content>
 public sealed partial class SpriteMgr
 {
     private const string CAMERA_GO_NAME = "Main Camera";
-    /// <summary>Tries in one frame, and how far back somebody goes whose template isn't there yet.</summary>
+    /// <summary>
+    /// The maximum number of objects that are loaded in a frame. An object whose template isn't loaded yet moves back by
+    /// the same number of places in the queue.
+    /// </summary>
     private const int MAX_LOAD_COUNT_PER_FRAME = 5;
 
-    /// <summary>All things of a scene that doesn't go by chunks.</summary>
+    /// <summary>All objects of a scene that isn't divided into chunks.</summary>
     private readonly List<SceneGOInfoExt> mBaseGOInfos = [];
-    /// <summary>A thing stands in the list of each chunk that it reaches into.</summary>
+    /// <summary>The objects in each chunk. An object that extends into several chunks is in several lists.</summary>
     private readonly Dictionary<IntPair, List<SceneGOInfoExt>> mChunkGOInfoDict = [];
     private readonly List<IntPair> mLoadedChunks = [];
     private readonly List<SceneGOInfoExt> mSceneGOLoadList = [];
     private readonly Dictionary<string, Transform> mParentGODic = [];
-    /// <summary>Those that stand in the scene, by their paths. They outlive the list.</summary>
+    /// <summary>
+    /// The objects that have been created, by their paths. They remain when another list of objects is loaded.
+    /// </summary>
     private readonly Dictionary<string, SceneGOInfoExt> mSceneGOCreated = [];
     private readonly Dictionary<string, Routine?> mTemplateLoads = [];
     private bool mIsDone;
     private double mLastRecodTime;
 
-    private void Add(SceneGOInfoExt thing)
+    private void AddObject(SceneGOInfoExt entry)
     {
-        if (mSceneGOCreated.TryGetValue(thing.goPath, out SceneGOInfoExt? made) && made.go != null)
+        if (mSceneGOCreated.TryGetValue(entry.goPath, out SceneGOInfoExt? existing) && existing.go != null)
         {
-            (thing.go, thing.renderers, thing.useCameraDepth) = (made.go, made.renderers, made.useCameraDepth);
-            mSceneGOCreated[thing.goPath] = thing;
+            (entry.go, entry.renderers, entry.useCameraDepth) = (existing.go, existing.renderers, existing.useCameraDepth);
+            mSceneGOCreated[entry.goPath] = entry;
         }
         if (!mEnableChunkLoad)
         {
-            mBaseGOInfos.Add(thing);
+            mBaseGOInfos.Add(entry);
             return;
         }
-        ChunkRect rect = thing.chunkRect;
+        ChunkRect rect = entry.chunkRect;
         for (int x = rect.x; x < rect.x + rect.sizeX; x++)
         {
             for (int z = rect.z; z < rect.z + rect.sizeZ; z++)
             {
-                if (!mChunkGOInfoDict.TryGetValue(new IntPair(x, z), out List<SceneGOInfoExt>? things))
-                    mChunkGOInfoDict.Add(new IntPair(x, z), things = []);
-                things.Add(thing);
+                if (!mChunkGOInfoDict.TryGetValue(new IntPair(x, z), out List<SceneGOInfoExt>? entries))
+                    mChunkGOInfoDict.Add(new IntPair(x, z), entries = []);
+                entries.Add(entry);
             }
         }
     }
 
-    private void BeginWave()
+    private void StartLoading()
     {
         mIsDone = false;
         mLastRecodTime = Time.RealNow;
@@ -59,21 +64,21 @@ public sealed partial class SpriteMgr
     {
         if (mCenterChunkPos == IntPair.None)
             return;
-        foreach (SceneGOInfoExt thing in mBaseGOInfos)
-            Want(thing);
+        foreach (SceneGOInfoExt entry in mBaseGOInfos)
+            RequestObject(entry);
         if (!mEnableChunkLoad)
             return;
         List<IntPair> toLoad = ListPool<IntPair>.Get(), toUnload = ListPool<IntPair>.Get();
         GetCurrentChunks(mCenterChunkPos, lastCenter, toLoad, toUnload);
-        mChunkRectNeedLoad = Around(mCenterChunkPos);
+        mChunkRectNeedLoad = GetNeededRect(mCenterChunkPos);
         foreach (IntPair chunk in toUnload)
             UnloadChunk(chunk);
-        // What stands from before belongs to no chunk that would be left.
+        // Without a previous center the loaded chunks are unknown, so check all objects that were created earlier.
         if (lastCenter == IntPair.None)
-            foreach (SceneGOInfoExt thing in mSceneGOCreated.Values)
-                LeaveBehind(thing);
-        // Nobody waits for what was left behind before its turn came.
-        mSceneGOLoadList.RemoveAll(static thing => !thing.loadedOrInLoadList);
+            foreach (SceneGOInfoExt entry in mSceneGOCreated.Values)
+                HideIfUnneeded(entry);
+        // Remove queued objects that are no longer needed.
+        mSceneGOLoadList.RemoveAll(static entry => !entry.loadedOrInLoadList);
         foreach (IntPair chunk in toLoad)
             LoadChunk(chunk);
         ListPool<IntPair>.Release(toLoad);
@@ -82,49 +87,49 @@ public sealed partial class SpriteMgr
 
     private void LoadChunk(IntPair chunk)
     {
-        if (!mChunkGOInfoDict.TryGetValue(chunk, out List<SceneGOInfoExt>? things))
+        if (!mChunkGOInfoDict.TryGetValue(chunk, out List<SceneGOInfoExt>? entries))
             return;
-        foreach (SceneGOInfoExt thing in things)
-            Want(thing);
+        foreach (SceneGOInfoExt entry in entries)
+            RequestObject(entry);
         mLoadedChunks.Add(chunk);
     }
 
-    private void Want(SceneGOInfoExt thing)
+    private void RequestObject(SceneGOInfoExt entry)
     {
-        if ((int)thing.quality > mQuality || thing.loadedOrInLoadList)
+        if ((int)entry.quality > mQuality || entry.loadedOrInLoadList)
             return;
-        thing.loadedOrInLoadList = true;
-        if (thing.go.OrNull() is { ActiveInHierarchy: true })
-            ShowDepth(thing);
+        entry.loadedOrInLoadList = true;
+        if (entry.go.OrNull() is { ActiveInHierarchy: true })
+            AddDepthObject(entry);
         else
-            mSceneGOLoadList.Add(thing);
+            mSceneGOLoadList.Add(entry);
     }
 
     private void UnloadChunk(IntPair chunk)
     {
-        if (!mChunkGOInfoDict.TryGetValue(chunk, out List<SceneGOInfoExt>? things))
+        if (!mChunkGOInfoDict.TryGetValue(chunk, out List<SceneGOInfoExt>? entries))
             return;
-        foreach (SceneGOInfoExt thing in things)
-            LeaveBehind(thing);
+        foreach (SceneGOInfoExt entry in entries)
+            HideIfUnneeded(entry);
         mLoadedChunks.Remove(chunk);
     }
 
-    /// <summary>What reaches into a chunk that is still needed stays.</summary>
-    private void LeaveBehind(SceneGOInfoExt thing)
+    /// <summary>Hides an object, unless it extends into a chunk that is still needed.</summary>
+    private void HideIfUnneeded(SceneGOInfoExt entry)
     {
-        if (thing.chunkRect.Overlap(mChunkRectNeedLoad))
+        if (entry.chunkRect.Overlap(mChunkRectNeedLoad))
             return;
-        if (thing.go != null)
-            thing.go.SetActive(false);
-        thing.loadedOrInLoadList = false;
-        mDepthSceneGOs.Remove(thing);
+        if (entry.go != null)
+            entry.go.SetActive(false);
+        entry.loadedOrInLoadList = false;
+        mDepthSceneGOs.Remove(entry);
     }
 
-    private void LoadSome()
+    private void LoadPendingObjects()
     {
-        mIsArriving &= !isComplete || Time.Frame - mArrivalFrame < SETTLING;
+        mIsArriving &= !isComplete || Time.Frame - mArrivalFrame < CAMERA_SETTLE_FRAMES;
         if (mSceneGOLoadList.Count > 0 && (mIsArriving || !GlobalContext.performManager.IsLowFps()))
-            for (int i = 0; i < MAX_LOAD_COUNT_PER_FRAME && FindNext() is >= 0 and var next; i++)
+            for (int i = 0; i < MAX_LOAD_COUNT_PER_FRAME && GetNextLoadable() is >= 0 and var next; i++)
                 LoadSceneGO(next);
         if (mIsDone || mLoadedChunks.Count == 0 || mSceneGOLoadList.Count > 0)
             return;
@@ -133,8 +138,8 @@ public sealed partial class SpriteMgr
             $"SpriteMgr :: scene load up ! use {Time.RealNow - mLastRecodTime}"));
     }
 
-    /// <summary>The first one that doesn't wait for its template; -1 for none.</summary>
-    private int FindNext()
+    /// <summary>Returns the index of the first queued object whose template isn't loading, or -1.</summary>
+    private int GetNextLoadable()
     {
         for (int i = 0; i < mSceneGOLoadList.Count; i++)
             if (mSceneGOLoadList[i].go != null ||
@@ -143,86 +148,90 @@ public sealed partial class SpriteMgr
         return -1;
     }
 
-    private void LoadSceneGO(int place)
+    private void LoadSceneGO(int index)
     {
-        SceneGOInfoExt thing = mSceneGOLoadList[place];
-        mSceneGOLoadList.RemoveAt(place);
-        if (thing.go != null)
-            thing.go.SetActive(true);
-        else if (!TryCreate(thing))
+        SceneGOInfoExt entry = mSceneGOLoadList[index];
+        mSceneGOLoadList.RemoveAt(index);
+        if (entry.go != null)
+            entry.go.SetActive(true);
+        else if (!TryCreateObject(entry))
             return;
-        ShowDepth(thing);
+        AddDepthObject(entry);
     }
 
-    private Transform? FindParent(SceneGOInfoExt thing)
+    private Transform? GetParent(SceneGOInfoExt entry)
     {
-        int end = thing.goPath.LastIndexOf('/');
-        string path = end < 0 ? "" : thing.goPath[..end];
+        int end = entry.goPath.LastIndexOf('/');
+        string path = end < 0 ? "" : entry.goPath[..end];
         if (mParentGODic.TryGetValue(path, out Transform? known) && known != null)
             return known;
         SceneObject? parent = SceneObject.Find(path);
         if (parent != null)
             return mParentGODic[path] = parent.Transform;
-        LogHelper.Warning($"SpriteMgr: parent can't find go {thing.goPath}");
+        LogHelper.Warning($"SpriteMgr: parent can't find go {entry.goPath}");
         return null;
     }
 
     /// <summary>
-    /// While the template is on its way, the thing waits a little behind the others. One that doesn't exist is said once.
+    /// Returns the template of an object. If it isn't loaded yet, starts to load it, moves the object back in the queue
+    /// and returns null. A template that doesn't exist is logged once.
     /// </summary>
-    private Template? FindTemplate(SceneGOInfoExt thing)
+    private Template? GetTemplate(SceneGOInfoExt entry)
     {
-        string path = thing.prefab;
+        string path = entry.prefab;
         if (GlobalContext.resMgr.GetCacheObj(path) is Template template)
             return template;
         if (!mTemplateLoads.TryGetValue(path, out Routine? load))
         {
             mTemplateLoads[path] = KxCoroutine.Execute(
                 GlobalContext.resMgr.LoadResourceAsync(path, typeof(Template), true, 0, false));
-            mSceneGOLoadList.Insert(Math.Min(mSceneGOLoadList.Count, MAX_LOAD_COUNT_PER_FRAME), thing);
+            mSceneGOLoadList.Insert(Math.Min(mSceneGOLoadList.Count, MAX_LOAD_COUNT_PER_FRAME), entry);
         }
         else if (load is not null)
         {
             mTemplateLoads[path] = null;
-            LogHelper.Warning($"SpriteMgr: there is no {path} to stand at {thing.goPath}");
+            LogHelper.Warning($"SpriteMgr: the template {path} of {entry.goPath} doesn't exist");
         }
         return null;
     }
 
-    private bool TryCreate(SceneGOInfoExt thing)
+    private bool TryCreateObject(SceneGOInfoExt entry)
     {
-        Transform? parent = FindParent(thing);
-        Template? template = parent == null ? null : FindTemplate(thing);
+        Transform? parent = GetParent(entry);
+        Template? template = parent == null ? null : GetTemplate(entry);
         if (template == null)
             return false;
         SceneObject go = template.Instantiate();
-        thing.go = go;
-        mSceneGOCreated[thing.goPath] = thing;
-        go.Name = thing.goPath[(thing.goPath.LastIndexOf('/') + 1)..];
+        entry.go = go;
+        mSceneGOCreated[entry.goPath] = entry;
+        go.Name = entry.goPath[(entry.goPath.LastIndexOf('/') + 1)..];
         go.Transform.SetParent(parent);
-        if (thing.goPath.Contains(CAMERA_GO_NAME))
+        if (entry.goPath.Contains(CAMERA_GO_NAME))
             CommonHelper.ResetTransform(go.Transform);
         else
         {
-            go.Transform.Position = MathHelper.ToVector3(thing.info.pos);
-            go.Transform.Rotation = Angles.ToRotation(MathHelper.ToVector3(thing.info.rot));
-            go.Transform.LocalScale = MathHelper.ToVector3(thing.info.scale);
+            go.Transform.Position = MathHelper.ToVector3(entry.info.pos);
+            go.Transform.Rotation = Angles.ToRotation(MathHelper.ToVector3(entry.info.rot));
+            go.Transform.LocalScale = MathHelper.ToVector3(entry.info.scale);
         }
-        go.GetInChildren(thing.renderers);
-        PlaceLights(thing);
-        thing.useCameraDepth = thing.renderers.Exists(UsesCameraDepth);
+        go.GetInChildren(entry.renderers);
+        SetLightMaps(entry);
+        entry.useCameraDepth = entry.renderers.Exists(UsesCameraDepth);
         return true;
     }
 
-    /// <summary>Where each mesh finds its light in the scene's light maps: "index|scale x|scale y|offset x|offset y".</summary>
-    private static void PlaceLights(SceneGOInfoExt thing)
+    /// <summary>
+    /// Assigns each mesh its part of the scene's light maps. Each entry of the list has this format:
+    /// "index|scale x|scale y|offset x|offset y".
+    /// </summary>
+    private static void SetLightMaps(SceneGOInfoExt entry)
     {
         int next = 0;
-        foreach (Renderer renderer in thing.renderers)
+        foreach (Renderer renderer in entry.renderers)
         {
-            if (renderer is not MeshRenderer || next >= (thing.info.lights?.Length ?? 0))
+            if (renderer is not MeshRenderer || next >= (entry.info.lights?.Length ?? 0))
                 continue;
-            string[] parts = thing.info.lights![next++].Split('|');
+            string[] parts = entry.info.lights![next++].Split('|');
             if (parts.Length <= 4)
                 continue;
             renderer.LightMapIndex = (int)Read(parts[0]);

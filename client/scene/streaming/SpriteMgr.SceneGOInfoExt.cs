@@ -3,13 +3,13 @@ using Kestrun.Config;
 
 namespace Kestrun;
 
-/// <content>A thing of the list, and what has become of it.</content>
+/// <content>One object in the scene's list, and its current state.</content>
 public sealed partial class SpriteMgr
 {
-    /// <summary>The quality from which on a thing is shown.</summary>
+    /// <summary>The lowest quality at which an object is shown.</summary>
     public enum QualityType { Low = 0, Mid = 1, High = 2 }
 
-    /// <param name="goPath">Where it stands in the scene's tree, with its own name at the end.</param>
+    /// <param name="goPath">The object's path in the scene's hierarchy, including its own name.</param>
     public sealed class SceneGOInfoExt(SceneGoInfo info, string goPath)
     {
         private const string HIGH_GO_PREFIX = "map/high";
@@ -17,7 +17,7 @@ public sealed partial class SpriteMgr
 
         public readonly SceneGoInfo info = info;
         public readonly string goPath = goPath;
-        /// <summary>As files are called here, whoever wrote the list.</summary>
+        /// <summary>The path of the object's template, in the client's standard form.</summary>
         public readonly string prefab = CommonHelper.StandardizePath(info.prefab ?? "");
         public readonly QualityType quality =
             goPath.Contains(HIGH_GO_PREFIX) ? QualityType.High :
@@ -28,7 +28,7 @@ public sealed partial class SpriteMgr
         public SceneObject? go;
         public List<Renderer> renderers = [];
         public bool useCameraDepth;
-        /// <summary>One of its chunks is needed, and has seen to it.</summary>
+        /// <summary>True if the object is needed, so it is either loaded or in the queue.</summary>
         public bool loadedOrInLoadList;
     }
 }

@@ -6,17 +6,20 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Brings a scene's things in while the hero walks, so that a wide land needs neither much memory nor a long wait. The
-/// ground is cut into square chunks; things stand in those around the point at which the camera looks. Only a few are
-/// made in each frame, and none while the game is slow, unless the hero has just arrived: the player doesn't see the land before
-/// they stand. Who has been there once is only hidden.
+/// Creates the objects of a scene while the hero moves, so that a large scene needs little memory and a short loading
+/// time. The ground is divided into square chunks, and only objects near the point that the camera looks at are created:
+/// a few in each frame, and none while the frame rate is low. After an arrival the frame rate is ignored, because the
+/// player sees the scene only when its objects exist. Objects that are no longer needed are hidden, not destroyed.
 /// </summary>
 public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameof(SpriteMgr))
 {
-    /// <summary>Frames after an arrival in which the camera finds its place.</summary>
-    private const int SETTLING = 30;
-    /// <summary>Chunks on each side, further than any camera looks. Each costs a little, also where nothing stands.</summary>
-    private const int WIDEST = 64;
+    /// <summary>The number of frames that the camera needs to reach its position after an arrival.</summary>
+    private const int CAMERA_SETTLE_FRAMES = 30;
+    /// <summary>
+    /// The maximum load range, which is larger than the view of any camera. It limits the time that is needed for empty
+    /// chunks.
+    /// </summary>
+    private const int MAX_LOAD_RANGE = 64;
 
     private readonly SceneManager mScene = scene;
     private readonly ChunkLoadParams mChunkLoadParams = new();
@@ -29,17 +32,17 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
     private bool mIsArriving;
     private int mArrivalFrame;
 
-    /// <summary>All that is needed around the point at which the camera looks stands there.</summary>
+    /// <summary>True if all objects near the point that the camera looks at have been created.</summary>
     public bool isComplete => mEnabled && mCenterChunkPos != IntPair.None && mSceneGOLoadList.Count == 0;
 
-    /// <summary>How the scripts' camera looks at the land.</summary>
+    /// <summary>Values of the scripts' camera that decide which chunks are needed.</summary>
     public sealed class ChunkLoadParams
     {
-        /// <summary>Nothing comes before there is one.</summary>
+        /// <summary>The transform of the scripts' camera. Nothing is loaded until the scripts have set it.</summary>
         public Transform? cameraTransform;
-        /// <summary>Metres ahead of the camera to the middle of what is needed.</summary>
+        /// <summary>Metres from the camera to the center of the needed chunks.</summary>
         public float viewDist = 10;
-        /// <summary>Chunks on each side of the middle one.</summary>
+        /// <summary>The number of needed chunks on each side of the center.</summary>
         public int loadRange = 2;
     }
 
@@ -52,23 +55,23 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         mEnabled = true;
         mIsArriving = true;
         mArrivalFrame = Time.Frame;
-        // Some went with their scene.
-        foreach ((string path, SceneGOInfoExt thing) in mSceneGOCreated)
-            if (thing.go == null)
+        // Forget the objects that were destroyed together with their scene.
+        foreach ((string path, SceneGOInfoExt entry) in mSceneGOCreated)
+            if (entry.go == null)
                 mSceneGOCreated.Remove(path);
-        FindDepthRenderers();
+        CollectDepthRenderers();
     }
 
     public override void OnLoop()
     {
         if (!mEnabled)
             return;
-        FollowCamera();
-        LoadSome();
+        UpdateCenterChunk();
+        LoadPendingObjects();
         UpdateCameraDepth();
     }
 
-    /// <summary>Reads what the scene brings in. The scene itself may come later, or stand already.</summary>
+    /// <summary>Loads the list of a scene's objects. This works before or after the scene itself has been loaded.</summary>
     public void LoadSceneConfig(string sceneName)
     {
         Clear();
@@ -77,39 +80,44 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         foreach ((string path, KxConfig record) in
             GlobalContext.streamcfgManager.LoadSceneConfig($"scene/{sceneName}", nameof(SceneGoInfo)))
             if (record is SceneGoInfo info)
-                Add(new SceneGOInfoExt(info, path));
-        BeginWave();
+                AddObject(new SceneGOInfoExt(info, path));
+        StartLoading();
     }
 
-    /// <param name="cameraTransform">Null keeps the one that there is, as do lengths of 0.</param>
+    /// <summary>Sets the values that decide which chunks are needed. Null or 0 leaves a value unchanged.</summary>
+    /// <param name="viewDist">Metres from the camera to the center of the needed chunks.</param>
+    /// <param name="loadRange">The number of needed chunks on each side of the center.</param>
     public void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange)
     {
         if (cameraTransform != null)
             mChunkLoadParams.cameraTransform = cameraTransform;
         if (viewDist > 0)
             mChunkLoadParams.viewDist = viewDist;
-        loadRange = Math.Min(loadRange, WIDEST);
+        loadRange = Math.Min(loadRange, MAX_LOAD_RANGE);
         if (loadRange <= 0 || loadRange == mChunkLoadParams.loadRange)
             return;
         mChunkLoadParams.loadRange = loadRange;
         mIsLoadRangeChanged = true;
     }
 
-    /// <summary>A finer picture brings further things in at once; a simpler one lets them stand until they are far.</summary>
+    /// <summary>
+    /// Applies a new quality of the graphics. A higher quality creates additional objects immediately. A lower quality
+    /// keeps the existing objects until they are far away.
+    /// </summary>
     public void OnQualityyChange(long quality)
     {
         if (quality == mQuality)
             return;
         mQuality = (int)quality;
         mLoadedChunks.Clear();
-        foreach (SceneGOInfoExt thing in mSceneGOLoadList)
-            thing.loadedOrInLoadList = false;
+        foreach (SceneGOInfoExt entry in mSceneGOLoadList)
+            entry.loadedOrInLoadList = false;
         mSceneGOLoadList.Clear();
         UpdateChunkLoading(IntPair.None);
-        BeginWave();
+        StartLoading();
     }
 
-    /// <summary>Forgets the list. What was made from it stays in the scene, and is known again by the next list.</summary>
+    /// <summary>Clears the list of objects. Created objects stay in the scene, and the next list uses them again.</summary>
     public void Clear()
     {
         mBaseGOInfos.Clear();
@@ -123,7 +131,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         mIsDone = false;
     }
 
-    private void FollowCamera()
+    private void UpdateCenterChunk()
     {
         Transform? camera = mChunkLoadParams.cameraTransform;
         if (camera == null)

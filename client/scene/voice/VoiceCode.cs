@@ -1,6 +1,6 @@
 namespace Kestrun.Game;
 
-/// <summary>How the voice service says that something went well. Any other number says that it didn't.</summary>
+/// <summary>The codes with which the voice service reports a success. All other numbers are errors.</summary>
 public enum VoiceCode
 {
     MessageKeyApplied = 7,

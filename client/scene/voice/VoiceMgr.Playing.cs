@@ -2,19 +2,21 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>What others have said. The music rests meanwhile.</content>
+/// <content>Plays the voice messages of other players, and pauses the music during them.</content>
 public sealed partial class VoiceMgr
 {
-    /// <summary>Messages that have come, oldest first. Their ids come from other players, so no file is named after one.</summary>
+    /// <summary>
+    /// Received messages, the oldest first. The IDs come from other players, so they must not be used as file names.
+    /// </summary>
     private readonly List<(string MessageId, string File)> mDownloads = [];
-    /// <summary>Ids of those that wait until the one before them is over.</summary>
+    /// <summary>The IDs of the messages that play after the current one.</summary>
     private readonly Queue<string> mPlayCaches = [];
     private int mDownloadId;
     private double mPlayingEndTime;
     private bool mIsPlaying;
 
-    /// <param name="playNow">In place of the one that plays, not after it.</param>
-    /// <returns>False when it has to wait, or can't be fetched.</returns>
+    /// <param name="playNow">True to stop the current message, false to play this one after it.</param>
+    /// <returns>False if the message has to wait or can't be downloaded.</returns>
     public bool PlayVoice(string messageId, bool playNow)
     {
         if (mIsPlaying && !playNow)
@@ -24,9 +26,9 @@ public sealed partial class VoiceMgr
         }
         if (mIsPlaying)
             StopPlaying(isOver: false);
-        if (FindDownload(messageId) is { } known)
+        if (GetDownloadedFile(messageId) is { } known)
         {
-            Play(known);
+            PlayFile(known);
             return true;
         }
         string file = CommonHelper.PathCombine(mVoicePath, $"download_{++mDownloadId}.data");
@@ -36,7 +38,7 @@ public sealed partial class VoiceMgr
         return result == 0;
     }
 
-    /// <summary>Nor is anything heard that waits.</summary>
+    /// <summary>Stops the current message, and removes all waiting ones.</summary>
     public bool StopVoice()
     {
         StopPlaying(isOver: false);
@@ -44,7 +46,7 @@ public sealed partial class VoiceMgr
         return true;
     }
 
-    private string? FindDownload(string messageId)
+    private string? GetDownloadedFile(string messageId)
     {
         foreach ((string id, string file) in mDownloads)
             if (id == messageId)
@@ -59,17 +61,17 @@ public sealed partial class VoiceMgr
             LogHelper.Warning($"OnDownloadRecordFileComplete error, filePath:{file} fileId:{messageId}");
             return;
         }
-        // It was asked for twice.
-        if (FindDownload(messageId) is not null)
+        // The message was requested twice, and the other download has already finished.
+        if (GetDownloadedFile(messageId) is not null)
         {
-            Delete(file);
+            DeleteFile(file);
             return;
         }
         mDownloads.Add((messageId, file));
-        Play(file);
+        PlayFile(file);
     }
 
-    private void Play(string file)
+    private void PlayFile(string file)
     {
         mScene.SendEvent(MgrEvent.OnMusicPause, 1);
         mIsPlaying = true;
@@ -86,7 +88,7 @@ public sealed partial class VoiceMgr
             PlayVoice(next, playNow: false);
     }
 
-    /// <param name="isOver">The service has ended it already.</param>
+    /// <param name="isOver">True if the service has already finished playing the message.</param>
     private void StopPlaying(bool isOver)
     {
         if (!isOver)

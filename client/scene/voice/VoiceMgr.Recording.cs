@@ -2,16 +2,18 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>What the player says himself.</content>
+/// <content>Records the player's own voice messages and sends them.</content>
 public sealed partial class VoiceMgr
 {
     private const int ONLY_VOICE = 1;
     private const int WITH_TEXT = 2;
     private const int TEXT_TIMEOUT = 6000;
 
-    /// <summary>Files that were sent, oldest first.</summary>
+    /// <summary>The files of sent messages, the oldest first.</summary>
     private readonly Queue<string> mRecords = [];
-    /// <summary>Seconds of the messages whose text is still to come, by their ids.</summary>
+    /// <summary>
+    /// The length in seconds of each sent message that is still being converted to text, by the message's ID.
+    /// </summary>
     private readonly Dictionary<string, float> mRecordLengths = [];
     private string mRecordFile = "";
     private int mRecordId;
@@ -19,8 +21,8 @@ public sealed partial class VoiceMgr
     private int mCurrVoiceMode = WITH_TEXT;
     private bool mIsRecording;
 
-    /// <summary>Silences whoever speaks just now.</summary>
-    /// <returns>False while it records already.</returns>
+    /// <summary>Starts to record a message, and stops the message that is playing.</summary>
+    /// <returns>False if a recording is already running.</returns>
     public bool StartRecord()
     {
         if (mIsRecording)
@@ -33,7 +35,7 @@ public sealed partial class VoiceMgr
         return true;
     }
 
-    /// <param name="isCancelled">Nobody is to hear it.</param>
+    /// <param name="isCancelled">True to discard the recording instead of sending it.</param>
     public bool StopRecord(bool isCancelled)
     {
         int result = mVoiceEngine!.StopRecording();
@@ -49,7 +51,7 @@ public sealed partial class VoiceMgr
         return true;
     }
 
-    /// <param name="mode">1 for messages alone, 2 for those with their text.</param>
+    /// <param name="mode">1 to send only voice, 2 to send voice together with its text.</param>
     public void ChangeMode(int mode)
     {
         if (mode is ONLY_VOICE or WITH_TEXT)

@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Lets players send one another what they say. It is closed until the hero has come and the service has let him in, and
-/// for good where there is no service.
+/// Lets players send voice messages to each other. This is possible when the hero exists and the voice service has
+/// accepted the player. Without a service it is never possible.
 /// </summary>
 public sealed partial class VoiceMgr : BaseMgr
 {
@@ -17,7 +17,7 @@ public sealed partial class VoiceMgr : BaseMgr
 
     private readonly string APP_ID = GetParameter("voiceAppId");
     private readonly string APP_KEY = GetParameter("voiceAppKey");
-    /// <summary>So many files of each kind are kept.</summary>
+    /// <summary>The number of recorded files to keep, and the number of received files to keep.</summary>
     private readonly int CACHE_COUNT = ConfigHelper.GetParamConfig()?.GetInt("voiceFildCount", -1) ?? -1;
 
     private readonly SceneManager mScene;
@@ -29,7 +29,9 @@ public sealed partial class VoiceMgr : BaseMgr
 
     public VoiceMgr(SceneManager scene) : base(scene, nameof(VoiceMgr)) => mScene = scene;
 
-    /// <summary>Gives the service that this build speaks with; none where it has none.</summary>
+    /// <summary>
+    /// Creates the voice service of this build. If it is null or returns null, the build has no voice service.
+    /// </summary>
     public static Func<IVoiceService?>? GetEngine { get; set; }
 
     public bool IsOpen() => mVoiceEngine is not null && mIsGetAuthKey;
@@ -41,12 +43,12 @@ public sealed partial class VoiceMgr : BaseMgr
         events.Listen(KxEventType.OnResume, (object?[] _) => OnApplicationPause(false));
     }
 
-    /// <summary>Who comes back after a lost connection is let in anew.</summary>
+    /// <summary>Ends the voice service. After a lost connection, the service has to accept the player again.</summary>
     public override void OnUninit()
     {
         if (mVoiceEngine is { } service)
         {
-            Listen(service, isListening: false);
+            SetEventHandlers(service, isListening: false);
             if (mIsPlaying)
                 StopVoice();
             if (mIsRecording)
@@ -59,7 +61,7 @@ public sealed partial class VoiceMgr : BaseMgr
         mRecordLengths.Clear();
         mDownloads.Clear();
         mPlayCaches.Clear();
-        RemoveFolder();
+        DeleteFolder();
     }
 
     public override void OnLoop()
@@ -70,10 +72,10 @@ public sealed partial class VoiceMgr : BaseMgr
         service.Poll();
         if (mIsPlaying && Time.RealNow >= mPlayingEndTime)
             StopPlaying(isOver: false);
-        ForgetOldFiles();
+        DeleteOldFiles();
     }
 
-    /// <summary>While the player is away, the microphone is too.</summary>
+    /// <summary>Pauses the voice service, and with it the microphone, while the app is in the background.</summary>
     public void OnApplicationPause(bool isPaused)
     {
         if (isPaused)
@@ -89,7 +91,7 @@ public sealed partial class VoiceMgr : BaseMgr
         mIsLoaded = true;
         if (App.Platform == AppPlatform.MacOS || GetEngine?.Invoke() is not { } service)
         {
-            LogHelper.Info("There is no service for voice messages here.");
+            LogHelper.Info("This build has no service for voice messages.");
             return;
         }
         mVoiceEngine = service;
@@ -99,13 +101,13 @@ public sealed partial class VoiceMgr : BaseMgr
         service.EnableLog(false);
         service.Init();
         service.SetMode(WITH_TEXT);
-        Listen(service, isListening: true);
+        SetEventHandlers(service, isListening: true);
         service.ApplyMessageKey(REQ_AUTH_TIMEOUT);
 
         mVoicePath = App.Platform == AppPlatform.Windows
             ? CommonHelper.PathCombine(App.DataPath, "..", "Voice")
             : CommonHelper.PathCombine(App.PersistentPath, "Voice");
-        RemoveFolder();
+        DeleteFolder();
         Directory.CreateDirectory(mVoicePath);
     }
 
@@ -119,7 +121,7 @@ public sealed partial class VoiceMgr : BaseMgr
             mVoiceEngine?.ApplyMessageKey(REQ_AUTH_TIMEOUT);
     }
 
-    private void Listen(IVoiceService service, bool isListening)
+    private void SetEventHandlers(IVoiceService service, bool isListening)
     {
         service.MessageKeyApplied -= OnMessageKeyApplied;
         service.UploadDone -= OnUploadDone;
@@ -135,23 +137,25 @@ public sealed partial class VoiceMgr : BaseMgr
         service.PlayDone += OnPlayDone;
     }
 
-    private void ForgetOldFiles()
+    private void DeleteOldFiles()
     {
         while (mRecords.Count > Math.Max(CACHE_COUNT, 0))
-            Delete(mRecords.Dequeue());
-        // The last one may be playing.
+            DeleteFile(mRecords.Dequeue());
+        // Keep at least one received file, because it may be playing.
         for (; mDownloads.Count > Math.Max(CACHE_COUNT, 1); mDownloads.RemoveAt(0))
-            Delete(mDownloads[0].File);
+            DeleteFile(mDownloads[0].File);
     }
 
-    private void RemoveFolder()
+    private void DeleteFolder()
     {
         if (Directory.Exists(mVoicePath))
             CommonHelper.DeleteDirectory(mVoicePath, 1);
     }
 
-    /// <summary>What can't go now goes with its folder.</summary>
-    private static void Delete(string file)
+    /// <summary>
+    /// Deletes a file if possible. Files that are still in use are deleted later together with their folder.
+    /// </summary>
+    private static void DeleteFile(string file)
     {
         try
         {

@@ -5,46 +5,50 @@ using Lua;
 namespace Kestrun;
 
 /// <summary>
-/// Where scripts register the functions that the client calls, and the way of their own messages to the server. Outside
-/// the script host's life a registration is dropped.
+/// Here scripts register the functions that the client calls, and send their own requests to the server. A function
+/// that is registered while no scripts are running is ignored.
 /// </summary>
 [Given]
 public static class KxLuaCore
 {
-    /// <summary>The entry module has run; comes first of all.</summary>
+    /// <summary>The first function that is called, after the entry module has run.</summary>
     public static LuaFunction? onStart { set => Host?.onStart = value; }
-    /// <summary>Right after <see cref="onStart"/>.</summary>
+    /// <summary>Called directly after <see cref="onStart"/>.</summary>
     public static LuaFunction? onInit { set => Host?.onInit = value; }
-    /// <summary>The game has begun.</summary>
+    /// <summary>Called when the game has begun.</summary>
     public static LuaFunction? onGame { set => Host?.onGame = value; }
-    /// <summary>The scripts end.</summary>
+    /// <summary>Called when the scripts end.</summary>
     public static LuaFunction? onUninit { set => Host?.onUninit = value; }
     public static LuaFunction? onLogin { set => Host?.onLogin = value; }
     public static LuaFunction? onLogout { set => Host?.onLogout = value; }
     public static LuaFunction? onDaily { set => Host?.onDaily = value; }
-    /// <summary>A change of scene begins.</summary>
+    /// <summary>Called before the scene changes.</summary>
     public static LuaFunction? onChangeBefore { set => Host?.onChangeBefore = value; }
-    /// <summary>The new scene and its hero are there.</summary>
+    /// <summary>Called after the scene has changed, when the new scene and its hero are there.</summary>
     public static LuaFunction? onChangeAfter { set => Host?.onChangeAfter = value; }
-    /// <summary>Each frame, except during a change of scene.</summary>
+    /// <summary>Called in each frame, except while the scene changes.</summary>
     public static LuaFunction? onLoop { set => Host?.onLoop = value; }
-    /// <summary>(true) when the frames of the game stop, (false) when they go on.</summary>
+    /// <summary>Called with true when the game's frames stop, and with false when they continue.</summary>
     public static LuaFunction? onPause { set => Host?.onPause = value; }
     public static LuaFunction? onClear { set => Host?.onClear = value; }
     public static LuaFunction? onQuit { set => Host?.onQuit = value; }
-    /// <summary>(session, base64 body): the reply to a request of <see cref="SendProto"/>.</summary>
+    /// <summary>
+    /// Called with the reply to a request of <see cref="SendProto"/>: its session, and the body as base64 text.
+    /// </summary>
     public static LuaFunction? onProto { set => Host?.onProto = value; }
-    /// <summary>(message id, text): what the server sends by itself.</summary>
+    /// <summary>Called with a message that the server sends without a request: its ID and its text.</summary>
     public static LuaFunction? onPush { set => Host?.onPush = value; }
-    /// <summary>(event id, values…): every event of the client.</summary>
+    /// <summary>Called for each event of the client, with its ID and its values.</summary>
     public static LuaFunction? onEvent { set => Host?.onEvent = value; }
-    /// <summary>(kind): data lies ready in the table that "GetOnDataTable" gives.</summary>
+    /// <summary>Called with the type of the data that is now in the table which "GetOnDataTable" returns.</summary>
     public static LuaFunction? onData { set => Host?.onData = value; }
 
     private static LuaManager? Host => GlobalContext.luaManager.OrNull();
 
     /// <summary>Sends a request that the scripts have encoded.</summary>
-    /// <returns>The session under which <see cref="onProto"/> gets the reply; 0 when nothing was sent.</returns>
+    /// <returns>
+    /// The session that <see cref="onProto"/> gets together with the reply, or 0 if nothing was sent.
+    /// </returns>
     public static int SendProto(int tag, string? body)
     {
         if (body is null || GlobalContext.protoManager == null)
@@ -53,6 +57,6 @@ public static class KxLuaCore
         return GlobalContext.protoManager.SendProto(tag, Convert.FromBase64String(body));
     }
 
-    /// <summary>Hands a record to the scene.</summary>
+    /// <summary>Sends a record to the scene.</summary>
     public static void SendData(int dataId, KxKeyValue keyValue) => GlobalContext.luaManager.SendData(dataId, keyValue);
 }

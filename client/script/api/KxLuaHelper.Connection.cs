@@ -1,19 +1,21 @@
 namespace Kestrun;
 
-/// <content>Where the client connects to, and as whom.</content>
+/// <content>The server and the user of the connection.</content>
 public static partial class KxLuaHelper
 {
-    /// <summary>Chooses where the client connects to, and as whom.</summary>
+    /// <summary>Sets the connection parameters: the server and the user for the next connection.</summary>
     public static void SetConnectParam(ConnectParams value)
     {
         if (!GlobalContext.platformManager.IsDefaultChannel())
             value.user = GlobalContext.platformManager.GenUserId();
         if (value.user is null)
-            throw new ArgumentException("the record names no user");
+            throw new ArgumentException("the connection parameters contain no user");
         ConnectHelper.connectParams = value;
         GlobalContext.logManager.InitLog(value.user);
     }
 
-    /// <summary>A copy: changes count once they are set.</summary>
+    /// <summary>
+    /// Returns a copy of the connection parameters. Changes to the copy have no effect until SetConnectParam gets it.
+    /// </summary>
     public static ConnectParams GetConnectParam() => ConnectHelper.connectParams;
 }

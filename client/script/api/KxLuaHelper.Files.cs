@@ -3,22 +3,22 @@ using Lua;
 
 namespace Kestrun;
 
-/// <content>Files, and requests over HTTP.</content>
+/// <content>Files and HTTP requests.</content>
 public static partial class KxLuaHelper
 {
-    /// <summary>Makes a folder, and those around it, unless it is there.</summary>
+    /// <summary>Creates a folder and its parent folders, if they don't exist yet.</summary>
     public static void MakeSureDirExists(string path) => Directory.CreateDirectory(path);
 
-    /// <summary>Writes a text into a file, in place of what was there.</summary>
+    /// <summary>Writes a text to a file. This replaces the old content.</summary>
     public static void WriteText(string path, string text) => CommonHelper.WriteTxtFile(path, text);
 
-    /// <summary>A file's text; empty when there is no such file.</summary>
+    /// <summary>Returns the text of a file, or an empty text if there is no such file.</summary>
     public static string ReadText(string path) => CommonHelper.ReadTxtFile(path);
 
-    /// <summary>The same.</summary>
+    /// <summary>The same as ReadText.</summary>
     public static string ReadTxtFile(string path) => CommonHelper.ReadTxtFile(path);
 
-    /// <summary>Deletes a file, if there is one.</summary>
+    /// <summary>Deletes a file if it exists.</summary>
     public static void DeleteFile(string path)
     {
         try
@@ -27,36 +27,43 @@ public static partial class KxLuaHelper
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException)
         {
-            // It is still there, which the next call finds out.
+            // The file still exists. The script notices that when it uses the file again.
         }
     }
 
-    /// <summary>Deletes a folder with all that is in it.</summary>
+    /// <summary>Deletes a folder and everything in it.</summary>
     public static bool DeleteDirectory(string dirPath) =>
         IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, 1);
 
-    /// <summary>Deletes all that is in a folder, and perhaps makes it first.</summary>
+    /// <summary>Deletes everything in a folder. Can create the folder if it doesn't exist.</summary>
     public static bool ClearDirectory(string dirPath, bool makeSureExists) =>
         IsBelowRoot(dirPath) && CommonHelper.ClearDirectory(dirPath, makeSureExists);
 
-    /// <summary>A text's checksum, in upper-case hexadecimal digits.</summary>
+    /// <summary>Returns the MD5 hash of a text in upper-case hexadecimal digits.</summary>
     public static string GetMD5(string content)
     {
         byte[] bytes = Encoding.UTF8.GetBytes(content);
         return CommonHelper.GetMD5Code(bytes, bytes.Length);
     }
 
-    /// <summary>Asks a web server. The answer comes as the event OnHttpResponse with the id, unless that is 0.</summary>
+    /// <summary>
+    /// Sends a GET request. The event OnHttpResponse returns the reply with this ID, unless the ID is 0.
+    /// </summary>
     public static void HttpGet(int id, string url) => GlobalContext.httpManager.Get(id, url);
 
-    /// <summary>The same, with a table of texts that is sent as a form.</summary>
+    /// <summary>
+    /// Sends a POST request with a table of texts as form data. The reply comes in the same way as for HttpGet.
+    /// </summary>
     public static void HttpPost(int id, string url, LuaTable fields)
     {
         using (fields)
             GlobalContext.httpManager.Post(id, url, fields.ToTexts());
     }
 
-    /// <summary>A path that came out empty must not take the whole disk with it.</summary>
+    /// <summary>
+    /// False if the path is empty or the root of a disk. This protects the player's files if a script has calculated a
+    /// wrong path.
+    /// </summary>
     private static bool IsBelowRoot(string path)
     {
         if (!string.IsNullOrWhiteSpace(path) && Path.GetDirectoryName(Path.GetFullPath(path)) is not null)

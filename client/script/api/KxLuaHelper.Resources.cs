@@ -3,80 +3,81 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <content>Assets and the texts of tables.</content>
+/// <content>Assets, and the texts of tables.</content>
 public static partial class KxLuaHelper
 {
     private static ResMgr Assets => GlobalContext.resMgr;
 
-    /// <summary>An asset by path and type; null when it can't be had at once.</summary>
+    /// <summary>Returns an asset by path and type, or nil if it isn't available immediately.</summary>
     public static EngineObject? LoadResource(string path, Type type, bool bNeedCache = true, long notifyData = 0) =>
-        Noted(Assets.LoadResource(path, type, bNeedCache, false, notifyData, true), path, type, notifyData);
+        WarnIfMissing(Assets.LoadResource(path, type, bNeedCache, false, notifyData, true), path, type, notifyData);
 
-    /// <summary>All texts of a folder among the assets.</summary>
+    /// <summary>Returns all texts in a folder of the assets.</summary>
     public static TextAsset[]? LoadAllTextAssets(string path) => Assets.LoadAllTextAssets(path);
 
-    /// <summary>A part of an asset, such as one picture of many, by path, name and type.</summary>
+    /// <summary>Returns a part of an asset, such as one image of a sprite sheet, by path, name and type.</summary>
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
-        Noted(Assets.LoadSubResource(path, subName, type), path, type, 0, subName);
+        WarnIfMissing(Assets.LoadSubResource(path, subName, type), path, type, 0, subName);
 
-    /// <summary>The same in the first of several assets that has it.</summary>
+    /// <summary>Returns a part by name from the first of several assets that has it.</summary>
     public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
         Assets.LoadSubResourceByPaths(path, subName, type, pathCount);
 
-    /// <summary>All parts of an asset that are of a type.</summary>
+    /// <summary>Returns all parts of an asset that have this type.</summary>
     public static EngineObject[]? LoadSubResources(string path, Type type) => Assets.LoadSubResources(path, type);
 
-    /// <summary>A new object made from a template; null when there is none.</summary>
+    /// <summary>Creates an object from a template. Returns nil if the template isn't available.</summary>
     public static SceneObject? LoadGoInstance(string path, long notifyData = 0) =>
-        Noted(ResourceHelper.LoadGoInstance(path, notifyData), path, typeof(Template), notifyData);
+        WarnIfMissing(ResourceHelper.LoadGoInstance(path, notifyData), path, typeof(Template), notifyData);
 
-    /// <summary>Whether an asset can be had at once.</summary>
+    /// <summary>True if an asset is available immediately.</summary>
     public static bool IsResourceLoaded(string path) => Assets.IsResourceLoaded(path);
 
-    /// <summary>Prefers the package's own files to downloaded ones.</summary>
+    /// <summary>Sets whether files in the package are preferred to downloaded ones.</summary>
     public static void SetLoadFromStreamingAssetsFirst(bool value) => Assets.LoadFromStreamingAssetsFirst = value;
 
-    /// <summary>The game's sign.</summary>
+    /// <summary>Returns the game's logo.</summary>
     public static Texture? GetLogoTexture() => Assets.logoTexture;
 
-    /// <summary>The smaller sign beside it.</summary>
+    /// <summary>Returns the smaller logo that is shown beside the game's logo.</summary>
     public static Texture? GetSubLogoTexture() => Assets.subLogoTexture;
 
-    /// <summary>The picture behind the login.</summary>
+    /// <summary>Returns the background image of the login.</summary>
     public static Texture? GetLoginBgTexture() => Assets.loginBgTexture;
 
-    /// <summary>The version of the game's files.</summary>
+    /// <summary>Returns the version of the game's files.</summary>
     public static ulong GetResVersion() => GlobalContext.verMgr.GetUseResVersion();
 
-    /// <summary>The version of the client itself.</summary>
+    /// <summary>Returns the version of the client program.</summary>
     public static ulong GetCodeVersion() => GlobalContext.verMgr.GetCodeVersion();
 
-    /// <summary>Forgets a module, so that it is read anew.</summary>
+    /// <summary>Removes the cached code of a module, so that the next start of the scripts reads it again.</summary>
     public static void RemoveLuaCache(string name) => GlobalContext.luaManager.RemoveLuaCache(name);
 
-    /// <summary>Reads the texts of all tables.</summary>
+    /// <summary>Loads the texts of all tables.</summary>
     public static void LoadAllConfigTextAssets() => GlobalContext.streamcfgManager.LoadAllConfigTextAssets();
 
-    /// <summary>The text of a table; null without one.</summary>
+    /// <summary>Returns the text of a table, or nil if there is none.</summary>
     public static string? GetConfigText(string fileName)
     {
         TextAsset? asset = GlobalContext.streamcfgManager.GetConfigTextAsset(fileName);
         return asset == null ? null : asset.Text;
     }
 
-    /// <summary>Lets go of that text.</summary>
+    /// <summary>Releases the text of a table.</summary>
     public static void UnloadConfigTextAsset(string fileName) =>
         GlobalContext.streamcfgManager.UnloadConfigTextAsset(fileName);
 
     /// <summary>
-    /// A script that asks for what doesn't exist gets nil, and would wonder much later. Who leaves a number hears of it.
+    /// Logs a warning if a script requested an asset that doesn't exist. The script gets nil, which often causes an
+    /// error only much later. There is no warning if the script has passed an ID, because it then gets an event.
     /// </summary>
-    private static T? Noted<T>(T? asset, string path, Type type, long notifyData, string? part = null)
+    private static T? WarnIfMissing<T>(T? asset, string path, Type type, long notifyData, string? part = null)
         where T : EngineObject
     {
         if (asset == null && notifyData == 0 && !string.IsNullOrEmpty(path)
-            && Assets.ExplainMissing(path, type, part) is { } problem)
-            LogHelper.Warning(GlobalContext.luaManager.Machine?.WithPlace(problem) ?? problem);
+            && Assets.DescribeMissingAsset(path, type, part) is { } problem)
+            LogHelper.Warning(GlobalContext.luaManager.Machine?.AddScriptPosition(problem) ?? problem);
         return asset;
     }
 }

@@ -3,7 +3,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>The scripts' toolbox: clocks, the flows of the game, and switches.</summary>
+/// <summary>General functions for scripts: clocks, login, settings, the log, files and assets.</summary>
 [Given]
 public static partial class KxLuaHelper
 {
@@ -11,22 +11,25 @@ public static partial class KxLuaHelper
     private const string ENTER_GAME = "EnterGame";
     private const long UNIX_EPOCH_TICKS = 621355968000000000;
 
-    /// <summary>UTC, in milliseconds since 1970.</summary>
+    /// <summary>Returns the UTC time in milliseconds since 1970.</summary>
     public static long GetTimeTick() => (DateTime.UtcNow.Ticks - UNIX_EPOCH_TICKS) / TimeSpan.TicksPerMillisecond;
 
-    /// <summary>The same in microseconds.</summary>
+    /// <summary>Returns the UTC time in microseconds since 1970.</summary>
     public static long GetTimeTickInUs() => (DateTime.UtcNow.Ticks - UNIX_EPOCH_TICKS) / TimeSpan.TicksPerMicrosecond;
 
-    /// <summary>How many milliseconds a message takes to the server.</summary>
+    /// <summary>Returns the time in milliseconds that a message takes to the server.</summary>
     public static int GetDelayTime() =>
         GlobalConstant.IS_NETWORK && GlobalContext.protoManager != null ? GlobalContext.protoManager.delay : 0;
 
-    /// <summary>Takes the hero to another place of the game.</summary>
-    /// <param name="type">What for; only the server's business.</param>
+    /// <summary>Moves the hero to another map.</summary>
+    /// <param name="type">The reason for the change. Only the server uses it.</param>
     public static void DoSchemeChangeScene(int sceneId, float x, float y, float z, int type) =>
-        GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.Place(x, y, z), type, 0);
+        GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.CheckPosition(x, y, z), type, 0);
 
-    /// <summary>Goes to the login server; a player whom the channel doesn't know goes back to the start.</summary>
+    /// <summary>
+    /// Logs in to the game server. If the player isn't logged in to the channel, the client goes back to the start
+    /// instead.
+    /// </summary>
     public static void DoSchemeLoginGame()
     {
         PlatformManager channel = GlobalContext.platformManager;
@@ -40,7 +43,7 @@ public static partial class KxLuaHelper
         GlobalContext.appMgr.Relogin(false);
     }
 
-    /// <summary>Goes into the world; without a connection, back to the start.</summary>
+    /// <summary>Enters the game world. If there is no connection, the client goes back to the start instead.</summary>
     public static void DoSchemeEnterGame()
     {
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
@@ -56,60 +59,60 @@ public static partial class KxLuaHelper
     /// <summary>Logs out and goes back to the login.</summary>
     public static void Relogin() => GlobalContext.appMgr.Relogin(true);
 
-    /// <summary>Starts the client anew, in the next frame.</summary>
-    public static void ReStart() => KxCoroutine.Execute(RestartSoon());
+    /// <summary>Restarts the client in the next frame.</summary>
+    public static void ReStart() => KxCoroutine.Execute(RestartInNextFrame());
 
-    /// <summary>Brings a lost connection back.</summary>
+    /// <summary>Restores a lost connection.</summary>
     public static void Reconnect() => GlobalContext.appMgr.Reconnect();
 
-    /// <summary>Ends the connection.</summary>
+    /// <summary>Closes the connection.</summary>
     public static void Disconnect()
     {
         if (GlobalContext.networkManager != null)
             GlobalContext.networkManager.Disconnect();
     }
 
-    /// <summary>How much the battery holds, in percent.</summary>
+    /// <summary>Returns the charge of the battery in percent.</summary>
     public static int GetBatteryLevel() => GlobalContext.toolManager.batteryLevel;
 
-    /// <summary>Whether the client's code came with an update, which it never does.</summary>
+    /// <summary>Always false. It would be true if the client's code came with an update.</summary>
     public static bool IsDllMode() => false;
 
-    /// <summary>Whether this client is for those who build the game.</summary>
+    /// <summary>True if the client is in debug mode, which is for developers.</summary>
     public static bool IsDebugMode() => GlobalConstant.IS_DEBUG_MODE;
 
-    /// <summary>Whether the time of scripts is measured.</summary>
+    /// <summary>True if the running time of scripts is measured.</summary>
     public static bool IsLuaProfileEnabled() => ProfileHelper.enabled && ProfileHelper.profileLua;
 
-    /// <summary>Whether this client can do something, by name.</summary>
+    /// <summary>True if the client has the feature with this name.</summary>
     public static bool IsSettingOn(string name) => KxLuaSetting.IsOn(name);
 
-    /// <summary>Whether it shows films.</summary>
+    /// <summary>Always true: the client can play videos.</summary>
     public static bool IsVideoOpen() => true;
 
-    /// <summary>Whether things fly to whom they belong.</summary>
+    /// <summary>Always true: loot flies to the player who gets it.</summary>
     public static bool IsNewLoot() => true;
 
-    /// <summary>Writes a line into the log.</summary>
+    /// <summary>Writes a text to the log.</summary>
     public static void LogInfo(string text) => LogHelper.Info(text);
 
-    /// <summary>The same for what may be wrong.</summary>
+    /// <summary>Writes a warning to the log.</summary>
     public static void LogWarn(string text) => LogHelper.Warning(text);
 
-    /// <summary>The same for what is wrong.</summary>
+    /// <summary>Writes an error to the log.</summary>
     public static void LogError(string text) => LogHelper.Error(text);
 
-    /// <summary>A record for <see cref="KxLuaCore.SendData"/>.</summary>
+    /// <summary>Creates a record for <see cref="KxLuaCore.SendData"/>.</summary>
     public static KxKeyValue CreateKVData(string key, object? value) => new(key, value);
 
-    /// <summary>Runs a test case by its class's name, in debug mode.</summary>
+    /// <summary>Runs a test case by the name of its class. Works only in debug mode.</summary>
     public static void RunCase(string className, string parameters)
     {
         if (GlobalConstant.IS_DEBUG_MODE && GlobalContext.caseManager != null)
             GlobalContext.caseManager.Run(className, parameters);
     }
 
-    /// <summary>Ends the test case that runs.</summary>
+    /// <summary>Stops the current test case. Works only in debug mode.</summary>
     public static void StopCase()
     {
         if (GlobalConstant.IS_DEBUG_MODE && GlobalContext.caseManager != null)
@@ -118,18 +121,18 @@ public static partial class KxLuaHelper
 
     private static void StartChain(string name)
     {
-        // Another login would take the hero out of the place that already expects him.
-        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReturning ||
+        // A second login would remove the hero from the map that the first one is about to enter.
+        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReconnectChainActive ||
             GlobalContext.appMgr.isLoggingIn)
-            LogHelper.Warning("the hero is on his way already.");
-        // Between a session and the next start nobody is there who could go anywhere.
+            LogHelper.Warning("the player is already entering the game.");
+        // Between the end of a session and the next start, no player is logged in who could enter the game.
         else if (GlobalContext.luaManager == null)
-            LogHelper.Warning("the game begins anew.");
+            LogHelper.Warning("the client is restarting, so the player can't enter the game now.");
         else
             GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
     }
 
-    private static System.Collections.IEnumerator RestartSoon()
+    private static System.Collections.IEnumerator RestartInNextFrame()
     {
         yield return null;
         GlobalContext.appMgr.Restart();

@@ -2,7 +2,10 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>The channel on which the game was published, for scripts. Its later answers come as events.</summary>
+/// <summary>
+/// The distribution channel through which the player got the game, for scripts. Results that arrive later are sent as
+/// events.
+/// </summary>
 [Given]
 public static class KxLuaPlatform
 {
@@ -10,31 +13,34 @@ public static class KxLuaPlatform
 
     private static Game.PlatformManager Channel => GlobalContext.platformManager;
 
-    /// <summary>The name of the channel.</summary>
+    /// <summary>Returns the name of the channel.</summary>
     public static string GetChannelKey() => Channel.GetChannelKey();
 
-    /// <summary>Under which name it has its servers.</summary>
+    /// <summary>Returns the name under which the channel's servers are listed.</summary>
     public static string GetServerKey() => Channel.GetPlatformInfo(SERVER_KEY);
 
-    /// <summary>The number of the platform.</summary>
+    /// <summary>Returns the number of the platform.</summary>
     public static int GetPlatformId() => Channel.GetPlatformId();
 
-    /// <summary>A value that the channel sets, by name.</summary>
+    /// <summary>Returns a setting of the channel by its name.</summary>
     public static string GetAppParam(string key) => Channel.GetAppParam(key);
 
-    /// <summary>By what the channel knows the device.</summary>
+    /// <summary>Returns the ID that the channel uses for the device.</summary>
     public static string? GetDeviceId() => Channel.GetLoginResult().deviceId;
 
-    /// <summary>By what it knows the player.</summary>
+    /// <summary>Returns the ID that the channel uses for the player.</summary>
     public static string? GetOpenId() => Channel.GetLoginResult().openId;
 
-    /// <summary>Lets the player log in to the channel.</summary>
+    /// <summary>Starts the player's login to the channel.</summary>
     public static void Login() => Channel.Login();
 
-    /// <summary>Logs him out.</summary>
+    /// <summary>Logs the player out of the channel.</summary>
     public static void Logout() => Channel.Logout();
 
-    /// <summary>Whether he is logged in; may change the account; may open the account centre.</summary>
+    /// <summary>
+    /// Returns three values: whether the player is logged in to the channel, can switch the account, and can open the
+    /// account centre.
+    /// </summary>
     public static bool GetSDKLoginData(out bool isSwitchAccount, out bool isShowCenter)
     {
         isSwitchAccount = Channel.IsSwitchAccount();
@@ -49,25 +55,25 @@ public static class KxLuaPlatform
     /// <summary>Opens the account centre.</summary>
     public static void ShowCenter() => Channel.ShowAccountCenter();
 
-    /// <summary>Lets the player take another account.</summary>
+    /// <summary>Lets the player switch to another account.</summary>
     public static void SwitchAccount() => Channel.SwitchAccount();
 
-    /// <summary>Tells the channel how far the player has come, as JSON.</summary>
+    /// <summary>Reports the player's progress to the channel, as JSON.</summary>
     public static void SubmitGameData(string json, int type) => Channel.SubmitGameData(json, type);
 
-    /// <summary>The same as a table of texts.</summary>
+    /// <summary>Reports the player's progress to the channel, as a table of texts.</summary>
     public static void SubmitLuaData(int type, LuaTable data)
     {
         using (data)
             Channel.SubmitGameData(type, data.ToTexts());
     }
 
-    /// <summary>The screen has a notch.</summary>
+    /// <summary>True if the screen has a notch.</summary>
     public static bool IsHairScreen() => Channel.IsHairScreen();
 
-    /// <summary>Asks the channel to show its own farewell; false when it has none.</summary>
+    /// <summary>Shows the channel's own window for leaving the game. Returns false if the channel has none.</summary>
     public static bool IsShowGameExitWindow() => Channel.Exit();
 
-    /// <summary>What there is to say of the device.</summary>
+    /// <summary>Returns a description of the device.</summary>
     public static string GetDeviceInfo() => Channel.GetDeviceInfo();
 }

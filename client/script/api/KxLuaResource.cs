@@ -2,43 +2,45 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>Files that are fetched while the player plays, for scripts.</summary>
+/// <summary>Downloads files while the player is playing, for scripts.</summary>
 [Given]
 public static class KxLuaResource
 {
     private static Game.HttpDownloadMgr Downloads => GlobalContext.downloadMgr;
 
-    /// <summary>How many files are still to come.</summary>
+    /// <summary>Returns the number of files that still have to be downloaded.</summary>
     public static int GetMissingFilesCount() => GlobalContext.verMgr.GetMissingABsCount();
 
-    /// <summary>How many bytes that is.</summary>
+    /// <summary>Returns the total size in bytes of the files that still have to be downloaded.</summary>
     public static long GetMissingABsDownloadSize() => Downloads.GetMissingABsDownloadSize(true);
 
-    /// <summary>Fetches them, or goes on with it.</summary>
+    /// <summary>Starts or resumes the download of all missing files.</summary>
     public static void DownloadMissingFiles() => Downloads.DownloadAllMissingABs();
 
-    /// <summary>Whether they are being fetched.</summary>
+    /// <summary>True while the missing files are being downloaded.</summary>
     public static bool IsDownloading() => Downloads.IsDownloadingAllMissingABs();
 
-    /// <summary>Stops that for now.</summary>
+    /// <summary>Pauses the download.</summary>
     public static void StopDownload() => Downloads.StopAllDownload();
 
-    /// <summary>Bytes that have come, bytes that are wanted, and bytes a second.</summary>
+    /// <summary>Returns the downloaded bytes, the total bytes, and the bytes per second.</summary>
     public static void GetDownloadedInfo(out long downloaded, out long total, out double speed) =>
         Downloads.GetDownloadedInfo(out downloaded, out total, out speed);
 
-    /// <summary>The same.</summary>
+    /// <summary>The same as GetDownloadedInfo.</summary>
     public static void GetAbListDownloadedInfo(out long downloaded, out long total, out double speed) =>
         Downloads.GetDownloadedInfo(out downloaded, out total, out speed);
 
-    /// <summary>Fetches bundles by name.</summary>
-    /// <returns>The number that the event of its end will carry; 0 when there is nothing to fetch.</returns>
+    /// <summary>Downloads bundles by name.</summary>
+    /// <returns>
+    /// The ID that the event at the end of the download will have, or 0 if there is nothing to download.
+    /// </returns>
     public static long DownLoadAbList(LuaTable names)
     {
         using (names)
-            return names.ToValues() is { Count: > 0 } wanted ? Downloads.DownLoadAbList(wanted, 0) : 0;
+            return names.ToTextList() is { Count: > 0 } wanted ? Downloads.DownLoadAbList(wanted, 0) : 0;
     }
 
-    /// <summary>Deletes the downloaded copies of all that isn't needed for starting.</summary>
+    /// <summary>Deletes the downloaded copies of all files except those that the game needs to start.</summary>
     public static void DeleteABsExceptEssential() => GlobalContext.verMgr.DeleteEssByLusTest();
 }

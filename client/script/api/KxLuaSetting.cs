@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Switches by which scripts find out what this client can do.</summary>
+/// <summary>The features of this client that scripts can ask for by name.</summary>
 internal static class KxLuaSetting
 {
     private static readonly Dictionary<string, bool> settings = new()
@@ -13,6 +13,6 @@ internal static class KxLuaSetting
         ["LOAD_NPC_VOICE_ASYNC"] = true,
     };
 
-    /// <summary>False also for a switch that this client doesn't know.</summary>
+    /// <summary>True if the client has the feature. False if it doesn't know the name.</summary>
     public static bool IsOn(string name) => settings.GetValueOrDefault(name);
 }

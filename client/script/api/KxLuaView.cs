@@ -3,16 +3,16 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>Tells the scripts when the window that it stands on comes, goes, or is switched on and off.</summary>
+/// <summary>Notifies the scripts when the object of a window is created, enabled, disabled or destroyed.</summary>
 public sealed class KxLuaView : Behaviour
 {
-    protected override void OnCreated() => Tell(KxEventType.OnViewAwake);
-    protected override void OnEnabled() => Tell(KxEventType.OnViewEnable);
-    protected override void OnDisabled() => Tell(KxEventType.OnViewDisable);
-    protected override void OnDestroyed() => Tell(KxEventType.OnViewDestroy);
+    protected override void OnCreated() => NotifyScripts(KxEventType.OnViewAwake);
+    protected override void OnEnabled() => NotifyScripts(KxEventType.OnViewEnable);
+    protected override void OnDisabled() => NotifyScripts(KxEventType.OnViewDisable);
+    protected override void OnDestroyed() => NotifyScripts(KxEventType.OnViewDestroy);
 
-    /// <summary>Only the scripts hear of it, not the client's own handlers.</summary>
-    private void Tell(KxEventType id)
+    /// <summary>Sends an event only to the scripts, not to the client's own handlers.</summary>
+    private void NotifyScripts(KxEventType id)
     {
         LuaManager host = GlobalContext.luaManager;
         if (host != null)

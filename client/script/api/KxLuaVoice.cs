@@ -1,39 +1,39 @@
 namespace Kestrun;
 
-/// <summary>Voice messages, for scripts. Without a network there are none.</summary>
+/// <summary>Voice messages, for scripts. They do nothing if the player is offline.</summary>
 [Given]
 public static class KxLuaVoice
 {
-    /// <summary>Begins to record.</summary>
+    /// <summary>Starts recording a message.</summary>
     public static void StartRecord()
     {
         if (GlobalConstant.IS_NETWORK)
             GlobalContext.sceneManager.StartRecord();
     }
 
-    /// <summary>Ends that, and sends the message.</summary>
-    /// <param name="bCancel">Throw the recording away instead of sending it.</param>
+    /// <summary>Stops recording and sends the message.</summary>
+    /// <param name="bCancel">True to delete the recording instead of sending it.</param>
     public static void StopRecord(bool bCancel)
     {
         if (GlobalConstant.IS_NETWORK)
             GlobalContext.sceneManager.StopRecord(bCancel);
     }
 
-    /// <summary>Plays a message, at once or after those that wait.</summary>
+    /// <summary>Plays a message, either immediately or after those that are waiting.</summary>
     public static void PlayVoice(string shareId, bool playNow)
     {
         if (GlobalConstant.IS_NETWORK)
             GlobalContext.sceneManager.PlayVoice(shareId, playNow);
     }
 
-    /// <summary>Ends it.</summary>
+    /// <summary>Stops the message that is playing.</summary>
     public static void StopVoice()
     {
         if (GlobalConstant.IS_NETWORK)
             GlobalContext.sceneManager.StopVoice();
     }
 
-    /// <summary>Says what the player's messages become: 1 or 2.</summary>
+    /// <summary>Sets how the player's messages are sent: 1 for the voice only, 2 for the voice with its text.</summary>
     public static void ChangeMode(int mode)
     {
         if (GlobalConstant.IS_NETWORK)

@@ -2,22 +2,24 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <content>The player's account: its roles, and the one that plays.</content>
+/// <content>The roles of the player's account.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>How many roles the account has.</summary>
+    /// <summary>Returns the number of roles in the account.</summary>
     public static int GetPlayerBriefsCount() => GlobalContext.loginManager.playerList.Count;
 
-    /// <summary>A role of the account, the first one being 0; an empty one where there is none.</summary>
+    /// <summary>
+    /// Returns a role of the account by its index, which begins at 0. Returns an empty record if there is none.
+    /// </summary>
     public static PlayerBrief GetPlayerBrief(int index) =>
         GlobalContext.loginManager.playerList.ElementAtOrDefault(index);
 
-    /// <summary>The number of the role that plays.</summary>
+    /// <summary>Returns the ID of the current role.</summary>
     public static long GetPlayerId() => GlobalContext.loginManager.playerInfo.playerId;
 
-    /// <summary>The level of the role that plays.</summary>
+    /// <summary>Returns the level of the current role.</summary>
     public static int GetPlayerLevel() => GlobalContext.loginManager.playerInfo.level;
 
-    /// <summary>Seconds since 1970, by the server's clock.</summary>
+    /// <summary>Returns the server's time in seconds since 1970.</summary>
     public static long GetServerTime() => GlobalContext.protoManager.serverTimeSeconds;
 }

@@ -4,16 +4,18 @@ using Kestrun.Entity;
 
 namespace Kestrun;
 
-/// <content>What entities do: skills, motions, turns.</content>
+/// <content>Actions of entities: skills, motions and turns.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>A fighter uses a skill towards a direction, as soon as he can; false for whoever doesn't fight.</summary>
-    /// <param name="targetId">-1 for none.</param>
-    /// <param name="autoNext">The next one of its chain follows by itself.</param>
+    /// <summary>
+    /// Lets a fighter use a skill in a direction, as soon as it can. Returns false if the entity isn't a fighter.
+    /// </summary>
+    /// <param name="targetId">The ID of the target, or -1 for none.</param>
+    /// <param name="autoNext">True if the next skill of the chain follows automatically.</param>
     public static bool RoleSkill(
         long id, int exprID, float x, float y, float z, int skillLvl, long targetId, bool autoNext)
     {
-        Vector3 direction = ScriptArguments.Place(x, y, z);
+        Vector3 direction = ScriptArguments.CheckPosition(x, y, z);
         if (SceneHelper.GetObjectById<FightEntity>(id) is not { } fighter || GetFighter(id) is not { } data)
             return false;
         data.aoiSkillData.forward = direction;
@@ -21,44 +23,48 @@ public static partial class KxLuaWrapper
         return true;
     }
 
-    /// <summary>No other skill follows the one that runs.</summary>
+    /// <summary>Ends a chain of skills after the current one.</summary>
     public static void RoleStopSkill(long entityId) => SceneHelper.GetObjectById<FightEntity>(entityId)?.StopSkill();
 
-    /// <summary>Somebody moves like this, once, perhaps by another file than his own.</summary>
+    /// <summary>
+    /// Plays a motion of an entity once. The last argument can name another file that contains the motion.
+    /// </summary>
     public static void PlayMotion(long entityId, string? motionName, string? extraMotionPath) =>
         GetEntity(entityId)?.PlayMotion(motionName, false, extraMotionPath);
 
-    /// <summary>A player waves, dances or sits down.</summary>
+    /// <summary>Plays an emote of a player, such as waving, dancing or sitting down.</summary>
     public static void PlayDanceMotion(long entityId, string? motionName)
     {
         if (!string.IsNullOrEmpty(motionName))
             SceneHelper.GetObjectById<PlayerEntity>(entityId)?.PlayDanceMotion(motionName);
     }
 
-    /// <summary>Somebody stays in his state, whatever happens, until it is undone.</summary>
+    /// <summary>Keeps an entity in its current state, or lets the state change again.</summary>
     public static void PauseSM(long entityId, bool enable) => GetEntity(entityId)?.PauseSM(enable);
 
-    /// <summary>Somebody turns to a place, at once or by so many degrees a second.</summary>
+    /// <summary>Turns an entity towards a position, either immediately or with a speed in degrees per second.</summary>
     public static void FaceToPoint(long entityId, float x, float y, float z, bool isAnim, float rotateSpeed)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
-        GetEntity(entityId)?.FaceToPoint(place, isAnim, ScriptArguments.Number(rotateSpeed, "speed"));
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
+        GetEntity(entityId)?.FaceToPoint(position, isAnim, ScriptArguments.CheckNumber(rotateSpeed, "speed"));
     }
 
-    /// <summary>Turns somebody as these degrees say, at once or by so many a second.</summary>
+    /// <summary>
+    /// Turns an entity to the given angles, either immediately or with a speed in degrees per second.
+    /// </summary>
     public static void RoleRotation(long entityId, float x, float y, float z, bool isAnim, float rotateSpeed)
     {
-        Vector3 direction = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(ScriptArguments.Place(x, y, z)));
-        GetEntity(entityId)?.FaceToDirection(direction, isAnim, ScriptArguments.Number(rotateSpeed, "speed"));
+        Vector3 direction = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(ScriptArguments.CheckPosition(x, y, z)));
+        GetEntity(entityId)?.FaceToDirection(direction, isAnim, ScriptArguments.CheckNumber(rotateSpeed, "speed"));
     }
 
-    /// <summary>How somebody's model is turned.</summary>
+    /// <summary>Returns the rotation of an entity's model.</summary>
     public static Quaternion GetRoleRotation(long entityId)
     {
         Transform? model = GetEntity(entityId)?.transform;
         return model == null ? Quaternion.Identity : model.Rotation;
     }
 
-    /// <summary>Turns by the second rotation, then by the first.</summary>
+    /// <summary>Combines two rotations. The second one is applied first.</summary>
     public static Quaternion QuaternionMultiply(Quaternion rot1, Quaternion rot2) => rot1 * rot2;
 }

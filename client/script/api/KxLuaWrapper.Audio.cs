@@ -1,33 +1,38 @@
 namespace Kestrun;
 
 /// <content>
-/// Music and sounds, by their numbers in the table "sound". Each type is a place for one sound at a time; type 0 is the
+/// Music and sounds, by their IDs in the table "sound". Each audio type can play one sound at a time. Type 0 is the
 /// music.
 /// </content>
 public static partial class KxLuaWrapper
 {
     private const int MUSIC = 0;
 
-    /// <summary>Plays a sound where an entity is.</summary>
+    /// <summary>Plays a sound at the position of an entity.</summary>
     public static void PlayAudio(long entityId, int soundId) =>
         GetEntity(entityId)?.PlayAudio(soundId);
 
-    /// <summary>Plays a sound in place of the type's last one, or ends that.</summary>
+    /// <summary>Plays a sound, which replaces the current sound of this audio type, or stops the current one.</summary>
     public static void AudioPlayAndStop(int audioType, int soundId, bool bStop) =>
         AudioPlayAndStopInternal(audioType, soundId, bStop, true);
 
-    /// <summary>The same, without a wait for its file: it sounds when that is there.</summary>
+    /// <summary>
+    /// The same as AudioPlayAndStop, but without waiting for the file of the sound. The sound plays as soon as its file
+    /// is loaded.
+    /// </summary>
     public static void AudioPlayAndStopAsync(int audioType, int soundId, bool bStop) =>
         AudioPlayAndStopInternal(audioType, soundId, bStop, false);
 
-    /// <summary>How loud a type is, in percent, until the next change of scene.</summary>
+    /// <summary>Sets the volume of an audio type in percent, until the scene changes.</summary>
     public static void SetSourceVolume(int audioType, int volume) =>
         Scene?.SendEvent(MgrEvent.OnSetSourceVolume, audioType, volume);
 
-    /// <summary>How loud the music is, in percent.</summary>
+    /// <summary>Sets the volume of the music in percent.</summary>
     public static void SetBgSourceVolume(long volume) => Scene?.SendEvent(MgrEvent.OnSetBgSourceVolume, volume);
 
-    /// <summary>Silences the music for a while. Who has switched it off himself gets none back.</summary>
+    /// <summary>
+    /// Turns the music off or on again. Does nothing if the player has turned the music off in the settings.
+    /// </summary>
     public static void TurnOffBgm(bool isOff)
     {
         if (GlobalContext.performManager.GetSetting(Setting.IS_OPEN_VOICE, 1) == 1)

@@ -6,33 +6,35 @@ using Lua;
 
 namespace Kestrun;
 
-/// <content>Entities that the client simulates: they come and go as scripts want.</content>
+/// <content>Entities that the client simulates. Scripts create and remove them.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Brings in whom the place's own file lists under a key; gives the new id.</summary>
+    /// <summary>Creates an entity that the current map's own file lists under this key. Returns the new ID.</summary>
     public static long CreateEntity(int type, string? key) => key is null ? 0 : SceneHelper.CreateEntity(type, key);
 
-    /// <summary>Brings in somebody of a kind, by his row in its table; gives the new id.</summary>
+    /// <summary>Creates an entity by its row in the table for this type of entity. Returns the new ID.</summary>
     public static long CreateEntity(int type, int configId, float x, float y, float z) =>
-        SceneHelper.CreateEntity(type, configId, ScriptArguments.Place(x, y, z), "", false, "");
+        SceneHelper.CreateEntity(type, configId, ScriptArguments.CheckPosition(x, y, z), "", false, "");
 
-    /// <summary>A player who looks like the hero, with his clothes and weapons alone; gives the new id.</summary>
+    /// <summary>
+    /// Creates a player who looks like the hero, but has only the hero's clothes and weapons. Returns the new ID.
+    /// </summary>
     public static long CreatePlayerEntityByHero(float x, float y, float z)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
         if (SceneHelper.GetHeroData() is not { } hero)
             return 0;
         var copy = new PlayerCoreData();
         hero.coreData.Copy(copy);
-        copy.magicalList = copy.magicalList?.Where(IsGarment).ToArray() is { Length: > 0 } worn ? worn : null;
+        copy.magicalList = copy.magicalList?.Where(IsClothesOrWeapon).ToArray() is { Length: > 0 } worn ? worn : null;
         copy.etype = EntityType.Player;
-        return Enter(copy, place);
+        return AddToScene(copy, position);
     }
 
-    /// <summary>Another monster or deputy like that one; gives the new id.</summary>
+    /// <summary>Creates a copy of a monster or a deputy. Returns the new ID.</summary>
     public static long CopyTargetEntity(long eid, float x, float y, float z)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
         if (SceneHelper.GetEntityData(eid) is not { coreData: var source })
             return 0;
         if (source.etype is not (EntityType.Monster or EntityType.Deputy))
@@ -40,15 +42,18 @@ public static partial class KxLuaWrapper
             LogHelper.Warning("===== Cant copy entity.etype = " + source.etype);
             return 0;
         }
-        BaseCoreData copy = BaseCoreData.ForType(source.etype)!;
+        BaseCoreData copy = BaseCoreData.CreateForType(source.etype)!;
         source.Copy(copy);
-        return Enter(copy, place);
+        return AddToScene(copy, position);
     }
 
-    /// <summary>Sends an entity away.</summary>
+    /// <summary>Removes an entity.</summary>
     public static void RemoveEntity(long eid) => Scene?.RemoveEntity(eid);
 
-    /// <summary>The hero's pet: "configId", "level" and "quality" in one table, what it fights with in the other.</summary>
+    /// <summary>
+    /// Creates the hero's pet. The first table contains "configId", "level" and "quality", the second one the pet's
+    /// fighting properties.
+    /// </summary>
     public static void CreateSinglePet(LuaTable? propTable, LuaTable? fightTable)
     {
         using (propTable)
@@ -62,9 +67,9 @@ public static partial class KxLuaWrapper
         }
     }
 
-    /// <summary>Something that falls from one place to another, and flies to whom it belongs.</summary>
-    /// <param name="param">The way on which it flies.</param>
-    /// <param name="traceEid">To whom.</param>
+    /// <summary>Creates loot that falls from one position to another and then flies to an entity.</summary>
+    /// <param name="param">The path on which the loot flies to the entity.</param>
+    /// <param name="traceEid">The ID of the entity that gets the loot.</param>
     public static void CreateLootEntity(int configId, Vector3 createPos, string? param, Vector3 targetPos, long traceEid,
         int itemId, long itemNum)
     {
@@ -73,9 +78,9 @@ public static partial class KxLuaWrapper
         {
             etype = EntityType.Loot,
             configID = configId,
-            position = ScriptArguments.Place(createPos),
+            position = ScriptArguments.CheckPosition(createPos),
             rotation = Angles.ToRotation(new Vector3(0, RandomHelper.RandomFloat(FULL_TURN), 0)),
-            targetPos = ScriptArguments.Place(targetPos),
+            targetPos = ScriptArguments.CheckPosition(targetPos),
             param = param,
             traceEid = traceEid,
             itemId = itemId,
@@ -83,13 +88,13 @@ public static partial class KxLuaWrapper
         });
     }
 
-    private static bool IsGarment(int item) => item > 0 &&
+    private static bool IsClothesOrWeapon(int item) => item > 0 &&
         ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, item) is
             { showType: MagicType.FASHION or MagicType.WEAPON };
 
-    private static long Enter(BaseCoreData core, Vector3 place)
+    private static long AddToScene(BaseCoreData core, Vector3 position)
     {
-        core.position = place;
+        core.position = position;
         return Scene?.CreateEntityAndData(core)?.id ?? 0;
     }
 }

@@ -8,25 +8,34 @@ namespace Kestrun;
 /// <content>Effects on entities and in the scene.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Plays an effect on somebody; gives its id.</summary>
-    /// <param name="bindType">1 plays it where blows strike him, 0 where its row says.</param>
+    /// <summary>Plays an effect on an entity. Returns the ID of the effect.</summary>
+    /// <param name="bindType">
+    /// 1 to play it where hits appear on the entity, 0 to play it where its row in the table says.
+    /// </param>
     public static long AddEffectToEntity(long entityId, int effectId, int bindType) =>
         GetEntity(entityId)?.OnCreateEffectToEntity(effectId, bindType) ?? 0;
 
-    /// <summary>The same for one that looks at a place, wherever he goes.</summary>
-    /// <param name="isLoadWait">Wait for its file instead of giving up.</param>
+    /// <summary>
+    /// Plays an effect on an entity. The effect always faces the same position. Returns the ID of the effect.
+    /// </summary>
+    /// <param name="isLoadWait">
+    /// True to wait for the file of the effect, false to play nothing if the file isn't loaded.
+    /// </param>
     public static long AddEffectFacePoint(
         long entityId, int effectId, int bindType, float x, float y, float z, bool isLoadWait)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
-        return GetEntity(entityId)?.OnCreateEffectFaceToPoint(effectId, bindType, place, isLoadWait) ?? 0;
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
+        return GetEntity(entityId)?.OnCreateEffectFaceToPoint(effectId, bindType, position, isLoadWait) ?? 0;
     }
 
-    /// <summary>Ends an effect on somebody.</summary>
+    /// <summary>Removes an effect from an entity.</summary>
     public static void RemoveEffectToEntity(long entityId, long effectId) =>
         GetEntity(entityId)?.OnRemoveEffectToEntity(effectId);
 
-    /// <summary>Lets somebody flash (1: colour, seconds), fade (8: true) or glow (9: three numbers); 0 ends that.</summary>
+    /// <summary>
+    /// Changes how an entity is drawn: 1 flashes (colour, seconds), 8 fades (true), 9 glows (three numbers), 0 ends the
+    /// effect.
+    /// </summary>
     public static void SetEntityMaterialEffect(long entityId, int effectType, object?[]? args)
     {
         object?[] values = args ?? [];
@@ -38,25 +47,29 @@ public static partial class KxLuaWrapper
             _ => true,
         };
         if (!isFit)
-            throw new LuaArgumentException("argument 3: effect 1 needs a table of a colour and a number, 8 one of a " +
-                "truth value, 9 one of three numbers");
+            throw new LuaArgumentException("argument 3: effect 1 needs a table with a colour and a number, " +
+                "effect 8 a table with a boolean, effect 9 a table with three numbers");
         GetEntity(entityId)?.SetMaterialEffect((SpecialEffect)effectType, values);
     }
 
-    /// <summary>Plays an effect at a place; gives its id.</summary>
-    /// <param name="sceneEffectTagID">By which it can be removed together with others.</param>
-    /// <param name="isLoadWait">Wait for its file instead of giving up.</param>
+    /// <summary>Plays an effect at a position. Returns the ID of the effect.</summary>
+    /// <param name="sceneEffectTagID">A number with which several effects can be removed together.</param>
+    /// <param name="isLoadWait">
+    /// True to wait for the file of the effect, false to play nothing if the file isn't loaded.
+    /// </param>
     public static long AddEffectToScene(
         int effectId, float x, float y, float z, int sceneEffectTagID, bool isLoadWait) =>
-        Scene?.PlaySceneEffect(effectId, ScriptArguments.Place(x, y, z), sceneEffectTagID, true, isLoadWait) ?? 0;
+        Scene?.PlaySceneEffect(effectId, ScriptArguments.CheckPosition(x, y, z), sceneEffectTagID, true, isLoadWait) ?? 0;
 
-    /// <summary>Hides the effects that were played at places, or shows them again.</summary>
+    /// <summary>Hides all effects that were played at positions, or shows them again.</summary>
     public static void SetAllSceneEffectHide(bool hide) => Scene?.SetAllSceneEffectHide(hide);
 
-    /// <summary>Ends all effects of a kind and a tag that were played at places.</summary>
+    /// <summary>
+    /// Removes all effects that were played at positions and have both this ID in the table and this tag.
+    /// </summary>
     public static void RemoveSceneEffect(int effectConfigId, int sceneEffectTagId) =>
         Scene?.RemoveSceneEffect(effectConfigId, sceneEffectTagId);
 
-    /// <summary>Ends one effect that was played at a place.</summary>
+    /// <summary>Removes a single effect that was played at a position.</summary>
     public static void RemoveEffectToScene(long effectObjId) => Scene?.RemoveSceneEffect(effectObjId);
 }

@@ -3,39 +3,41 @@ using Lua;
 
 namespace Kestrun;
 
-/// <content>Who is in the scene.</content>
+/// <content>Information about the entities in the scene.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>What there is to say of an entity at a glance; an empty table for nobody.</summary>
-    /// <returns>Null while the scripts can't run.</returns>
+    /// <summary>Returns the most important values of an entity, or an empty table if there is no such entity.</summary>
+    /// <returns>Null while no scripts are running.</returns>
     public static LuaTable? GetThumbData(long eid)
     {
-        LuaTable? told = GlobalContext.luaManager.CreateTable();
-        if (told is null || SceneHelper.GetEntityData(eid) is not { } data)
-            return told;
+        LuaTable? result = GlobalContext.luaManager.CreateTable();
+        if (result is null || SceneHelper.GetEntityData(eid) is not { } data)
+            return result;
         BaseCoreData core = data.coreData;
-        told.Set("id", data.id);
-        told.Set("etype", core.etype);
-        told.Set("modelId", data.outlook.curModel);
-        told.Set("name", core.nickName);
-        told.Set("posX", core.position.X);
-        told.Set("posY", core.position.Y);
-        told.Set("posZ", core.position.Z);
-        told.Set("mode", (int)core.mode);
-        told.Set("state", data.stateData.state);
-        told.Set("distId", core.distData.distId);
-        told.Set("distIndex", core.distData.distIndex);
-        if (data.config is { } row)
-            told.Set("cfgId", row.configId);
-        TellKind(told, data);
-        told.Set(PropDefine.speed, data.coreProp.GetFloatProp(PropDefine.speed, true));
-        TellInts(told, data.coreProp, PropDefine.campId);
-        TellLongs(told, data.propertyData, PropDefine.gangId);
-        TellInts(told, data.propertyData, PropDefine.honourId, PropDefine.gangPrivilege, PropDefine.gangPostType);
-        return told;
+        result.Set("id", data.id);
+        result.Set("etype", core.etype);
+        result.Set("modelId", data.outlook.curModel);
+        result.Set("name", core.nickName);
+        result.Set("posX", core.position.X);
+        result.Set("posY", core.position.Y);
+        result.Set("posZ", core.position.Z);
+        result.Set("mode", (int)core.mode);
+        result.Set("state", data.stateData.state);
+        result.Set("distId", core.distData.distId);
+        result.Set("distIndex", core.distData.distIndex);
+        if (data.config is { } config)
+            result.Set("cfgId", config.configId);
+        AddValuesOfType(result, data);
+        result.Set(PropDefine.speed, data.coreProp.GetFloatProp(PropDefine.speed, true));
+        AddInts(result, data.coreProp, PropDefine.campId);
+        AddLongs(result, data.propertyData, PropDefine.gangId);
+        AddInts(result, data.propertyData, PropDefine.honourId, PropDefine.gangPrivilege, PropDefine.gangPostType);
+        return result;
     }
 
-    /// <summary>Whether somebody is there, and where. Unlike a record it costs nothing in each frame.</summary>
+    /// <summary>
+    /// Returns whether an entity exists, and its position. It creates no table, so scripts can call it in every frame.
+    /// </summary>
     public static bool Locate(long eid, out float x, out float y, out float z)
     {
         EntityData? data = SceneHelper.GetEntityData(eid);
@@ -43,59 +45,59 @@ public static partial class KxLuaWrapper
         return data is not null;
     }
 
-    /// <summary>What only some kinds have.</summary>
-    private static void TellKind(LuaTable told, EntityData data)
+    /// <summary>Adds the values that only some types of entities have.</summary>
+    private static void AddValuesOfType(LuaTable result, EntityData data)
     {
         const string OWNER = "belongID", CALLING = "profession";
         PropData props = data.coreProp;
         switch (data)
         {
             case DropData drop:
-                TellInts(told, props, PropDefine.itemId);
-                TellLongs(told, props, PropDefine.createTime, PropDefine.teamId);
-                told.Set(OWNER, drop.ownerId);
+                AddInts(result, props, PropDefine.itemId);
+                AddLongs(result, props, PropDefine.createTime, PropDefine.teamId);
+                result.Set(OWNER, drop.ownerId);
                 break;
             case LootData:
-                told.Set("itemId", data.coreData.itemId);
-                told.Set("itemNum", data.coreData.itemNum);
+                result.Set("itemId", data.coreData.itemId);
+                result.Set("itemNum", data.coreData.itemNum);
                 break;
             case PlayerData:
-                told.Set("playerId", data.coreData.configID);
-                told.Set(CALLING, data.coreData.prof);
-                TellLongs(told, props, PropDefine.teamId);
-                TellInts(told, props, PropDefine.level, PropDefine.vip);
-                TellInts(told, data.propertyData, PropDefine.emoji, PropDefine.campfire);
+                result.Set("playerId", data.coreData.configID);
+                result.Set(CALLING, data.coreData.prof);
+                AddLongs(result, props, PropDefine.teamId);
+                AddInts(result, props, PropDefine.level, PropDefine.vip);
+                AddInts(result, data.propertyData, PropDefine.emoji, PropDefine.campfire);
                 break;
             case MonsterData:
-                told.Set(CALLING, data.coreData.prof);
-                TellInts(told, props, PropDefine.level);
-                TellLongs(told, props, PropDefine.hpMax);
+                result.Set(CALLING, data.coreData.prof);
+                AddInts(result, props, PropDefine.level);
+                AddLongs(result, props, PropDefine.hpMax);
                 break;
             case BulletData bullet:
-                told.Set(OWNER, bullet.belongID);
+                result.Set(OWNER, bullet.belongID);
                 break;
             case PetData pet:
-                TellInts(told, props, PropDefine.level);
-                TellLongs(told, props, PropDefine.hpMax);
-                told.Set(OWNER, pet.belongID);
+                AddInts(result, props, PropDefine.level);
+                AddLongs(result, props, PropDefine.hpMax);
+                result.Set(OWNER, pet.belongID);
                 break;
             case DeputyData:
-                told.Set(CALLING, data.coreData.prof);
-                TellLongs(told, props, PropDefine.teamId, PropDefine.hpMax);
-                TellInts(told, props, PropDefine.level);
+                result.Set(CALLING, data.coreData.prof);
+                AddLongs(result, props, PropDefine.teamId, PropDefine.hpMax);
+                AddInts(result, props, PropDefine.level);
                 break;
         }
     }
 
-    private static void TellInts(LuaTable told, PropData props, params ReadOnlySpan<string> names)
+    private static void AddInts(LuaTable result, PropData props, params ReadOnlySpan<string> names)
     {
         foreach (string name in names)
-            told.Set(name, props.GetIntProp(name, true));
+            result.Set(name, props.GetIntProp(name, true));
     }
 
-    private static void TellLongs(LuaTable told, PropData props, params ReadOnlySpan<string> names)
+    private static void AddLongs(LuaTable result, PropData props, params ReadOnlySpan<string> names)
     {
         foreach (string name in names)
-            told.Set(name, props.GetLongProp(name));
+            result.Set(name, props.GetLongProp(name));
     }
 }

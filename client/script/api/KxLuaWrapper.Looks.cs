@@ -4,20 +4,23 @@ using Kestrun.Entity;
 
 namespace Kestrun;
 
-/// <content>Figures for windows, which take no part in the scene, and what somebody's looks consist of.</content>
+/// <content>Figures that only windows show, and the models that an entity's appearance consists of.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>A figure that looks like a fighter and wears also what the table lists; gives its id.</summary>
-    /// <param name="rideModelId">1 sets it on the mount.</param>
-    /// <param name="showEffect">With the effects of what it wears.</param>
-    /// <param name="outlookEntityId">The figure that is to change; 0 for a new one.</param>
+    /// <summary>
+    /// Creates a figure that looks like a fighter and also wears the items in the table. Returns the ID of the figure.
+    /// </summary>
+    /// <param name="rideModelId">1 to show the figure on its mount.</param>
+    /// <param name="showEffect">True to show the effects of the items.</param>
+    /// <param name="outlookEntityId">The ID of an existing figure to change, or 0 to create a new one.</param>
     public static long CreateRoleOutlookEntity(
         long entityId, int[]? magicalTable, int rideModelId, bool showEffect, long outlookEntityId)
     {
         if (SceneHelper.GetEntityData(entityId) is not FightData source ||
-            GetFigure(outlookEntityId, source.coreData.prof) is not { } figure)
+            GetOrCreateFigure(outlookEntityId, source.coreData.prof) is not { } figure)
             return 0;
-        // The last one whom it showed may have been of another calling, whose things it would still wear.
+        // The figure may have shown a player of another profession before. Without this line it would keep the items of
+        // that profession.
         (figure.coreData.prof, figure.outlook.config) = (source.coreData.prof, source.outlook.config);
         int before = source.cosPlayData.beforeID;
         figure.outlook.curModel = before > 0 ? before : source.outlook.curModel;
@@ -28,11 +31,13 @@ public static partial class KxLuaWrapper
         return figure.id;
     }
 
-    /// <summary>A figure of a calling or a model that wears what the table lists; gives its id.</summary>
-    /// <param name="outlookEntityId">The figure that is to change; 0 for a new one.</param>
+    /// <summary>
+    /// Creates a figure of a profession or a model that wears the items in the table. Returns the ID of the figure.
+    /// </summary>
+    /// <param name="outlookEntityId">The ID of an existing figure to change, or 0 to create a new one.</param>
     public static long CreateNewOutlookEntity(int modelID, int[]? magicalTable, long outlookEntityId)
     {
-        if (GetFigure(outlookEntityId, modelID) is not { } figure)
+        if (GetOrCreateFigure(outlookEntityId, modelID) is not { } figure)
             return 0;
         figure.coreData.prof = modelID;
         figure.outlook.UpdateModelID(modelID);
@@ -41,17 +46,20 @@ public static partial class KxLuaWrapper
         return figure.id;
     }
 
-    /// <summary>The figure's object, as soon as it is there.</summary>
+    /// <summary>Returns the object of a figure, or nil if it isn't loaded yet.</summary>
     public static SceneObject? GetOutlookEntityObj(long entityId) =>
         SceneHelper.GetObjectById<OutlookEntity>(entityId)?.modelObject;
 
-    /// <summary>The models of a player who wears what the table lists: body as a whole, head, body, left and right hand.</summary>
+    /// <summary>
+    /// Returns the models of a player who wears the items in the table: whole body, head, body, left hand and right
+    /// hand.
+    /// </summary>
     public static int[] GetRoleModelsById(long entityId, int[]? magicalTable) =>
         SceneHelper.GetEntityData(entityId)?.coreData is PlayerCoreData player
             ? GetRoleModelsByProfession(player.prof, magicalTable)
             : [];
 
-    /// <summary>The same for anybody of a calling.</summary>
+    /// <summary>Returns the same models as GetRoleModelsById, for any player of a profession.</summary>
     public static int[] GetRoleModelsByProfession(int prof, int[]? magicalTable)
     {
         if (Scene is not { } scene)
@@ -63,7 +71,7 @@ public static partial class KxLuaWrapper
         return [looks.curModel, looks.headID, looks.bodyID, looks.leftWeaponID, looks.rightWeaponID];
     }
 
-    private static LookData? GetFigure(long id, int prof)
+    private static LookData? GetOrCreateFigure(long id, int prof)
     {
         if (SceneHelper.GetEntityData(id) is LookData known)
             return known;

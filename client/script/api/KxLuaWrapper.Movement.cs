@@ -3,85 +3,97 @@ using Kestrun.Entity;
 
 namespace Kestrun;
 
-/// <content>Where entities go, and whom the player touches.</content>
+/// <content>The movement of entities, and touches on the scene.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>The hero runs in a direction until another one comes; zero stops him.</summary>
+    /// <summary>Lets the hero run in a direction until another one is set. Zero stops the hero.</summary>
     public static void JoystickControl(float x, float y, float z) =>
-        Scene?.JoystickControl(ScriptArguments.Place(x, y, z));
+        Scene?.JoystickControl(ScriptArguments.CheckPosition(x, y, z));
 
-    /// <summary>Holds the hero where he is, or lets him go.</summary>
+    /// <summary>Keeps the hero at the current position, or lets the hero move again.</summary>
     public static void SetHeroLocked(bool isLocked)
     {
         if (SceneHelper.GetHeroData() is not { } hero)
             return;
         if (!isLocked)
         {
-            hero.Unlock();
+            hero.UnlockMovement();
             return;
         }
         RoleStop(hero.id);
         hero.isLocked = true;
     }
 
-    /// <summary>As if the player had tapped at a place of the screen, in pixels.</summary>
-    public static void TouchScene(float x, float y, float z) => Scene?.TouchScene(ScriptArguments.Place(x, y, z));
+    /// <summary>Does the same as a tap of the player at a position on the screen in pixels.</summary>
+    public static void TouchScene(float x, float y, float z) => Scene?.TouchScene(ScriptArguments.CheckPosition(x, y, z));
 
-    /// <summary>Who is at a place of the screen, in pixels, the nearest first, also behind others, but for the hero.</summary>
+    /// <summary>
+    /// Returns the IDs of all entities at a position on the screen in pixels, except the hero. The nearest one is
+    /// first. Entities behind others are included.
+    /// </summary>
     public static long[] GetEntitiesAt(float x, float y) => Scene?.GetEntitiesAt(new(x, y)) ?? [];
 
-    /// <summary>Keeps taps from the scene until it is undone.</summary>
+    /// <summary>Makes the scene ignore taps, or react to them again.</summary>
     public static void TouchLock(bool isLocked) => Scene?.TouchLock(isLocked);
 
-    /// <summary>Whether the device tells how it is held, which none does.</summary>
+    /// <summary>Always false, because no device reports how it is held.</summary>
     public static bool GetGyroVector() => Scene?.GetGyroVector() ?? false;
 
-    /// <summary>Sends somebody to a place, on foot.</summary>
-    /// <param name="speed">Not used: everybody has his own.</param>
-    /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
+    /// <summary>Lets an entity walk to a position.</summary>
+    /// <param name="speed">Not used. Each entity has its own speed.</param>
+    /// <param name="isIngroneObstruct">True to walk in a straight line and ignore obstacles.</param>
     public static bool RoleMove(long id, float x, float y, float z, float speed, bool isIngroneObstruct)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
         if (GetEntity(id) is not { } entity)
             return false;
-        entity.MoveToPoint(place, false, isIngroneObstruct);
+        entity.MoveToPoint(position, false, isIngroneObstruct);
         return true;
     }
 
-    /// <summary>Puts somebody on the ground at a place.</summary>
+    /// <summary>Places an entity on the ground at a position.</summary>
     public static void RolePosition(long entityId, float x, float y, float z)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
-        GetEntity(entityId)?.UpdateToPoint(place);
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
+        GetEntity(entityId)?.UpdateToPoint(position);
     }
 
-    /// <summary>Somebody stops where he is.</summary>
+    /// <summary>Stops an entity at its current position.</summary>
     public static void RoleStop(long entityId) => GetEntity(entityId)?.Stay();
 
-    /// <summary>Takes somebody to a place at once. Online the server does that for the hero, by the kind of journey.</summary>
+    /// <summary>
+    /// Teleports an entity to a position. If the player is online, the server teleports the hero. It gets the type,
+    /// which says what kind of teleport this is.
+    /// </summary>
     public static void Transmit(long entityId, int type, float x, float y, float z)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
         if (GetEntity(entityId) is not { } entity)
             return;
-        entity.Transmit(type, place);
+        entity.Transmit(type, position);
         if (SceneHelper.GetHeroData() is { } hero && hero.id == entityId && hero.IsSingleMode())
             Scene?.SendEvent(MgrEvent.OnHeroTransmited, entity.position.X, entity.position.Y, entity.position.Z);
     }
 
-    /// <summary>Whether somebody can walk to a place.</summary>
+    /// <summary>True if an entity can walk to a position.</summary>
     public static bool RoleCanReach(long id, float x, float y, float z)
     {
-        Vector3 place = ScriptArguments.Place(x, y, z);
-        return GetEntity(id)?.CanReach(place) ?? false;
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
+        return GetEntity(id)?.CanReach(position) ?? false;
     }
 
-    /// <summary>Whether one can walk between two places, and how far one gets. Heights don't count.</summary>
-    /// <param name="checkDis">How far apart places are tried when the ground ends before the target; 0 for none.</param>
+    /// <summary>
+    /// Returns whether there is a path on foot between two positions, and the last position that can be reached.
+    /// Heights are ignored.
+    /// </summary>
+    /// <param name="checkDis">
+    /// If the ground ends before the target, positions nearer to the start are tried in steps of this distance. 0 to
+    /// try none.
+    /// </param>
     public static bool CanReach(
         Vector3 sourcePosition, Vector3 targetPosition, float checkDis, out Vector3 lastPosition) =>
-        CommonHelper.CanReach(ScriptArguments.Place(sourcePosition), ScriptArguments.Place(targetPosition),
-            ScriptArguments.Number(checkDis, "distance"), out lastPosition);
+        CommonHelper.CanReach(ScriptArguments.CheckPosition(sourcePosition), ScriptArguments.CheckPosition(targetPosition),
+            ScriptArguments.CheckNumber(checkDis, "distance"), out lastPosition);
 
     private static BaseEntity? GetEntity(long id) => SceneHelper.GetObjectById<BaseEntity>(id);
 }

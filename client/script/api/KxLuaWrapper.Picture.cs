@@ -4,34 +4,37 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <content>What the whole picture goes through.</content>
+/// <content>Effects on the whole image.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>The picture of the world alone, while an effect has it drawn into a texture.</summary>
+    /// <summary>Returns the texture to which the world is drawn, or nil if it is only drawn to the screen.</summary>
     public static RenderTexture? GetSceneRenderTexture() => Scene?.GetSceneRenderTexture();
 
-    /// <summary>Has the world drawn into that texture, and perhaps nowhere else.</summary>
+    /// <summary>Starts or stops drawing the world to a texture. Can also stop drawing it to the screen.</summary>
     public static void SetCustomScreenEffect(bool enable, bool hideMainCamera) =>
         Scene?.SetCustomScreenEffect(enable, hideMainCamera);
 
-    /// <summary>The picture comes out of the black, in so many seconds.</summary>
+    /// <summary>Fades the image in from black. The argument is the duration in seconds.</summary>
     public static void ScreenEffectFadeIn(float time) =>
-        Scene?.ScreenEffectFadeIn(ScriptArguments.Number(time, "time"));
+        Scene?.ScreenEffectFadeIn(ScriptArguments.CheckNumber(time, "time"));
 
-    /// <summary>Whitens (1), blurs (2: distance, strength), lights up (3: factor) or ripples (4) the picture for some seconds.</summary>
-    /// <param name="param1">How long; 0 for as long as nothing else takes its place.</param>
+    /// <summary>
+    /// Plays an effect on the whole image: 1 whitens it, 2 blurs it (distance, strength), 3 brightens it (factor), 4
+    /// makes it ripple.
+    /// </summary>
+    /// <param name="param1">The duration in seconds, or 0 to play the effect until another one replaces it.</param>
     public static void SetScreenEffect(
         EffectMgr.ScreenEffectType effectType, float param1, float param2, float param3) =>
         Scene?.SendEvent(MgrEvent.OnSceneEffect,
         [
-            effectType, ScriptArguments.Number(param1, "time"), ScriptArguments.Number(param2, "number"),
-            ScriptArguments.Number(param3, "number"),
+            effectType, ScriptArguments.CheckNumber(param1, "time"), ScriptArguments.CheckNumber(param2, "number"),
+            ScriptArguments.CheckNumber(param3, "number"),
         ]);
 
-    /// <summary>Lets water mirror the world.</summary>
+    /// <summary>Turns the reflections on water on or off.</summary>
     public static void EnableReflectionTex(bool enable) => Scene?.SendEvent(MgrEvent.OnEnableReflectionTex, [enable]);
 
-    /// <summary>Lets what glows do so in the picture that a camera draws for a window, or no more.</summary>
+    /// <summary>Turns the glow of bright objects on or off in the image that a camera draws for a window.</summary>
     public static void EnableModelRTBloom(Camera? modelRTCamera, bool enable)
     {
         if (modelRTCamera == null)
@@ -43,11 +46,14 @@ public static partial class KxLuaWrapper
             effects.OrNull()?.EnableBloom(false);
     }
 
-    /// <summary>Closes the picture of the world in a circle, keeps it closed, and opens it: seconds for each.</summary>
+    /// <summary>
+    /// Closes the view of the world in a circle, keeps it closed, and opens it again. The arguments are the seconds for
+    /// each of these steps.
+    /// </summary>
     public static void PlaySceneMaskEffect(float fadeInTime, float persistTime, float fadeOutTime) =>
-        Scene?.PlaySceneMaskEffect(ScriptArguments.Number(fadeInTime, "fadeInTime"),
-            ScriptArguments.Number(persistTime, "persistTime"), ScriptArguments.Number(fadeOutTime, "fadeOutTime"));
+        Scene?.PlaySceneMaskEffect(ScriptArguments.CheckNumber(fadeInTime, "fadeInTime"),
+            ScriptArguments.CheckNumber(persistTime, "persistTime"), ScriptArguments.CheckNumber(fadeOutTime, "fadeOutTime"));
 
-    /// <summary>Opens it at once.</summary>
+    /// <summary>Stops the effect of PlaySceneMaskEffect immediately.</summary>
     public static void StopSceneMaskEffect() => Scene?.StopSceneMaskEffect();
 }

@@ -4,57 +4,68 @@ using Lua;
 
 namespace Kestrun;
 
-/// <content>From where the scene is seen, and what of it is shown.</content>
+/// <content>The camera, and which parts of the scene are shown.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Puts the main camera somewhere, and perhaps turns it.</summary>
+    /// <summary>Moves the main camera to a position. Can also rotate it.</summary>
     public static void UpdateCamera(
         float cx, float cy, float cz, bool updateRot, float qx, float qy, float qz, float qw)
     {
-        Vector3 place = ScriptArguments.Place(cx, cy, cz);
-        Quaternion turn = updateRot ? ScriptArguments.Turn(qx, qy, qz, qw) : default;
+        Vector3 position = ScriptArguments.CheckPosition(cx, cy, cz);
+        Quaternion rotation = updateRot ? ScriptArguments.CheckRotation(qx, qy, qz, qw) : default;
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null)
         {
             LogHelper.Warning("camera is null !!");
             return;
         }
-        camera.Transform.Position = place;
+        camera.Transform.Position = position;
         if (updateRot)
-            camera.Transform.Rotation = turn;
+            camera.Transform.Rotation = rotation;
     }
 
-    /// <summary>Turns the main camera a part of the way, from 0 to 1, towards a rotation.</summary>
+    /// <summary>Rotates the main camera towards a rotation, by a fraction from 0 to 1.</summary>
     public static void LerpCameraRot(float qx, float qy, float qz, float qw, float time)
     {
-        Quaternion turn = ScriptArguments.Turn(qx, qy, qz, qw);
+        Quaternion rotation = ScriptArguments.CheckRotation(qx, qy, qz, qw);
         Camera? camera = GlobalContext.mainCamera;
         if (camera != null)
             camera.Transform.Rotation =
-                Angles.Blend(camera.Transform.Rotation, turn, ScriptArguments.Number(time, "part"));
+                Angles.Interpolate(camera.Transform.Rotation, rotation, ScriptArguments.CheckNumber(time, "part"));
     }
 
-    /// <summary>What stands before these fades as it does before the hero.</summary>
+    /// <summary>Fades objects that hide these entities, in the same way as objects that hide the hero.</summary>
     public static void KeepInSight(long[] entityIds) => Scene?.KeepInSight(entityIds);
 
-    /// <summary>Says from where the player looks, and how far things are wanted; nil and 0 leave that as it is.</summary>
+    /// <summary>
+    /// Sets the point of view, and the distance within which the parts of the scene are loaded. Nil and 0 leave the old
+    /// values.
+    /// </summary>
     public static void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
-        Scene?.SetChunkLoadParams(cameraTransform, ScriptArguments.Number(viewDist, "distance"), loadRange);
+        Scene?.SetChunkLoadParams(cameraTransform, ScriptArguments.CheckNumber(viewDist, "distance"), loadRange);
 
-    /// <summary>A phase of the scene shows only those whom the client simulates.</summary>
+    /// <summary>
+    /// Starts or ends a phase of the scene. During a phase, only entities that the client simulates are shown.
+    /// </summary>
     public static void SetPhaseMode(bool isPhaseMode) => Scene?.SetPhaseMode(isPhaseMode);
 
-    /// <summary>So does a story, in which those who come now play a part; others go when the second value is true.</summary>
+    /// <summary>
+    /// Starts or ends a story. During a story, only entities that the client simulates are shown. Entities that already
+    /// exist are only updated if the second argument is true.
+    /// </summary>
     public static void SetStoryMode(bool isStoryMode, bool isUpdateEntity) =>
         Scene?.SetStoryMode(isStoryMode, isUpdateEntity);
 
-    /// <summary>How far the players of this server have come.</summary>
+    /// <summary>Sets the level that the players of this server have reached.</summary>
     public static void SetServerLevel(int serverLevel) => Scene?.serverLevel = serverLevel;
 
     /// <summary>Changes a setting, by its number in "PerformManager.SettingType".</summary>
     public static void UpdateSetting(int type, int value) => GlobalContext.performManager.UpdateSetting(type, value);
 
-    /// <summary>Puts an object on a layer, and what is below it down to what is there already.</summary>
+    /// <summary>
+    /// Moves an object and its children to a layer. Children that are already on the layer are skipped, with everything
+    /// below them.
+    /// </summary>
     public static void SetGOLayer(SceneObject? gameObject, string layerName)
     {
         int layer = Layers.IndexOf(layerName);

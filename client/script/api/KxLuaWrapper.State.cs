@@ -2,24 +2,27 @@ using Kestrun.Data;
 
 namespace Kestrun;
 
-/// <content>What the client keeps of an entity's state. The server hears of none of it.</content>
+/// <content>The state of entities in the client. The server isn't notified of any changes here.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Gives any property a whole number.</summary>
+    /// <summary>Sets any property of an entity to an integer.</summary>
     public static void UpdateEntityProp(long eid, string prop, int value) =>
         SceneHelper.GetEntityData(eid)?.coreProp.SetProp(prop, value);
 
-    /// <summary>How fast somebody is, in metres a second.</summary>
+    /// <summary>Sets the speed of an entity in metres per second.</summary>
     public static bool RoleSpeed(long id, float speed)
     {
-        speed = ScriptArguments.Number(speed, "speed");
+        speed = ScriptArguments.CheckNumber(speed, "speed");
         return SceneHelper.GetEntityData(id)?.coreProp.SetProp(PropDefine.speed, speed) is not null;
     }
 
-    /// <summary>Sends somebody on a way through the air, by its row in the table "jump_path"; 0 ends it.</summary>
+    /// <summary>Starts a jump of an entity, by its row in the table "jump_path". 0 ends the jump.</summary>
     public static void RoleJump(long id, int jumpID) => UpdateEntityProp(id, PropDefine.jumpId, jumpID);
 
-    /// <summary>Lets somebody show a state by another motion, perhaps out of another file; an empty one undoes it.</summary>
+    /// <summary>
+    /// Replaces the motion that an entity plays in a state. The new motion can be in another file. An empty motion
+    /// restores the original.
+    /// </summary>
     public static void RoleMotion(long id, int state, string? motion, string? path)
     {
         if (SceneHelper.GetEntityData(id) is not { } data)
@@ -30,7 +33,7 @@ public static partial class KxLuaWrapper
             data.ChangeMotion(state, motion, path);
     }
 
-    /// <summary>Gives somebody all his life back, though he be dead.</summary>
+    /// <summary>Restores all health of an entity, and revives it if it is dead.</summary>
     public static void RoleRevive(long id)
     {
         if (SceneHelper.GetEntityData(id) is not { } data)
@@ -40,7 +43,7 @@ public static partial class KxLuaWrapper
         data.dieHandler.ClearKiller();
     }
 
-    /// <summary>Says who decides what somebody does: 0 the client, 1 the server.</summary>
+    /// <summary>Sets what controls an entity: 0 for the client, 1 for the server.</summary>
     public static void RoleUpdateMode(long id, int mode)
     {
         if (SceneHelper.GetEntityData(id) is not { } data || data.GetMode() == (EntityMode)mode)
@@ -49,14 +52,14 @@ public static partial class KxLuaWrapper
         Scene?.SendEvent(MgrEvent.OnEntityModeChange, id);
     }
 
-    /// <summary>The hero mounts, or gets off.</summary>
+    /// <summary>Lets the hero mount or dismount.</summary>
     public static void HeroRide()
     {
         if (SceneHelper.GetHeroData() is { outlook.rideModelId: > 0 } hero)
             hero.coreProp.SetProp(PropDefine.rideId, hero.propertyData.GetIntProp(PropDefine.rideId, true) != 0 ? 0 : 1);
     }
 
-    /// <summary>Gives a fighter a buff, where the client simulates him, or takes it away.</summary>
+    /// <summary>Adds a buff to a fighter, or removes it. The client must simulate the fighter.</summary>
     public static void RoleBuff(long id, int buffID, bool isAdd)
     {
         if (GetFighter(id) is not { buffData: var buffs })
@@ -67,7 +70,7 @@ public static partial class KxLuaWrapper
             buffs.RemoveBuff(buffID);
     }
 
-    /// <summary>Gives a fighter a feature, which is something that he does by himself, or takes it away.</summary>
+    /// <summary>Adds a feature to a fighter, or removes it. A feature is an ability that works automatically.</summary>
     public static void RoleFeature(long id, int featureID, bool isAdd)
     {
         if (GetFighter(id) is not { featureData: var features })
@@ -78,14 +81,14 @@ public static partial class KxLuaWrapper
             features.RemoveFeature(featureID);
     }
 
-    /// <summary>Gives a fighter the features that a level of a skill brings along.</summary>
+    /// <summary>Adds the features that belong to a level of a skill to a fighter.</summary>
     public static void AddGestSkill(long id, int skillId, int level)
     {
         foreach (int feature in EntityUtil.GetGestSkill(skillId, level)?.addFeature ?? [])
             RoleFeature(id, feature, true);
     }
 
-    /// <summary>Lets somebody roll (1), run quickly (2) or stop that (3).</summary>
+    /// <summary>Lets an entity roll (1), run quickly (2) or stop running quickly (3).</summary>
     public static void RoleSlide(long id, int type)
     {
         const int ROLL = 1;
@@ -95,26 +98,26 @@ public static partial class KxLuaWrapper
         roll.DirtyData();
     }
 
-    /// <summary>Whether a fighter stands ready for a fight.</summary>
+    /// <summary>Sets whether a fighter is ready to fight.</summary>
     public static void RoleFightState(long entityId, bool flag) => GetFighter(entityId)?.SetFightState(flag);
 
-    /// <summary>Somebody hides from others, or shows himself again, and fades while he does.</summary>
+    /// <summary>Fades an entity out to hide it, or fades it in again.</summary>
     public static void RoleHideState(long entityId, bool isHide) =>
         SceneHelper.GetEntityData(entityId)?.SetHideState(isHide);
 
-    /// <summary>The hero strikes at whomever this one attacks.</summary>
+    /// <summary>Lets the hero attack the targets of another entity.</summary>
     public static void OnSetFollowerId(long entityId, long followerId) =>
         (SceneHelper.GetEntityData(entityId) as HeroData)?.SetFollowAttack(followerId);
 
-    /// <summary>Whether a player bends down to gather something.</summary>
+    /// <summary>Sets whether a player bends down to gather something.</summary>
     public static void OnUpdateCollectState(long entityId, bool bState) =>
         (SceneHelper.GetEntityData(entityId) as PlayerData)?.coreProp.SetProp(PropDefine.collectState, bState);
 
-    /// <summary>The name above somebody's head.</summary>
+    /// <summary>Sets the name above an entity.</summary>
     public static void OnSetEntityName(long entityId, string? name) =>
         SceneHelper.GetEntityData(entityId)?.coreProp.SetProp(PropDefine.name, name);
 
-    /// <summary>On whose side somebody is. Fights are between camps.</summary>
+    /// <summary>Sets the camp that an entity belongs to. Entities of different camps can fight each other.</summary>
     public static void OnSetEntityCampId(long entityId, int campId) =>
         UpdateEntityProp(entityId, PropDefine.campId, campId);
 

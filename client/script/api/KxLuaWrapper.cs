@@ -4,8 +4,8 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// What scripts can do in the world: with entities, the hero, the camera and the sounds. Whoever is asked for may have gone
-/// by then, or be of another kind; then nothing happens, and the answer is 0, false or empty.
+/// What scripts can do in the world: with entities, the hero, the camera and sounds. If an entity no longer exists or
+/// has the wrong type, a function does nothing and returns 0, false or an empty value.
 /// </summary>
 [Given]
 public static partial class KxLuaWrapper

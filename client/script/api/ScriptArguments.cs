@@ -3,21 +3,28 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>What no type can say of an argument. A script that gives anything else hears of it at once.</summary>
+/// <summary>
+/// Checks what the types of arguments can't express, so that a script with a wrong argument gets an error immediately.
+/// </summary>
 internal static class ScriptArguments
 {
-    /// <summary>Metres. Beyond them a step no longer changes a place, and ways there have no length.</summary>
-    private const float FARTHEST = 1e6f;
+    /// <summary>
+    /// The maximum distance from the origin in metres. Beyond it, numbers are too inexact to move an entity or to
+    /// measure a path.
+    /// </summary>
+    private const float MAX_DISTANCE = 1e6f;
 
-    /// <summary>An entity at a place that isn't one would be lost for good.</summary>
-    public static Vector3 Place(float x, float y, float z) => Place(new Vector3(x, y, z));
+    /// <summary>
+    /// Checks a position. An entity that was moved to an invalid position could never be found again.
+    /// </summary>
+    public static Vector3 CheckPosition(float x, float y, float z) => CheckPosition(new Vector3(x, y, z));
 
-    public static Vector3 Place(Vector3 place) => place.Length() <= FARTHEST
-        ? place
+    public static Vector3 CheckPosition(Vector3 position) => position.Length() <= MAX_DISTANCE
+        ? position
         : throw new LuaArgumentException(
-            $"three numbers up to a million expected, got ({place.X}, {place.Y}, {place.Z})");
+            $"three numbers up to a million expected, got ({position.X}, {position.Y}, {position.Z})");
 
-    public static Quaternion Turn(float x, float y, float z, float w)
+    public static Quaternion CheckRotation(float x, float y, float z, float w)
     {
         float length = new Vector4(x, y, z, w).Length();
         return length > 0 && float.IsFinite(length)
@@ -25,7 +32,7 @@ internal static class ScriptArguments
             : throw new LuaArgumentException($"a rotation expected, got ({x}, {y}, {z}, {w})");
     }
 
-    public static float Number(float value, string name) => float.IsFinite(value)
+    public static float CheckNumber(float value, string name) => float.IsFinite(value)
         ? value
         : throw new LuaArgumentException($"a finite {name} expected, got {value}");
 }

@@ -5,7 +5,7 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>The client's types that scripts may use, in the order in which a machine gets to know them.</summary>
+/// <summary>The client's types that scripts may use, in the order in which they are registered.</summary>
 public static class BindCustom
 {
     private static readonly (Type Type, string? Name)[] mTypes =
@@ -38,8 +38,11 @@ public static class BindCustom
 
     public static List<Action<LuaMachine>> GetBindList() =>
         [.. mTypes.Select(row => new Action<LuaMachine>(
-            machine => machine.Export(row.Type, row.Name ?? NameOf(row.Type))))];
+            machine => machine.Export(row.Type, row.Name ?? GetFullName(row.Type))))];
 
-    /// <summary>The full name, with a dot also before a class within a class.</summary>
-    private static string NameOf(Type type) => type.FullName!.Replace('+', '.');
+    /// <summary>
+    /// Returns the full name of a type. If the type is a nested class, there is a dot before its own name instead of
+    /// the plus sign of .NET.
+    /// </summary>
+    private static string GetFullName(Type type) => type.FullName!.Replace('+', '.');
 }

@@ -6,7 +6,10 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>What windows are made of: the engine's types, under "Engine", and where the client keeps the language.</summary>
+/// <summary>
+/// Registers the engine's types that scripts need for their windows, under names such as "Engine.Button". Also
+/// registers some types of the client.
+/// </summary>
 internal static class EngineTypes
 {
     private static readonly Type[] mTypes =
@@ -32,20 +35,20 @@ internal static class EngineTypes
         machine.Export(typeof(ConnectParams), typeof(ConnectParams).FullName!);
         foreach (Type type in mTypes)
             machine.Export(type, "Engine." + type.Name);
-        // What changes the whole picture, and slows time.
+        // With these three types, scripts can add effects to the whole image and slow down time.
         machine.Export(typeof(EffectMgr), typeof(EffectMgr).FullName!);
         machine.Export(typeof(ScreenEffect), typeof(ScreenEffect).FullName!);
         machine.Export(typeof(ScreenEffectType), typeof(ScreenEffectType).FullName!);
-        // Whom a ray has met.
+        // The component DataBehaviour contains the ID of an entity, for example one that a ray has hit.
         machine.Export(typeof(DataBehaviour), typeof(DataBehaviour).FullName!);
-        // What is shown at the moment, which may be less than the player has chosen.
+        // PerformManager has the current graphics settings, which can be lower than those that the player has chosen.
         machine.Export(typeof(PerformManager), typeof(PerformManager).FullName!);
-        // The player's language, and the texts of message codes in it.
+        // GlobalConstant has the player's language, and LangManager has the texts of message codes in this language.
         machine.Export(typeof(GlobalConstant), typeof(GlobalConstant).FullName!);
         machine.Export(typeof(LangManager), typeof(LangManager).FullName!);
-        // Everybody's data: what a hero wears is the scripts' business where no server says it.
+        // SceneHelper has the data of all entities. If there is no server, scripts decide what a hero wears.
         machine.Export(typeof(SceneHelper), typeof(SceneHelper).FullName!);
-        // Tables and parameters.
+        // ConfigHelper has the tables and parameters.
         machine.Export(typeof(ConfigHelper), typeof(ConfigHelper).FullName!);
     }
 }

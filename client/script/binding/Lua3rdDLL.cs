@@ -2,10 +2,14 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>The modules that aren't scripts themselves: scripts load them with <c>require</c> like any other.</summary>
+/// <summary>
+/// The modules that aren't written in Lua. Scripts load them with <c>require</c> like any other module.
+/// </summary>
 public static class Lua3rdDLL
 {
-    /// <summary>The functions that open them, by the modules' names; in this order.</summary>
+    /// <summary>
+    /// The names of the modules and the functions that open them, in the order in which they are registered.
+    /// </summary>
     public static readonly List<KeyValuePair<string, nint>> DLLRegFuncs = [];
 
     static Lua3rdDLL()
@@ -15,7 +19,8 @@ public static class Lua3rdDLL
     }
 
     /// <summary>
-    /// Makes the modules known to a machine. One that isn't installed can't be required, and is logged.
+    /// Registers the modules with a Lua machine. If a module isn't installed, an error is logged and scripts can't load
+    /// it.
     /// </summary>
     public static void open(LuaMachine machine)
     {
@@ -29,14 +34,17 @@ public static class Lua3rdDLL
     }
 }
 
-/// <summary>JSON for scripts.</summary>
+/// <summary>The module that reads and writes JSON.</summary>
 public static class CjsonLib
 {
     public static void Reg(List<KeyValuePair<string, nint>> modules) =>
         modules.Add(new("cjson", LuaLibrary.FindOpener("cjson")));
 }
 
-/// <summary>What the scripts' own messages need: the parser that reads their schemas, and the codec.</summary>
+/// <summary>
+/// The modules with which scripts encode and decode their own messages. One parses the schemas of the messages, the
+/// other is the codec.
+/// </summary>
 public static class SprotoLib
 {
     public static void Reg(List<KeyValuePair<string, nint>> modules)

@@ -7,44 +7,48 @@ using Lua;
 namespace Kestrun;
 
 /// <summary>
-/// The module "sproto.core": the message codec for scripts, on the one that the client itself uses. The operations have
-/// the names and forms that Lua libraries for this format expect, so none of them follows our own naming.
+/// The module "sproto.core", with which scripts encode and decode messages. It uses the client's own codec. The
+/// functions have the names and parameters that Lua libraries for this format expect, so they don't follow the naming
+/// rules of this project.
 /// </summary>
 [Given]
 public static class SprotoCore
 {
-    private const int FIRST_SIZE = 4096;
-    private const int MOST_ARRAYS = 16;
+    private const int INITIAL_BUFFER_SIZE = 4096;
+    private const int MAX_SAVED_SCHEMAS = 16;
 
-    private static readonly SpTypeManager?[] mSaved = new SpTypeManager?[MOST_ARRAYS];
-    private static SpStream mStream = new(FIRST_SIZE);
+    private static readonly SpTypeManager?[] mSavedSchemas = new SpTypeManager?[MAX_SAVED_SCHEMAS];
+    private static SpStream mStream = new(INITIAL_BUFFER_SIZE);
 
-    /// <summary>For <see cref="LuaMachine.Preload"/>.</summary>
+    /// <summary>The function that opens the module, for <see cref="LuaMachine.Preload"/>.</summary>
     public static nint Opener { get; } =
         typeof(SprotoCore).GetMethod(nameof(Open), BindingFlags.NonPublic | BindingFlags.Static)!.MethodHandle.GetFunctionPointer();
 
-    /// <summary>Reads a compiled schema; nil when it is malformed.</summary>
+    /// <summary>Reads a compiled schema. Returns nil if the schema is invalid.</summary>
     public static SpTypeManager? newproto(byte[] schema) => SprotoSchema.Read(schema);
 
-    /// <summary>Schemas go when nobody has them any more.</summary>
+    /// <summary>Does nothing, because the garbage collector removes unused schemas.</summary>
     public static void deleteproto(SpTypeManager proto) { }
 
-    /// <summary>Keeps a schema for another machine.</summary>
-    public static void saveproto(SpTypeManager proto, int index = 0) => mSaved[index] = proto;
+    /// <summary>Stores a schema, so that another Lua machine can load it.</summary>
+    public static void saveproto(SpTypeManager proto, int index = 0) => mSavedSchemas[index] = proto;
 
-    public static SpTypeManager? loadproto(int index = 0) => mSaved[index];
+    public static SpTypeManager? loadproto(int index = 0) => mSavedSchemas[index];
 
-    public static SprotoType? querytype(SpTypeManager proto, string name) => SprotoType.Of(proto, proto.GetType(name));
+    public static SprotoType? querytype(SpTypeManager proto, string name) => SprotoType.Create(proto, proto.GetType(name));
 
-    /// <summary>By name: its tag, and the types of request and reply. By tag: its name, and the same.</summary>
+    /// <summary>
+    /// Finds a request by its name or its tag. Returns the tag for a name and the name for a tag, and in both cases the
+    /// types of the request and the reply.
+    /// </summary>
     public static object? protocol(SpTypeManager proto, object key, out SprotoType? request,
         out SprotoType? response)
     {
         SpProtocol? found = key is string name
             ? proto.GetProtocolByName(name)
             : proto.GetProtocolByTag(Convert.ToInt32(key, CultureInfo.InvariantCulture));
-        request = SprotoType.Of(proto, found?.Request);
-        response = SprotoType.Of(proto, found?.Response);
+        request = SprotoType.Create(proto, found?.Request);
+        response = SprotoType.Create(proto, found?.Response);
         return found is null ? null : key is string ? found.Tag : found.Name;
     }
 
@@ -52,7 +56,7 @@ public static class SprotoCore
     {
         using (message)
         {
-            SpObject tree = SprotoValues.ToTree(type.Record, message);
+            SpObject tree = SprotoConverter.ToTree(type.Record, message);
             try
             {
                 return new LuaBytes(Write(stream => type.Codec.Encode(type.Record, tree, stream)));
@@ -64,17 +68,20 @@ public static class SprotoCore
         }
     }
 
-    /// <param name="size">How many bytes it took: behind a header lies what it speaks of.</param>
-    /// <param name="reused">Gets the fields, in place of a new table.</param>
+    /// <param name="size">
+    /// The number of bytes that were read. If the script decodes only the header of a message, the rest of the message
+    /// begins after these bytes.
+    /// </param>
+    /// <param name="reused">A table that gets the fields, instead of a new one.</param>
     public static LuaTable decode(
         LuaMachine machine, SprotoType type, byte[] message, out int size, LuaTable? reused = null)
     {
         var input = new SpStream(message, 0, message.Length, message.Length);
         SpObject tree = type.Codec.Decode(type.Record, input)
-            ?? throw new LuaArgumentException($"the message is no {type.Record.Name}", 2);
+            ?? throw new LuaArgumentException($"the message isn't a valid {type.Record.Name}", 2);
         size = input.Position;
         LuaTable table = reused ?? machine.CreateTable();
-        SprotoValues.Fill(table, machine, type.Record, tree);
+        SprotoConverter.WriteFields(table, machine, type.Record, tree);
         tree.DestroyObj();
         return table;
     }
@@ -94,7 +101,7 @@ public static class SprotoCore
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int Open(nint state) => LuaMachine.OpenModule(state, typeof(SprotoCore));
 
-    /// <summary>Writes into the common buffer, which grows until all fits.</summary>
+    /// <summary>Writes to the shared buffer, which is enlarged until everything fits.</summary>
     private static ReadOnlyMemory<byte> Write(Func<SpStream, bool> write)
     {
         while (true)
@@ -103,13 +110,13 @@ public static class SprotoCore
             if (write(mStream))
                 return mStream.Buffer.AsMemory(0, mStream.Position);
             if (!mStream.IsOverflow)
-                throw new LuaArgumentException("the message doesn't fit its type, or breaks off");
+                throw new LuaArgumentException("the message doesn't fit its type, or is incomplete");
             mStream = new SpStream(Math.Max(2 * mStream.Capacity, mStream.Position));
         }
     }
 }
 
-/// <summary>A type of a schema, as scripts hold it.</summary>
+/// <summary>A message type from a schema, as an object that scripts can use.</summary>
 public sealed class SprotoType
 {
     private SprotoType(SpType record, SpCodec codec)
@@ -121,6 +128,6 @@ public sealed class SprotoType
     internal SpType Record { get; }
     internal SpCodec Codec { get; }
 
-    internal static SprotoType? Of(SpTypeManager schema, SpType? record) =>
+    internal static SprotoType? Create(SpTypeManager schema, SpType? record) =>
         record is null ? null : new SprotoType(record, schema.Codec);
 }

@@ -1,6 +1,8 @@
 namespace Kestrun;
 
-/// <summary>Reads compiled schemas, which are messages themselves: of the types below.</summary>
+/// <summary>
+/// Reads compiled schemas. A compiled schema is itself a message, whose types are described by <see cref="FORMAT"/>.
+/// </summary>
 internal static class SprotoSchema
 {
     private const string FORMAT = """
@@ -30,12 +32,12 @@ internal static class SprotoSchema
 
         """;
 
-    /// <summary>What "buildin" counts.</summary>
-    private static readonly string[] mPlainTypes = ["integer", "boolean", "string"];
+    /// <summary>The types to which the numbers in the field "buildin" refer.</summary>
+    private static readonly string[] mBuiltInTypes = ["integer", "boolean", "string"];
 
     private static readonly SpTypeManager mFormat = SpTypeManager.Import(FORMAT);
 
-    /// <summary>Null for a malformed schema.</summary>
+    /// <summary>Reads a compiled schema. Returns null if it is invalid.</summary>
     public static SpTypeManager? Read(byte[] schema)
     {
         SpObject? group = mFormat.Codec.Decode("group", new SpStream(schema, 0, schema.Length, schema.Length));
@@ -62,8 +64,8 @@ internal static class SprotoSchema
         {
             int index = field!["type"]?.AsInt() ?? 0;
             bool isPlain = field["buildin"] is not null;
-            string typeName = isPlain ? mPlainTypes[field["buildin"]!.AsInt()] : names[index];
-            string? key = field["key"] is { } tag ? FieldName(all[index], tag.AsInt()) : null;
+            string typeName = isPlain ? mBuiltInTypes[field["buildin"]!.AsInt()] : names[index];
+            string? key = field["key"] is { } tag ? FindFieldName(all[index], tag.AsInt()) : null;
             type.AddField(new SpField(manager, field["name"]!.AsString()!, (short)field["tag"]!.AsInt(), typeName,
                 field["array"]?.AsBoolean() ?? false, key));
         }
@@ -71,7 +73,7 @@ internal static class SprotoSchema
         return type;
     }
 
-    private static string? FieldName(SpObject type, int tag) => type["fields"]?.AsTable()?
+    private static string? FindFieldName(SpObject type, int tag) => type["fields"]?.AsTable()?
         .FirstOrDefault(field => field.Value!["tag"]!.AsInt() == tag).Value?["name"]?.AsString();
 
     private static SpProtocol ReadProtocol(SpObject protocol, SpType[] types)

@@ -2,7 +2,7 @@ using System.Collections.Concurrent;
 
 namespace Kestrun;
 
-/// <summary>What a piece of a formula is.</summary>
+/// <summary>The type of a part of a formula.</summary>
 public enum ArithPartType
 {
     Number = 0,
@@ -12,8 +12,9 @@ public enum ArithPartType
 }
 
 /// <summary>
-/// The pieces of every formula seen so far, by the formula's text. Formulas come from configuration tables, so there
-/// are only so many of them. Servers in the same process reckon with them too, on threads of their own.
+/// Stores the parts of each formula that was used, so that a formula is split only once. The key is the formula's text.
+/// All formulas come from configuration tables, so their number is limited. Servers in the same process use this cache
+/// too, on their own threads.
 /// </summary>
 public static class ArithCache
 {

@@ -3,8 +3,8 @@ using System.Globalization;
 namespace Kestrun;
 
 /// <summary>
-/// Evaluates formulas of the form "key = expression" over named numbers, and stores the result under the key. Where the
-/// numbers live is up to the subclass. One instance serves any number of formulas, one after the other.
+/// Evaluates formulas of the form "key = expression" and stores the result under the key. A subclass defines where the
+/// variables are stored. An instance can evaluate several formulas, one after the other.
 /// </summary>
 public abstract class ArithParser
 {
@@ -14,7 +14,10 @@ public abstract class ArithParser
     private readonly Stack<string> mPostfixStack = new();
     private readonly Stack<float> mCalStack = new();
 
-    /// <summary>The key of the last formula: its first piece, with or without an equals sign behind it.</summary>
+    /// <summary>
+    /// The key of the formula that was evaluated last. The first part of a formula is always its key, even if no equals
+    /// sign follows.
+    /// </summary>
     public string resultKey { get; private set; } = "";
 
     public abstract float GetValue(string word);
@@ -22,7 +25,7 @@ public abstract class ArithParser
     public abstract void SetValue(string word, float value);
 
     /// <summary>
-    /// Evaluates a formula, stores its result under its key and returns it. A malformed one is worth 0.
+    /// Evaluates a formula, stores the result under its key and returns it. Returns 0 if the formula is invalid.
     /// </summary>
     public virtual float Parse(string? expression)
     {
@@ -39,13 +42,15 @@ public abstract class ArithParser
         return value;
     }
 
-    /// <summary>The result rounded down, below zero as well.</summary>
+    /// <summary>
+    /// Evaluates a formula like <see cref="Parse"/>, and rounds the result down. For example, -1.5 becomes -2.
+    /// </summary>
     public int ParseToInt(string? expression) => (int)MathF.Floor(Parse(expression));
 
     protected static void GetArithParts(string expression, out string[] texts, out ArithPartType[] types) =>
         ArithTokenizer.Split(expression, out texts, out types);
 
-    /// <summary>Puts the formula into postfix order, with the present values of its variables.</summary>
+    /// <summary>Converts a formula to postfix notation, and replaces its variables by their current values.</summary>
     protected void GenPostfixExpression(string expression)
     {
         string[]? texts = ArithCache.GetContexts(expression);
@@ -71,39 +76,39 @@ public abstract class ArithParser
                     AddValue(GetValue(texts[i]));
                     break;
                 case ArithPartType.Operation:
-                    PlaceOperation(texts[i], expression);
+                    ProcessOperator(texts[i], expression);
                     break;
             }
         }
         while (mPostfixStack.TryPop(out string? operation))
-            AddOperation(operation);
+            AddOperator(operation);
     }
 
-    private void PlaceOperation(string operation, string expression)
+    private void ProcessOperator(string operation, string expression)
     {
         if (operation == ")")
         {
-            while (PopOperation(expression) is var inner && inner != "(")
-                AddOperation(inner);
+            while (PopOperator(expression) is var inner && inner != "(")
+                AddOperator(inner);
             return;
         }
         if (operation != "(")
         {
-            // Equal ranks leave too, so that everything groups from the left: 2 ^ 3 ^ 2 is 64.
+            // Operators with the same priority are applied from left to right, so 2 ^ 3 ^ 2 is 64.
             int priority = GetOperationPriority(operation);
             while (mPostfixStack.TryPeek(out string? top) && GetOperationPriority(top) >= priority)
-                AddOperation(mPostfixStack.Pop());
+                AddOperator(mPostfixStack.Pop());
         }
         mPostfixStack.Push(operation);
     }
 
-    private string PopOperation(string expression) => mPostfixStack.TryPop(out string? operation)
+    private string PopOperator(string expression) => mPostfixStack.TryPop(out string? operation)
         ? operation
         : throw new FormatException($"The formula \"{expression}\" closes a parenthesis that it didn't open.");
 
     private void AddValue(float value) => mPostfixExpression.Add(new Item(value, null));
 
-    private void AddOperation(string operation) => mPostfixExpression.Add(new Item(0, operation));
+    private void AddOperator(string operation) => mPostfixExpression.Add(new Item(0, operation));
 
     protected float CalculatePostfixExpression()
     {
@@ -117,7 +122,7 @@ public abstract class ArithParser
             }
             if (mCalStack.Count < 2)
             {
-                OnMalformed("Lexical:表达式格式错误");
+                OnInvalidFormula("Lexical:表达式格式错误");
                 return 0;
             }
             float right = mCalStack.Pop();
@@ -125,13 +130,16 @@ public abstract class ArithParser
             mCalStack.Push(Calculate(item.Operation, left, right));
         }
         if (mCalStack.Count != 1)
-            OnMalformed("表达式格式错误", isMinor: true);
+            OnInvalidFormula("表达式格式错误", isMinor: true);
         return mCalStack.TryPeek(out float result) ? result : 0;
     }
 
-    /// <summary>The game goes on with what it has. Whoever only tries a formula may throw instead.</summary>
-    /// <param name="isMinor">There is a result, though not of all that was written.</param>
-    protected virtual void OnMalformed(string problem, bool isMinor = false)
+    /// <summary>
+    /// Called if a formula is invalid. Logs an error, so that the game can continue. A subclass that only checks
+    /// formulas can throw an exception instead.
+    /// </summary>
+    /// <param name="isMinor">True if there is a result, but a part of the formula was ignored.</param>
+    protected virtual void OnInvalidFormula(string problem, bool isMinor = false)
     {
         if (isMinor)
             LogHelper.Assert(false, problem);
@@ -150,7 +158,7 @@ public abstract class ArithParser
             case "%": return left % right;
             case "^": return MathF.Pow(left, right);
             default:
-                OnMalformed("未知操作符 " + operation);
+                OnInvalidFormula("未知操作符 " + operation);
                 return 0;
         }
     }

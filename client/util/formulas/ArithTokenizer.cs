@@ -3,9 +3,9 @@ using System.Text.RegularExpressions;
 namespace Kestrun;
 
 /// <summary>
-/// Splits a formula into its pieces. The formulas of the tables are written for exactly these rules, so they stay as
-/// they are: a name has no digits, and a minus sign belongs to the number behind it at the start, after "=" and after
-/// every operator or parenthesis. "(2)-1" is therefore two numbers side by side, not a subtraction.
+/// Splits a formula into its parts. The name of a variable has no digits. A minus sign belongs to the number after it,
+/// unless it follows a number or a name. For example, "(2)-1" consists of two separate numbers and isn't a subtraction.
+/// The formulas in the tables depend on these rules, so the rules must not change.
 /// </summary>
 internal static partial class ArithTokenizer
 {
@@ -18,15 +18,15 @@ internal static partial class ArithTokenizer
         for (int position = 0; position < expression.Length;)
         {
             string rest = expression[position..];
-            int blanks = Blanks().Match(rest).Length;
+            int blanks = BlanksPattern().Match(rest).Length;
             if (blanks > 0)
             {
                 position += blanks;
                 continue;
             }
-            if (!FindNext(rest, typeList, out ArithPartType type, out int length))
+            if (!FindNextPart(rest, typeList, out ArithPartType type, out int length))
             {
-                StandForMalformed(textList, typeList, rest);
+                ReplaceByInvalidOperator(textList, typeList, rest);
                 break;
             }
             textList.Add(rest[..length]);
@@ -37,10 +37,10 @@ internal static partial class ArithTokenizer
         types = [.. typeList];
     }
 
-    private static bool FindNext(string rest, List<ArithPartType> before, out ArithPartType type, out int length)
+    private static bool FindNextPart(string rest, List<ArithPartType> before, out ArithPartType type, out int length)
     {
         type = ArithPartType.Word;
-        length = Word().Match(rest).Length;
+        length = WordPattern().Match(rest).Length;
         if (length > 0)
             return true;
 
@@ -49,9 +49,9 @@ internal static partial class ArithTokenizer
         if (rest[0] == '=')
             return true;
 
-        // The match that starts first wins, and at the same place the number.
+        // Use the match that begins first. If both begin at the same position, use the number.
         bool afterValue = before.Count > 0 && before[^1] is ArithPartType.Number or ArithPartType.Word;
-        Match number = (afterValue ? Number() : SignedNumber()).Match(rest);
+        Match number = (afterValue ? NumberPattern() : SignedNumberPattern()).Match(rest);
         int operation = rest.AsSpan().IndexOfAny(OPERATORS);
         type = ArithPartType.Operation;
         if (number.Success && (operation < 0 || number.Index <= operation))
@@ -63,10 +63,10 @@ internal static partial class ArithTokenizer
     }
 
     /// <summary>
-    /// The rest holds nothing that a formula can hold. All but the key gives way to a lone operator, which every
-    /// evaluation then reports as malformed.
+    /// Replaces everything in a formula except its key by an invalid operator, so that each evaluation reports an
+    /// error. Called if the rest of the formula contains no valid part.
     /// </summary>
-    private static void StandForMalformed(List<string> texts, List<ArithPartType> types, string rest)
+    private static void ReplaceByInvalidOperator(List<string> texts, List<ArithPartType> types, string rest)
     {
         string key = texts.FirstOrDefault("");
         texts.Clear();
@@ -76,14 +76,14 @@ internal static partial class ArithTokenizer
     }
 
     [GeneratedRegex(@"^\s+")]
-    private static partial Regex Blanks();
+    private static partial Regex BlanksPattern();
 
     [GeneratedRegex("^[A-Za-z_]+")]
-    private static partial Regex Word();
+    private static partial Regex WordPattern();
 
     [GeneratedRegex(@"([0-9]\d*\.?\d*)|(0\.\d*[0-9])")]
-    private static partial Regex Number();
+    private static partial Regex NumberPattern();
 
     [GeneratedRegex(@"^-?([0-9]\d*\.?\d*)|(0\.\d*[0-9])")]
-    private static partial Regex SignedNumber();
+    private static partial Regex SignedNumberPattern();
 }

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Keeps the variables of its formulas itself.</summary>
+/// <summary>A parser that stores the variables of its formulas itself.</summary>
 public class DefalutParser : ArithParser
 {
     private readonly Dictionary<string, float> mProp = [];

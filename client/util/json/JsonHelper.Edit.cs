@@ -1,15 +1,15 @@
 namespace Kestrun;
 
-/// <content>Edits a document by the names that lead to a member, joined by '/'.</content>
+/// <content>Changes JSON documents. A path consists of the names that lead to a member, separated by '/'.</content>
 public static partial class JsonHelper
 {
-    /// <summary>An object that loses members, and where it sits.</summary>
+    /// <summary>An object from which members will be deleted, and its position in the document.</summary>
     private sealed record Deletion(JsonValue Node, JsonValue? Parent, string NameInParent, int Depth)
     {
         public List<string> Names { get; } = [];
     }
 
-    /// <summary>Sets a member, and makes the objects on the way to it that are missing.</summary>
+    /// <summary>Sets a member, and creates the missing objects on the path to it.</summary>
     [Given]
     public static bool SaveJsonData(JsonValue rootJsonData, string keyPath, JsonValue? newJsonData)
     {
@@ -26,8 +26,8 @@ public static partial class JsonHelper
     }
 
     /// <summary>
-    /// A copy of an object without some of its members. The given object keeps them, with a mark in place of their
-    /// values.
+    /// Returns a copy of an object without the members that have these names. The original object keeps these members,
+    /// but their values are replaced by a text that marks them as deleted.
     /// </summary>
     public static JsonValue? DeleteKey(JsonValue? data, IReadOnlyList<string> keys)
     {
@@ -47,8 +47,8 @@ public static partial class JsonHelper
 
     public static JsonValue? DeleteKey(JsonValue? data, string key) => DeleteKey(data, [key]);
 
-    /// <summary>Deletes the members at the ends of all paths; a path that leads nowhere is skipped.</summary>
-    /// <returns>A new root when the root itself lost members, else the given one.</returns>
+    /// <summary>Deletes the members to which the paths lead. A path that doesn't exist is ignored.</summary>
+    /// <returns>A new root if members of the root itself were deleted, else the given root.</returns>
     [Given]
     public static JsonValue? DeleteKeyPaths(JsonValue? rootJsonData, IReadOnlyList<string> keyPaths)
     {
@@ -59,8 +59,8 @@ public static partial class JsonHelper
         foreach (string keyPath in keyPaths)
             AddDeletion(deletions, rootJsonData, keyPath.Split('/'));
 
-        // An object that loses members is replaced by a copy, so the innermost ones come first: their copies then are
-        // part of the outer ones.
+        // An object that loses members is replaced by a copy. Begin with the innermost objects, so that the copies of
+        // the outer objects contain the new inner ones.
         JsonValue result = rootJsonData;
         foreach (Deletion deletion in deletions.Values.OrderByDescending(d => d.Depth))
         {
@@ -90,7 +90,7 @@ public static partial class JsonHelper
     }
 
     /// <summary>
-    /// An array without the elements whose member <paramref name="checkKey"/> reads as one of the keys.
+    /// Returns an array without the elements whose member <paramref name="checkKey"/> has the text of one of the keys.
     /// </summary>
     [Given]
     public static JsonValue DeleteArrKey(JsonValue data, IReadOnlyList<string>? keys, string checkKey)
@@ -98,7 +98,7 @@ public static partial class JsonHelper
         if (keys == null || keys.Count == 0)
             return data;
 
-        JsonValue result = JsonValue.NewArray();
+        JsonValue result = JsonValue.CreateArray();
         for (int i = 0; i < data.Count; i++)
         {
             JsonValue? element = data[i];
@@ -108,7 +108,10 @@ public static partial class JsonHelper
         return result;
     }
 
-    /// <summary>The place of the first element whose member reads as the value, -1 when there is none.</summary>
+    /// <summary>
+    /// Returns the index of the first element whose member <paramref name="checkKey"/> has this text, or -1 if there is
+    /// none.
+    /// </summary>
     [Given]
     public static int GetArrDataIndex(JsonValue data, string checkKey, string checkValue)
     {

@@ -3,20 +3,20 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <content>Reads the JSON text resources of the game's content.</content>
+/// <content>Reads JSON files from the game's assets.</content>
 public static partial class JsonHelper
 {
-    /// <summary>How tokens are read: texts that look like dates stay texts.</summary>
+    /// <summary>The settings for reading JSON tokens. A text that looks like a date remains a text.</summary>
     internal static readonly JsonSerializerSettings TokenSettings = new() { DateParseHandling = DateParseHandling.None };
 
-    /// <summary>The document of a text resource, null when it is missing or empty.</summary>
+    /// <summary>Returns the document in a text resource, or null if the resource is missing or empty.</summary>
     public static JsonValue? GetJsonData(string sPath, bool bNeedCache = true)
     {
         string text = ResourceHelper.LoadTxt(sPath, bNeedCache);
         return string.IsNullOrEmpty(text) ? null : JsonValue.Parse(text);
     }
 
-    /// <summary>The top-level members of a text resource; none when it can't be read.</summary>
+    /// <summary>Returns the top-level members of a text resource, or an empty dictionary if it can't be read.</summary>
     [Given]
     public static Dictionary<string, JsonValue?> ParseJsonFile(string sFile, bool bNeedCache = true)
     {

@@ -5,8 +5,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Typed reads of JSON. A member of the wrong kind is logged, and the read goes on and may then fail; only the
-/// conversions to numbers and vectors and the reading of whole files turn a bad input into a default.
+/// Reads values of a certain type from JSON. If a member has another type, most methods log an error and then still try
+/// to convert the member. They throw an exception if that is impossible. Conversions to floats and vectors return 0
+/// instead.
 /// </summary>
 public static partial class JsonHelper
 {
@@ -26,7 +27,10 @@ public static partial class JsonHelper
         return member.ToInt();
     }
 
-    /// <summary>A missing member is -1, not 0: rules of the tables tell it from a number that is set to 0.</summary>
+    /// <summary>
+    /// Returns a member as a float, or -1 if the object doesn't have the member. Some rules for tables distinguish a
+    /// missing number from a number that is set to 0.
+    /// </summary>
     public static float GetFloat(JsonValue? jsonData, string key) =>
         ContainsKey(jsonData, key) ? ConvertToFloat(jsonData![key]) : -1;
 
@@ -58,7 +62,10 @@ public static partial class JsonHelper
         return member.ToString();
     }
 
-    /// <summary>A member that should be an object; it is returned whatever it is.</summary>
+    /// <summary>
+    /// Returns a member that should be an object. If it has another type, an error is logged and the member is still
+    /// returned.
+    /// </summary>
     [Given]
     public static JsonValue? GetObject(JsonValue? jsonData, string? key)
     {
@@ -70,7 +77,10 @@ public static partial class JsonHelper
         return member;
     }
 
-    /// <summary>A member that should be an array; it is returned whatever it is.</summary>
+    /// <summary>
+    /// Returns a member that should be an array. If it has another type, an error is logged and the member is still
+    /// returned.
+    /// </summary>
     public static JsonValue? GetArray(JsonValue jsonData, string key)
     {
         JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
@@ -83,7 +93,10 @@ public static partial class JsonHelper
     public static Vector3 GetVector3(JsonValue jsonData, string key) =>
         GetArray(jsonData, key) is { } member ? ConvertToVector3(member) : Vector3.Zero;
 
-    /// <summary>The number, where 64-bit integers count as a mistake of the table: they give 0.</summary>
+    /// <summary>
+    /// Converts a value to a float. An integer that doesn't fit into 32 bits is an error in the table: it is logged,
+    /// and the result is 0.
+    /// </summary>
     public static float ConvertToFloat(JsonValue? jsonData)
     {
         if (jsonData == null)
@@ -104,7 +117,7 @@ public static partial class JsonHelper
         return 0;
     }
 
-    /// <summary>Reads [x, y, z] or an object of x, y and z.</summary>
+    /// <summary>Converts an array [x, y, z] or an object with the members x, y and z.</summary>
     public static Vector3 ConvertToVector3(JsonValue jsonData)
     {
         if (jsonData.IsArray && jsonData.Count > 2)
@@ -157,10 +170,10 @@ public static partial class JsonHelper
     public static string?[]? ConvertStringArray(JsonValue jsonData, string key) =>
         GetMember(jsonData, key, nameof(GetArray)) is { } member ? ConvertStringArray(member) : null;
 
-    /// <summary>An object of any type from its JSON text.</summary>
+    /// <summary>Creates an object of any type from its JSON text.</summary>
     [Given] public static T? ToObject<T>(string text) => JsonConvert.DeserializeObject<T>(text);
 
-    /// <summary>The JSON text of any object, over several lines or in one.</summary>
+    /// <summary>Returns the JSON text of any object, either on several lines or on one.</summary>
     [Given] public static string PrettyPrintJson(object? obj, bool pretty = true) =>
         JsonConvert.SerializeObject(obj, pretty ? Formatting.Indented : Formatting.None);
 

@@ -3,7 +3,9 @@ using Newtonsoft.Json;
 
 namespace Kestrun;
 
-/// <summary>What a <see cref="JsonValue"/> holds. Integers that fit into 32 bits are read as such.</summary>
+/// <summary>
+/// The type of a <see cref="JsonValue"/>. An integer that fits into 32 bits is always read as <see cref="Int"/>.
+/// </summary>
 public enum JsonKind
 {
     None,
@@ -18,8 +20,8 @@ public enum JsonKind
 }
 
 /// <summary>
-/// A JSON document that can be edited in place. A new value is empty and becomes an object or an array with its first
-/// member or element. A missing member reads as null.
+/// A JSON document that can be changed. A new value is empty, and becomes an object or an array when it gets its first
+/// member or element. A missing member is returned as null.
 /// </summary>
 [JsonConverter(typeof(JsonValueConverter))]
 public sealed class JsonValue
@@ -41,18 +43,18 @@ public sealed class JsonValue
     public bool IsArray => Kind == JsonKind.Array;
 
     /// <summary>The number of members or elements.</summary>
-    public int Count => mScalar == null ? mMembers?.Count ?? mElements?.Count ?? 0 : throw Unfit("a list");
+    public int Count => mScalar == null ? mMembers?.Count ?? mElements?.Count ?? 0 : throw CreateKindError("a list");
 
     public IEnumerable<KeyValuePair<string, JsonValue?>> Members => AsObject();
 
-    /// <summary>A member of an object, null when it is missing.</summary>
+    /// <summary>A member of an object, or null if there is no member with this name.</summary>
     public JsonValue? this[string name]
     {
         get => AsObject().GetValueOrDefault(name);
         set => AsObject()[name] = value;
     }
 
-    /// <summary>An element of an array, or an object's member by its place.</summary>
+    /// <summary>An element of an array, or a member of an object by its position.</summary>
     public JsonValue? this[int index] => IsObject ? mMembers!.GetAt(index).Value : AsArray()[index];
 
     public static implicit operator JsonValue(int value) => new(JsonKind.Int, value);
@@ -62,12 +64,12 @@ public sealed class JsonValue
     public static implicit operator JsonValue(bool value) => new(JsonKind.Boolean, value);
     public static implicit operator JsonValue?(string? value) => value == null ? null : new(JsonKind.String, value);
 
-    /// <summary>Reads a document; a text that isn't JSON is an error.</summary>
+    /// <summary>Parses a document. Throws an exception if the text isn't valid JSON.</summary>
     public static JsonValue? Parse(string text) => JsonConvert.DeserializeObject<JsonValue>(text);
 
-    public static JsonValue NewObject() => new() { Kind = JsonKind.Object, mMembers = [] };
+    public static JsonValue CreateObject() => new() { Kind = JsonKind.Object, mMembers = [] };
 
-    public static JsonValue NewArray() => new() { Kind = JsonKind.Array, mElements = [] };
+    public static JsonValue CreateArray() => new() { Kind = JsonKind.Array, mElements = [] };
 
     public bool Has(string name) => IsObject && mMembers!.ContainsKey(name);
 
@@ -79,13 +81,13 @@ public sealed class JsonValue
 
     public double ToDouble() => Convert.ToDouble(AsScalar(), CultureInfo.InvariantCulture);
 
-    public bool ToBool() => Kind == JsonKind.Boolean ? (bool)mScalar! : throw Unfit("a boolean");
+    public bool ToBool() => Kind == JsonKind.Boolean ? (bool)mScalar! : throw CreateKindError("a boolean");
 
-    /// <summary>The text of a scalar, or the compact JSON text of an object or array.</summary>
+    /// <summary>Returns the text of a plain value, or the JSON text of an object or an array.</summary>
     public override string ToString() =>
         mScalar == null ? ToJson() : Convert.ToString(mScalar, CultureInfo.InvariantCulture)!;
 
-    /// <summary>The document as text without blanks.</summary>
+    /// <summary>Returns the document as JSON text without blanks.</summary>
     public string ToJson() => JsonConvert.SerializeObject(this);
 
     internal void WriteTo(JsonWriter writer)
@@ -128,7 +130,7 @@ public sealed class JsonValue
             Kind = JsonKind.Object;
             mMembers = [];
         }
-        return mMembers ?? throw Unfit("an object");
+        return mMembers ?? throw CreateKindError("an object");
     }
 
     private List<JsonValue?> AsArray()
@@ -138,11 +140,11 @@ public sealed class JsonValue
             Kind = JsonKind.Array;
             mElements = [];
         }
-        return mElements ?? throw Unfit("an array");
+        return mElements ?? throw CreateKindError("an array");
     }
 
-    private object AsScalar() => mScalar ?? throw Unfit("a plain value");
+    private object AsScalar() => mScalar ?? throw CreateKindError("a plain value");
 
-    private InvalidOperationException Unfit(string wanted) =>
+    private InvalidOperationException CreateKindError(string wanted) =>
         new($"The JSON value is not {wanted} but of the kind {Kind}.");
 }

@@ -5,7 +5,7 @@ using Newtonsoft.Json;
 namespace Kestrun;
 
 /// <summary>
-/// Lets the JSON mapper read and write a <see cref="JsonValue"/>, alone or as a part of any other object.
+/// Lets the JSON serializer read and write a <see cref="JsonValue"/>, alone or as a member of any other object.
 /// </summary>
 internal sealed class JsonValueConverter : JsonConverter<JsonValue>
 {
@@ -15,7 +15,7 @@ internal sealed class JsonValueConverter : JsonConverter<JsonValue>
     public override JsonValue? ReadJson(JsonReader reader, Type objectType, JsonValue? existingValue,
         bool hasExistingValue, JsonSerializer serializer)
     {
-        // Texts that look like dates stay texts.
+        // A text that looks like a date remains a text.
         reader.DateParseHandling = DateParseHandling.None;
         return Read(reader);
     }
@@ -34,11 +34,11 @@ internal sealed class JsonValueConverter : JsonConverter<JsonValue>
 
     private static JsonValue ReadObject(JsonReader reader)
     {
-        JsonValue result = JsonValue.NewObject();
-        while (ReadOn(reader) != JsonToken.EndObject)
+        JsonValue result = JsonValue.CreateObject();
+        while (ReadNextToken(reader) != JsonToken.EndObject)
         {
             string name = (string)reader.Value!;
-            ReadOn(reader);
+            ReadNextToken(reader);
             result[name] = Read(reader);
         }
         return result;
@@ -46,8 +46,8 @@ internal sealed class JsonValueConverter : JsonConverter<JsonValue>
 
     private static JsonValue ReadArray(JsonReader reader)
     {
-        JsonValue result = JsonValue.NewArray();
-        while (ReadOn(reader) != JsonToken.EndArray)
+        JsonValue result = JsonValue.CreateArray();
+        while (ReadNextToken(reader) != JsonToken.EndArray)
             result.Add(Read(reader));
         return result;
     }
@@ -60,8 +60,8 @@ internal sealed class JsonValueConverter : JsonConverter<JsonValue>
         _ => throw new JsonSerializationException($"Unexpected integer '{reader.Value}' at '{reader.Path}'."),
     };
 
-    /// <summary>Moves to the next token, over comments.</summary>
-    private static JsonToken ReadOn(JsonReader reader)
+    /// <summary>Moves to the next token that isn't a comment.</summary>
+    private static JsonToken ReadNextToken(JsonReader reader)
     {
         do
         {

@@ -4,17 +4,24 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// Boxes before an object: as wide as twice the width, reaching forward by the distance, from JuLi below the object up
-/// by the height.
+/// Methods for boxes in front of an object. A box reaches as far as "width" to the left and to the right of the object,
+/// and as far as "distance" in front of it. The bottom of the box is "juLi" below the object, and the top is "height"
+/// above the bottom.
 /// </content>
 public static partial class MathHelper
 {
-    /// <summary>How far from the plane of a box without width, height or depth a point may lie.</summary>
-    private const float FLAT = 0.001f;
+    /// <summary>
+    /// The maximum distance from a flat box at which a point still counts as inside. A box is flat if its width, height
+    /// or depth is 0.
+    /// </summary>
+    private const float PLANE_TOLERANCE = 0.001f;
 
-    public const int BOX_EDGES = 12;
+    public const int BOX_EDGE_COUNT = 12;
 
-    /// <summary>Corners by three bits: 1 right, 2 up, 4 forward.</summary>
+    /// <summary>
+    /// Calculates the corners of a box. The index of a corner consists of three bits: 1 for right, 2 for up, 4 for
+    /// forward.
+    /// </summary>
     private static void GetCorners(Transform transform, float width, float distance, float height, float juLi,
         Span<Vector3> corners)
     {
@@ -29,7 +36,7 @@ public static partial class MathHelper
         }
     }
 
-    /// <summary>Whether a position lies in the box before an object.</summary>
+    /// <summary>True if a position is inside the box in front of an object.</summary>
     public static bool Cubecollision(Transform transform, Vector3 targetPos, float width, float distance, float height,
         float JuLi)
     {
@@ -44,8 +51,8 @@ public static partial class MathHelper
         float JuLi) => Cubecollision(transform, targetPos, width, distance, height, JuLi);
 
     /// <summary>
-    /// Whether a point lies in the box of eight corners, however it is turned. Four of them say all: the upper left one
-    /// at the back and its three neighbours.
+    /// True if a point is inside the box with these eight corners, however the box is rotated. Only four of the corners
+    /// are used: the upper left one at the back, and its three neighbours.
     /// </summary>
     public static bool Cubedetection(Vector3 Point, Vector3 UpLeftforward, Vector3 UpRightforward, Vector3 UpLeftback,
         Vector3 UpRightback, Vector3 DownLeftforward, Vector3 DownRightforward, Vector3 DownLeftback,
@@ -53,15 +60,22 @@ public static partial class MathHelper
     {
         Vector3 offset = Point - UpLeftback;
         Vector3 beside = offset;
-        bool inside = IsAlong(offset, UpLeftforward - UpLeftback, ref beside) &&
-            IsAlong(offset, UpRightback - UpLeftback, ref beside) &&
-            IsAlong(offset, DownLeftback - UpLeftback, ref beside) && beside.Length() < FLAT;
-        Log.Plain(inside ? "对方在立方体内" : "对方不在立方体内");
+        bool inside = IsWithinEdge(offset, UpLeftforward - UpLeftback, ref beside) &&
+            IsWithinEdge(offset, UpRightback - UpLeftback, ref beside) &&
+            IsWithinEdge(offset, DownLeftback - UpLeftback, ref beside) && beside.Length() < PLANE_TOLERANCE;
+        Log.Info(inside ? "对方在立方体内" : "对方不在立方体内");
         return inside;
     }
 
-    /// <param name="beside">Loses what lies along the edge. A box with all three edges leaves nothing of it.</param>
-    private static bool IsAlong(Vector3 offset, Vector3 edge, ref Vector3 beside)
+    /// <summary>
+    /// True if a point lies between the two ends of an edge, measured along the edge. The offset leads from the start
+    /// of the edge to the point.
+    /// </summary>
+    /// <param name="beside">
+    /// The part of the offset that isn't parallel to any edge so far. This method subtracts the part that is parallel
+    /// to this edge. Nothing is left after all three edges of a box, unless the box is flat.
+    /// </param>
+    private static bool IsWithinEdge(Vector3 offset, Vector3 edge, ref Vector3 beside)
     {
         float along = Vector3.Dot(offset, edge);
         float length = edge.LengthSquared();
@@ -70,25 +84,27 @@ public static partial class MathHelper
         return along >= 0 && along <= length;
     }
 
-    /// <summary>Draws the edges of the box before an object.</summary>
+    /// <summary>Draws the edges of the box in front of an object.</summary>
     [Given]
     public static void Cubedrawingline(Transform transform, float width, float distance, float hight, float JuLi)
     {
         Span<Vector3> corners = stackalloc Vector3[8];
         GetCorners(transform, width, distance, hight, JuLi, corners);
-        Span<Vector3> edges = stackalloc Vector3[BOX_EDGES * 2];
+        Span<Vector3> edges = stackalloc Vector3[BOX_EDGE_COUNT * 2];
         GetEdges(corners, edges);
         Graphics.DrawLines(edges, Engine.Color.White);
     }
 
-    /// <summary>The two ends of each edge.</summary>
-    /// <param name="corners">Eight; each bit of their numbers stands for one of the box's directions.</param>
+    /// <summary>Calculates the two ends of each edge of a box.</summary>
+    /// <param name="corners">
+    /// The eight corners. Each bit of a corner's index stands for one direction of the box.
+    /// </param>
     public static void GetEdges(ReadOnlySpan<Vector3> corners, Span<Vector3> edges)
     {
         int count = 0;
         for (int i = 0; i < 8; i++)
         {
-            // To each neighbour that differs from this corner in one bit, once.
+            // Connect the corner to the neighbours whose index has one bit more, so that each edge is added once.
             for (int bit = 1; bit < 8; bit <<= 1)
             {
                 if ((i & bit) != 0)

@@ -3,28 +3,29 @@ using System.Reflection;
 
 namespace Kestrun;
 
-/// <content>Copies and comparisons of whole objects by their fields.</content>
+/// <content>Copies and compares objects by their fields.</content>
 public static partial class MathHelper
 {
-    private const BindingFlags FIELDS =
+    private const BindingFlags ALL_FIELDS =
         BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
 
     public static T DeepClone<T>(T? obj) =>
         obj == null ? throw new ArgumentNullException(null, "Object is null") : (T)CloneProcedure(obj)!;
 
     /// <summary>
-    /// Copies an object with everything it refers to. An object that is met twice is copied twice, so the object must
-    /// not lead back to itself. Where a field is null, the copy keeps what its constructor put there.
+    /// Copies an object and all objects that it refers to. An object that is referred to twice is copied twice, so
+    /// objects that refer to each other in a circle would be copied without end. If a field is null, the copy keeps the
+    /// value that its constructor has set.
     /// </summary>
     public static object? CloneProcedure(object? obj)
     {
-        if (obj == null || IsPlain(obj))
+        if (obj == null || IsSimpleValue(obj))
             return obj;
         if (obj is Array array)
             return CloneArray(array);
 
         object copy = Activator.CreateInstance(obj.GetType(), nonPublic: true)!;
-        foreach (FieldInfo field in FieldsOf(obj.GetType()))
+        foreach (FieldInfo field in GetAllFields(obj.GetType()))
         {
             if (field.GetValue(obj) is { } value)
                 field.SetValue(copy, CloneProcedure(value));
@@ -46,7 +47,8 @@ public static partial class MathHelper
     public static bool ByteArrayEqual(byte[] a, byte[] b) => a.AsSpan().SequenceEqual(b);
 
     /// <summary>
-    /// An object's types and values as bytes, which are good for one thing: to be compared with others.
+    /// Returns the types and values of an object as bytes. The only use of these bytes is to compare them with the
+    /// bytes of another object.
     /// </summary>
     public static byte[] SerializedByteArray(object? obj)
     {
@@ -62,12 +64,12 @@ public static partial class MathHelper
         writer.Write(obj?.GetType().FullName ?? "");
         if (obj == null)
             return;
-        if (IsPlain(obj))
+        if (IsSimpleValue(obj))
         {
             writer.Write(Convert.ToString(obj, CultureInfo.InvariantCulture)!);
             return;
         }
-        // An object met again is named by its number, which also ends circles.
+        // If an object was written before, only its number is written. This also makes circular references possible.
         bool isNew = written.TryAdd(obj, written.Count);
         writer.Write(written[obj]);
         if (!isNew)
@@ -80,19 +82,19 @@ public static partial class MathHelper
                 Write(writer, element, written);
             return;
         }
-        foreach (FieldInfo field in FieldsOf(obj.GetType()))
+        foreach (FieldInfo field in GetAllFields(obj.GetType()))
             Write(writer, field.GetValue(obj), written);
     }
 
-    private static bool IsPlain(object obj) =>
+    private static bool IsSimpleValue(object obj) =>
         obj is string || obj.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
-    /// <summary>The fields of a type and of all that it derives from.</summary>
-    private static IEnumerable<FieldInfo> FieldsOf(Type? type)
+    /// <summary>Returns the fields of a type and of all its base types.</summary>
+    private static IEnumerable<FieldInfo> GetAllFields(Type? type)
     {
         for (; type != null; type = type.BaseType)
         {
-            foreach (FieldInfo field in type.GetFields(FIELDS))
+            foreach (FieldInfo field in type.GetFields(ALL_FIELDS))
                 yield return field;
         }
     }

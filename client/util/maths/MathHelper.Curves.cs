@@ -2,10 +2,10 @@ using System.Numerics;
 
 namespace Kestrun;
 
-/// <content>Bezier curves and crossing lines.</content>
+/// <content>Methods for Bezier curves, and for the intersection of lines.</content>
 public static partial class MathHelper
 {
-    /// <summary>The point of a cubic Bezier curve at t, from 0 to 1.</summary>
+    /// <summary>Returns the point of a cubic Bezier curve at t, which is from 0 to 1.</summary>
     public static Vector3 GetBezierPoint(Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3, float t)
     {
         t = Math.Clamp(t, 0, 1);
@@ -22,7 +22,8 @@ public static partial class MathHelper
     }
 
     /// <summary>
-    /// Where the lines from p1 to p2 and from p3 to p4 cross. Touching ends count, parallel lines never do.
+    /// Finds the point where the line from p1 to p2 crosses the line from p3 to p4. Returns false if there is no such
+    /// point. Lines that only touch at their ends also cross, but parallel lines never do.
     /// </summary>
     [Given]
     public static bool LineSegmentsIntersection(Vector2 p1, Vector2 p2, Vector2 p3, Vector3 p4,

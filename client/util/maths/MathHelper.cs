@@ -3,12 +3,16 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Comparisons with a tolerance, and the forms in which tables hold vectors and colours.</summary>
+/// <summary>
+/// Compares numbers and vectors with a tolerance, and converts vectors and colours from and to the arrays in tables.
+/// </summary>
 public static partial class MathHelper
 {
     private const float EPSILON = 0.0001f;
 
-    /// <summary>Whether two numbers are less than epsilon apart. With an epsilon of 0 nothing is equal.</summary>
+    /// <summary>
+    /// True if two numbers differ by less than epsilon. With an epsilon of 0, the result is always false.
+    /// </summary>
     public static bool FloatEqual(float val1, float val2, float epsilon = EPSILON) => MathF.Abs(val1 - val2) < epsilon;
 
     public static bool Vector2Equal(Vector2 vec1, Vector2 vec2, float epsilon = EPSILON) =>
@@ -18,7 +22,7 @@ public static partial class MathHelper
         FloatEqual(vec1.X, vec2.X, epsilon) && FloatEqual(vec1.Y, vec2.Y, epsilon) &&
         FloatEqual(vec1.Z, vec2.Z, epsilon);
 
-    /// <summary>Compares on the ground plane.</summary>
+    /// <summary>Compares two positions without their heights.</summary>
     public static bool Vector3EqualNoY(Vector3 vec1, Vector3 vec2, float epsilon = EPSILON) =>
         FloatEqual(vec1.X, vec2.X, epsilon) && FloatEqual(vec1.Z, vec2.Z, epsilon);
 
@@ -26,7 +30,10 @@ public static partial class MathHelper
         FloatEqual(vec1.X, vec2.X, epsilon) && FloatEqual(vec1.Y, vec2.Y, epsilon) &&
         FloatEqual(vec1.Z, vec2.Z, epsilon) && FloatEqual(vec1.W, vec2.W, epsilon);
 
-    /// <summary>Compares the numbers, so a quaternion and its negation differ although they turn alike.</summary>
+    /// <summary>
+    /// Compares the four numbers. A quaternion and its negation are therefore different, although they mean the same
+    /// rotation.
+    /// </summary>
     [Given] public static bool QuaternionEqual(Quaternion q1, Quaternion q2, float epsilon = EPSILON) =>
         Vector4Equal(new(q1.X, q1.Y, q1.Z, q1.W), new(q2.X, q2.Y, q2.Z, q2.W), epsilon);
 
@@ -62,7 +69,9 @@ public static partial class MathHelper
 
     public static Vector2 Vector2(Vector3 vec3) => new(vec3.X, vec3.Y);
 
-    /// <summary>The vector of two numbers; any other array is an error and gives zero.</summary>
+    /// <summary>
+    /// Converts an array of two numbers. For any other array, an error is logged and the result is zero.
+    /// </summary>
     public static Vector2 Vector2(float[]? floatArray)
     {
         if (floatArray is [var x, var y])
@@ -71,7 +80,7 @@ public static partial class MathHelper
         return default;
     }
 
-    /// <summary>The vector of three numbers, zero for any other array.</summary>
+    /// <summary>Converts an array of three numbers. The result is zero for any other array.</summary>
     public static Vector3 ToVector3(float[]? floatArray) =>
         floatArray is [var x, var y, var z] ? new(x, y, z) : default;
 
@@ -82,13 +91,14 @@ public static partial class MathHelper
     public static float[] Float3Array(Vector3 vector3) => [vector3.X, vector3.Y, vector3.Z];
 
     /// <summary>
-    /// The colour of four numbers from 0 to 255, of which the lowest 8 bits count; white when some are missing.
+    /// Converts an array of red, green, blue and alpha from 0 to 255. Only the lowest 8 bits of each number are used.
+    /// The result is white if there are fewer than four numbers.
     /// </summary>
     public static Color Color(int[]? intArray) => intArray is [var r, var g, var b, var a, ..]
         ? new Color32((byte)r, (byte)g, (byte)b, (byte)a)
         : Engine.Color.White;
 
-    /// <summary>Red, green, blue and alpha from 0 to 255, rounded down.</summary>
+    /// <summary>Returns red, green, blue and alpha as numbers from 0 to 255, rounded down.</summary>
     [Given] public static int[] Int4Array(Color color) =>
         [ToByteRange(color.R), ToByteRange(color.G), ToByteRange(color.B), ToByteRange(color.A)];
 
@@ -97,8 +107,8 @@ public static partial class MathHelper
     public static Color Alpha(Color col, float alpha) => col with { A = alpha };
 
     /// <summary>
-    /// Packs a colour into one number for the shaders that draw the texts above heads. The last weight is the one that
-    /// they unpack with; it is not the third power of 1/255.
+    /// Packs a colour into one number for the shaders that draw the texts above entities. The last factor isn't exactly
+    /// 1/255³, but the shaders use the same factor when they unpack the colour.
     /// </summary>
     public static float PackColorToFloat(float r, float g, float b, float a) =>
         r + g * (1 / 255f) + b * (1 / 65025f) + a * (1 / 160581375f);

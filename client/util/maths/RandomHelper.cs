@@ -1,31 +1,37 @@
 namespace Kestrun;
 
-/// <summary>The client's one random generator, and draws that a seed decides alone. Main thread only.</summary>
+/// <summary>
+/// Returns random numbers from a generator that the whole client shares, or numbers that depend only on a seed. The
+/// class can only be used on the main thread.
+/// </summary>
 public static class RandomHelper
 {
-    /// <summary>The smallest step of the seeded fractions.</summary>
-    private const float FRACTION = 0.0001f;
-    private const float FRACTIONS = 10000;
+    /// <summary>The smallest difference between two numbers that <see cref="RandomFloatA"/> can return.</summary>
+    private const float FRACTION_STEP = 0.0001f;
+    private const float STEPS_PER_UNIT = 10000;
 
-    /// <summary>Nobody replaces it but who wants to see the same happen again.</summary>
+    /// <summary>
+    /// The generator that the whole client shares. Replace it only to repeat the same random numbers.
+    /// </summary>
     public static Random globalRandom { get; set; } = CreateRandom();
 
-    /// <summary>A generator seeded by the clock.</summary>
+    /// <summary>Creates a generator whose seed is the current time.</summary>
     public static Random CreateRandom()
     {
         long ticks = DateTime.Now.Ticks;
         return new Random((int)ticks | (int)(ticks >> 32));
     }
 
-    /// <summary>From 0 up to 1.</summary>
+    /// <summary>Returns a random number from 0 to 1.</summary>
     public static float RandomFloat() => (float)globalRandom.NextDouble();
 
     /// <summary>
-    /// From <paramref name="min"/> up to <paramref name="max"/>; the maximum where there is no range.
+    /// Returns a random number from <paramref name="min"/> to <paramref name="max"/>. Returns the maximum if it isn't
+    /// above the minimum.
     /// </summary>
     public static float RandomFloat(float max, float min = 0) => max > min ? (max - min) * RandomFloat() + min : max;
 
-    /// <summary>Any integer from 0 up, or of either sign.</summary>
+    /// <summary>Returns any random integer. It can be negative only if <paramref name="positive"/> is false.</summary>
     public static int RandomInt(bool positive = true)
     {
         bool negative = !positive && globalRandom.Next() % 2 != 0;
@@ -34,18 +40,19 @@ public static class RandomHelper
     }
 
     /// <summary>
-    /// From <paramref name="min"/> up to below <paramref name="max"/>; the minimum where there is no range.
+    /// Returns a random integer that is at least <paramref name="min"/> and less than <paramref name="max"/>. Returns
+    /// the minimum if there is no such integer.
     /// </summary>
     public static int RandomInt(int max, int min = 0) => min < max ? globalRandom.Next(min, max) : min;
 
     [Given] public static bool RandomBool() => RandomInt(2, 0) != 0;
 
     /// <summary>
-    /// Draws an integer from <paramref name="min"/> up to below <paramref name="max"/> out of the middle digits of the
-    /// seed's square. Every device must draw the same for the same seed, so the precision of each step is part of the
-    /// rule.
+    /// Returns an integer that depends only on the seed. It is at least <paramref name="min"/> and less than
+    /// <paramref name="max"/>, and is calculated from the middle digits of the seed's square. Every device must get the
+    /// same result, so don't change the number type of any step.
     /// </summary>
-    /// <returns>-1 for bounds that are negative or the wrong way round.</returns>
+    /// <returns>-1 if the minimum is negative or above the maximum.</returns>
     public static int RandomIntA(int seed, int max, int min = 0)
     {
         if (min < 0 || max < min)
@@ -63,8 +70,9 @@ public static class RandomHelper
     }
 
     /// <summary>
-    /// A seeded fraction in steps of 0.0001; -0.0001 where <see cref="RandomIntA"/> refuses the bounds.
+    /// Returns a number that depends only on the seed, in steps of 0.0001. Returns -0.0001 if <see cref="RandomIntA"/>
+    /// doesn't accept the bounds.
     /// </summary>
     public static float RandomFloatA(int seed, float max, float min = 0) =>
-        RandomIntA(seed, (int)MathF.Floor(max * FRACTIONS), (int)MathF.Floor(min * FRACTIONS)) * FRACTION;
+        RandomIntA(seed, (int)MathF.Floor(max * STEPS_PER_UNIT), (int)MathF.Floor(min * STEPS_PER_UNIT)) * FRACTION_STEP;
 }

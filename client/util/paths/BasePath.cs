@@ -6,15 +6,15 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Moves one object over game time. The owner calls <see cref="Start"/>, then <see cref="Loop"/> once a frame until the
-/// status is <see cref="PathStatus.Destroy"/>. The object is moved by the way since the last step, so what others do to
-/// its position in between stays.
+/// Base class of paths. A path moves one object over game time. The owner calls <see cref="Start"/>, and then
+/// <see cref="Loop"/> in each frame until the status is <see cref="PathStatus.Destroy"/>. Each step adds an offset to
+/// the current position of the object, so other code can move the object too.
 /// </summary>
 public abstract class BasePath
 {
-    private const float GROUND_DISTANCE = 10;
-    protected const float SAME_PLACE = 0.01f;
-    private const float BELOW_GROUND = 0.2f;
+    private const float MAX_GROUND_DISTANCE = 10;
+    protected const float POSITION_TOLERANCE = 0.01f;
+    private const float GROUND_TOLERANCE = 0.2f;
 
     private readonly NavAgent? mNavMeshAgent;
     private Collider? mCheckBlockCollider;
@@ -25,20 +25,20 @@ public abstract class BasePath
     private double mLastLoopTime;
     private double mPauseStartTime;
 
-    /// <summary>Moves along the world's axes instead of the object's own.</summary>
+    /// <summary>True if the object moves along the axes of the world instead of its own.</summary>
     public bool isIgnoreFace;
 
     public ParamsDelegate? onStop;
 
-    /// <summary>Gets the point of the first contact with a wall.</summary>
+    /// <summary>Called with the point where the object first touches a wall.</summary>
     public ParamsDelegate? onHitWall;
 
-    /// <summary>Gets the point of the first contact with the ground.</summary>
+    /// <summary>Called with the point where the object first touches the ground.</summary>
     public ParamsDelegate? onHitGround;
     public ParamsDelegate? onAtHighest;
     public ParamsDelegate? onForward;
 
-    /// <summary>For the owner's use; no path raises it.</summary>
+    /// <summary>A callback that is free for the owner of the path. The path itself never calls it.</summary>
     [Given] public ParamsDelegate? onChangeTrack;
 
     protected BasePath(PathType type, Transform transform, JToken? data, bool isWalking = true)
@@ -53,19 +53,22 @@ public abstract class BasePath
     public Transform transform { get; }
     public PathStatus status { get; protected set; }
     public Vector3 startPos { get; private set; }
-    /// <summary>In exact game time, like all points in time here: only what lies between two of them is a float.</summary>
+    /// <summary>
+    /// The game time in seconds at which the path started. It is a double, because a float becomes too inaccurate when
+    /// the game runs for a long time.
+    /// </summary>
     public double startTime { get; private set; }
 
-    /// <summary>The parameters of this kind, an array.</summary>
+    /// <summary>The parameters of the path as a JSON array. Their meaning depends on the type of path.</summary>
     public JToken? pathData { get; private set; }
 
-    /// <summary>Seconds since the start, without the pauses.</summary>
+    /// <summary>The time in seconds since the path started, without pauses.</summary>
     protected float intervalTime => (float)(Time.ExactNow - startTime);
 
-    /// <summary>Seconds since the step before this one.</summary>
+    /// <summary>The time in seconds since the previous step.</summary>
     protected float deltaTime { get; private set; }
 
-    /// <summary>Sets new parameters.</summary>
+    /// <summary>Replaces the parameters of the path.</summary>
     public void UpdateData(JToken? data)
     {
         pathData = data;
@@ -73,7 +76,7 @@ public abstract class BasePath
             ReadParameters(parameters);
     }
 
-    /// <summary>Takes over the kind's parameters. Runs inside the constructor too.</summary>
+    /// <summary>Reads the parameters of this type of path. The constructor calls this method too.</summary>
     protected virtual void ReadParameters(JArray parameters) { }
 
     protected static float GetFloat(JArray parameters, int index) =>
@@ -90,7 +93,7 @@ public abstract class BasePath
         mLastLoopTime = 0;
     }
 
-    /// <summary>Ends the path and tells its owner.</summary>
+    /// <summary>Ends the path and notifies its owner.</summary>
     public virtual void Stop()
     {
         onStop?.Invoke([]);
@@ -116,7 +119,7 @@ public abstract class BasePath
             mLastLoopTime += paused;
     }
 
-    /// <summary>One step. False when the path doesn't play or has just ended.</summary>
+    /// <summary>Makes one step. Returns false if the path isn't running or has just ended.</summary>
     public virtual bool Loop(Vector3 targetPos)
     {
         if (transform == null || status != PathStatus.Play)
@@ -126,23 +129,28 @@ public abstract class BasePath
         return true;
     }
 
-    /// <summary>Where the path is after so many seconds, from its start and along its own axes.</summary>
+    /// <summary>
+    /// Returns the position after this number of seconds, relative to the start of the path. The z axis points in the
+    /// direction in which the object looks. Only subclasses of <see cref="SampledPath"/> support this method.
+    /// </summary>
     public virtual Vector3 SamplePosition(float t)
     {
         LogHelper.Warning($"{GetType().Name}not support SamplePosition(float time)");
         return transform.Position;
     }
 
-    /// <summary>Releases what the path holds.</summary>
+    /// <summary>Releases the resources of the path.</summary>
     public virtual void Destroy() { }
 
-    /// <summary>Keeps the object out of other bodies.</summary>
+    /// <summary>Sets whether other bodies can stop the object.</summary>
+    /// <param name="checkCollider">The collider of the object itself.</param>
     [Given] public void SetBlockEnable(bool isEnable, Collider? checkCollider) =>
         mCheckBlockCollider = isEnable ? checkCollider : null;
 
     /// <summary>
-    /// Says which axes are held to the navigation mesh. Held sideways, an object beyond the mesh's edge touches the
-    /// ground there. The vertical limits play no part; owners set them all the same.
+    /// Sets what happens if the object falls beyond the edge of the navigation mesh. If both <paramref name="x"/> and
+    /// <paramref name="z"/> are true, the path reports that the object touches the ground at the edge. Otherwise it
+    /// reports nothing. The other two parameters have no effect.
     /// </summary>
     public void SetLimitToMesh(bool x, bool y, bool z, bool isYLimitToMeshUp)
     {
@@ -150,10 +158,12 @@ public abstract class BasePath
         mIsZLimitToMesh = z;
     }
 
-    /// <summary>Moves the object by an offset, and reports walls and ground that it meets.</summary>
+    /// <summary>
+    /// Moves the object by an offset, and notifies the owner when the object first touches a wall or the ground.
+    /// </summary>
     /// <returns>
-    /// False when that leads nowhere, as a zero or a negative value among the parameters can make it. The path has then
-    /// ended where the object is.
+    /// False if the offset isn't a finite number, which can happen if a parameter of the path is zero or negative. In
+    /// this case the object doesn't move, and the path ends.
     /// </returns>
     protected bool SetPosOffset(Vector3 offset)
     {
@@ -170,30 +180,32 @@ public abstract class BasePath
         Vector3 reached = expected;
         if (mCheckBlockCollider != null)
         {
-            Vector3 way = expected - before;
-            CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, way, way.Length(), ref reached, true);
+            Vector3 movement = expected - before;
+            CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, movement, movement.Length(), ref reached, true);
         }
         transform.Position = reached;
         CheckHitWallOrGround(expected, GetNavPos(expected), before);
         return true;
     }
 
-    /// <summary>The point of the navigation mesh for a position.</summary>
+    /// <summary>
+    /// Returns the point of the navigation mesh that the object reaches when it moves to the given position.
+    /// </summary>
     protected Vector3 GetNavPos(Vector3 expected)
     {
         if (mNavMeshAgent == null)
-            return CommonHelper.GetGroundPosition(expected, GROUND_DISTANCE);
+            return CommonHelper.GetGroundPosition(expected, MAX_GROUND_DISTANCE);
         mNavMeshAgent.NextPosition = expected;
         return mNavMeshAgent.NextPosition;
     }
 
     private void CheckHitWallOrGround(Vector3 expected, Vector3 navigation, Vector3 before)
     {
-        bool isOnMesh = MathHelper.Vector3EqualNoY(expected, navigation, SAME_PLACE);
+        bool isOnMesh = MathHelper.Vector3EqualNoY(expected, navigation, POSITION_TOLERANCE);
         if (!isOnMesh && !mIsHitWall)
             OnHitWall(navigation with { Y = expected.Y });
 
-        bool isFalling = expected.Y < before.Y && expected.Y < navigation.Y - BELOW_GROUND;
+        bool isFalling = expected.Y < before.Y && expected.Y < navigation.Y - GROUND_TOLERANCE;
         if (isFalling && !mIsHitGround && (isOnMesh || (mIsXLimitToMesh && mIsZLimitToMesh)))
             OnHitGround(navigation);
     }

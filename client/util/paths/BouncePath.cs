@@ -5,8 +5,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Bounces in ever smaller arcs and slides to rest. Parameters: the starting speed, gravity, what is left of the speed
-/// upwards and of the speed forward after each bounce, and the speed upwards below which it slides.
+/// A path on which the object bounces in smaller and smaller arcs, and then slides until it stops. Its parameters are
+/// the initial speed, the gravity, the factor for the upward speed after each bounce, the factor for the forward speed
+/// after each bounce, and the upward speed below which the object slides.
 /// </summary>
 public sealed class BouncePath(Transform transform, JToken? data = null) : BasePath(PathType.Bounce, transform, data)
 {
@@ -17,7 +18,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
     private float mMinYSpeed;
     private int mBounceTime;
 
-    /// <summary>The arc or slide that runs now.</summary>
+    /// <summary>The path of the current arc or slide.</summary>
     private BasePath? mChildPath;
 
     protected override void ReadParameters(JArray parameters)
@@ -35,13 +36,13 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
         OnBounce();
     }
 
-    /// <summary>Starts the next arc, or the slide when there is too little speed left for one.</summary>
+    /// <summary>Starts the next arc, or the slide if the upward speed is too low for an arc.</summary>
     public void OnBounce()
     {
         float forward = MathF.Pow(mXZSpeedFadeRate, mBounceTime);
         Vector3 speed = mInitSpeed * new Vector3(forward, MathF.Pow(mYSpeedFadeRate, mBounceTime), forward);
         mBounceTime++;
-        EndChild();
+        EndChildPath();
         if (speed.Y > mMinYSpeed)
             StartArc(speed);
         else
@@ -63,7 +64,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
         float pace = speed.Length();
         if (pace <= 0 || deceleration <= 0)
         {
-            // Nothing to slide with, or nothing that would ever end it.
+            // Without speed the object can't slide, and without deceleration it would never stop.
             Stop();
             return;
         }
@@ -75,7 +76,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
         mChildPath.Start();
     }
 
-    private void EndChild()
+    private void EndChildPath()
     {
         if (mChildPath == null)
             return;

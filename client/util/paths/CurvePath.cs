@@ -5,8 +5,8 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Swings from side to side on its way forward. Parameters: speed, acceleration, the way from one crossing of the
-/// middle to the next, and the width of the whole wave.
+/// A path on which the object moves forward and swings from side to side. Its parameters are the speed, the
+/// acceleration, the distance between two crossings of the middle line, and the total width of the swing.
 /// </summary>
 public sealed class CurvePath(Transform transform, JToken? data) : SampledPath(PathType.Curve, transform, data)
 {
@@ -25,7 +25,7 @@ public sealed class CurvePath(Transform transform, JToken? data) : SampledPath(P
 
     public override Vector3 SamplePosition(float t)
     {
-        float way = mV0 * t + mA * 0.5f * t * t;
-        return new(MathF.Sin(way / mCycle * MathF.PI) * mRange * 0.5f, 0, way);
+        float distance = mV0 * t + mA * 0.5f * t * t;
+        return new(MathF.Sin(distance / mCycle * MathF.PI) * mRange * 0.5f, 0, distance);
     }
 }

@@ -5,8 +5,8 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Runs forward and turns towards its target on the way. Parameters: speed, acceleration, and how many degrees it turns
-/// for each unit of the way.
+/// A path on which the object moves forward and turns towards its target at the same time. Its parameters are the
+/// speed, the acceleration, and the number of degrees that the object turns in each metre.
 /// </summary>
 public sealed class FollowPath(Transform transform, JToken? data, Vector3 target)
     : RunningPath(PathType.Follow, transform, data, target)
@@ -24,23 +24,23 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
         if (!base.Loop(targetPos))
             return false;
 
-        float step = NextStep();
-        TurnTo(GetAim(), step * mAngleSpeed);
+        float step = GetStepDistance();
+        TurnTowards(GetVectorToTarget(), step * mAngleSpeed);
         SetPosOffset(new(0, 0, step));
         return true;
     }
 
-    private void TurnTo(Vector3 aim, float degrees)
+    private void TurnTowards(Vector3 aim, float degrees)
     {
         if (aim == Vector3.Zero)
             return;
         SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
-        float angle = Angles.Between(transform.Forward, aim);
+        float angle = Angles.GetAngle(transform.Forward, aim);
         Vector3 level = aim with { Y = 0 };
         if (level == Vector3.Zero)
             return;
 
         float part = angle > 0 ? degrees / angle : 1;
-        transform.Rotation = Angles.Blend(transform.Rotation, Angles.Look(level, Vector3.UnitY), part);
+        transform.Rotation = Angles.Interpolate(transform.Rotation, Angles.LookRotation(level, Vector3.UnitY), part);
     }
 }

@@ -5,8 +5,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Runs straight, ever faster or slower. Parameters: speed along x and z, acceleration along x and z, and the duration,
-/// 0 for no end.
+/// A path on which the object moves in a straight line with a constant acceleration. Its parameters are the speed along
+/// x, the speed along z, the acceleration along x, the acceleration along z, and the duration in seconds. A duration of
+/// 0 means that the path has no end.
 /// </summary>
 public sealed class LinearPath(Transform transform, JToken? data) : SampledPath(PathType.Linear, transform, data)
 {
@@ -21,7 +22,7 @@ public sealed class LinearPath(Transform transform, JToken? data) : SampledPath(
         mDuration = GetFloat(parameters, 4);
     }
 
-    protected override bool IsOver() => mDuration > 0 && intervalTime > mDuration;
+    protected override bool MustEnd() => mDuration > 0 && intervalTime > mDuration;
 
     public override Vector3 SamplePosition(float t) => mSpeed * t + mAcceleration * (0.5f * t * t);
 }

@@ -5,8 +5,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Flies straight at its target and ends close to it. Parameters: speed, acceleration, a turn rate that plays no part,
-/// the distance at which it ends, and a speed limit, 0 for none.
+/// A path on which the object flies straight to its target and stops close to it. Its parameters are the speed, the
+/// acceleration, a turning speed that isn't used, the distance from the target at which the path ends, and the maximum
+/// speed. A maximum speed of 0 means no limit.
 /// </summary>
 public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 target)
     : RunningPath(PathType.LootFollowPath, transform, data, target)
@@ -26,15 +27,15 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
         if (!base.Loop(targetPos))
             return false;
 
-        float step = NextStep();
+        float step = GetStepDistance();
         if (mLimitSpeed > 0)
             step = MathF.Min(step, mLimitSpeed * Time.Delta);
 
-        // Never beyond the target: a fast one would jump to and fro over it for ever.
-        Vector3 aim = GetAim();
-        SetPosOffset(Vectors.Unit(aim) * MathF.Min(step, aim.Length()));
-        // It may be rounded to a place a hair's breadth away.
-        if (GetAim().Length() > Math.Max(mStopDistance, SAME_PLACE))
+        // Don't move beyond the target. Otherwise a fast object would jump back and forth over it forever.
+        Vector3 aim = GetVectorToTarget();
+        SetPosOffset(Vectors.NormalizeOrZero(aim) * MathF.Min(step, aim.Length()));
+        // Because of rounding, the object can stop a tiny distance away from the target, so don't compare with 0.
+        if (GetVectorToTarget().Length() > Math.Max(mStopDistance, POSITION_TOLERANCE))
             return true;
         Stop();
         return false;

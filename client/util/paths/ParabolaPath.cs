@@ -5,8 +5,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Flies like a thrown stone, until its owner ends it. Parameters: how far it flies and how high, gravity, and whether
-/// the first one is the starting speed instead.
+/// A path on which the object flies like a thrown stone until the owner ends the path. Its parameters are a vector, the
+/// gravity, and a flag. If the flag is true, the vector is the initial speed. Otherwise its x and z are the distance of
+/// the throw, and its y is the height.
 /// </summary>
 public class ParabolaPath : SampledPath
 {
@@ -19,7 +20,9 @@ public class ParabolaPath : SampledPath
     private protected ParabolaPath(PathType type, Transform transform, JToken? data, bool isWalking)
         : base(type, transform, data, isWalking) { }
 
-    /// <summary>How far it flies along x and z, and how high.</summary>
+    /// <summary>
+    /// The first parameter: the initial speed, or the distance of the throw as x and z and its height as y.
+    /// </summary>
     protected Vector3 MoveData { get; set; }
     protected float Gravity { get; set; }
 
@@ -31,7 +34,7 @@ public class ParabolaPath : SampledPath
         InitXYZV0();
     }
 
-    /// <summary>Works out the starting speed.</summary>
+    /// <summary>Calculates the initial speed.</summary>
     public void InitXYZV0()
     {
         if (mIsInitFromSpeed)
@@ -39,7 +42,7 @@ public class ParabolaPath : SampledPath
             mSpeed = MoveData;
             return;
         }
-        // Without height or gravity there is no such throw, and no number for its speed.
+        // If the height or the gravity is zero, the speed isn't a finite number, and the first step ends the path.
         float rise = MathF.Sqrt(2 * MoveData.Y / Gravity);
         mSpeed = new(MoveData.X / (2 * rise), rise * Gravity, MoveData.Z / (2 * rise));
     }
@@ -48,7 +51,7 @@ public class ParabolaPath : SampledPath
     [Given] public float GetZSpeed() => mSpeed.Z;
     [Given] public float GetXZSpeed() => MathF.Sqrt(mSpeed.X * mSpeed.X + mSpeed.Z * mSpeed.Z);
 
-    /// <summary>The speed upwards by now.</summary>
+    /// <summary>Returns the current upward speed.</summary>
     [Given] public float GetYSpeed() => mSpeed.Y - Gravity * intervalTime;
     [Given] public float GetG() => Gravity;
 

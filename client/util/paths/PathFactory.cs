@@ -6,12 +6,12 @@ namespace Kestrun;
 
 public static class PathFactory
 {
-    /// <summary>Makes a path that moves a transform as its JSON parameters say.</summary>
+    /// <summary>Creates a path that moves an object.</summary>
     /// <param name="args">
-    /// The transform and the parameters, then the target's position for the kinds that have one. A patrol has its list
-    /// of waypoints and its speed there.
+    /// The object's transform and the JSON parameters of the path. If the type of path has a target, the third argument
+    /// is the target's position. A patrol has two more arguments instead: the list of waypoints and the speed.
     /// </param>
-    /// <returns>Null for a kind that doesn't move.</returns>
+    /// <returns>The path, or null if the type is <see cref="PathType.Stay"/> or unknown.</returns>
     public static BasePath? Create(PathType type, params object?[] args)
     {
         var transform = (Transform)args[0]!;

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>The kinds of paths along which things move. Tables name them by number.</summary>
+/// <summary>The types of paths on which objects move. Tables use the numbers.</summary>
 public enum PathType
 {
     Stay = 0,

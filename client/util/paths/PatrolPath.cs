@@ -4,20 +4,23 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>A place to walk to, as tables give it.</summary>
+/// <summary>A waypoint of a patrol, as the tables define it.</summary>
 public sealed class PatrolPathNode
 {
     public float[]? pos;
 
-    /// <summary>For the walker's own use; the path doesn't turn it.</summary>
+    /// <summary>
+    /// The direction in which the object should look at the waypoint. The path itself ignores this value.
+    /// </summary>
     [Given] public float[]? faceDir;
 
-    /// <summary>Seconds to stay there.</summary>
+    /// <summary>The time in seconds for which the object stays at the waypoint.</summary>
     public float stayTime;
 }
 
 /// <summary>
-/// Walks from place to place for ever, and stays at each for a while. The speed is a way for each step.
+/// A path on which the object walks from waypoint to waypoint without end, and stays at each waypoint for some time.
+/// The speed is in metres per frame, not per second.
 /// </summary>
 public sealed class PatrolPath : BasePath
 {
@@ -38,7 +41,7 @@ public sealed class PatrolPath : BasePath
             mPatrolDatas.Add(new(MathHelper.ToVector3(node.pos), node.stayTime));
     }
 
-    private int NextIndex => (mIndex + 1) % mPatrolDatas.Count;
+    private int NextWaypointIndex => (mIndex + 1) % mPatrolDatas.Count;
 
     public override void Start()
     {
@@ -50,9 +53,9 @@ public sealed class PatrolPath : BasePath
         GetDirSpeed();
     }
 
-    /// <summary>Works out the step towards the next place.</summary>
+    /// <summary>Calculates the movement in each frame until the object reaches the next waypoint.</summary>
     public void GetDirSpeed() =>
-        mDirSpeed = Vectors.Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
+        mDirSpeed = Vectors.NormalizeOrZero(mPatrolDatas[NextWaypointIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
 
     public override bool Loop(Vector3 targetPos)
     {
@@ -66,10 +69,10 @@ public sealed class PatrolPath : BasePath
             mIsStay = Time.ExactNow - mStartStayTime <= mPatrolDatas[mIndex].StayTime;
             return true;
         }
-        Vector3 rest = mPatrolDatas[NextIndex].Pos - transform.Position;
+        Vector3 rest = mPatrolDatas[NextWaypointIndex].Pos - transform.Position;
         if (rest == Vector3.Zero)
         {
-            mIndex = NextIndex;
+            mIndex = NextWaypointIndex;
             GetDirSpeed();
             mStartStayTime = Time.ExactNow;
             mIsStay = true;

@@ -5,8 +5,9 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Flies an arc whose roundness can be chosen: 1 is a tent, 2 a parabola, more is a plateau. Parameters: height, flight
-/// time, that exponent, and the speed forward.
+/// A path on which the object flies in an arc. The shape of the arc depends on an exponent: 1 for a triangle, 2 for a
+/// parabola, more for an arc with a flat top. The parameters are the height, the duration of the flight, the exponent,
+/// and the forward speed.
 /// </summary>
 public sealed class PowerParabolaPath(Transform transform, JToken? data)
     : SampledPath(PathType.PowerParabola, transform, data)

@@ -4,7 +4,10 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>A path that gets faster on its way to a target. Its first parameters are speed and acceleration.</summary>
+/// <summary>
+/// Base class of paths that accelerate on the way to a target. Their first parameters are the speed and the
+/// acceleration.
+/// </summary>
 public abstract class RunningPath(PathType type, Transform transform, JToken? data, Vector3 target)
     : TargetPath(type, transform, data, target)
 {
@@ -24,12 +27,12 @@ public abstract class RunningPath(PathType type, Transform transform, JToken? da
         mA = GetFloat(parameters, 1);
     }
 
-    /// <summary>How far it comes in this frame.</summary>
-    protected float NextStep()
+    /// <summary>Returns the distance for the current frame. Must be called once in each frame.</summary>
+    protected float GetStepDistance()
     {
-        float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
-        float step = way - mPreZ;
-        mPreZ = way;
+        float distance = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
+        float step = distance - mPreZ;
+        mPreZ = distance;
         return step;
     }
 }

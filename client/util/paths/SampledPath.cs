@@ -4,7 +4,7 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>A path that a formula over time describes.</summary>
+/// <summary>Base class of paths whose position is a function of time.</summary>
 public abstract class SampledPath(PathType type, Transform transform, JToken? data, bool isWalking = true)
     : BasePath(type, transform, data, isWalking)
 {
@@ -22,7 +22,7 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
     {
         if (!base.Loop(targetPos))
             return false;
-        if (IsOver())
+        if (MustEnd())
         {
             Stop();
             return false;
@@ -35,8 +35,8 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
         return true;
     }
 
-    /// <summary>Whether the path ends here, before it moves on.</summary>
-    protected virtual bool IsOver() => false;
+    /// <summary>True if the path must end now, before it moves again.</summary>
+    protected virtual bool MustEnd() => false;
 
     protected virtual void OnMoved(Vector3 before, Vector3 sample) { }
 }

@@ -4,7 +4,7 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>Puts the object on the ground under its target, and has ended with that.</summary>
+/// <summary>A path that places the object on the ground under its target and ends immediately.</summary>
 public sealed class TargetBottomPath(Transform transform, JToken? data, Vector3 target)
     : TargetPath(PathType.TargetBottom, transform, data, target)
 {

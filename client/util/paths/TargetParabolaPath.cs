@@ -5,7 +5,8 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Flies in an arc to where the target stood when the path was made. Parameters: the arc's height and gravity.
+/// A path on which the object flies in an arc to the position that the target had when the path was created. Its
+/// parameters are the height of the arc, and the gravity.
 /// </summary>
 public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector3 target)
     : ParabolaPath(PathType.TargetParabola, transform, data, false)
@@ -21,10 +22,10 @@ public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector
     public override void Start()
     {
         base.Start();
-        Vector3 way = target - transform.Position;
-        float distance = target == Vector3.Zero ? 0 : new Vector2(way.X, way.Z).Length();
-        if (target != Vector3.Zero && way != Vector3.Zero)
-            transform.Rotation = Angles.Look(way, Vector3.UnitY);
+        Vector3 toTarget = target - transform.Position;
+        float distance = target == Vector3.Zero ? 0 : new Vector2(toTarget.X, toTarget.Z).Length();
+        if (target != Vector3.Zero && toTarget != Vector3.Zero)
+            transform.Rotation = Angles.LookRotation(toTarget, Vector3.UnitY);
         MoveData = new(0, mHeight, distance);
         InitXYZV0();
     }

@@ -4,11 +4,11 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>A path that follows where its target is now.</summary>
+/// <summary>Base class of paths that follow the current position of their target.</summary>
 public abstract class TargetPath(PathType type, Transform transform, JToken? data, Vector3 target)
     : BasePath(type, transform, data)
 {
-    /// <summary>How far above the target's feet a follower aims.</summary>
+    /// <summary>The height above the target's feet at which the path aims, in metres.</summary>
     private const float AIM_HEIGHT = 1;
 
     protected Vector3 Target { get; private set; } = target;
@@ -21,6 +21,6 @@ public abstract class TargetPath(PathType type, Transform transform, JToken? dat
         return true;
     }
 
-    /// <summary>From the object to the target's middle.</summary>
-    protected Vector3 GetAim() => Target + Vector3.UnitY * AIM_HEIGHT - transform.Position;
+    /// <summary>Returns the vector from the object to the middle of the target.</summary>
+    protected Vector3 GetVectorToTarget() => Target + Vector3.UnitY * AIM_HEIGHT - transform.Position;
 }

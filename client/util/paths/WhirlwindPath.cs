@@ -5,17 +5,18 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Circles its target while it rises, hovers, and is flung away. Parameters: [turn speed, speed towards the circle,
-/// radius], [height of the rise, greatest height], [speed up, speed down, time of hovering], [what is left of its speed
-/// each second after it touched the ground].
+/// A path on which the object circles around its target. The object first rises, then hovers, and is thrown away in the
+/// end. The parameters are four lists: [turning speed, speed towards the circle, radius], [height of the rise, maximum
+/// height], [upward speed, downward speed, duration of the hovering], [factor for the speed after each second on the
+/// ground].
 /// </summary>
 public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 target)
     : TargetPath(PathType.Whirlwind, transform, data, target)
 {
     private const float LEAVING_RADIUS = 100;
-    private const float LEAVING_HASTE = 2;
-    private const float IN_THE_CENTER = 0.1f;
-    private const float AT_REST = 0.1f;
+    private const float LEAVING_SPEED_FACTOR = 2;
+    private const float CENTER_TOLERANCE = 0.1f;
+    private const float MIN_SPEED_FACTOR = 0.1f;
 
     private float mAngleSpeed;
     private float mToTargetCircleSpeed;
@@ -59,16 +60,16 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
 
         Vector3 position = transform.Position;
         Vector3 center = targetPos;
-        if (MathHelper.Vector3EqualNoY(position, center, IN_THE_CENTER))
+        if (MathHelper.Vector3EqualNoY(position, center, CENTER_TOLERANCE))
             center.Z += 1;
 
         Phase phase = GetPhase(intervalTime);
-        Vector3 offset = GetRadialPart(position, center, phase) + GetTurningPart(position, center);
-        offset.Y += GetVerticalPart(position.Y - mGroundY, phase);
+        Vector3 offset = GetRadialOffset(position, center, phase) + GetCircularOffset(position, center);
+        offset.Y += GetVerticalOffset(position.Y - mGroundY, phase);
         if (mHitGroundTime != 0)
         {
             float left = MathF.Pow(mOnGroundAtten, intervalTime - mHitGroundTime);
-            if (left < AT_REST)
+            if (left < MIN_SPEED_FACTOR)
             {
                 Stop();
                 return true;
@@ -88,19 +89,21 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
         return t <= riseTime + mStayTime ? Phase.Hovering : Phase.Leaving;
     }
 
-    /// <summary>Towards the circle around the centre, at the centre's height.</summary>
-    private Vector3 GetRadialPart(Vector3 position, Vector3 center, Phase phase)
+    /// <summary>Returns the horizontal movement towards the circle around the centre.</summary>
+    private Vector3 GetRadialOffset(Vector3 position, Vector3 center, Phase phase)
     {
         bool isLeaving = phase == Phase.Leaving;
         float radius = isLeaving ? LEAVING_RADIUS : mRadius;
-        float speed = isLeaving ? mToTargetCircleSpeed * LEAVING_HASTE : mToTargetCircleSpeed;
+        float speed = isLeaving ? mToTargetCircleSpeed * LEAVING_SPEED_FACTOR : mToTargetCircleSpeed;
         Vector3 level = position with { Y = center.Y };
-        Vector3 way = center + Vectors.Unit(level - center) * radius - level;
-        return Vectors.Unit(way) * MathF.Min(speed * deltaTime, way.Length());
+        Vector3 toCircle = center + Vectors.NormalizeOrZero(level - center) * radius - level;
+        return Vectors.NormalizeOrZero(toCircle) * MathF.Min(speed * deltaTime, toCircle.Length());
     }
 
-    /// <summary>Around the centre, the slower the farther away.</summary>
-    private Vector3 GetTurningPart(Vector3 position, Vector3 center)
+    /// <summary>
+    /// Returns the movement around the centre. The angle is smaller if the object is farther away from the centre.
+    /// </summary>
+    private Vector3 GetCircularOffset(Vector3 position, Vector3 center)
     {
         Vector3 arm = position - center;
         float degrees = mAngleSpeed * deltaTime / (arm with { Y = 0 }).Length();
@@ -108,7 +111,7 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
         return Vector3.Transform(arm, turn) - arm;
     }
 
-    private float GetVerticalPart(float height, Phase phase) => phase switch
+    private float GetVerticalOffset(float height, Phase phase) => phase switch
     {
         Phase.Rising => Math.Clamp(mMaxHeight - height, -mUpSpeed * deltaTime, mUpSpeed * deltaTime),
         Phase.Leaving => -mDownSpeed * deltaTime,

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Empty lists to borrow, for code that needs one for a moment in every frame.</summary>
+/// <summary>A pool of empty lists, for code that needs a list for a short time in every frame.</summary>
 public static class ListPool<T>
 {
     private static readonly ObjectPool<List<T>> mPool = new(null, list => list.Clear());

@@ -1,11 +1,11 @@
 namespace Kestrun;
 
 /// <summary>
-/// Keeps used objects for the next use. It never lets an object go, so it grows to the largest number
-/// that were ever out at the same time. Main thread only.
+/// Keeps unused objects until they are needed again. The pool never removes an object, so its size is the largest
+/// number of objects that were in use at the same time. It can only be used on the main thread.
 /// </summary>
-/// <param name="actionOnGet">Called with every object handed out.</param>
-/// <param name="actionOnRelease">Called with every object that comes back.</param>
+/// <param name="actionOnGet">Called with each object that the pool returns to a caller.</param>
+/// <param name="actionOnRelease">Called with each object that goes back to the pool.</param>
 public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null)
     where T : class, new()
 {
@@ -31,8 +31,8 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
 
     public void Release(T element)
     {
-        // Kept twice, it would later be handed to two owners at once. Looking further down than the top of the stack
-        // would cost too much here.
+        // If an object were in the pool twice, two callers would later get it at the same time. Only the top of the
+        // stack is checked, because a full search would be too slow here.
         if (mStack.TryPeek(out T? top) && ReferenceEquals(top, element))
         {
             LogHelper.Error("Internal error. Trying to destroy object that is already released to pool.");

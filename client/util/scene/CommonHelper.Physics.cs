@@ -3,46 +3,54 @@ using Engine;
 
 namespace Kestrun;
 
-/// <content>Ground and other bodies.</content>
+/// <content>Methods that find the ground, and that check for collisions.</content>
 public static partial class CommonHelper
 {
-    private static readonly NavPath mWay = new();
+    private static readonly NavPath mPath = new();
 
-    /// <summary>The nearest point to walk on; the position itself when there is none near.</summary>
+    /// <summary>
+    /// Returns the nearest point on which entities can walk, or the position itself if there is none within the
+    /// distance.
+    /// </summary>
     public static Vector3 GetGroundPosition(Vector3 sourcePos, float maxDistance = 10) =>
         NavMesh.Sample(sourcePos, maxDistance, NavMesh.ALL_AREAS, out NavHit hit) ? hit.Position : sourcePos;
 
-    /// <summary>Whether the way to a point is free. Heights don't count.</summary>
+    /// <summary>True if an entity can walk from one position to another. Differences in height are ignored.</summary>
     /// <param name="checkDis">
-    /// Without any path the ground is looked for nearer and nearer to the source, by this much each time; 0 for not at all.
+    /// If there is no path at all, the method looks for the edge of the navigation mesh near the target. If it finds
+    /// none there, it moves towards the source by this distance and looks again, several times. 0 to look only near the
+    /// target.
     /// </param>
-    /// <param name="lastPosition">How far one gets.</param>
+    /// <param name="lastPosition">The position that is as close to the target as an entity can walk.</param>
     public static bool CanReach(Vector3 sourcePosition, Vector3 targetPosition, float checkDis, out Vector3 lastPosition)
     {
         const int MAX_STEPS = 11;
-        bool isComplete = NavMesh.CalculatePath(sourcePosition, targetPosition, NavMesh.ALL_AREAS, mWay) &&
-            mWay.Status == NavPathStatus.Complete;
-        if (mWay.Corners.Count > 0)
-            lastPosition = mWay.Corners[^1];
+        bool isComplete = NavMesh.CalculatePath(sourcePosition, targetPosition, NavMesh.ALL_AREAS, mPath) &&
+            mPath.Status == NavPathStatus.Complete;
+        if (mPath.Corners.Count > 0)
+            lastPosition = mPath.Corners[^1];
         else
         {
-            bool isFound = NavMesh.ClosestEdge(targetPosition, NavMesh.ALL_AREAS, out NavHit edge);
-            Vector3 step = Vectors.Unit(sourcePosition - targetPosition) * checkDis;
+            bool isFound = NavMesh.FindClosestEdge(targetPosition, NavMesh.ALL_AREAS, out NavHit edge);
+            Vector3 step = Vectors.NormalizeOrZero(sourcePosition - targetPosition) * checkDis;
             for (int i = 0; !isFound && checkDis > 0 && i < MAX_STEPS; i++)
             {
                 targetPosition += step;
-                isFound = NavMesh.ClosestEdge(targetPosition, NavMesh.ALL_AREAS, out edge);
+                isFound = NavMesh.FindClosestEdge(targetPosition, NavMesh.ALL_AREAS, out edge);
             }
             lastPosition = isFound ? edge.Position : sourcePosition;
         }
-        return isComplete && Vectors.AreSame(targetPosition with { Y = lastPosition.Y }, lastPosition);
+        return isComplete && Vectors.AreClose(targetPosition with { Y = lastPosition.Y }, lastPosition);
     }
 
     /// <summary>
-    /// Whether a body that moves so far would run into another one. If so, it gets the place where it comes to stand,
-    /// or to which it slides along the other.
+    /// True if a body that moves by this distance would hit another body. In this case <paramref name="fixPos"/>
+    /// becomes the position where the moving body stops or, if <paramref name="isSlide"/> is true, to which it slides
+    /// along the other body.
     /// </summary>
-    /// <param name="centerCollider">The moving body. Only capsules are in its way.</param>
+    /// <param name="centerCollider">
+    /// The collider of the moving body. Only other bodies with a capsule collider can stop it.
+    /// </param>
     public static bool IsRaycastOtherCollider(Collider centerCollider, Vector3 direction, float distance,
         ref Vector3 fixPos, bool isSlide = false)
     {
@@ -50,38 +58,41 @@ public static partial class CommonHelper
         Vector3 center = bounds.Center;
         Vector3 height = Vector3.UnitY * bounds.Size.Y;
         float radius = centerCollider is CapsuleCollider capsule ? capsule.Radius : 1;
-        Vector3 way = Vectors.Unit(direction);
+        Vector3 unitDirection = Vectors.NormalizeOrZero(direction);
 
-        RayHit[] hits = Physics.CapsuleSweepAll(center - height, center + height, radius, way, distance);
+        RayHit[] hits = Physics.CapsuleSweepAll(center - height, center + height, radius, unitDirection, distance);
         int index = Array.FindIndex(hits, h => h.Collider is CapsuleCollider && h.Collider != centerCollider);
         if (index < 0)
             return false;
 
         Vector3 result = isSlide
-            ? SlideAlong((CapsuleCollider)hits[index].Collider, center + way * distance, radius)
-            : StopBefore(hits[index].Point, center, radius, distance);
+            ? GetSlidePosition((CapsuleCollider)hits[index].Collider, center + unitDirection * distance, radius)
+            : GetStopPosition(hits[index].Point, center, radius, distance);
         fixPos = centerCollider.Transform.Position + (result - center);
         return true;
     }
 
-    /// <summary>The end of the move, pushed out of the other body.</summary>
-    private static Vector3 SlideAlong(CapsuleCollider other, Vector3 target, float radius)
+    /// <summary>
+    /// Returns the end of the movement. If it is inside the other body, it is moved to the edge of that body.
+    /// </summary>
+    private static Vector3 GetSlidePosition(CapsuleCollider other, Vector3 target, float radius)
     {
-        Vector3 apart = target - other.Bounds.Center;
-        float overlap = radius + other.Radius - apart.Length();
-        return overlap > 0 ? target + Vectors.Unit(apart) * overlap : target;
+        Vector3 offset = target - other.Bounds.Center;
+        float overlap = radius + other.Radius - offset.Length();
+        return overlap > 0 ? target + Vectors.NormalizeOrZero(offset) * overlap : target;
     }
 
     /// <summary>
-    /// The place at the body's radius before the contact; where it is when the contact is out of reach.
+    /// Returns the position where the moving body touches the contact point. If the contact point is too far away, the
+    /// result is the current position of the moving body.
     /// </summary>
-    private static Vector3 StopBefore(Vector3 contact, Vector3 center, float radius, float distance)
+    private static Vector3 GetStopPosition(Vector3 contact, Vector3 center, float radius, float distance)
     {
-        // Bodies that overlap from the start have no point of contact, which reads as zero.
+        // If the bodies overlap from the beginning, there is no contact point, and its position is zero.
         if (contact == Vector3.Zero)
             return center;
-        Vector3 apart = center - contact with { Y = center.Y };
-        float reach = apart.Length();
-        return reach < radius + distance ? center + Vectors.Unit(apart) * (radius - reach) : center;
+        Vector3 offset = center - contact with { Y = center.Y };
+        float reach = offset.Length();
+        return reach < radius + distance ? center + Vectors.NormalizeOrZero(offset) * (radius - reach) : center;
     }
 }

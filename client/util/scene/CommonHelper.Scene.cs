@@ -3,14 +3,17 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>What an object keeps when it gets another parent.</summary>
+/// <summary>
+/// Says whether an object stays where it is in the world when it gets another parent, or keeps its position relative to
+/// the parent.
+/// </summary>
 public enum SetParentStyle
 {
     KeepWorldTransform = 0,
     KeepLocalTransform = 1,
 }
 
-/// <content>The tree of scene objects.</content>
+/// <content>Methods for scene objects, their children and their components.</content>
 public static partial class CommonHelper
 {
     public enum ShaderPropertyType
@@ -22,7 +25,8 @@ public static partial class CommonHelper
     }
 
     /// <summary>
-    /// Puts a tree on a layer. It stops at objects that are there already, with all that is below them.
+    /// Moves a tree of objects to a layer. If an object is already on the layer, it is skipped with everything below
+    /// it.
     /// </summary>
     public static void SetGOLayer(Transform? t, int layer)
     {
@@ -33,7 +37,9 @@ public static partial class CommonHelper
             SetGOLayer(t.GetChild(i), layer);
     }
 
-    /// <summary>The first node below that has the name or relative path, the nearest level first.</summary>
+    /// <summary>
+    /// Returns the first descendant with this name or relative path. Direct children are searched before deeper levels.
+    /// </summary>
     public static Transform? FindChild(Transform? t, string childName)
     {
         if (t == null)
@@ -44,7 +50,7 @@ public static partial class CommonHelper
         return found;
     }
 
-    /// <summary>All active nodes of a tree that have the name.</summary>
+    /// <summary>Returns all active nodes of a tree that have this name.</summary>
     public static List<Transform>? FindChildList(Transform? t, string childName)
     {
         if (t == null)
@@ -55,7 +61,7 @@ public static partial class CommonHelper
         return nodes;
     }
 
-    /// <summary>An object by a path that begins with its root's own name.</summary>
+    /// <summary>Finds an object by a path that begins with the name of the given object.</summary>
     public static SceneObject? TransformFind(SceneObject? go, string childPath)
     {
         if (go == null)
@@ -68,7 +74,7 @@ public static partial class CommonHelper
         return child == null ? null : child.SceneObject;
     }
 
-    /// <summary>Calls back with every object of a tree, parents before their children.</summary>
+    /// <summary>Calls an action for each object of a tree. Parents come before their children.</summary>
     public static void ForEachChildren(SceneObject? obj, Action<SceneObject> action, bool includeRoot)
     {
         if (obj == null)
@@ -83,7 +89,7 @@ public static partial class CommonHelper
         bool includeRoot) =>
         ForEachChildren(obj, child => action(child, url), includeRoot);
 
-    /// <summary>Replaces the list's content by the active objects of a tree that have the tag.</summary>
+    /// <summary>Clears the list and fills it with the active objects of a tree that have this tag.</summary>
     [Given]
     public static void FindGameObjectsWithTag(SceneObject go, List<SceneObject> resultGOs, string tag)
     {
@@ -105,7 +111,7 @@ public static partial class CommonHelper
             t.SetParent(parent, style == SetParentStyle.KeepWorldTransform);
     }
 
-    /// <summary>Puts a node to where its parent is.</summary>
+    /// <summary>Gives a node the position and rotation of its parent.</summary>
     public static void ResetTransform(Transform t, bool changeScale = true)
     {
         t.LocalPosition = Vector3.Zero;
@@ -129,10 +135,12 @@ public static partial class CommonHelper
         }
     }
 
-    /// <summary>The object's component of a type, which it gets if it has none.</summary>
+    /// <summary>Returns the object's component of this type. If there is none, it is added.</summary>
     public static T AddComponent<T>(SceneObject go) where T : Component => go.GetOrAdd<T>();
 
-    /// <summary>All clips of its player, then the one that its animator plays now.</summary>
+    /// <summary>
+    /// Returns all clips of the object's animation player, and the clip that its animator is playing.
+    /// </summary>
     public static AnimationClip[] GetAnimationClips(SceneObject go)
     {
         var clips = new List<AnimationClip>();
@@ -144,7 +152,9 @@ public static partial class CommonHelper
         return [.. clips];
     }
 
-    /// <summary>The sprite's part of its texture, from 0 to 1.</summary>
+    /// <summary>
+    /// Returns the area of the texture that the sprite uses, in fractions of the texture's size from 0 to 1.
+    /// </summary>
     [Given]
     public static Vector4 GetSpriteUVRect(Sprite sprite)
     {
@@ -153,7 +163,7 @@ public static partial class CommonHelper
         return new(rect.XMin / width, rect.YMin / height, rect.Width / width, rect.Height / height);
     }
 
-    /// <summary>Copies one property when both materials have it.</summary>
+    /// <summary>Copies one property if both materials have it.</summary>
     public static void CopyMaterialProperty(Material material, Material initialMaterial, string propertyName,
         ShaderPropertyType propertyType)
     {

@@ -4,7 +4,7 @@ using Engine;
 
 namespace Kestrun;
 
-/// <content>The few pieces of interface that the client shows without its scripts.</content>
+/// <content>Methods for those parts of the interface that the client shows without scripts, such as messages.</content>
 public static partial class CommonHelper
 {
     private const string LOADING_CAMERA = "Canvas/LoadingUICamera";
@@ -12,12 +12,14 @@ public static partial class CommonHelper
     private const string MESSAGE_PANEL = "Loading/msgPanel.prefab";
     private const float NO_CAMERA_DEPTH = -999;
 
-    /// <summary>Seconds after which a question that can't be shown counts as answered.</summary>
+    /// <summary>The time in seconds after which a question that can't be shown counts as confirmed.</summary>
     private const float UNSEEN_CONFIRM_DELAY = 3;
 
     public static SceneObject? GetLoadingUICameraGO() => SceneObject.Find(LOADING_CAMERA);
 
-    /// <summary>Where popups go: below the interface camera that is on top.</summary>
+    /// <summary>
+    /// Returns the object to which popups are added. It belongs to the interface camera that is on top.
+    /// </summary>
     public static SceneObject? GetUIPopupParent()
     {
         SceneObject? parent = FindPopupParent();
@@ -27,9 +29,10 @@ public static partial class CommonHelper
     }
 
     /// <summary>
-    /// Changes which interface camera is on top, and takes the open popups there: nobody can answer what nobody sees.
+    /// Runs a change that brings another interface camera to the top, and then moves the open popups to that camera.
+    /// Otherwise the player couldn't see them.
     /// </summary>
-    public static void KeepPopupsOnTop(Action change)
+    public static void ChangeTopCamera(Action change)
     {
         SceneObject? before = FindPopupParent();
         change();
@@ -42,11 +45,14 @@ public static partial class CommonHelper
             popup.Transform.SetParent(parent.Transform, false);
     }
 
-    /// <summary>The camera of a loading screen that is hidden lives on, and doesn't count.</summary>
+    /// <summary>
+    /// Returns the object to which popups are added, or null if no interface camera is active. Hidden cameras are
+    /// ignored, because the loading screen keeps its camera while it is hidden.
+    /// </summary>
     private static SceneObject? FindPopupParent()
     {
-        SceneObject? loading = IfShown(GetLoadingUICameraGO());
-        SceneObject? game = IfShown(SceneObject.Find(GAME_CAMERA));
+        SceneObject? loading = NullIfHidden(GetLoadingUICameraGO());
+        SceneObject? game = NullIfHidden(SceneObject.Find(GAME_CAMERA));
         SceneObject? top = loading != null && GetCameraDepth(loading) >= GetCameraDepth(game) ? loading : game;
         if (top == null)
             return null;
@@ -54,7 +60,7 @@ public static partial class CommonHelper
         return layer == null ? top : layer.SceneObject;
     }
 
-    private static SceneObject? IfShown(SceneObject? go) => go != null && go.ActiveInHierarchy ? go : null;
+    private static SceneObject? NullIfHidden(SceneObject? go) => go != null && go.ActiveInHierarchy ? go : null;
 
     private static float GetCameraDepth(SceneObject? go)
     {
@@ -63,10 +69,11 @@ public static partial class CommonHelper
     }
 
     /// <summary>
-    /// Shows a message with a button to confirm, and one to cancel if there is something to do then. Pressing either
-    /// closes the panel, unless it is to stay.
+    /// Shows a message with a button to confirm it. There is a second button if <paramref name="cancelAction"/> isn't
+    /// null. Both buttons close the message, unless <paramref name="dontDestroy"/> is true.
     /// </summary>
-    /// <param name="confirmWord">What the first button says; null for the usual word.</param>
+    /// <param name="confirmWord">The text of the first button, or null for the default text.</param>
+    /// <param name="cancelWord">The text of the second button, or null for the default text.</param>
     public static SceneObject? ShowMsgPanel(string text, Action? action = null, Action? cancelAction = null,
         bool dontDestroy = false, string? confirmWord = null, string? cancelWord = null)
     {
@@ -84,11 +91,11 @@ public static partial class CommonHelper
         t.LocalPosition = Vector3.Zero;
         t.LocalScale = Vector3.One;
         t.Rotation = Quaternion.Identity;
-        // A change of scene keeps the player's hands off, but this he has to answer.
+        // The player's input is ignored while the scene changes, but this message needs an answer.
         SetEventSystemInputEnabled(true);
-        panel.AddComponent<MessagePanel>().Ask(
+        panel.AddComponent<MessagePanel>().Show(
             text, () => Answer(action), cancelAction is null ? null : () => Answer(cancelAction),
-            confirmWord ?? MessagePanel.words.Confirm, cancelWord ?? MessagePanel.words.Cancel);
+            confirmWord ?? MessagePanel.defaultTexts.Confirm, cancelWord ?? MessagePanel.defaultTexts.Cancel);
         return panel;
 
         void Answer(Action? answer)
@@ -99,15 +106,15 @@ public static partial class CommonHelper
         }
     }
 
-    /// <summary>A routine that ends when the player has confirmed a message.</summary>
+    /// <summary>Shows a message and waits until the player has confirmed it.</summary>
     public static IEnumerator WaitForConfirm(string tips) => WaitForAnswer(tips, confirm => ShowMsgPanel(tips, confirm));
 
     /// <summary>
-    /// A routine that ends when the player wants to try again what has failed. The game can't go on without it, so the
-    /// other answer is to leave.
+    /// Shows an error and waits until the player wants to try again. The game can't continue without that, so the only
+    /// other choice is to quit.
     /// </summary>
     public static IEnumerator WaitForRetry(string tips) => WaitForAnswer(tips, confirm => ShowMsgPanel(
-        tips, confirm, App.Quit, confirmWord: MessagePanel.words.Retry, cancelWord: MessagePanel.words.Quit));
+        tips, confirm, App.Quit, confirmWord: MessagePanel.defaultTexts.Retry, cancelWord: MessagePanel.defaultTexts.Quit));
 
     private static IEnumerator WaitForAnswer(string tips, Func<Action, SceneObject?> show)
     {
@@ -115,25 +122,26 @@ public static partial class CommonHelper
         SceneObject? panel = show(() => isConfirmed = true);
         if (panel == null)
         {
-            // Nobody can answer what nobody sees. Whoever asks tries again after the answer, so let them, but slowly.
+            // The message can't be shown, so the player can't confirm it. Most callers try again after this method, so
+            // wait a little to avoid a fast endless loop.
             LogHelper.Error($"Nobody could be asked to confirm: {tips}");
             yield return Wait.RealSeconds(UNSEEN_CONFIRM_DELAY);
             yield break;
         }
         try
         {
-            // A change of scene may take the panel away unanswered.
+            // A change of scene can destroy the message before the player has confirmed it.
             while (!isConfirmed && panel != null)
                 yield return null;
         }
         finally
         {
-            // Nobody waits for the answer any more.
+            // This also runs if the caller no longer waits. The message isn't needed any more.
             EngineObject.Destroy(panel);
         }
     }
 
-    /// <summary>Covers the whole screen with something invisible that catches every touch.</summary>
+    /// <summary>Covers the whole screen with an invisible button that gets every touch.</summary>
     [Given]
     public static SceneObject? ShowClickableMask(Action? action)
     {
@@ -143,7 +151,7 @@ public static partial class CommonHelper
         var mask = new SceneObject("clickableMask", typeof(RectTransform), typeof(Image), typeof(Button));
         var rect = (RectTransform)mask.Transform;
         rect.SetParent(parent.Transform, false);
-        // So that it grows with the window.
+        // With these anchors, the mask grows together with the window.
         (rect.AnchorMin, rect.AnchorMax) = (Vector2.Zero, Vector2.One);
         SetSizeFullScreen(rect);
         mask.GetComponent<Image>()!.Color = Color.Clear;
@@ -151,7 +159,7 @@ public static partial class CommonHelper
         return mask;
     }
 
-    /// <summary>Lets the interface hear the player, or not.</summary>
+    /// <summary>Sets whether the interface reacts to the player's input.</summary>
     public static void SetEventSystemInputEnabled(bool enabled)
     {
         EventSystem? current = EventSystem.Current;
@@ -159,7 +167,9 @@ public static partial class CommonHelper
             current.InputEnabled = enabled;
     }
 
-    /// <summary>Grows a picture in its own proportions until it covers the loading screen's background.</summary>
+    /// <summary>
+    /// Enlarges an image, without changing its proportions, until it covers the background of the loading screen.
+    /// </summary>
     public static void SetSameRateScreenBg(RectTransform? rt)
     {
         if (rt == null || FindBackground().OrNull() is not { } background)
@@ -169,7 +179,7 @@ public static partial class CommonHelper
         rt.LocalPosition = Vector3.Zero;
     }
 
-    /// <summary>Makes a rectangle as wide as the loading screen's background.</summary>
+    /// <summary>Makes a rectangle as wide as the background of the loading screen.</summary>
     public static void SetAssemblyLengthAdaptScreen(RectTransform? rt)
     {
         if (rt != null && FindBackground().OrNull() is { } background)
@@ -179,7 +189,10 @@ public static partial class CommonHelper
     private static RectTransform? FindBackground() =>
         GetLoadingUICameraGO().OrNull()?.Transform.Find("bg") as RectTransform;
 
-    /// <summary>Fits the loading screen's background. On a screen taller than the design it is scaled to cover that.</summary>
+    /// <summary>
+    /// Makes the background of the loading screen cover the whole screen. If the screen is higher than the design area
+    /// (see <see cref="WindowHelper"/>), the background is enlarged without changing its proportions.
+    /// </summary>
     public static void FitBackground(RectTransform? background)
     {
         if (background == null)
@@ -189,7 +202,9 @@ public static partial class CommonHelper
         background.LocalScale = Vector3.One * (height / background.Rect.Size.Y);
     }
 
-    /// <summary>As wide as the screen and as high as the design.</summary>
+    /// <summary>
+    /// Makes a rectangle as wide as the screen and as high as the design area (see <see cref="WindowHelper"/>).
+    /// </summary>
     public static void SetSizeFitScreen(RectTransform? rt)
     {
         if (rt == null)

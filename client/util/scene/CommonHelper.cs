@@ -8,8 +8,8 @@ namespace Kestrun;
 public static partial class CommonHelper
 {
     /// <summary>
-    /// An object of one of the client's own classes by the class's name; null when there is no such class or it can't
-    /// be made.
+    /// Creates an object of one of the client's classes by the name of the class. Returns null if there is no such
+    /// class or its constructor fails.
     /// </summary>
     public static object? CreateInstance(string className, object?[]? parameters = null, string nameSpace = "Kestrun")
     {
@@ -21,13 +21,13 @@ public static partial class CommonHelper
         }
         catch (Exception e)
         {
-            // Skills name their classes in tables: a slip there mustn't cost more than the skill.
+            // Tables contain the names of classes for skills. An error there must only affect that skill.
             LogHelper.Exception(e.InnerException ?? e);
             return null;
         }
     }
 
-    /// <summary>The calls that led here, from the innermost outwards.</summary>
+    /// <summary>Returns the list of calls that led to this method, beginning with the innermost.</summary>
     [Given]
     public static string GetStackTraceInfo()
     {

@@ -3,28 +3,30 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// A message of the client itself, with a button to confirm it and perhaps one to refuse. Enter and Escape press them.
-/// While it is open, nobody below hears the keys.
+/// A message of the client itself, with a button to confirm it and an optional one to cancel. The keys Enter and Escape
+/// press these buttons. While the message is open, nothing below it gets key presses.
 /// </summary>
 public sealed class MessagePanel : Behaviour
 {
-    /// <summary>What the buttons say. Until the player's language is known, English.</summary>
-    public static Words words { get; set; } = new("OK", "Cancel", "Try again", "Quit");
+    /// <summary>The default texts of the buttons. They are in English until the player's language is loaded.</summary>
+    public static ButtonTexts defaultTexts { get; set; } = new("OK", "Cancel", "Try again", "Quit");
 
     private Button mConfirm = null!;
     private Button mCancel = null!;
 
-    /// <param name="cancelled">Null for a message that can only be confirmed.</param>
-    public void Ask(string text, Action confirmed, Action? cancelled, string confirmWord, string cancelWord)
+    /// <param name="cancelled">
+    /// Called when the player presses the second button. If it is null, there is no second button.
+    /// </param>
+    public void Show(string text, Action confirmed, Action? cancelled, string confirmWord, string cancelWord)
     {
         Transform.Find("msgText")!.GetComponent<Text>()!.Value = text;
-        mConfirm = Prepare("btnPanel/sureBtn", confirmWord, confirmed);
-        mCancel = Prepare("btnPanel/cancelBtn", cancelWord, cancelled);
+        mConfirm = SetUpButton("btnPanel/sureBtn", confirmWord, confirmed);
+        mCancel = SetUpButton("btnPanel/cancelBtn", cancelWord, cancelled);
     }
 
     protected override void OnFrame()
     {
-        // Of several messages the last one lies on top.
+        // If several messages are open, only the last one is on top and reacts to keys.
         if (Transform.SiblingIndex < Transform.Parent!.ChildCount - 1)
             return;
         EventSystem.Current.OrNull()?.Select(SceneObject);
@@ -34,14 +36,14 @@ public sealed class MessagePanel : Behaviour
             mCancel.OnPointerClick(new PointerEvent());
     }
 
-    private Button Prepare(string path, string word, Action? clicked)
+    private Button SetUpButton(string path, string buttonText, Action? clicked)
     {
         Button button = Transform.Find(path)!.GetComponent<Button>()!;
-        button.Transform.Find("label")!.GetComponent<Text>()!.Value = word;
+        button.Transform.Find("label")!.GetComponent<Text>()!.Value = buttonText;
         button.SceneObject.SetActive(clicked is not null);
         button.Clicked += clicked;
         return button;
     }
 
-    public sealed record Words(string Confirm, string Cancel, string Retry, string Quit);
+    public sealed record ButtonTexts(string Confirm, string Cancel, string Retry, string Quit);
 }

@@ -4,7 +4,8 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Fits the design area, 1136 by 640 units, to the real screen: a wider or taller one adds borders around it.
+/// Fits the design area to the real screen. The design area is the area of 1136 × 640 units for which the game's
+/// windows are made. If the screen has other proportions, borders are added to the area.
 /// </summary>
 public static class WindowHelper
 {
@@ -13,18 +14,23 @@ public static class WindowHelper
 
     private const float DESIGN_ASPECT = 1.775f;
 
-    /// <summary>How far beyond the screen's edge something still counts as seen.</summary>
-    private const float MARGIN = 200;
+    /// <summary>
+    /// The width of the area around the screen in which objects still count as visible, in pixels or design units.
+    /// </summary>
+    private const float VISIBLE_MARGIN = 200;
 
-    /// <summary>From the middle to where nothing counts as seen any more, in design units.</summary>
-    private static Vector2 mReach;
+    /// <summary>
+    /// The distance from the middle of the screen at which an object is no longer visible, in design units.
+    /// </summary>
+    private static Vector2 mVisibleDistance;
 
-    /// <summary>Units added on the left and on the right.</summary>
+    /// <summary>The width in design units that is added on the left and on the right.</summary>
     public static float BorderWidth { get; private set; }
 
-    /// <summary>Units added at the top and at the bottom.</summary>
+    /// <summary>The height in design units that is added at the top and at the bottom.</summary>
     public static float BorderHeight { get; private set; }
-    /// <summary>These four are pixels from the middle, with a margin.</summary>
+    // The next four properties are the edges of the area in which objects count as visible, in pixels from the middle
+    // of the screen.
     [Given] public static float Left => -Right;
     public static float Right { get; private set; }
     [Given] public static float Bottom => -Top;
@@ -32,7 +38,9 @@ public static class WindowHelper
     public static int ViewportWidth { get; private set; }
     public static int ViewportHeight { get; private set; }
 
-    /// <summary>From now on it follows the window.</summary>
+    /// <summary>
+    /// Calculates the size of the screen in design units, and repeats this whenever the size of the window changes.
+    /// </summary>
     public static void InitResolution()
     {
         Screen.Resized -= InitSceen;
@@ -47,10 +55,10 @@ public static class WindowHelper
         bool isWide = aspect > DESIGN_ASPECT;
         BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
         BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
-        Right = Screen.Width * 0.5f + MARGIN;
-        Top = Screen.Height * 0.5f + MARGIN;
+        Right = Screen.Width * 0.5f + VISIBLE_MARGIN;
+        Top = Screen.Height * 0.5f + VISIBLE_MARGIN;
         GetFullScreenSize(out float width, out float height);
-        mReach = Vector2.Max(new(Right, Top), new Vector2(width, height) * 0.5f + new Vector2(MARGIN));
+        mVisibleDistance = Vector2.Max(new(Right, Top), new Vector2(width, height) * 0.5f + new Vector2(VISIBLE_MARGIN));
         ViewportWidth = (int)MathF.Floor(width);
         ViewportHeight = (int)MathF.Floor(height);
     }
@@ -61,7 +69,7 @@ public static class WindowHelper
         height = BorderHeight * 2 + DesignHeight;
     }
 
-    /// <summary>The full screen grown to the proportions of something else, so that this covers it.</summary>
+    /// <summary>Returns a size with the given proportions that is just large enough to cover the full screen.</summary>
     [Given]
     public static void GetAspectFullScreenSize(float srcWidth, float srcHeight, out float width, out float height)
     {
@@ -81,7 +89,8 @@ public static class WindowHelper
     }
 
     /// <summary>
-    /// Where a place of the world is on the screen, in design units from its middle. Without a main camera, the middle.
+    /// Returns the position on the screen of a point in the world, in design units from the middle. Returns the middle
+    /// if there is no main camera.
     /// </summary>
     public static Vector2 WorldToUIPos(Vector3 posW)
     {
@@ -89,7 +98,7 @@ public static class WindowHelper
         if (camera == null)
             return Vector2.Zero;
         Vector3 point = camera.WorldToScreen(posW);
-        // The world may be drawn into a texture, at a lower resolution than the screen's.
+        // The world can be drawn to a texture that has a lower resolution than the screen.
         RenderTexture? target = camera.Target;
         (int width, int height) = target == null ? (Screen.Width, Screen.Height) : (target.Width, target.Height);
         return new Vector2(ViewportWidth * (point.X / width - 0.5f), ViewportHeight * (point.Y / height - 0.5f));
@@ -98,15 +107,16 @@ public static class WindowHelper
     public static void WorldToUIPos(Vector3 posW, out Vector2 posUI) => posUI = WorldToUIPos(posW);
 
     /// <summary>
-    /// Generous: large windows have more pixels than design units, and as many of these count. Small ones have fewer.
+    /// True if a point in the world is on the screen or close to it. The screen's size is taken in pixels or in design
+    /// units, whichever is larger, so points a little outside can count too.
     /// </summary>
     public static bool IsInScreen(Vector3 posW)
     {
         Vector2 pos = Vector2.Abs(WorldToUIPos(posW));
-        return pos.X < mReach.X && pos.Y < mReach.Y;
+        return pos.X < mVisibleDistance.X && pos.Y < mVisibleDistance.Y;
     }
 
-    /// <summary>The scripts show it as a passing message.</summary>
+    /// <summary>Shows a short message to the player. The scripts display it.</summary>
     [Given]
     public static void ShowHint(string text)
     {
@@ -114,6 +124,6 @@ public static class WindowHelper
         GlobalContext.eventDispatcher.Execute(KxEventType.OnShowMsg, [text]);
     }
 
-    /// <summary>The scripts show the text of the code.</summary>
+    /// <summary>Shows the text of a message code to the player. The scripts display it.</summary>
     public static void ShowError(int id) => GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, id);
 }

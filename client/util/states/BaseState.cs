@@ -1,8 +1,8 @@
 namespace Kestrun;
 
 /// <summary>
-/// A state of a <see cref="StateMachine"/>. Its transitions are tested only after a parameter was set while it was
-/// current, and once on its first run.
+/// A state of a <see cref="StateMachine"/>. Its transitions aren't checked in every frame, but only when the state runs
+/// for the first time, and after a parameter was set while the state was the current one.
 /// </summary>
 public abstract class BaseState(int name)
 {
@@ -15,21 +15,21 @@ public abstract class BaseState(int name)
 
     public override string ToString() => $"state name : {Name}";
 
-    /// <summary>Runs once, after the state's first <see cref="Excute"/>.</summary>
+    /// <summary>Called once, after the first call of <see cref="Excute"/>.</summary>
     public virtual void Init(StateMachine fsm) { }
 
     public abstract void EnterState(StateMachine fsm);
 
-    /// <summary>Runs when the next state is already current.</summary>
+    /// <summary>Called when the state ends. The next state is already the current one then.</summary>
     public abstract void LeaveState(StateMachine fsm);
 
-    /// <summary>The state's work in each frame.</summary>
+    /// <summary>Called in each frame while this is the current state.</summary>
     public abstract void Excute(StateMachine fsm);
 
     public List<Transition> GetTransition(int srcStateName, int targetStateName) =>
         mTransitions.FindAll(t => t.SrcStateName == srcStateName && t.TargetStateName == targetStateName);
 
-    /// <summary>Adds a transition that isn't in the list yet.</summary>
+    /// <summary>Adds a transition, unless the state already has it.</summary>
     public void AddTransition(Transition transition)
     {
         if (!mTransitions.Contains(transition))
@@ -38,7 +38,7 @@ public abstract class BaseState(int name)
 
     [Given] public void RemoveTransition(Transition transition) => mTransitions.Remove(transition);
 
-    /// <summary>Asks for a test of the transitions in the next update.</summary>
+    /// <summary>Makes the next update check the transitions.</summary>
     public void DirtyState() => mNeedUpdate = true;
 
     public void Update(StateMachine fsm)
@@ -51,7 +51,8 @@ public abstract class BaseState(int name)
         if (!mNeedUpdate)
             return;
 
-        // Cleared before the tests, so that a parameter set during them counts again.
+        // Reset this flag before the transitions are checked. If a condition sets a parameter, they are then checked
+        // again.
         mNeedUpdate = false;
         foreach (Transition transition in mTransitions)
         {

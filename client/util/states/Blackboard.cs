@@ -7,7 +7,9 @@ public sealed class Blackboard
 
     [Given] public bool HaveDatas => mDatasStore.Count > 0;
 
-    /// <summary>The data of that name. An unknown name or another type is an error.</summary>
+    /// <summary>
+    /// Returns the data with this name. Throws an exception if there is none or if it has another type.
+    /// </summary>
     public T? GetData<T>(string name) => (T?)mDatasStore[name];
 
     public void AddData(string name, object? data) => mDatasStore[name] = data;
@@ -18,7 +20,7 @@ public sealed class Blackboard
         return data;
     }
 
-    /// <summary>Replaces data that is there already, and does nothing otherwise.</summary>
+    /// <summary>Replaces existing data. Does nothing if there is no data with this name.</summary>
     [Given]
     public void UpdateData(string name, object? data)
     {

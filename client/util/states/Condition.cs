@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>How a parameter is compared. Where several comparisons are set, the lowest one counts.</summary>
+/// <summary>How a parameter is compared. If several flags are set, only the lowest one counts.</summary>
 [Flags]
 public enum ConditionType
 {
@@ -15,7 +15,8 @@ public enum ConditionType
 }
 
 /// <summary>
-/// Compares one parameter with a constant. It knows no machine, so one condition serves all machines of a kind.
+/// Compares a parameter with a constant. A condition doesn't belong to a certain machine, so all machines of the same
+/// kind can share it.
 /// </summary>
 public sealed class Condition(int paramName, object? args, ConditionType conditionType)
 {
@@ -57,14 +58,19 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
 
     public static bool CheckInt(int a, int b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
-    /// <summary>Compares as doubles, so numbers above 2^53 that lie close together count as equal.</summary>
+    /// <summary>
+    /// Compares the numbers as doubles. Numbers above 2^53 therefore count as equal if they are very close.
+    /// </summary>
     public static bool CheckLong(long a, long b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
     [Given] public static bool CheckFloat(float a, float b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
     [Given] public static bool CheckDouble(double a, double b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
-    /// <summary>Knows only equal and not equal; any combination of comparisons fails.</summary>
+    /// <summary>
+    /// Compares two flags. Only Equals and NotEquals are supported. The result is false for any other type of
+    /// condition.
+    /// </summary>
     public static bool CheckBool(bool a, bool b, ConditionType type) => type switch
     {
         ConditionType.Equals => a == b,

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>What a state machine's parameter holds.</summary>
+/// <summary>The type of the value in a parameter of a state machine.</summary>
 public enum ParamType
 {
     Int = 0,
@@ -11,12 +11,12 @@ public enum ParamType
     Func = 5,
 }
 
-/// <summary>Answers a condition at the moment of the test.</summary>
+/// <summary>A function that is called when a condition is checked. It returns true if the condition is met.</summary>
 public delegate bool FuncParamHandler();
 
 /// <summary>
-/// A value that conditions look at. It has a slot for every kind of value; the type says which one a condition reads,
-/// whatever was written to the others.
+/// A parameter of a state machine, which conditions check. It has a field for each type of value, but conditions read
+/// only the field for its <see cref="Type"/>.
 /// </summary>
 public abstract class Param(int name, ParamType type)
 {
@@ -43,12 +43,12 @@ public sealed class ParamBoolean(int name) : Param(name, ParamType.Boolean);
 
 public sealed class ParamFunc(int name) : Param(name, ParamType.Func);
 
-/// <summary>Tells of a parameter's value before and after a change.</summary>
+/// <summary>Contains a parameter before and after a change.</summary>
 public sealed class ParamsChangedEvent(Param lastValue, Param curValue) : EventArgs
 {
     [Given] public Param LastValue { get; } = lastValue;
     [Given] public Param CurValue { get; } = curValue;
 }
 
-/// <summary>A parameter is defined or tested in a way that its type doesn't allow.</summary>
+/// <summary>Thrown if a parameter is defined or checked in a way that doesn't fit its type.</summary>
 public sealed class StateMachineParamInvalidatedException(string message) : Exception(message);

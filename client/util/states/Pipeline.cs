@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Conditions that must all hold for a change of state.</summary>
+/// <summary>The conditions for a change of state. All of them must be met.</summary>
 public sealed class Pipeline(int srcStateName, int targetStateName)
 {
     private readonly List<Condition> mConditions = [];
@@ -15,7 +15,7 @@ public sealed class Pipeline(int srcStateName, int targetStateName)
         return condition;
     }
 
-    /// <summary>Adds a condition that isn't in the list yet.</summary>
+    /// <summary>Adds a condition, unless the pipeline already has it.</summary>
     public void AddCondition(Condition condition)
     {
         if (!mConditions.Contains(condition))

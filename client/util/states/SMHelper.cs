@@ -1,16 +1,16 @@
 namespace Kestrun;
 
-/// <summary>Builds the transitions between a machine's states.</summary>
+/// <summary>Creates the transitions between the states of a machine.</summary>
 public static class SMHelper
 {
     public static void TransitionTo(StateMachine fsm, int srcStateName, int targetStateName,
         params Condition[] conditions) =>
         TransitionTo(fsm, srcStateName, targetStateName, conditions, true);
 
-    /// <summary>Lets the source state give way to the target when all conditions hold.</summary>
+    /// <summary>Makes a machine change from the source state to the target state when all conditions are met.</summary>
     /// <param name="addInSameStateNameTransition">
-    /// True adds the conditions to those that the pair already has, so that all of them must hold. False opens a second
-    /// way beside them.
+    /// True to add the conditions to the existing ones for these two states, so that all must be met. False to add an
+    /// alternative: the state changes if either the old or the new conditions are met.
     /// </param>
     public static void TransitionTo(StateMachine fsm, int srcStateName, int targetStateName,
         IReadOnlyList<Condition>? conditions, bool addInSameStateNameTransition = true)
@@ -24,7 +24,8 @@ public static class SMHelper
     }
 
     /// <summary>
-    /// Finds or makes the transition and the pipeline of a pair; none when the source state is unknown.
+    /// Finds the transition between two states and its pipeline, which is a group of conditions. Creates them if
+    /// necessary. Both are null if the source state is unknown.
     /// </summary>
     public static void GetTransitionAndPipeline(StateMachine fsm, int srcStateName, int targetName,
         bool addInSameStateNameTransition, out Transition? transition, out Pipeline? pipeline)

@@ -3,27 +3,31 @@ namespace Kestrun;
 public delegate void CurStateChangedEventHandler(StateMachine sender);
 
 /// <summary>
-/// Runs one state at a time and moves between them as its parameters allow. The owner calls <see cref="Update"/> once a
-/// frame. Transitions are tested only after a parameter was set, not in every frame.
+/// Runs one state at a time and changes to another one depending on its parameters. The owner calls
+/// <see cref="Update"/> in each frame. Transitions are only checked after a parameter was set, not in every frame.
 /// </summary>
 public sealed class StateMachine
 {
     private readonly Dictionary<int, Param> mParams = [];
     private readonly Dictionary<int, BaseState> mStates = [];
 
-    /// <summary>Raised after a new state was entered.</summary>
+    /// <summary>Raised after the machine has entered a new state.</summary>
     public event CurStateChangedEventHandler? CurStateChangedEvent;
 
     public Blackboard Blackboard { get; } = new();
 
-    /// <summary>The state that the last switch entered.</summary>
+    /// <summary>The state that <see cref="SetCurState"/> has entered last.</summary>
     public BaseState? LastState { get; private set; }
 
-    /// <summary>Setting it leaves and enters nothing; <see cref="SetCurState"/> does.</summary>
+    /// <summary>
+    /// The current state. Setting it doesn't call the methods for entering and leaving a state. Use
+    /// <see cref="SetCurState"/> for that.
+    /// </summary>
     public BaseState? CurState { get; set; }
 
     /// <summary>
-    /// Defines a parameter, or finds the one that is there. The same id with another type is an error.
+    /// Returns the parameter with this ID, and creates it if necessary. Throws an exception if the parameter already
+    /// exists with another type.
     /// </summary>
     public Param AddParam(int name, ParamType type)
     {
@@ -104,7 +108,8 @@ public sealed class StateMachine
     public BaseState? GetState(int name) => mStates.GetValueOrDefault(name);
 
     /// <summary>
-    /// One step: the current state works, then whichever state is current by now tests its transitions.
+    /// Runs the current state, which can change the machine to another state. Then checks the transitions of the state
+    /// that is the current one by then.
     /// </summary>
     public void Update()
     {
@@ -112,16 +117,18 @@ public sealed class StateMachine
         CurState?.Update(this);
     }
 
-    /// <summary>Leaves the last state and enters another. Switching to the one that is current does nothing.</summary>
+    /// <summary>Leaves the current state and enters another one. Does nothing if it is the same state.</summary>
     public void SetCurState(int stateName)
     {
         CurState = GetState(stateName);
         if (ReferenceEquals(CurState, LastState))
             return;
 
-        // The new state is current already, so what the old one sets on leaving makes the new one test its transitions.
+        // CurState is already the new state here. If LeaveState sets a parameter, the new state therefore checks its
+        // transitions.
         LastState?.LeaveState(this);
-        // Before anything hears of it: what goes on to another state then leaves this one like any other.
+        // LastState must be set before EnterState is called. If EnterState changes the state again, LeaveState is then
+        // called for the right state.
         LastState = CurState;
         if (CurState != null)
         {
@@ -134,7 +141,9 @@ public sealed class StateMachine
         }
     }
 
-    /// <summary>Forgets the current state without leaving it, and empties blackboard and parameters.</summary>
+    /// <summary>
+    /// Removes the current state without calling its LeaveState, and clears the blackboard and all parameters.
+    /// </summary>
     public void Clear()
     {
         Blackboard.Clear();

@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <summary>A way from one state to another, open as soon as one of its pipelines passes.</summary>
+/// <summary>
+/// A possible change from one state to another. A transition has several pipelines, which are groups of conditions. The
+/// state changes when all conditions of one pipeline are met.
+/// </summary>
 public sealed class Transition(int srcStateName, int targetStateName)
 {
     private readonly List<Pipeline> mPipelines = [];
@@ -12,7 +15,7 @@ public sealed class Transition(int srcStateName, int targetStateName)
     public List<Pipeline> GetPipeline(int srcStateName, int targetStateName) =>
         mPipelines.FindAll(p => p.SrcStateName == srcStateName && p.TargetStateName == targetStateName);
 
-    /// <summary>Adds a pipeline that isn't in the list yet.</summary>
+    /// <summary>Adds a pipeline, unless the transition already has it.</summary>
     public void AddPipeline(Pipeline pipeline)
     {
         if (!mPipelines.Contains(pipeline))
@@ -31,7 +34,8 @@ public sealed class Transition(int srcStateName, int targetStateName)
     [Given] public void ClearPipelines() => mPipelines.Clear();
 
     /// <summary>
-    /// Switches the machine to the target of the first pipeline that passes, and says whether one did.
+    /// Changes the machine to the target state of the first pipeline whose conditions are met. Returns false if there
+    /// is no such pipeline.
     /// </summary>
     public bool Update(StateMachine fsm)
     {

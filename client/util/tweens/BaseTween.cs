@@ -15,9 +15,10 @@ public enum TweenType
 }
 
 /// <summary>
-/// Something that happens over real time, also while the game is paused or slowed. It runs while it is started and not
-/// finished. <see cref="TweenManager"/> hands tweens out, steps them and takes them back when they are done: whoever
-/// wants to stop one later keeps the <see cref="TweenHandle"/> that starting it gave.
+/// Base class of tweens. A tween is a process that takes some time, such as moving a point to a new position. It runs
+/// in real time, even while the game is paused or slowed down. The <see cref="TweenManager"/> creates tweens, updates
+/// them, and puts them back into a pool when they have finished. Code that wants to stop a tween later must keep its
+/// <see cref="TweenHandle"/>.
 /// </summary>
 public abstract class BaseTween(TweenType type)
 {
@@ -28,21 +29,19 @@ public abstract class BaseTween(TweenType type)
     public bool finished { get; protected set; }
     public bool isInited { get; set; }
 
-    /// <summary>Seconds since the start.</summary>
+    /// <summary>The time in seconds since the start.</summary>
     public float time { get; set; }
 
-    /// <summary>
-    /// Grows when the tween goes back to its pool, so that handles of its former owner lose their hold.
-    /// </summary>
+    /// <summary>This number grows when the tween goes back to its pool, so that old handles become invalid.</summary>
     internal int Serial { get; private set; }
 
-    /// <summary>True from the return to the pool until somebody gets it again.</summary>
+    /// <summary>True while the tween is in its pool.</summary>
     internal bool IsPooled { get; private set; }
 
-    /// <summary>The place in the manager's list of running tweens, -1 when it isn't there.</summary>
+    /// <summary>The index in the manager's list of running tweens, or -1 if the tween isn't in the list.</summary>
     internal int ListIndex { get; set; } = -1;
 
-    /// <summary>Starts the tween unless it runs already, and makes its first step.</summary>
+    /// <summary>Starts the tween and makes its first step. Does nothing if the tween is already running.</summary>
     public void Execute()
     {
         isInited = true;
@@ -58,7 +57,7 @@ public abstract class BaseTween(TweenType type)
         Loop();
     }
 
-    /// <summary>Back to the start, waiting to be executed.</summary>
+    /// <summary>Sets the tween back to its start. It doesn't run until it is executed again.</summary>
     public virtual void Reset() => Restart(false);
 
     private void Restart(bool start)
@@ -69,7 +68,7 @@ public abstract class BaseTween(TweenType type)
         mStartTime = Time.RealNow;
     }
 
-    /// <summary>One step, when the tween runs.</summary>
+    /// <summary>Makes one step if the tween is running.</summary>
     public void Loop()
     {
         if (!started || finished)
@@ -78,7 +77,7 @@ public abstract class BaseTween(TweenType type)
         OnStep();
     }
 
-    /// <summary>Ends the tween where it is.</summary>
+    /// <summary>Ends the tween without moving it to its end value.</summary>
     public virtual void Stop()
     {
         started = false;
@@ -87,7 +86,7 @@ public abstract class BaseTween(TweenType type)
 
     public virtual void Destroy() => Stop();
 
-    /// <summary>Forgets everything that the last owner set.</summary>
+    /// <summary>Resets everything that the last owner of the tween has set.</summary>
     public virtual void Clear()
     {
         started = false;
@@ -103,8 +102,8 @@ public abstract class BaseTween(TweenType type)
 
     protected abstract void OnStep();
 
-    /// <summary>Whether a duration has passed. One of 0 has from the start.</summary>
-    protected bool IsPast(float duration) => duration <= 0 || time > duration;
+    /// <summary>True if more than this number of seconds has passed since the start. Always true for 0.</summary>
+    protected bool HasPassed(float duration) => duration <= 0 || time > duration;
 
     internal void MarkPooled()
     {
@@ -112,5 +111,5 @@ public abstract class BaseTween(TweenType type)
         Serial++;
     }
 
-    internal void MarkTaken() => IsPooled = false;
+    internal void MarkInUse() => IsPooled = false;
 }

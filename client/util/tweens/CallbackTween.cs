@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Calls back once, as soon as it starts.</summary>
+/// <summary>A tween that calls a function once, as soon as the tween starts.</summary>
 public sealed class CallbackTween() : BaseTween(TweenType.Callback)
 {
     private EmptyDelegate? mCallback;
@@ -20,13 +20,16 @@ public sealed class CallbackTween() : BaseTween(TweenType.Callback)
     }
 }
 
-/// <summary>Calls back once with arguments, as soon as it starts.</summary>
+/// <summary>A tween that calls a function with arguments once, as soon as the tween starts.</summary>
 public sealed class ParamsCallbackTween() : BaseTween(TweenType.ParamsCallback)
 {
     private readonly List<object?> mArgs = [];
     private ParamsDelegate? mCallback;
 
-    /// <summary>Without arguments, those that are there stay.</summary>
+    /// <summary>
+    /// Sets the function and its arguments. If <paramref name="args"/> is null or empty, the arguments from an earlier
+    /// call stay.
+    /// </summary>
     public void SetParam(ParamsDelegate? func, object?[]? args)
     {
         mCallback = func;

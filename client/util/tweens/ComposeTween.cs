@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <summary>A tween made of others, which it steps itself and which go back to their pools with it.</summary>
+/// <summary>
+/// A tween that consists of other tweens, its children. It updates its children itself, and they go back to their pools
+/// together with it.
+/// </summary>
 public abstract class ComposeTween(TweenType type) : BaseTween(type)
 {
     private protected readonly List<BaseTween> mChild = [];
@@ -13,7 +16,7 @@ public abstract class ComposeTween(TweenType type) : BaseTween(type)
 
     public void Append(BaseTween tween) => mChild.Add(tween);
 
-    /// <summary>Adds a pause in seconds.</summary>
+    /// <summary>Adds a pause of this many seconds.</summary>
     public void AppendInterval(float time)
     {
         var tween = (IntervalTween)EffectHelper.CreateTween(TweenType.Interval)!;
@@ -21,7 +24,7 @@ public abstract class ComposeTween(TweenType type) : BaseTween(type)
         Append(tween);
     }
 
-    /// <summary>Adds a single call with all the arguments.</summary>
+    /// <summary>Adds a call of a function with these arguments.</summary>
     public void AppendCallback(ParamsDelegate func, params object?[]? args)
     {
         var tween = (ParamsCallbackTween)EffectHelper.CreateTween(TweenType.ParamsCallback)!;
@@ -29,7 +32,7 @@ public abstract class ComposeTween(TweenType type) : BaseTween(type)
         Append(tween);
     }
 
-    /// <summary>Adds a single call with one argument, which may be an array.</summary>
+    /// <summary>Adds a call of a function with a single argument, which can be an array.</summary>
     public void AppendOneParamCallback(ParamsDelegate func, object? arg)
     {
         var tween = (ParamsCallbackTween)EffectHelper.CreateTween(TweenType.ParamsCallback)!;

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>How a value goes from its start to its end.</summary>
+/// <summary>How the speed of a value changes on the way from its start to its end.</summary>
 public enum EaseType
 {
     Linear = 0,

@@ -2,7 +2,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>Makes and starts tweens with the client's tween manager.</summary>
+/// <summary>Creates and starts tweens with the client's tween manager.</summary>
 public static class EffectHelper
 {
     public static BaseTween? CreateTween(TweenType type) => TweenManager.Instance.CreateTween(type);

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>Lets time pass.</summary>
+/// <summary>A tween that does nothing except wait. It is used as a pause between other tweens.</summary>
 public sealed class IntervalTween() : BaseTween(TweenType.Interval)
 {
     private float mInterval;

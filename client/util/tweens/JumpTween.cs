@@ -10,8 +10,8 @@ public enum JumpTweenType
 }
 
 /// <summary>
-/// Moves a point along a jump. It reports the last step before the end, never the end itself, which the owner sets when
-/// the tween finishes.
+/// A tween that moves a point along a jump. It doesn't report the position at the end of the jump, so the owner must
+/// set that position when the tween finishes.
 /// </summary>
 public sealed class JumpTween() : BaseTween(TweenType.Jump)
 {
@@ -26,20 +26,20 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
     public EmptyDelegate? onFinish;
 
     /// <summary>
-    /// A jump up takes the given time. Any other falls with <paramref name="dropGrav"/>, which decides how long it
-    /// takes.
+    /// Sets the parameters of the jump. A jump up takes the given time. Any other jump is a fall, whose duration
+    /// depends on <paramref name="dropGrav"/>.
     /// </summary>
     public void SetParam(Vector3 from, Vector3 to, float time, JumpTweenType t, float dropGrav)
     {
-        Vector3 way = to - from;
+        Vector3 offset = to - from;
         mFrom = from;
         mGVec = Vector3.Zero;
         mSpeedVec = Vector3.Zero;
-        mTime = t == JumpTweenType.Up ? time : FallTime(way.Y, dropGrav);
+        mTime = t == JumpTweenType.Up ? time : GetFallTime(offset.Y, dropGrav);
         if (mTime <= 0)
             return;
 
-        mSpeedVec = way / mTime;
+        mSpeedVec = offset / mTime;
         if (t == JumpTweenType.Up)
         {
             mGVec.Y = GRAVITY;
@@ -47,20 +47,22 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
         }
         else
         {
-            // Sideways it starts at twice the mean speed and comes to rest at the end.
+            // Along x, the point starts at twice the average speed and slows down until it stops at the end.
             mGVec = new(-mSpeedVec.X / mTime, dropGrav * 0.5f, 0);
             mSpeedVec.X *= 2;
             mSpeedVec.Y = 0;
         }
     }
 
-    /// <summary>The time to fall a height; none where gravity doesn't lead there.</summary>
-    private static float FallTime(float height, float gravity) =>
+    /// <summary>
+    /// Returns the time in seconds for a fall from this height, or 0 if the gravity pulls in the other direction.
+    /// </summary>
+    private static float GetFallTime(float height, float gravity) =>
         height * gravity > 0 ? MathF.Sqrt(2 * height / gravity) : 0;
 
     protected override void OnStep()
     {
-        if (IsPast(mTime))
+        if (HasPassed(mTime))
             finished = true;
         else
             onChange?.Invoke(mFrom + (mSpeedVec + mGVec * time) * time);

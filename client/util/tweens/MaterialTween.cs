@@ -3,7 +3,8 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// Moves one number of a material. It ends early when the material goes or doesn't have the property.
+/// A tween that changes a number in a material. It ends early if the material is destroyed or doesn't have the
+/// property.
 /// </summary>
 public sealed class MaterialTween() : BaseTween(TweenType.Material)
 {
@@ -17,7 +18,7 @@ public sealed class MaterialTween() : BaseTween(TweenType.Material)
     public void SetParam(Material? material, string property, float from, float to, float time, EaseType easeType)
     {
         mMat = material;
-        mProperty = Shader.PropertyId(property);
+        mProperty = Shader.GetPropertyId(property);
         mFrom = from;
         mTo = to;
         mTime = time;
@@ -31,7 +32,7 @@ public sealed class MaterialTween() : BaseTween(TweenType.Material)
             finished = true;
             return;
         }
-        finished = IsPast(mTime);
+        finished = HasPassed(mTime);
         mMat.Set(mProperty, finished ? mTo : TweenUtil.EaseValue(mEaseType, mFrom, mTo, time, mTime));
     }
 

@@ -1,6 +1,8 @@
 namespace Kestrun;
 
-/// <summary>Runs its children together. It finishes in the frame after the last of them.</summary>
+/// <summary>
+/// A tween that runs its children at the same time. It finishes in the frame after the last child has finished.
+/// </summary>
 public sealed class ParallelTween() : ComposeTween(TweenType.Parallel)
 {
     protected override void OnStep()

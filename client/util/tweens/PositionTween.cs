@@ -3,11 +3,12 @@ using System.Numerics;
 namespace Kestrun;
 
 /// <summary>
-/// Moves a point from one place to another, straight or thrown over a height, and reports it on every step.
+/// A tween that moves a point from one position to another, either in a straight line or like a throw. It reports the
+/// point at each step.
 /// </summary>
 public sealed class PositionTween() : BaseTween(TweenType.Position)
 {
-    private const float NOTHING = 0.00001f;
+    private const float ZERO_TOLERANCE = 0.00001f;
 
     private Vector3 mFrom;
     private Vector3 mTo;
@@ -30,12 +31,13 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
     }
 
     /// <summary>
-    /// Makes it a throw that rises so high above the start and lands on the end. An end above that height is the top of
-    /// the throw; with a height below the start it only falls.
+    /// Changes the movement to a throw. The point rises to this height above the start, and then falls to the end
+    /// position. If the end position is higher than that, the point only rises. If the height is negative and the end
+    /// position isn't above the start either, the point only falls.
     /// </summary>
     public void SetDropTweenParam(float height)
     {
-        if (MathF.Abs(mTime) < NOTHING || MathF.Abs(height) < NOTHING)
+        if (MathF.Abs(mTime) < ZERO_TOLERANCE || MathF.Abs(height) < ZERO_TOLERANCE)
             return;
 
         float rise = mTo.Y - mFrom.Y;
@@ -53,7 +55,7 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
 
     protected override void OnStep()
     {
-        if (IsPast(mTime))
+        if (HasPassed(mTime))
         {
             finished = true;
             onChange?.Invoke(mTo);

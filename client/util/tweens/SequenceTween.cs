@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <summary>Runs its children one after another, each in the frame after the one before it finished.</summary>
+/// <summary>
+/// A tween that runs its children one after the other. Each child starts in the frame after the previous one has
+/// finished.
+/// </summary>
 public sealed class SequenceTween() : ComposeTween(TweenType.Sequence)
 {
     private int mCurStep = -1;

@@ -1,8 +1,8 @@
 namespace Kestrun;
 
 /// <summary>
-/// An owner's hold on a tween that it started. Once the tween has gone back to its pool, where others get it, the
-/// handle does nothing.
+/// A reference to a tween that was started. When the tween has finished, it goes back to its pool, and other code can
+/// use it again. From then on the handle has no effect.
 /// </summary>
 public readonly struct TweenHandle
 {
@@ -15,7 +15,7 @@ public readonly struct TweenHandle
         mSerial = tween.Serial;
     }
 
-    /// <summary>The tween, as long as it is still the owner's.</summary>
+    /// <summary>The tween, or null if it has gone back to its pool.</summary>
     public BaseTween? Tween => mTween != null && mTween.Serial == mSerial ? mTween : null;
 
     public bool IsRunning => Tween is { started: true, finished: false };

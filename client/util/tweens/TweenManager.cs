@@ -1,15 +1,15 @@
 namespace Kestrun.Game;
 
 /// <summary>
-/// Hands out tweens, steps those that run once a frame, and takes them back when they are done. Running tweens don't
-/// survive a scene change.
+/// Creates tweens, updates the running ones in each frame, and puts them back into their pools when they have finished.
+/// A change of scene ends all running tweens.
 /// </summary>
 public sealed class TweenManager : FrameSingleton<TweenManager>
 {
     private readonly TweenPools mTweenPools = new();
     private readonly List<BaseTween?> mTweenList = [];
-    private readonly List<BaseTween> mCollected = [];
-    private bool mIsStepping;
+    private readonly List<BaseTween> mTweensToPool = [];
+    private bool mIsUpdating;
 
     public override void Uninit()
     {
@@ -17,10 +17,12 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         mTweenPools.Clear();
     }
 
-    /// <summary>A tween to set up and execute; null for an unknown type.</summary>
-    public BaseTween? CreateTween(TweenType type) => mTweenPools.Take(type);
+    /// <summary>
+    /// Returns a tween, which the caller must set up and then execute. Returns null if the type is unknown.
+    /// </summary>
+    public BaseTween? CreateTween(TweenType type) => mTweenPools.GetOrCreate(type);
 
-    /// <summary>Starts a tween, or starts it anew when it runs.</summary>
+    /// <summary>Starts a tween. If it is already running, it starts again from the beginning.</summary>
     public TweenHandle ExecuteTween(BaseTween tween)
     {
         if (tween.IsPooled)
@@ -39,7 +41,9 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         return handle;
     }
 
-    /// <summary>Stops a tween and takes it back, without its finish call.</summary>
+    /// <summary>
+    /// Stops a tween and puts it back into its pool, without calling <see cref="BaseTween.OnFinished"/>.
+    /// </summary>
     public void CollectTween(BaseTween tween)
     {
         tween.Destroy();
@@ -48,9 +52,10 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
             mTweenList[tween.ListIndex] = null;
             tween.ListIndex = -1;
         }
-        // During a step, some caller may still be in the middle of this tween.
-        if (mIsStepping)
-            mCollected.Add(tween);
+        // During an update, some method of this tween can still be running, so the tween must go back to its pool
+        // later.
+        if (mIsUpdating)
+            mTweensToPool.Add(tween);
         else
             mTweenPools.Return(tween);
     }
@@ -58,22 +63,25 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
     public override void Loop()
     {
         base.Loop();
-        mIsStepping = true;
+        mIsUpdating = true;
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
             if (mTweenList[i] is { } tween)
-                Step(tween);
+                UpdateTween(tween);
         }
-        mIsStepping = false;
+        mIsUpdating = false;
 
-        foreach (BaseTween tween in mCollected)
+        foreach (BaseTween tween in mTweensToPool)
             mTweenPools.Return(tween);
-        mCollected.Clear();
-        CloseGaps();
+        mTweensToPool.Clear();
+        RemoveGaps();
     }
 
-    /// <summary>A tween that finishes now gets its finish call in the next frame.</summary>
-    private void Step(BaseTween tween)
+    /// <summary>
+    /// Updates one tween. If the tween finishes now, its <see cref="BaseTween.OnFinished"/> is called in the next
+    /// frame.
+    /// </summary>
+    private void UpdateTween(BaseTween tween)
     {
         bool finished = tween.finished;
         try
@@ -91,7 +99,7 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
             CollectTween(tween);
     }
 
-    private void CloseGaps()
+    private void RemoveGaps()
     {
         int count = 0;
         for (int i = 0; i < mTweenList.Count; i++)
@@ -106,7 +114,7 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
 
     public override void DoChangeBefore() => DoClean();
 
-    /// <summary>Ends all that run.</summary>
+    /// <summary>Ends all running tweens.</summary>
     public override void DoClean()
     {
         for (int i = mTweenList.Count - 1; i >= 0; i--)

@@ -1,20 +1,23 @@
 namespace Kestrun;
 
-/// <summary>The idle tweens, by type.</summary>
+/// <summary>The unused tweens, by type.</summary>
 internal sealed class TweenPools
 {
     private const int MAX_POOL_COUNT = 200;
 
     private readonly Stack<BaseTween>[] mPools = [.. Enum.GetValues<TweenType>().Select(_ => new Stack<BaseTween>())];
 
-    /// <summary>An idle tween, the last that came back first, or a new one; null for an unknown type.</summary>
-    public BaseTween? Take(TweenType type)
+    /// <summary>
+    /// Returns the unused tween that came back last, or a new one if there is none. Returns null if the type is
+    /// unknown.
+    /// </summary>
+    public BaseTween? GetOrCreate(TweenType type)
     {
         if ((uint)type >= mPools.Length)
             return null;
         if (!mPools[(int)type].TryPop(out BaseTween? tween))
             return Create(type);
-        tween.MarkTaken();
+        tween.MarkInUse();
         return tween;
     }
 
@@ -32,7 +35,7 @@ internal sealed class TweenPools
     };
 
     /// <summary>
-    /// Takes back a tween and the children of a composite. What is too much goes, but emptied as well.
+    /// Puts a tween and its children back into their pools. If a pool is full, the tween is cleared but not kept.
     /// </summary>
     public void Return(BaseTween tween)
     {

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <content>One function for each curve.</content>
+/// <content>One method for each easing curve.</content>
 public static partial class TweenUtil
 {
     public static float EaseLinear(float from, float to, float time, float duration) =>

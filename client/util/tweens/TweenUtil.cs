@@ -2,11 +2,13 @@ using System.Numerics;
 
 namespace Kestrun;
 
-/// <summary>Values on their way along an easing curve.</summary>
+/// <summary>Calculates values between a start and an end along an easing curve.</summary>
 [Given]
 public static partial class TweenUtil
 {
-    /// <summary>The value at a time; an unknown curve stays at the start.</summary>
+    /// <summary>
+    /// Returns the value at a certain time. If the type of curve is unknown, the result is the start value.
+    /// </summary>
     public static float EaseValue(EaseType type, float from, float to, float time, float duration) =>
         EaseValue(type, from, to, duration > 0 ? time / duration : 1);
 
@@ -20,8 +22,8 @@ public static partial class TweenUtil
         from + (to - from) * Ease(type, timeFactor);
 
     /// <summary>
-    /// The curve from 0 to 1. The types come in threes of one shape: speeding up, slowing down (the same backwards),
-    /// and both in halves.
+    /// Returns the value of a curve that goes from 0 to 1. Each shape of curve has three types: "In" speeds up, "Out"
+    /// slows down, and "InOut" speeds up in the first half of the time and slows down in the second.
     /// </summary>
     private static float Ease(EaseType type, float t)
     {
@@ -29,8 +31,8 @@ public static partial class TweenUtil
             return t;
         if (type is < EaseType.Linear or > EaseType.InOutCirc)
             return 0;
-        (int shape, int way) = Math.DivRem((int)type - (int)EaseType.InQuad, 3);
-        return way switch
+        (int shape, int variant) = Math.DivRem((int)type - (int)EaseType.InQuad, 3);
+        return variant switch
         {
             0 => SpeedUp(shape, t),
             1 => 1 - SpeedUp(shape, 1 - t),
@@ -45,7 +47,7 @@ public static partial class TweenUtil
         2 => t * t * t * t,
         3 => t * t * t * t * t,
         4 => 1 - MathF.Cos(t * MathF.PI / 2),
-        // Starts a thousandth above 0.
+        // This curve begins at 0.001 instead of 0.
         5 => MathF.Pow(2, 10 * (t - 1)),
         _ => 1 - MathF.Sqrt(1 - t * t),
     };

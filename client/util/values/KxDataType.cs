@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>What a hand-off of data to the scripts is about.</summary>
+/// <summary>The type of the data that the client sends to the scripts.</summary>
 public enum KxDataType
 {
     None = 0,
@@ -8,11 +8,11 @@ public enum KxDataType
     Scene = 1,
     Hero = 2,
     Param = 3,
-    /// <summary>Anybody but the hero.</summary>
+    /// <summary>Any entity except the hero.</summary>
     Entity = 4,
     HeroBuff = 5,
     Pos = 6,
-    /// <summary>Where the hero looks.</summary>
+    /// <summary>The direction in which the hero looks.</summary>
     Forward = 7,
     Stream = 8,
     AllStream = 9,

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>A value for the scripts, and the key under which they find it.</summary>
+/// <summary>A record that the client sends to the scripts. It consists of a key and a value.</summary>
 public sealed class KxKeyValue
 {
     public string key = "";
@@ -25,10 +25,12 @@ public sealed class KxKeyValue
         this.value = value;
     }
 
-    /// <summary>For what changes in every frame: the number needs no object of its own.</summary>
+    /// <summary>
+    /// Sets a number. Use this for values that change in every frame, because it creates no object for the number.
+    /// </summary>
     public void SetNumber(float number) => (mValue, mNumber, mIsNumber) = (null, number, true);
 
-    public bool IsNumber(out float number)
+    public bool TryGetNumber(out float number)
     {
         number = mNumber;
         return mIsNumber;

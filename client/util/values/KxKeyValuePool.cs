@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <summary>Keeps records and lists for the next use, since data is handed to the scripts in every frame.</summary>
+/// <summary>
+/// Keeps unused <see cref="KxKeyValue"/> and <see cref="KxListValue"/> objects until they are needed again. The client
+/// sends data to the scripts in every frame, so it would otherwise create many objects.
+/// </summary>
 public static class KxKeyValuePool
 {
     public static bool USE_POOL = true;
@@ -8,7 +11,7 @@ public static class KxKeyValuePool
     private static readonly Queue<KxListValue> listPools = [];
     private static readonly Queue<KxKeyValue> valuePools = [];
 
-    /// <summary>How many records had to be made because none was free.</summary>
+    /// <summary>The number of <see cref="KxKeyValue"/> objects that were created because the pool was empty.</summary>
     public static int ValueCount { get; private set; }
     public static int ListCount { get; private set; }
 

@@ -3,23 +3,26 @@ using System.Globalization;
 namespace Kestrun;
 
 /// <summary>
-/// Records for a hand-off to the scripts, by names of their own or by place. It is filled again and again; whoever took
-/// one from the pool gives it back with <see cref="Destory"/> and doesn't touch it after that.
+/// A list of <see cref="KxKeyValue"/> records that the client sends to the scripts. The key of a record is either a
+/// name or the record's position in the list. The list can be filled several times. Code that gets a list from the pool
+/// must return it with <see cref="Destory"/>, and must not use it after that.
 /// </summary>
 public sealed class KxListValue
 {
     public const string ID_DEFINE = "id";
     private const string COUNT = "count";
 
-    /// <summary>The scripts look places up by text: "1", "2" and so on.</summary>
+    /// <summary>
+    /// The positions in a list as texts, such as "1" and "2". They are needed because scripts use texts as keys.
+    /// </summary>
     private static readonly List<string> KEYSTR = ["0"];
 
     private readonly List<KxKeyValue> mKeyValues = [];
-    /// <summary>Records of earlier contents.</summary>
+    /// <summary>Records that were removed from the list and can be used again.</summary>
     private readonly Queue<KxKeyValue> mCache = [];
     private int mIndex = 1;
 
-    /// <summary>The records themselves, not a copy.</summary>
+    /// <summary>Returns the list itself, not a copy.</summary>
     public List<KxKeyValue> GetList() => mKeyValues;
 
     public void AddValue(string key, object? value)
@@ -30,7 +33,7 @@ public sealed class KxListValue
         mKeyValues.Add(record);
     }
 
-    /// <summary>Adds a value under the next place.</summary>
+    /// <summary>Adds a record with this value. Its key is the next position in the list.</summary>
     public void AddValue(object? value)
     {
         while (mIndex >= KEYSTR.Count)
@@ -41,7 +44,7 @@ public sealed class KxListValue
     public void UpdateID(object? value) => AddValue(ID_DEFINE, value);
 
     /// <summary>
-    /// Changes the value of a record; the first one's index is 0. Beyond the last one there is nothing to do.
+    /// Changes the value of the record at an index, which begins at 0. Does nothing if there is no such record.
     /// </summary>
     public void UpdateValue(int index, object? value)
     {
@@ -56,7 +59,9 @@ public sealed class KxListValue
             mKeyValues[index].SetNumber(number);
     }
 
-    /// <summary>Starts anew, with the number of values that will follow by place.</summary>
+    /// <summary>
+    /// Clears the list, and adds a record with the key "count". Its value is the number of values that will follow.
+    /// </summary>
     public void SetCount(int count, int paramCount)
     {
         Clear();
@@ -74,7 +79,7 @@ public sealed class KxListValue
     public KxKeyValue GenKeyValue() =>
         mCache.TryDequeue(out KxKeyValue? record) ? record : KxKeyValuePool.GetValue("", null);
 
-    /// <summary>Gives the list and all its records back to the pool.</summary>
+    /// <summary>Returns the list and all of its records to the pool.</summary>
     public void Destory()
     {
         Clear();

@@ -1,21 +1,21 @@
 namespace Kestrun.Data;
 
-/// <summary>A buff that an entity has when the server first tells of it.</summary>
+/// <summary>A buff that an entity already has when the server first sends the entity.</summary>
 public sealed class Buff
 {
     public int buffId;
     public int layer;
-    /// <summary>Milliseconds, as is the duration.</summary>
+    /// <summary>The elapsed time in milliseconds. The duration is in milliseconds, too.</summary>
     public int passTime;
     public int duration;
     public long creator;
 
     public static Buff Parse(SpObject record) => new()
     {
-        buffId = record.Need("id").AsInt(),
-        layer = record.Need("curLayer").AsInt(),
-        passTime = record.Need("totalTick").AsInt(),
-        duration = record.Need("duration").AsInt(),
-        creator = record.Need("creator").AsLong(),
+        buffId = record.GetRequired("id").AsInt(),
+        layer = record.GetRequired("curLayer").AsInt(),
+        passTime = record.GetRequired("totalTick").AsInt(),
+        duration = record.GetRequired("duration").AsInt(),
+        creator = record.GetRequired("creator").AsLong(),
     };
 }

@@ -1,21 +1,21 @@
 namespace Kestrun.Data;
 
 /// <summary>
-/// The formulas of buffs. They read what a fighter has by nature, without what other buffs add, and their results are
-/// added on top of it.
+/// Evaluates the formula of a buff and adds the result to a property. The formula reads the fighter's properties
+/// without the variations that other buffs add.
 /// </summary>
-/// <param name="isRevert">The fighter loses at the end what he got.</param>
+/// <param name="isRevert">True if the change is undone when the buff ends.</param>
 public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithParser
 {
     private PropData mPropData = propData;
     private float mPerValue;
-    /// <summary>All that was really added: a heartbeat may have brought several results.</summary>
+    /// <summary>The sum of all changes so far. A buff that repeats its effect makes several changes.</summary>
     private float mSum;
 
-    /// <summary>The last result, rounded up.</summary>
+    /// <summary>The last result of the formula, rounded up.</summary>
     public float value => mPerValue;
 
-    /// <summary>The property that it belongs to.</summary>
+    /// <summary>The name of the property that the formula changes.</summary>
     public string key => resultKey;
 
     public override float GetValue(string word) => mPropData.GetFloatProp(word, false);
@@ -30,14 +30,17 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
         mPerValue = MathF.Ceiling(value);
     }
 
-    /// <summary>The last result comes on top of what there is.</summary>
-    public void Apply() => mSum += Add(mPerValue);
+    /// <summary>Adds the last result of the formula to the property.</summary>
+    public void ApplyResult() => mSum += AddToProperty(mPerValue);
 
-    /// <summary>So much came of a result, which <see cref="Restore"/> takes back.</summary>
-    public void Keep(float change) => mSum += change;
+    /// <summary>Records a change that the caller has made itself, so that <see cref="Restore"/> can undo it.</summary>
+    public void RecordChange(float change) => mSum += change;
 
-    /// <summary>From now on it is about these properties. What the others got is settled first.</summary>
-    public void SetProps(PropData props)
+    /// <summary>
+    /// Makes the formula use another set of properties, for example that of a transformation. First undoes temporary
+    /// changes to the old set.
+    /// </summary>
+    public void SwitchProps(PropData props)
     {
         if (mPropData == props)
             return;
@@ -48,11 +51,14 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
     public void Restore()
     {
         if (isRevert && mSum != 0)
-            Add(-mSum);
+            AddToProperty(-mSum);
         mPerValue = mSum = 0;
     }
 
-    /// <summary>Nobody dies of it: that is for blows, and for the server's word.</summary>
-    private float Add(float change) => mPropData.IsTold(key) ? 0
+    /// <summary>
+    /// Adds a value to the property that the formula changes, and returns the actual change. Leaves properties alone
+    /// that the server sends. Never reduces the health below 1, because only hits and the server can kill a fighter.
+    /// </summary>
+    private float AddToProperty(float change) => mPropData.IsSetByServer(key) ? 0
         : mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(change, 1 - mPropData.GetLongProp(key)) : change);
 }

@@ -2,14 +2,14 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>How buffs come and go: by the server's word, or by the rules of the tables.</content>
+/// <content>Adds and removes buffs, either as the server says or by the rules in the tables.</content>
 public sealed partial class BuffData
 {
     private const float MILLISECOND = 0.001f;
 
     public void AddBuff(Buff buff) => AddBuff(buff.buffId, buff.layer, buff.passTime, buff.duration, buff.creator);
 
-    /// <summary>The server gives a buff. Times are in milliseconds.</summary>
+    /// <summary>Adds a buff that the server has sent. Times are in milliseconds.</summary>
     public void AddBuff(int buffId, int layer, int elapsed, int duration, long creator)
     {
         if (mMode != EntityMode.MULT)
@@ -22,7 +22,7 @@ public sealed partial class BuffData
             CreateBuff(config, layer, creator)?.SetTime(duration * MILLISECOND, elapsed * MILLISECOND);
     }
 
-    /// <summary>The server changes a buff. Mind the order: the duration comes first here.</summary>
+    /// <summary>Updates a buff from the server. Unlike in AddBuff, the duration comes before the elapsed time.</summary>
     public void UpdateBuff(int buffId, int layer, int duration, int elapsed, long creator)
     {
         if (!mBuffDic.TryGetValue(buffId, out BuffInfo? buff))
@@ -36,7 +36,7 @@ public sealed partial class BuffData
         SetAsyn();
     }
 
-    /// <summary>The client gives a buff, unless another one keeps it away.</summary>
+    /// <summary>Adds a buff to a fighter that the client simulates, unless another buff prevents it.</summary>
     public void AddBuff(int buffId)
     {
         if (!isSingle)
@@ -67,11 +67,12 @@ public sealed partial class BuffData
         SetAsyn();
     }
 
-    /// <summary>They go in the next loop.</summary>
-    /// <param name="cause">The buff that wants it so, and stays.</param>
-    public void RemoveBuffByType(int type, int cause = 0) => Mark(buff => buff.config.type == type && buff.buffId != cause);
+    /// <summary>Removes all buffs of a type in the next loop.</summary>
+    /// <param name="cause">The buff that causes the removal. It isn't removed itself.</param>
+    public void RemoveBuffByType(int type, int cause = 0) =>
+        MarkForRemoval(buff => buff.config.type == type && buff.buffId != cause);
 
-    /// <summary>The same, only where the client decides.</summary>
+    /// <summary>Removes all buffs of a type, but only if the client simulates the fighter.</summary>
     [Given]
     public void RemoveByType(int type)
     {
@@ -81,7 +82,11 @@ public sealed partial class BuffData
 
     private BuffConfig? GetConfig(int buffId) => scene.GetRow<BuffConfig>(ResourceDefine.BuffCfg, buffId);
 
-    /// <summary>It is among the buffs before its effects begin: these may ask for it, or give it once more.</summary>
+    /// <summary>
+    /// Creates a buff and starts its effects. The buff is added to the lists first, because an effect may look for it
+    /// or add it again.
+    /// </summary>
+    /// <returns>Null if the tables have no effects for this buff.</returns>
     private BuffInfo? CreateBuff(BuffConfig config, int layer, long creator)
     {
         var buff = new BuffInfo(mSelfData, config, layer, creator, mMode) { isCosPlay = mIsCosPlay };
@@ -98,7 +103,10 @@ public sealed partial class BuffData
         return null;
     }
 
-    /// <summary>Of a group of buffs a fighter has one: the weightier, or else the newer. The other one goes.</summary>
+    /// <summary>
+    /// Returns whether a buff can be added. A fighter has only one buff with the same mutexId. If the old buff has more
+    /// weight, the new one can't be added. Otherwise this method removes the old one.
+    /// </summary>
     private bool CheckMutex(BuffConfig config)
     {
         if (config.mutexId == 0 || mBuffList.Find(buff => buff.config.mutexId == config.mutexId) is not { } rival)

@@ -1,23 +1,28 @@
 namespace Kestrun.Data;
 
-/// <content>The hero's buffs, as the scripts get them.</content>
+/// <content>The hero's buffs in the form that scripts receive.</content>
 public sealed partial class BuffData
 {
-    private const int VALUES = 4;
+    private const int VALUES_PER_BUFF = 4;
 
     private KxListValue? mAysnData;
     private PendingChanges mPending = new(0.1);
 
-    public void SetAsyn() => mPending.Add();
+    public void SetAsyn() => mPending.MarkPending();
 
-    /// <summary>True once after a burst of changes.</summary>
-    public bool IsNeedAsyn() => mPending.TakeDue();
+    /// <summary>
+    /// Returns true if the scripts need the latest changes now. After that it returns false until a buff changes again.
+    /// </summary>
+    public bool IsNeedAsyn() => mPending.TryConsume();
 
-    /// <summary>Id, seconds passed, duration and layer of each buff, by place. The list is the node's own.</summary>
+    /// <summary>
+    /// Returns four values for each buff: ID, elapsed seconds, duration and layer. The list belongs to this node and is
+    /// reused.
+    /// </summary>
     public List<KxKeyValue> GetAysnList()
     {
         mAysnData ??= KxKeyValuePool.GetListValue();
-        mAysnData.SetCount(mBuffList.Count, VALUES);
+        mAysnData.SetCount(mBuffList.Count, VALUES_PER_BUFF);
         foreach (BuffInfo buff in mBuffList)
         {
             mAysnData.AddValue(buff.buffId);

@@ -4,15 +4,18 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// The buffs of a fighter, at most one of each id. The server owns them and tells of every change, or the client
-/// simulates the fighter and goes by the rules of the tables.
+/// The buffs of a fighter, at most one with each ID. If the server controls the fighter, it sends every change of the
+/// buffs. Otherwise the client applies the rules in the tables.
 /// </summary>
 public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
 {
-    /// <summary>In the order in which they came.</summary>
+    /// <summary>The fighter's buffs, in the order in which they were added.</summary>
     private readonly List<BuffInfo> mBuffList = [];
     private readonly Dictionary<int, BuffInfo> mBuffDic = [];
-    /// <summary>How many effects hold a state, by their type.</summary>
+    /// <summary>
+    /// The number of active effects that cause each state, such as stunned or hidden. The key is one of
+    /// <see cref="BuffEffectType"/>.
+    /// </summary>
     private readonly Dictionary<int, int> mStateDic = [];
     private FightData mSelfData = null!;
     private EntityMode mMode = EntityMode.NONE;
@@ -20,12 +23,12 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     private bool mIsCosPlay;
     private bool mHurtState;
 
-    /// <summary>In the order in which they came.</summary>
+    /// <summary>The fighter's buffs, in the order in which they were added.</summary>
     public IReadOnlyList<BuffInfo> buffs => mBuffList;
 
     public BuffNotifyData notify { get; private set; } = null!;
 
-    /// <summary>The client decides on them.</summary>
+    /// <summary>True if the client controls the buffs.</summary>
     public bool isSingle => mMode == EntityMode.SINGLE;
 
     public override void OnCreate()
@@ -48,42 +51,50 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
         base.Destroy();
     }
 
-    /// <summary>What the client gave goes when the server takes over.</summary>
+    /// <summary>
+    /// Sets whether the server or the client controls the buffs. When the server takes over, the buffs that the client
+    /// has added are removed.
+    /// </summary>
     public void SetMode(EntityMode mode)
     {
         if (mode == EntityMode.MULT && mMode != mode)
-            Mark(buff => buff.mode == EntityMode.SINGLE);
+            MarkForRemoval(buff => buff.mode == EntityMode.SINGLE);
         mMode = mode;
     }
 
     public void SetEnemy(long id) => mLastEnemyID = id;
     public long GetLastEnemy() => mLastEnemyID;
 
-    /// <summary>The fighter has been hit. Some buffs don't survive that.</summary>
+    /// <summary>Records that the fighter was hit. The next loop removes the buffs that end with a hit.</summary>
     public void SetHurtState() => mHurtState |= isSingle;
 
-    /// <summary>The fighter is transformed, or himself again.</summary>
-    /// <param name="cause">The buff that has brought it about, and isn't taken away for it.</param>
+    /// <summary>
+    /// Records whether the fighter is transformed. The next loop removes the buffs that end with this change.
+    /// </summary>
+    /// <param name="cause">The buff that causes the change. It isn't removed.</param>
     public void SetCosPlay(bool state, int cause = 0)
     {
         if (isSingle)
-            Mark(buff => buff.buffId != cause && (state ? buff.config.isRemoveEnterChange : buff.config.isRemoveQuitChange));
+            MarkForRemoval(buff => buff.buffId != cause &&
+                (state ? buff.config.isRemoveEnterChange : buff.config.isRemoveQuitChange));
         mIsCosPlay = state;
     }
 
-    /// <param name="layer">0 for any.</param>
+    /// <summary>Returns whether the fighter has a buff.</summary>
+    /// <param name="layer">The layer that the buff must have, or 0 for any layer.</param>
     public bool IsHaveBuff(int buffId, int layer) =>
         mBuffDic.TryGetValue(buffId, out BuffInfo? buff) && (layer == 0 || buff.layer == layer);
 
     public bool IsHaveBuffType(int type) => mBuffList.Exists(buff => buff.config.type == type);
 
-    /// <summary>The fighter is stunned, hidden and so on, by one of <see cref="BuffEffectType"/>.</summary>
+    /// <summary>Returns whether a buff has put the fighter into a state, such as stunned or hidden.</summary>
+    /// <param name="effectType">One of <see cref="BuffEffectType"/>.</param>
     public bool IsHaveEffect(int effectType) => mStateDic.GetValueOrDefault(effectType) > 0;
 
-    public BuffEffect? FindNewest(Predicate<BuffEffect> isMeant)
+    public BuffEffect? FindNewestEffect(Predicate<BuffEffect> match)
     {
         for (int i = mBuffList.Count - 1; i >= 0; i--)
-            if (mBuffList[i].FindNewest(isMeant) is { } effect)
+            if (mBuffList[i].FindNewestEffect(match) is { } effect)
                 return effect;
         return null;
     }
@@ -96,7 +107,9 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
             mStateDic[effectType] = Math.Max(0, count - 1);
     }
 
-    /// <summary>By index: an effect may bring about that buffs come and go.</summary>
+    /// <summary>
+    /// Updates all buffs and removes those that have ended. Loops by index, because effects may add and remove buffs.
+    /// </summary>
     public override void Loop()
     {
         base.Loop();
@@ -104,7 +117,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
         {
             BuffInfo buff = mBuffList[i];
             buff.Loop(mIsCosPlay);
-            if (buff.mode == EntityMode.SINGLE && IsOver(buff))
+            if (buff.mode == EntityMode.SINGLE && HasEnded(buff))
                 buff.removeState = true;
         }
         mHurtState = false;
@@ -117,7 +130,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
         }
     }
 
-    /// <summary>Fresh figures of the fighter have come, for which effects waited.</summary>
+    /// <summary>Executes the effects that were waiting for the fighter's current properties from the server.</summary>
     public void DelayExcute()
     {
         for (int i = 0; i < mBuffList.Count; i++)
@@ -126,7 +139,10 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
 
     public void OnCallBack(BuffEvent what, int buffId, int effectId) => notify.Notify(what, buffId, effectId);
 
-    /// <summary>The entity shows effects again: it hears once more of all buffs that are at work.</summary>
+    /// <summary>
+    /// Notifies the entity of all active buffs again, so that it can restore their visual effects, for example on a new
+    /// model.
+    /// </summary>
     public void UpdateAllBuffEffect()
     {
         for (int i = 0; i < mBuffList.Count; i++)
@@ -140,24 +156,25 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
             notify.Notify(BuffEvent.DEL, mBuffList[i].buffId, 0);
     }
 
-    private bool IsOver(BuffInfo buff) => !isSingle || mHurtState && buff.config.isRemoveBeHit || IsUsedUp(buff);
+    private bool HasEnded(BuffInfo buff) => !isSingle || mHurtState && buff.config.isRemoveBeHit || IsPropertyUsedUp(buff);
 
-    private bool IsUsedUp(BuffInfo buff)
+    private bool IsPropertyUsedUp(BuffInfo buff)
     {
         string? property = buff.config.isRemovePropertyZero;
         if (string.IsNullOrEmpty(property))
             return false;
-        PropData figures = mSelfData.mCurProp;
+        PropData props = mSelfData.mCurProp;
         if (property != PropDefine.hp)
-            return figures.GetFloatProp(property, true) <= 0;
-        // Where only a shape has lost its life, all else goes on.
-        return figures.GetLongProp(property) <= 0 &&
-            (mSelfData.IsDying() || buff.IsHaveEffect(BuffEffectType.CosPlayProp));
+            return props.GetFloatProp(property, true) <= 0;
+        // If only the health of a transformation is used up, just the transformation ends. The fighter's other buffs
+        // continue.
+        return props.GetLongProp(property) <= 0 &&
+            (mSelfData.IsOutOfHealth() || buff.IsHaveEffect(BuffEffectType.CosPlayProp));
     }
 
-    private void Mark(Predicate<BuffInfo> isMeant)
+    private void MarkForRemoval(Predicate<BuffInfo> match)
     {
         foreach (BuffInfo buff in mBuffList)
-            buff.removeState |= isMeant(buff);
+            buff.removeState |= match(buff);
     }
 }

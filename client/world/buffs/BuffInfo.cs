@@ -3,7 +3,8 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// One buff in force. It waits first, if its record says so; then its effects begin, and those with a heartbeat repeat.
+/// A buff that a fighter has. Its effects start after the wait time in the tables. Effects with a heartbeat, which is
+/// an interval in the tables, are executed repeatedly.
 /// </summary>
 public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, long creator, EntityMode mode)
 {
@@ -14,32 +15,37 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
 
     public readonly BuffConfig config = config;
 
-    /// <summary>Who decided on this buff. What the client gave goes when the server takes over.</summary>
+    /// <summary>
+    /// Whether the client or the server added this buff. The client's buffs are removed when the server takes over.
+    /// </summary>
     public readonly EntityMode mode = mode;
 
-    /// <summary>Who cast it; 0 for buffs that the client gives.</summary>
+    /// <summary>The entity that cast the buff, or 0 for buffs that the client adds.</summary>
     public long creator = creator;
 
-    /// <summary>Whether the fighter was transformed when he got it. Its effects only repeat while that is so.</summary>
+    /// <summary>
+    /// True if the fighter was transformed when it got the buff. Such a buff repeats its effects only during a
+    /// transformation. All other buffs repeat them only without one.
+    /// </summary>
     public bool isCosPlay;
 
-    /// <summary>The next loop takes it away.</summary>
+    /// <summary>True if the next loop removes the buff.</summary>
     public bool removeState;
 
     public int buffId => config.id;
     public int layer { get; private set; } = layer;
     public bool isActive { get; private set; }
 
-    /// <summary>Seconds, without the wait.</summary>
+    /// <summary>The duration in seconds, without the wait time before the effects start.</summary>
     public float duration { get; private set; } = config.duration;
 
-    /// <summary>Seconds since its effects were last built, with the wait.</summary>
+    /// <summary>Seconds since the buff was added or renewed, including the wait time.</summary>
     public float passTime => (float)(mSelfData.scene.now - mStartTime);
 
     private double endTime => mStartTime + config.waitTime + duration;
 
-    /// <summary>Builds the effects of the present layer anew. The buff's time starts again.</summary>
-    /// <returns>False when the tables have none for it.</returns>
+    /// <summary>Replaces the buff's effects by those of the current layer and restarts the buff's time.</summary>
+    /// <returns>False if the tables have no effects for this buff.</returns>
     public bool CreateEffect()
     {
         removeState = false;
@@ -62,12 +68,12 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
                 continue;
             effect.belongID = creator;
             effect.buffId = buffId;
-            effect.isOverWithLife = config.isRemovePropertyZero == PropDefine.hp;
+            effect.endsAtZeroHp = config.isRemovePropertyZero == PropDefine.hp;
             mEffectList.Add(effect);
         }
         SetPassTime(0);
         mIsCreate = true;
-        Tell(BuffEvent.ADD, config.beginEffectId);
+        Notify(BuffEvent.ADD, config.beginEffectId);
         if (config.waitTime == 0)
             StartEffect();
         return true;
@@ -81,10 +87,10 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         for (int i = 0; i < mEffectList.Count; i++)
             mEffectList[i].Uninit();
         mEffectList.Clear();
-        Tell(BuffEvent.DEL, config.removeEffectId);
+        Notify(BuffEvent.DEL, config.removeEffectId);
     }
 
-    /// <summary>The server's word on a buff that is there already.</summary>
+    /// <summary>Applies new values from the server to a buff that the fighter already has. Times are in seconds.</summary>
     public void Update(int layer, float duration, float passTime)
     {
         this.layer = Math.Min(layer, config.maxLayer);
@@ -92,7 +98,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         SetTime(duration, passTime);
     }
 
-    /// <summary>Seconds.</summary>
+    /// <summary>Sets the duration and the elapsed time, in seconds.</summary>
     public void SetTime(float duration, float passTime)
     {
         this.duration = duration;
@@ -100,8 +106,9 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     }
 
     /// <summary>
-    /// The client gives the buff once more. One that doesn't stack keeps what is left of its time, on top of all it
-    /// had: 10 seconds become 17 after 3, and 29 after another 5.
+    /// Called when the client adds a buff that the fighter already has. A buff that stacks gets another layer. For any
+    /// other buff, the remaining time is added to the duration, and the time starts again: a buff of 10 seconds that is
+    /// added again after 3 seconds lasts another 17 seconds.
     /// </summary>
     public void Upgrade()
     {
@@ -114,7 +121,8 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         CreateEffect();
     }
 
-    /// <param name="isCosPlay">Whether the fighter is transformed now.</param>
+    /// <summary>Starts the effects after the wait time, repeats them, and ends the buff when its time is over.</summary>
+    /// <param name="isCosPlay">True if the fighter is transformed now.</param>
     public void Loop(bool isCosPlay)
     {
         if (removeState)
@@ -123,7 +131,8 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             StartEffect();
         if (!isActive)
             return;
-        // A last heartbeat may have been due between the frame before and its end.
+        // Update the effects before the buff ends, because their last heartbeat may have been due since the previous
+        // frame.
         for (int i = 0; isCosPlay == this.isCosPlay && i < mEffectList.Count; i++)
             mEffectList[i].Loop(endTime);
         if (mSelfData.scene.now < endTime)
@@ -133,7 +142,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             DestoryEffect();
     }
 
-    /// <summary>Fresh figures of the fighter have come.</summary>
+    /// <summary>Executes the effects that were waiting for the fighter's current properties from the server.</summary>
     public void DelayExcute()
     {
         for (int i = 0; i < mEffectList.Count; i++)
@@ -142,29 +151,29 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
 
     public bool IsHaveEffect(int effectType) => mEffectList.Exists(effect => effect.effectType == effectType);
 
-    /// <summary>The last such effect that is at work.</summary>
-    public BuffEffect? FindNewest(Predicate<BuffEffect> isMeant) =>
-        mIsCreate ? mEffectList.FindLast(effect => effect.isStart && isMeant(effect)) : null;
+    /// <summary>Returns the newest active effect that matches, or null.</summary>
+    public BuffEffect? FindNewestEffect(Predicate<BuffEffect> match) =>
+        mIsCreate ? mEffectList.FindLast(effect => effect.isStart && match(effect)) : null;
 
-    /// <summary>This buff keeps those of that type away.</summary>
-    public bool CheckDefense(int buffType) => IsAgainst(BuffEffectType.DefBuff, buffType);
+    /// <summary>Returns whether this buff prevents buffs of a type.</summary>
+    public bool CheckDefense(int buffType) => HasDefenseEffect(BuffEffectType.DefBuff, buffType);
 
-    public bool CheckDefenseID(int buffId) => IsAgainst(BuffEffectType.DefBuffID, buffId);
+    public bool CheckDefenseID(int buffId) => HasDefenseEffect(BuffEffectType.DefBuffID, buffId);
 
-    private bool IsAgainst(int effectType, int value) => mEffectList.Exists(effect =>
+    private bool HasDefenseEffect(int effectType, int value) => mEffectList.Exists(effect =>
         effect.effectType == effectType && int.TryParse(effect.effectValue, out int refused) && refused == value);
 
-    /// <summary>By index: an effect may take away or renew the very buff that it belongs to.</summary>
+    /// <summary>Starts the effects. Loops by index, because an effect may remove or restart its own buff.</summary>
     private void StartEffect()
     {
         isActive = true;
         for (int i = 0; i < mEffectList.Count; i++)
             mEffectList[i].Start(mStartTime + config.waitTime);
         if (mIsCreate)
-            Tell(BuffEvent.Active, config.keepEffectId);
+            Notify(BuffEvent.Active, config.keepEffectId);
     }
 
     private void SetPassTime(float seconds) => mStartTime = mSelfData.scene.now - seconds;
 
-    private void Tell(BuffEvent what, int effectId) => mSelfData.buffData.OnCallBack(what, buffId, effectId);
+    private void Notify(BuffEvent what, int effectId) => mSelfData.buffData.OnCallBack(what, buffId, effectId);
 }

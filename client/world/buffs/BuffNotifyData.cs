@@ -8,7 +8,10 @@ public enum BuffEvent
     DEL = 3,
 }
 
-/// <summary>Tells the entity what to show when a buff comes, works or goes.</summary>
+/// <summary>
+/// A node that notifies the entity when a buff is added, becomes active or is removed, so that the entity can show
+/// visual effects.
+/// </summary>
 public sealed class BuffNotifyData() : KxData(DataDefine.BuffNotify, true, false)
 {
     public BuffEvent buffEvent;

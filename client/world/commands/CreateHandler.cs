@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>Through this node an entity asks for others: bullets, followers.</summary>
+/// <summary>A node through which an entity requests new entities, such as bullets and items that follow it.</summary>
 public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, true, false)
 {
     private readonly List<BaseCoreData> mCreateList = [];
@@ -21,14 +21,14 @@ public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, true, fal
     public List<BaseCoreData> GetCreateList() => mCreateList;
     [Given] public void ClearCreateList() => mCreateList.Clear();
 
-    /// <summary>Remembers a follower that was made through this node.</summary>
+    /// <summary>Stores the ID of an item that was created through this node and follows the entity.</summary>
     public void AddFollow(long id) => mFollowList.Add(id);
 
     public List<long> GetFollowList() => mFollowList;
     public void ClearFollowList() => mFollowList.Clear();
 }
 
-/// <summary>Through this node an entity asks that others go.</summary>
+/// <summary>A node through which an entity requests the removal of other entities.</summary>
 public sealed class DelHandler() : KxData(DataDefine.DelHandler, true, false)
 {
     private readonly List<long> mDelList = [];

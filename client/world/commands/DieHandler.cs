@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>Who killed the entity. The first one keeps the honour.</summary>
+/// <summary>A node that stores who killed the entity. Only the first killer is kept.</summary>
 public sealed class DieHandler() : KxData(DataDefine.DieHandler, true, false)
 {
     private long mKillerID;
@@ -17,11 +17,11 @@ public sealed class DieHandler() : KxData(DataDefine.DieHandler, true, false)
         }
     }
 
-    /// <summary>The entity lives again.</summary>
+    /// <summary>Resets the killer when the entity is revived.</summary>
     public void ClearKiller() => mKillerID = 0;
 }
 
-/// <summary>Whether a dead entity has faded away.</summary>
+/// <summary>A node that reports when a dead entity has faded away.</summary>
 public sealed class FadeHandler() : KxData(DataDefine.FadeHandler, true, false)
 {
     private bool mFaded;

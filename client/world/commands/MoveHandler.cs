@@ -7,29 +7,32 @@ public enum MoveType
 {
     POINT = 1,
     DIR = 2,
-    /// <summary>Straight there, whatever stands in between.</summary>
+    /// <summary>The entity moves straight to the target, through obstacles.</summary>
     Tween = 3,
 }
 
-/// <summary>Through this node the data moves its entity.</summary>
+/// <summary>A node that makes the entity move. Skills, buffs and events from the server use it.</summary>
 public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
 {
     public MoveType moveType;
     public Vector3 moveDir;
     public Vector3 targetPos;
-    /// <summary>Metres a second.</summary>
+    /// <summary>The speed in metres per second.</summary>
     public float moveSpeed;
-    /// <summary>The entity looks where it goes.</summary>
+    /// <summary>True if the entity faces the direction in which it moves.</summary>
     public bool isFaceOn = true;
 
-    /// <summary>The last target again is no command, not even after a stop.</summary>
+    /// <summary>
+    /// Makes the entity walk to a target. Does nothing if the target is the same as in the last call, even if the
+    /// entity has stopped since then.
+    /// </summary>
     public void SetTaget(Vector3 target, float speed)
     {
         if (MathHelper.Vector3Equal(target, targetPos))
             return;
         moveType = MoveType.POINT;
         targetPos = target;
-        Go(speed);
+        StartMove(speed);
     }
 
     public void SetDir(Vector3 dir, float speed)
@@ -38,7 +41,7 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
             return;
         moveType = MoveType.DIR;
         moveDir = dir;
-        Go(speed);
+        StartMove(speed);
     }
 
     [Given]
@@ -56,18 +59,25 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
         DirtyData();
     }
 
-    /// <returns>A unit, or zero for who is to stand. On his way to a place he looks where he goes.</returns>
-    public Vector3 GetWay(Vector3 forward) => moveType == MoveType.DIR ? Vectors.Unit(moveDir) : forward;
+    /// <summary>Returns the direction in which the entity moves.</summary>
+    /// <param name="forward">
+    /// The direction that the entity faces. An entity that walks to a target moves in this direction.
+    /// </param>
+    /// <returns>A unit vector, or zero if the entity should stand still.</returns>
+    public Vector3 GetMoveDirection(Vector3 forward) => moveType == MoveType.DIR ? Vectors.NormalizeOrZero(moveDir) : forward;
 
-    /// <summary>The next order is one, also if it is the last one again.</summary>
-    public void Forget()
+    /// <summary>
+    /// Clears the last target and direction, so that the next call has an effect even if its target or direction is the
+    /// same.
+    /// </summary>
+    public void ResetTarget()
     {
         moveType = MoveType.DIR;
         moveDir = default;
         targetPos = new(float.NaN);
     }
 
-    private void Go(float speed)
+    private void StartMove(float speed)
     {
         if (speed > 0)
             moveSpeed = speed;
@@ -75,7 +85,7 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
     }
 }
 
-// The writer sets what it wants and marks these two changed.
+// The caller sets the fields of the next two nodes and then calls DirtyData.
 
 public sealed class RollHandler() : KxData(DataDefine.RollHandler, true, false)
 {
@@ -86,7 +96,7 @@ public sealed class RollHandler() : KxData(DataDefine.RollHandler, true, false)
 
 public sealed class FlyHandler() : KxData(DataDefine.FlyHandler, true, false)
 {
-    /// <summary>Seconds.</summary>
+    /// <summary>In seconds.</summary>
     public float duration;
     public Vector3 pos;
 }

@@ -1,10 +1,12 @@
 namespace Kestrun.Data;
 
-/// <summary>Through this node the data lets its entity use a skill, or stop it.</summary>
+/// <summary>
+/// A node that makes the entity use a skill, or stop the skill in use. Buffs and events from the server use it.
+/// </summary>
 public sealed class SkillHandler() : KxData(DataDefine.SkillHandler, true, false)
 {
     public bool stopAttack;
-    /// <summary>The skill to use; none before the first.</summary>
+    /// <summary>The skill to use, or null before the first one.</summary>
     public AoiSkillData? skillData;
 
     public void UseSkill()

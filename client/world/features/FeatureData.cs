@@ -3,18 +3,19 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// What a fighter does by himself on certain occasions, where the client simulates him. Those of his own shape rest
-/// while he is transformed, and the other way round.
+/// The features of a fighter: effects that start automatically on certain events. They work only while the client
+/// simulates the fighter. Features of a transformation work only while the fighter is transformed, all others only
+/// while it isn't.
 /// </summary>
 public sealed partial class FeatureData() : KxData(DataDefine.Feature, true, false)
 {
-    /// <summary>By id, in the order in which they came.</summary>
+    /// <summary>The features by ID, in the order in which they were added.</summary>
     private readonly OrderedDictionary<int, FeatureList> mFeatureDic = [];
     private FightData? mSelfData;
     private EntityMode mMode = EntityMode.NONE;
     private bool mIsCosPlay;
 
-    /// <summary>The client simulates the fighter.</summary>
+    /// <summary>True if the client simulates the fighter.</summary>
     public bool isSingle => mMode == EntityMode.SINGLE;
 
     public override void OnCreate()
@@ -33,7 +34,8 @@ public sealed partial class FeatureData() : KxData(DataDefine.Feature, true, fal
     public void SetMode(EntityMode mode) => mMode = mode;
     public void SetCosPlay(bool state) => mIsCosPlay = state;
 
-    /// <param name="isCosPlay">It belongs to the transformed fighter.</param>
+    /// <summary>Adds a feature, unless the fighter already has it.</summary>
+    /// <param name="isCosPlay">True if the feature belongs to a transformation.</param>
     public void AddFeature(int featureId, bool isCosPlay)
     {
         if (mSelfData is null || mFeatureDic.ContainsKey(featureId))
@@ -60,30 +62,32 @@ public sealed partial class FeatureData() : KxData(DataDefine.Feature, true, fal
 
     public int[] GetFeatureList() => [.. mFeatureDic.Keys];
 
-    /// <summary>Something has happened, perhaps with a target or several.</summary>
+    /// <summary>Starts the features that react to an event, which may concern one or more targets.</summary>
     public void Trigger(FeaTriggerType type, FightData? target, List<FightData>? targets)
     {
         for (int i = 0; i < ActiveCount; i++)
-            GetAwake(i)?.Trigger(type, target, targets);
+            GetFeatureIfActive(i)?.Trigger(type, target, targets);
     }
 
     public void Charge(ChargeType type)
     {
         for (int i = 0; i < ActiveCount; i++)
-            GetAwake(i)?.Charge(type);
+            GetFeatureIfActive(i)?.Charge(type);
     }
 
     public override void Loop()
     {
         base.Loop();
         for (int i = 0; i < ActiveCount; i++)
-            GetAwake(i)?.Loop();
+            GetFeatureIfActive(i)?.Loop();
     }
 
-    /// <summary>Asked again for each one: what a feature does may end some, or all.</summary>
+    /// <summary>
+    /// The number of features that can work now. Loops read it again in each step, because a feature may remove others.
+    /// </summary>
     private int ActiveCount => isSingle ? mFeatureDic.Count : 0;
 
-    private FeatureList? GetAwake(int index)
+    private FeatureList? GetFeatureIfActive(int index)
     {
         FeatureList feature = mFeatureDic.GetAt(index).Value;
         return feature.isCosPlay == mIsCosPlay ? feature : null;

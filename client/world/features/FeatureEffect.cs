@@ -3,20 +3,21 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>What a feature does: it gives buffs, or takes them away.</summary>
+/// <summary>An effect of a feature: it adds or removes buffs.</summary>
 public sealed class FeatureEffect(FightData selfData, FeatureEffectConfig config)
 {
     private readonly int mValue = int.TryParse(config.value, CultureInfo.InvariantCulture, out int value) ? value : 0;
 
-    /// <returns>False when there was nobody to do it to.</returns>
+    /// <summary>Applies the effect to all its targets.</summary>
+    /// <returns>False if there was no target.</returns>
     public bool Trigger(FightData? target, List<FightData>? targets)
     {
         if (config.type == FeaEffectType.ADD_PROP)
             return true;
-        List<FightData> meant = FeatureData.GetTargets(config.effectTarget, selfData, target, config.area, targets);
-        for (int i = 0; i < meant.Count; i++)
-            Apply(meant[i]);
-        return meant.Count > 0;
+        List<FightData> found = FeatureData.GetTargets(config.effectTarget, selfData, target, config.area, targets);
+        for (int i = 0; i < found.Count; i++)
+            Apply(found[i]);
+        return found.Count > 0;
     }
 
     private void Apply(FightData target)
@@ -25,7 +26,7 @@ public sealed class FeatureEffect(FightData selfData, FeatureEffectConfig config
         switch (config.type)
         {
             case FeaEffectType.ADD_BUFF or FeaEffectType.ADD_BUFF_CHECK:
-                // What the buff does to an enemy's life is this fighter's doing.
+                // Damage that the buff does to an enemy counts as damage by this fighter.
                 if (selfData.IsEnemy(target))
                     buffs.SetEnemy(selfData.id);
                 buffs.AddBuff(mValue);

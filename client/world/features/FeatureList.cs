@@ -3,17 +3,19 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// One feature. Each of its entries has an occasion and an effect; they share the cooldown and the charge, which stand
-/// in the first.
+/// A feature with its entries. Each entry has its own event and effects. The whole feature shares one cooldown and one
+/// charge, which must be full before the feature can start. Both are defined in the first entry.
 /// </summary>
 public sealed class FeatureList
 {
     internal const double MILLISECOND = 0.001;
 
     private readonly FightData mSelfData;
-    private readonly FeatureInfoConfig mShared;
+    private readonly FeatureInfoConfig mSharedConfig;
     private readonly FeatureInfo[] mListInfo;
-    /// <summary>The first time it needn't wait.</summary>
+    /// <summary>
+    /// The time at which the feature last started. Its first value is so long ago that the feature can start at once.
+    /// </summary>
     private double mCDLastTime = double.NegativeInfinity;
     private double mChargeLastTime;
     private int mCurPower;
@@ -21,36 +23,36 @@ public sealed class FeatureList
     public FeatureList(FightData selfData, List<FeatureInfoConfig> entries, bool isCosPlay)
     {
         mSelfData = selfData;
-        mShared = entries[0];
+        mSharedConfig = entries[0];
         mChargeLastTime = selfData.scene.now;
         mListInfo = [.. entries.Select(entry => new FeatureInfo(selfData, entry))];
         this.isCosPlay = isCosPlay;
     }
 
-    /// <summary>It belongs to the transformed fighter.</summary>
+    /// <summary>True if the feature belongs to a transformation.</summary>
     public bool isCosPlay { get; }
 
-    /// <summary>Only the first entry for the occasion counts.</summary>
+    /// <summary>Starts the first entry that reacts to the event. Ignores all other entries.</summary>
     public void Trigger(FeaTriggerType type, FightData? target, List<FightData>? targets)
     {
         foreach (FeatureInfo info in mListInfo)
         {
             if (info.triggerType != type)
                 continue;
-            Fire(info, target, targets);
+            TriggerIfReady(info, target, targets);
             return;
         }
     }
 
     public void Charge(ChargeType type)
     {
-        if (mShared.chargeOccasion == type)
-            mCurPower = Math.Min(mCurPower + mShared.perCharge, mShared.maxChargeNum);
+        if (mSharedConfig.chargeOccasion == type)
+            mCurPower = Math.Min(mCurPower + mSharedConfig.perCharge, mSharedConfig.maxChargeNum);
     }
 
     public void Loop()
     {
-        if (mShared.chargeOccasion == ChargeType.TIME_UP && IsPast(mChargeLastTime, mShared.chargeInterval))
+        if (mSharedConfig.chargeOccasion == ChargeType.TIME_UP && HasElapsed(mChargeLastTime, mSharedConfig.chargeInterval))
         {
             mChargeLastTime = mSelfData.scene.now;
             Charge(ChargeType.TIME_UP);
@@ -58,20 +60,20 @@ public sealed class FeatureList
         foreach (FeatureInfo info in mListInfo)
         {
             if (info.TimeTrigger())
-                Fire(info, mSelfData, null);
+                TriggerIfReady(info, mSelfData, null);
         }
     }
 
-    private void Fire(FeatureInfo info, FightData? target, List<FightData>? targets)
+    private void TriggerIfReady(FeatureInfo info, FightData? target, List<FightData>? targets)
     {
-        if (!mSelfData.IsSingleMode() || mShared.isFightCheck == 1 && !mSelfData.IsFightState())
+        if (!mSelfData.IsSingleMode() || mSharedConfig.isFightCheck == 1 && !mSelfData.IsFightState())
             return;
-        bool isCharged = mShared.chargeOccasion == ChargeType.NONE || mCurPower >= mShared.maxChargeNum;
-        if (!isCharged || !IsPast(mCDLastTime, mShared.cd) || !info.Trigger(target, targets))
+        bool isCharged = mSharedConfig.chargeOccasion == ChargeType.NONE || mCurPower >= mSharedConfig.maxChargeNum;
+        if (!isCharged || !HasElapsed(mCDLastTime, mSharedConfig.cd) || !info.Trigger(target, targets))
             return;
         mCDLastTime = mSelfData.scene.now;
         mCurPower = 0;
     }
 
-    private bool IsPast(double start, int milliseconds) => mSelfData.scene.now - start >= milliseconds * MILLISECOND;
+    private bool HasElapsed(double start, int milliseconds) => mSelfData.scene.now - start >= milliseconds * MILLISECOND;
 }

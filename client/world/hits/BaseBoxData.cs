@@ -3,22 +3,25 @@ using Engine;
 
 namespace Kestrun.Data;
 
-/// <summary>A box around an entity. Only what overlaps it can hit or be hit.</summary>
+/// <summary>The box of an attack, or the box in which an entity can be hit. An attack hits if the two overlap.</summary>
 public abstract class BaseBoxData(string name) : KxData(name, true, false)
 {
-    /// <summary>By this a box reaches further up and down than its collider: nobody jumps over a blow.</summary>
+    /// <summary>
+    /// Metres by which a box reaches further up and down than its collider, so that nobody can jump over an attack.
+    /// </summary>
     private const float EXTRA_HEIGHT = 10;
 
-    /// <summary>From the owner to the box's centre, on the ground.</summary>
+    /// <summary>The offset from the owner to the centre of the box, without height.</summary>
     protected Vector3 mMult;
     protected Bounds mBox;
-    private Vector3 mWay;
+    private Vector3 mMovement;
 
-    /// <param name="bounds">Those of a collider; without size when it is off.</param>
-    /// <param name="way">By which it has come there: all that lies on it is touched, too.</param>
-    public void SetBound(Bounds bounds, Vector3 way = default)
+    /// <summary>Sets the box to that of a collider, and makes it higher.</summary>
+    /// <param name="bounds">The bounds of the collider. Their size is 0 if the collider is off.</param>
+    /// <param name="movement">The movement of the box since the last check. The box touches everything on this path.</param>
+    public void SetBound(Bounds bounds, Vector3 movement = default)
     {
-        mWay = way;
+        mMovement = movement;
         if (parent is not BaseCoreData owner)
             return;
         mMult = (bounds.Center - owner.position) with { Y = 0 };
@@ -29,15 +32,16 @@ public abstract class BaseBoxData(string name) : KxData(name, true, false)
 
     public virtual Bounds GetBound() => mBox;
 
-    /// <summary>Touching counts. A box without size hits nothing.</summary>
+    /// <summary>Returns whether the boxes overlap or touch. A box with a size of 0 hits nothing.</summary>
     public bool IsCollide(Bounds bounds) => !MathHelper.Vector3Equal(bounds.Extents, default) &&
-        !MathHelper.Vector3Equal(mBox.Extents, default) && IsMet(GetBound(), bounds);
+        !MathHelper.Vector3Equal(mBox.Extents, default) && IntersectsPath(GetBound(), bounds);
 
-    private bool IsMet(Bounds box, Bounds other)
+    private bool IntersectsPath(Bounds box, Bounds other)
     {
-        Vector3 half = mWay / 2, between = box.Center - half - other.Center, reach = box.Extents + other.Extents;
+        Vector3 half = mMovement / 2, between = box.Center - half - other.Center, reach = box.Extents + other.Extents;
         return new Bounds(box.Center - half, box.Extents + Vector3.Abs(half)).Intersects(other) &&
-            // Seen from above, a slanting way leaves out two corners of the box around it.
+            // The box around a diagonal movement has two corners that the movement doesn't touch. This condition
+            // excludes them.
             Math.Abs(half.X * between.Z - half.Z * between.X) <= reach.X * Math.Abs(half.Z) + reach.Z * Math.Abs(half.X);
     }
 }

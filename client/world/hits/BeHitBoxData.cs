@@ -3,7 +3,7 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>Where an entity can be hit, and the last hit that it took.</summary>
+/// <summary>The box in which an entity can be hit, and the data of the last hit.</summary>
 public sealed class BeHitBoxData() : BaseBoxData(DataDefine.BehitBox)
 {
     public const string DEFALUT_MOTION = "rigidity_slight";
@@ -15,17 +15,17 @@ public sealed class BeHitBoxData() : BaseBoxData(DataDefine.BehitBox)
     public bool isBlock;
     public bool isShowBehitEffect;
     public bool isShake;
-    /// <summary>The kind of entity that attacked.</summary>
+    /// <summary>The type of the attacker.</summary>
     public int belongType;
     public int pvpAttr;
     public int hurt;
-    /// <summary>Who struck.</summary>
+    /// <summary>The ID of the attacker.</summary>
     public long hitId;
     public HitBoxStruct? hitBoxConfig;
 
     public string targetMotion => hitBoxConfig is null ? DEFALUT_MOTION : hitBoxConfig.targetMotion ?? "";
 
-    /// <summary>The box goes with its owner.</summary>
+    /// <summary>Returns the box at the current position of its owner.</summary>
     public override Bounds GetBound()
     {
         if (parent is BaseCoreData owner)
@@ -33,8 +33,10 @@ public sealed class BeHitBoxData() : BaseBoxData(DataDefine.BehitBox)
         return mBox;
     }
 
-    /// <summary>The entity has reacted when this returns.</summary>
-    /// <param name="hitBox">The moment of the attack in which it landed; none for what was left of one.</param>
+    /// <summary>Reports a hit to the entity, which reacts before this method returns.</summary>
+    /// <param name="hitBox">
+    /// The hit as the table of the attack describes it, or null for the damage that is left when an attack ends.
+    /// </param>
     public void Damage(long hitterId, int hurt, bool isCrit, bool isRout, bool isBlock, int pvpAttr, bool isShake,
         HitBoxStruct? hitBox, int hitterType, bool isHitterHide, bool isShowEffect)
     {

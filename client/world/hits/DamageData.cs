@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>How a number above somebody's head is to look.</summary>
+/// <summary>The styles of the numbers that appear above an entity, for example for damage and healing.</summary>
 public enum DamageType
 {
     HURT = 1,
@@ -21,16 +21,16 @@ public enum DamageType
     WX_HURT = 22,
 }
 
-/// <summary>Through this node a number is shown above a fighter.</summary>
+/// <summary>A node that shows a damage number above a fighter.</summary>
 public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
 {
     public DamageType type;
-    /// <summary>Who struck.</summary>
+    /// <summary>The ID of the attacker.</summary>
     public long hitId;
     public int value;
     public bool isShake;
 
-    /// <summary>A blow that did nothing was dodged.</summary>
+    /// <summary>Shows a number above the fighter. A value of 0 is shown as a dodge.</summary>
     public void Trigger(DamageType type, long hitId, int value, bool isShake)
     {
         if (value < 0 && type is DamageType.HURT or DamageType.HERO_HURT or DamageType.CRIT)

@@ -2,34 +2,38 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>The client's own idea of damage, for fights without a server.</summary>
+/// <summary>Computes the damage of fights that the client simulates.</summary>
 public static class DamageHelper
 {
-    /// <summary>From here on the servers count their seconds: the end of July 2016.</summary>
+    /// <summary>The start of the server's time, in seconds since 1970: the end of July 2016.</summary>
     private const double TIME = 1469980800;
 
     private const float BASE_PERCENT = 0.0001f;
 
-    /// <summary>Ten-thousandths of his life that a blow costs whoever has no figure of his own.</summary>
-    public const int USUAL_SHARE = 5;
+    /// <summary>
+    /// The damage of a hit in ten-thousandths of the target's maximum health. Monsters have a value of their own in the
+    /// tables.
+    /// </summary>
+    public const int DEFAULT_DAMAGE_SHARE = 5;
 
-    /// <summary>Chance adds less than this.</summary>
-    public const int MAX_CHANCE = 50;
+    /// <summary>The random part of the damage is always less than this.</summary>
+    public const int MAX_RANDOM_DAMAGE = 50;
 
     public static int serverTime => (int)(GlobalContext.protoManager.serverTimeSeconds - TIME);
     public static int randomseed => RandomHelper.RandomInt(serverTime);
 
-    /// <summary>The target's size decides, not who hits him.</summary>
+    /// <summary>Returns the damage of a hit. It depends on the target's maximum health, not on the attacker.</summary>
     public static int CalcDamage(FightData hitter, FightData target)
     {
         bool isMonster = target.coreData.etype == EntityType.Monster;
-        int share = isMonster && target.config is MonsterConfig monster ? monster.clientConsumeHp : USUAL_SHARE;
-        long life = target.propertyData.GetLongProp(PropDefine.hpMax);
-        return CalcDamage(life, share, target.scene.Draw(MAX_CHANCE));
+        int share = isMonster && target.config is MonsterConfig monster ? monster.clientConsumeHp : DEFAULT_DAMAGE_SHARE;
+        long maxHealth = target.propertyData.GetLongProp(PropDefine.hpMax);
+        return CalcDamage(maxHealth, share, target.scene.GetRandom(MAX_RANDOM_DAMAGE));
     }
 
-    /// <param name="share">Ten-thousandths of the target's life that a blow costs it.</param>
-    /// <param name="chance">What chance adds.</param>
-    public static int CalcDamage(long life, int share, int chance) =>
-        chance + (int)MathF.Floor(life * share * BASE_PERCENT);
+    /// <summary>Returns the damage of a hit.</summary>
+    /// <param name="share">The damage in ten-thousandths of the target's maximum health.</param>
+    /// <param name="randomDamage">The random part of the damage.</param>
+    public static int CalcDamage(long maxHealth, int share, int randomDamage) =>
+        randomDamage + (int)MathF.Floor(maxHealth * share * BASE_PERCENT);
 }

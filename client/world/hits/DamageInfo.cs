@@ -3,12 +3,12 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>One blow as the server reports it, until it is shown.</summary>
+/// <summary>A hit that the server has reported and that hasn't been shown yet.</summary>
 public sealed class DamageInfo
 {
-    /// <summary>Who struck.</summary>
+    /// <summary>The ID of the attacker.</summary>
     public long hitId;
-    /// <summary>Whom he has struck.</summary>
+    /// <summary>The ID of the target.</summary>
     public long eid;
     public long damage;
     public int revenge;
@@ -17,12 +17,12 @@ public sealed class DamageInfo
     public bool isBlock;
     public bool isDodge;
     public int pvpAttr;
-    /// <summary>The moment of the attack in which it lands.</summary>
+    /// <summary>The hit as the table of the attack describes it, for example with its share of the damage.</summary>
     public HitBoxStruct? hitBox;
-    /// <summary>Frames that it has waited.</summary>
+    /// <summary>The number of frames that the hit has waited.</summary>
     public int curCount;
 
-    /// <summary>Forgets all but who hit whom.</summary>
+    /// <summary>Resets everything except the attacker and the target.</summary>
     public void Clear()
     {
         damage = 0;
@@ -33,7 +33,7 @@ public sealed class DamageInfo
         curCount = 0;
     }
 
-    /// <summary>Only a blow that did damage can have been a special one.</summary>
+    /// <summary>Reads a hit from the server. Only a hit with damage can be critical, blocked and so on.</summary>
     public void Parse(long hitterId, long targetId, SpObject entry)
     {
         hitId = hitterId;
@@ -52,7 +52,7 @@ public sealed class DamageInfo
         Log();
     }
 
-    /// <summary>Makes another record like this one, but for where it lands.</summary>
+    /// <summary>Copies this hit to another record, except <see cref="hitBox"/>.</summary>
     public void Copy(DamageInfo other)
     {
         other.Clear();
@@ -75,7 +75,7 @@ public sealed class DamageInfo
     }
 }
 
-/// <summary>One blow as the client or the server computed it, to compare the two.</summary>
+/// <summary>The result of a hit, as either the client or the server has computed it. The two results are compared.</summary>
 public sealed class TestDamageInfo
 {
     public bool isClient;

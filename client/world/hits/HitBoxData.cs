@@ -1,14 +1,14 @@
 namespace Kestrun.Data;
 
-/// <summary>Where an attack strikes, whom it has hit, and how hard.</summary>
+/// <summary>The box of an attack, and the damage that each target has yet to take.</summary>
 public sealed class HitBoxData() : BaseBoxData(DataDefine.AttackBox)
 {
-    /// <summary>The kind of entity that attacks.</summary>
+    /// <summary>The type of the attacker.</summary>
     public int belongType;
     public readonly List<long> damageList = [];
     private readonly Dictionary<long, HurtData> damageDic = [];
 
-    /// <summary>The first damage that a target takes counts.</summary>
+    /// <summary>Adds a target with its damage. A target that the attack already has keeps its first damage.</summary>
     public void AddDamage(long targetId, int damage, bool isCrit, bool isRout, bool isBlock, int pvpAttr)
     {
         if (damageDic.TryAdd(targetId, new(damage, isCrit, isRout, isBlock, pvpAttr)))
@@ -17,13 +17,13 @@ public sealed class HitBoxData() : BaseBoxData(DataDefine.AttackBox)
 
     public HurtData? GetDamage(long targetId) => damageDic.GetValueOrDefault(targetId);
 
-    /// <summary>The attack is over: everybody takes at once what he hasn't taken yet.</summary>
+    /// <summary>Ends the attack: all targets take the rest of their damage at once.</summary>
     public void ClearDamage()
     {
         bool isBullet = belongType is EntityType.Bullet or EntityType.HeroBullet;
         long hitterId = isBullet && parent is BulletCoreData bullet ? bullet.belongID : id;
         bool isHidden = (parent?.parent as EntityData)?.isInHide ?? true;
-        // Whoever is hit may strike back at once, and so change this box.
+        // A target may strike back at once and change this list, so the loop removes one target at a time.
         while (damageList.Count > 0)
         {
             long targetId = damageList[0];

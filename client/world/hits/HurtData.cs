@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>What an attack does to one target, taken in slices as the blows land.</summary>
+/// <summary>The damage of an attack to one target, which takes it in parts as the hits land.</summary>
 public sealed class HurtData(int damage, bool isCrit, bool isRout, bool isBlock, int pvpAttr)
 {
     private const int NOTHING_LEFT = -1;
@@ -13,7 +13,7 @@ public sealed class HurtData(int damage, bool isCrit, bool isRout, bool isBlock,
     public readonly int totalHurt = damage;
     private int restHurt = damage;
 
-    /// <summary>A share of the whole, or the rest of it; -1 when nothing is left.</summary>
+    /// <summary>Takes a share of the total damage, or what is left if that is less. Returns -1 if nothing is left.</summary>
     public int GetDamage(float rate)
     {
         int share = (int)MathF.Floor(totalHurt * rate);

@@ -1,54 +1,55 @@
 namespace Kestrun.Com;
 
-/// <summary>Something that happens at a moment of a motion.</summary>
+/// <summary>An event at a certain moment of a motion.</summary>
 public sealed class KeyData
 {
     public KeyFrameType type;
     /// <summary>Seconds after the motion's start.</summary>
     public float time;
-    /// <summary>It has happened already.</summary>
+    /// <summary>True if the event has already happened.</summary>
     public bool check;
-    /// <summary>The place of its entry in the table that it comes from; -1 without one.</summary>
+    /// <summary>The index of this event in the table that defines it, or -1 without a table.</summary>
     public int index;
 }
 
 /// <summary>
-/// What happens then. Up to <see cref="OFFSET"/> the entries of "frame_action" and "frame_bullet" say when; those without a
-/// note do nothing. The next four come from the skill's own points.
+/// The kinds of events in a motion. The times of the kinds up to <see cref="OFFSET"/> are in the tables "frame_action"
+/// and "frame_bullet". The times of the next four kinds are in the skill's own record. Kinds without a comment have no
+/// effect.
 /// </summary>
 public enum KeyFrameType
 {
-    /// <summary>Finds whom the blow meets, and what each of them is to suffer in all.</summary>
+    /// <summary>Finds the targets that the attack hits, and computes the total damage for each.</summary>
     CHECK_BOX = 0,
-    /// <summary>Hands them a share of it.</summary>
+    /// <summary>Deals a share of the damage that the last <see cref="CHECK_BOX"/> has computed.</summary>
     HIT_BOX = 1,
     /// <summary>Plays effects on the entity.</summary>
     EFFECT = 2,
-    /// <summary>Shakes the view.</summary>
+    /// <summary>Shakes the camera.</summary>
     CAMERA_SHAKE = 3,
     BULLET_TIME = 4,
-    /// <summary>Turns the picture white for a moment.</summary>
+    /// <summary>Turns the screen white for a moment.</summary>
     WHITE_COVER = 5,
-    /// <summary>Blurs the picture outwards.</summary>
+    /// <summary>Blurs the screen outwards.</summary>
     RADIAL_BLUR = 6,
     ENDURE = 7,
     INVINCIBLE = 8,
     WEAPON_HIDE = 9,
-    /// <summary>Sends a bullet off.</summary>
+    /// <summary>Fires a bullet.</summary>
     BULLET = 10,
     FLICK_COLOR = 11,
-    /// <summary>Plays a sound, for the hero and his bullets alone.</summary>
+    /// <summary>Plays a sound, only for the hero and its bullets.</summary>
     AUDIO = 12,
     FACE_TARGET = 13,
-    /// <summary>Moves the entity along.</summary>
+    /// <summary>Moves the entity.</summary>
     OFFSET = 14,
-    /// <summary>From here on the next skill of the chain can be asked for.</summary>
+    /// <summary>From this moment on, the player can request the next skill of the chain.</summary>
     RECORD_NEXT = 15,
-    /// <summary>It begins here, if it has been asked for.</summary>
+    /// <summary>Starts the next skill of the chain if it was requested.</summary>
     HITBACK = 16,
-    /// <summary>From here on the fighter may do anything else.</summary>
+    /// <summary>From this moment on, the fighter can start any other action.</summary>
     TRIGGER_ACTION = 17,
-    /// <summary>The next part of the skill begins.</summary>
+    /// <summary>Starts the next part of the skill.</summary>
     NEXT_PART = 18,
     COUTER_ENTER = 19,
     COUTER_EXIT = 20,

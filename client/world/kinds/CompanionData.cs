@@ -2,30 +2,31 @@ using Kestrun.Game;
 
 namespace Kestrun.Data;
 
-// Those who belong to somebody, and fight as he does.
+// Entities that belong to another entity and fight on its side.
 
-/// <summary>Whom the player can have out of his sight.</summary>
+/// <summary>An entity that accompanies its owner. Players can choose not to see such entities.</summary>
 public interface ICompanion
 {
     long belongID { get; }
 
-    /// <summary>The player wants to see pets.</summary>
+    /// <summary>True if the player wants to see pets.</summary>
     bool isCanShow { get; set; }
 }
 
 public static class Companion
 {
     /// <summary>
-    /// Shows it where its master is seen, unless the player doesn't want to see any. The hero's own are always seen.
+    /// Updates whether a companion is shown. It is shown if its owner is visible and the player wants to see pets. The
+    /// hero's own companions are always shown.
     /// </summary>
-    /// <returns>The master, if it is to be seen beside him.</returns>
-    public static FightData? AppearWithMaster<T>(T companion, SceneManager scene) where T : EntityData, ICompanion
+    /// <returns>The owner if the companion is shown; otherwise null.</returns>
+    public static FightData? UpdateVisibility<T>(T companion, SceneManager scene) where T : EntityData, ICompanion
     {
-        if (scene.GetEntityData(companion.belongID) is not FightData master)
+        if (scene.GetEntityData(companion.belongID) is not FightData owner)
             return null;
-        companion.isInHide = master.coreData.etype != EntityType.Hero &&
-            (!companion.isCanShow || master.isLeftOut || !scene.IsEntityVisible(master));
-        return companion.isInHide ? null : master;
+        companion.isInHide = owner.coreData.etype != EntityType.Hero &&
+            (!companion.isCanShow || owner.isFilteredOut || !scene.IsEntityVisible(owner));
+        return companion.isInHide ? null : owner;
     }
 }
 
@@ -35,7 +36,7 @@ public sealed class PetData(BaseCoreData coreData)
     public bool isCanShow { get; set; } = true;
     public long belongID => Core.belongID;
 
-    protected override bool hasEffectSwitch => true;
+    protected override bool canHideEffects => true;
 
     private PetCoreData Core => (PetCoreData)coreData;
 
@@ -58,13 +59,16 @@ public sealed class PetData(BaseCoreData coreData)
         base.UpdatePropData();
     }
 
-    /// <summary>The owner decides. A pet has none that is one himself, or the question could go in circles.</summary>
-    protected override bool IsFoe(EntityData target) =>
+    /// <summary>
+    /// Returns whether the pet's owner may attack the target. Returns false if the owner is itself a pet or a bullet,
+    /// because the search for the owner could then go on for ever.
+    /// </summary>
+    protected override bool IsEnemyCore(EntityData target) =>
         target.id != belongID && !target.IsInSafeArea() &&
         scene.GetEntityData(belongID) is { } owner and not PetData and not BulletData && owner.IsEnemy(target);
 }
 
-/// <summary>A second fighter of a player's, as a pet is, but human.</summary>
+/// <summary>A human fighter who accompanies a player, like a pet.</summary>
 public sealed class DeputyData(BaseCoreData coreData) : FightData(coreData, Camp.Deputy, PropNotifyType.PART)
 {
     public override void OnCreate()
@@ -91,7 +95,7 @@ public sealed class DeputyData(BaseCoreData coreData) : FightData(coreData, Camp
         base.UpdatePropData();
     }
 
-    protected override bool IsFoe(EntityData target) =>
+    protected override bool IsEnemyCore(EntityData target) =>
         camp != Camp.None && target != this && !target.IsInSafeArea() && camp != target.camp;
 }
 
@@ -108,6 +112,6 @@ public sealed class BulletData(BaseCoreData coreData) : FightData(coreData, Camp
             skillHandler.skillData = skill;
     }
 
-    protected override bool IsFoe(EntityData target) =>
+    protected override bool IsEnemyCore(EntityData target) =>
         target.id != belongID && scene.GetEntityData(belongID) is { } owner and not BulletData && owner.IsEnemy(target);
 }

@@ -1,9 +1,9 @@
 namespace Kestrun.Data;
 
-/// <content>Who is around.</content>
+/// <content>Finds entities nearby.</content>
 public partial class EntityData
 {
-    /// <summary>Everybody who can be aimed at.</summary>
+    /// <summary>Returns all entities nearby that can be targeted.</summary>
     public List<PosData> GetAllAround(float radius)
     {
         List<PosData> found = [];
@@ -15,14 +15,14 @@ public partial class EntityData
         return found;
     }
 
-    /// <summary>Everybody whom this entity may strike.</summary>
-    /// <param name="checkHide">Leave out who hides.</param>
+    /// <summary>Returns all entities nearby that this entity may attack.</summary>
+    /// <param name="checkHide">True to leave out hidden entities.</param>
     public List<PosData> GetAttackList(float radius, bool checkHide)
     {
         List<PosData> found = [];
         foreach (long around in GetPosData().GetAroundList(radius))
         {
-            if (scene.GetEntityData(around) is not { isForbid: false } data || !IsModeFit(data, true) ||
+            if (scene.GetEntityData(around) is not { isForbid: false } data || !IsModeCompatible(data, true) ||
                 checkHide && data.IsHideState() || data is FightData && data.IsSoulState())
                 continue;
             if (data is PlayerData player and not HeroData &&
@@ -35,9 +35,11 @@ public partial class EntityData
     }
 
     /// <summary>
-    /// What the client simulates and what the server drives don't meet, but for the hero, who belongs to both.
+    /// Returns whether two entities can affect each other. An entity that the client simulates and one that the server
+    /// controls can do so only if one of them is the hero.
     /// </summary>
-    protected bool IsModeFit(EntityData other, bool withBullets)
+    /// <param name="withBullets">True to treat the hero's bullets like the hero.</param>
+    protected bool IsModeCompatible(EntityData other, bool withBullets)
     {
         int etype = coreData.etype;
         bool isHero = etype == EntityType.Hero || withBullets && etype == EntityType.HeroBullet;

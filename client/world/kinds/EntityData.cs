@@ -2,7 +2,7 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>The root of an entity's tree, and the base of what each kind of entity has.</summary>
+/// <summary>The root of an entity's data tree, with the data that every type of entity has.</summary>
 public partial class EntityData : KxData
 {
     public readonly BaseCoreData coreData;
@@ -21,49 +21,49 @@ public partial class EntityData : KxData
     public readonly ModelData modelData = new();
     public readonly PropData coreProp = new();
 
-    /// <summary>The properties that count at the moment: a transformation may bring its own.</summary>
+    /// <summary>The properties in use: those of the entity itself, or those of its transformation.</summary>
     public PropData mCurProp;
 
-    /// <summary>The entity's record, set by the entity before <see cref="Init"/>.</summary>
+    /// <summary>The entity's row in the tables. The entity sets it before <see cref="Init"/>.</summary>
     public EntityConfig? config;
     public bool isDead;
-    /// <summary>As of the last data loop.</summary>
+    /// <summary>True if the entity was in view in the last update.</summary>
     public bool isInView;
-    /// <summary>It was sent away, and goes in one of the next frames.</summary>
+    /// <summary>True if the entity will be removed in one of the next frames.</summary>
     public bool isLeaving;
-    /// <summary>When he and the hero exchanged the last blow.</summary>
-    public double foughtHero = double.NegativeInfinity;
+    /// <summary>The time of the last hit between this entity and the hero.</summary>
+    public double lastHeroFightTime = double.NegativeInfinity;
 
     private readonly Dictionary<int, string> mMotionDic = [];
     private readonly Dictionary<int, string> mMotionPathDic = [];
-    private readonly Camp mOwnCamp;
+    private readonly Camp mDefaultCamp;
     private Camp mCamp;
     private bool mIsInHide = true;
-    private bool mIsToldToHide;
+    private bool mIsHideRequested;
     private bool mIsShowEffect = true;
-    private PropBaseData mHideState = null!;
-    private PropBaseData mSoul = null!;
-    private PropBaseData mTeam = null!;
-    private PropBaseData mGang = null!;
+    private PropBaseData mHideStateProp = null!;
+    private PropBaseData mSoulProp = null!;
+    private PropBaseData mTeamProp = null!;
+    private PropBaseData mGangProp = null!;
 
-    /// <param name="ownCamp">The camp of all of its kind; none where each has his own.</param>
-    /// <param name="notifyType">Which properties the scripts hear of.</param>
-    public EntityData(BaseCoreData coreData, Camp ownCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
+    /// <param name="defaultCamp">The camp of all entities of this type, or None if each has its own.</param>
+    /// <param name="notifyType">Which properties are sent to the scripts.</param>
+    public EntityData(BaseCoreData coreData, Camp defaultCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
         : base(DataDefine.Root, false, false)
     {
         id = coreData.id;
         this.coreData = coreData;
-        mOwnCamp = ownCamp;
+        mDefaultCamp = defaultCamp;
         mCurProp = coreProp;
         coreProp.SetNotifyType(notifyType);
     }
 
-    /// <summary>The property "isStory": the entity plays a part in a story.</summary>
+    /// <summary>The property "isStory": 1 while the entity takes part in a story.</summary>
     public PropBaseData storyData { get; private set; } = null!;
 
     public PropData propertyData => mCurProp;
 
-    /// <summary>The looks: the ids of what the entity wears.</summary>
+    /// <summary>The IDs of the items that the entity wears.</summary>
     public virtual int[]? magicalList
     {
         set
@@ -73,16 +73,16 @@ public partial class EntityData : KxData
         }
     }
 
-    /// <summary>Whoever takes it along on his mount shows it there.</summary>
+    /// <summary>True if the entity is a passenger whose model is shown by the driver's entity.</summary>
     public bool isCarried { get; private set; }
 
-    /// <summary>Its effects are shown. Only some kinds can do without.</summary>
+    /// <summary>True if the entity's effects are shown. They can be turned off only for some types.</summary>
     public bool isShowEffect
     {
         get => mIsShowEffect;
         set
         {
-            if (mIsShowEffect == value || !hasEffectSwitch)
+            if (mIsShowEffect == value || !canHideEffects)
                 return;
             mIsShowEffect = value;
             coreProp.SetProp(PropDefine.isShowEffect, value);
@@ -95,12 +95,14 @@ public partial class EntityData : KxData
         set => mCamp = value;
     }
 
-    /// <summary>Nobody may aim at it now.</summary>
+    /// <summary>True if the entity can't be targeted now.</summary>
     public virtual bool isForbid => stateData.state is State.DIE or State.APPEAR or State.DISAPPEAR or State.JUMP;
 
-    protected virtual bool hasEffectSwitch => false;
+    protected virtual bool canHideEffects => false;
 
-    /// <summary>Not shown, though it may be in view.</summary>
+    /// <summary>
+    /// True if the entity isn't shown although it may be in view, for example because there are too many players.
+    /// </summary>
     public bool isInHide
     {
         get => mIsInHide;
@@ -113,8 +115,8 @@ public partial class EntityData : KxData
         }
     }
 
-    /// <summary>The same, but a story shows all who play a part in it.</summary>
-    public bool isLeftOut => mIsInHide && !isInStory;
+    /// <summary>Like <see cref="isInHide"/>, but always false for entities that take part in a story.</summary>
+    public bool isFilteredOut => mIsInHide && !isInStory;
 
     public bool isInStory => storyData.GetIntTotal() == 1;
 
@@ -136,68 +138,68 @@ public partial class EntityData : KxData
         AddData(modelData);
         AddData(coreProp);
         storyData = coreProp.SetProp(PropDefine.isStory, 0)!;
-        mHideState = coreProp.GetProp(PropDefine.hideState)!;
+        mHideStateProp = coreProp.GetProp(PropDefine.hideState)!;
         coreProp.SetProp(PropDefine.visibleFlag, true);
-        mSoul = coreProp.GetProp(PropDefine.isSoul)!;
-        mTeam = coreProp.GetProp(PropDefine.teamId)!;
-        mGang = coreProp.GetProp(PropDefine.gangId)!;
+        mSoulProp = coreProp.GetProp(PropDefine.isSoul)!;
+        mTeamProp = coreProp.GetProp(PropDefine.teamId)!;
+        mGangProp = coreProp.GetProp(PropDefine.gangId)!;
     }
 
-    /// <summary>
-    /// The entity is set up: its record gives the model, its core data the rest of its looks. What the server says of its
-    /// camp comes later and counts.
-    /// </summary>
+    /// <summary>Sets the model, the worn items and the camp of a new entity. The server can change the camp later.</summary>
     public void Init()
     {
         if (config is not null)
             outlook.curModel = config.modelId;
         magicalList = coreData.magicalList;
-        if (mOwnCamp != Camp.None)
-            camp = mOwnCamp;
+        if (mDefaultCamp != Camp.None)
+            camp = mDefaultCamp;
     }
 
-    /// <summary>Takes over the properties that came with the core data.</summary>
+    /// <summary>Applies the properties that came with the core data.</summary>
     public virtual void UpdatePropData() => isDead = coreProp.GetLongProp(PropDefine.hp) == 0;
 
     public virtual void ParseProp(Dictionary<string, object?>? props) => coreProp.Parse(props);
 
-    /// <summary>For what the server tells of somebody's life, whatever shape he has taken on.</summary>
-    public virtual void SetVital(string name, object value)
+    /// <summary>
+    /// Sets a property, such as the health, to a value from the server. If a transformation has its own properties, the
+    /// value is set there, too.
+    /// </summary>
+    public virtual void SetServerProp(string name, object value)
     {
-        coreProp.Hear(name, value);
+        coreProp.SetServerProp(name, value);
         if (mCurProp != coreProp)
-            mCurProp.Hear(name, value);
+            mCurProp.SetServerProp(name, value);
     }
 
     public virtual void SetMode(EntityMode mode) => coreData.mode = mode;
     public EntityMode GetMode() => coreData.mode;
 
-    /// <summary>The client simulates it.</summary>
+    /// <summary>Returns whether the client simulates the entity.</summary>
     public bool IsSingleMode() => coreData.IsSingleMode();
 
-    /// <summary>The server reckons what becomes of it.</summary>
-    public bool isLed => !IsSingleMode() && !scene.oldAsynMode;
+    /// <summary>True if the server computes the entity's fights and properties.</summary>
+    public bool isComputedByServer => !IsSingleMode() && !scene.oldAsynMode;
 
-    /// <summary>This entity may strike at that one.</summary>
+    /// <summary>Returns whether this entity may attack the target.</summary>
     public virtual bool IsEnemy(EntityData? target) => false;
 
-    /// <summary>Where players and their company may not be struck.</summary>
+    /// <summary>Returns whether the entity is in an area where players and their companions can't be attacked.</summary>
     public bool IsInSafeArea() => coreProp.GetIntProp(PropDefine.isSafeArea, true) == 1;
 
-    /// <summary>Who is in no team shares none.</summary>
-    public bool IsSameTeam(EntityData other) => IsShared(mTeam, other.mTeam);
-    public bool IsSameGang(EntityData other) => IsShared(mGang, other.mGang);
+    /// <summary>Returns whether both entities are in the same team. Returns false if they have no team.</summary>
+    public bool IsSameTeam(EntityData other) => IsSameGroup(mTeamProp, other.mTeamProp);
+    public bool IsSameGang(EntityData other) => IsSameGroup(mGangProp, other.mGangProp);
 
     public PosData GetPosData() => coreData.posData;
 
-    /// <summary>Dead, and on the way as a soul.</summary>
-    public bool IsSoulState() => mSoul.GetIntTotal() == 1;
-    public bool IsHideState() => mHideState.GetBoolValue();
+    /// <summary>Returns whether the entity is dead and moves around as a soul.</summary>
+    public bool IsSoulState() => mSoulProp.GetIntTotal() == 1;
+    public bool IsHideState() => mHideStateProp.GetBoolValue();
 
-    /// <summary>It hides from others, or shows itself again, and fades while it does.</summary>
+    /// <summary>Hides the entity from everybody, even from friends, or removes this reason to hide it.</summary>
     public void SetHideState(bool isHidden)
     {
-        mIsToldToHide = isHidden;
+        mIsHideRequested = isHidden;
         UpdateVisibleFlag();
     }
 
@@ -209,28 +211,28 @@ public partial class EntityData : KxData
         UpdateVisibleFlag();
     }
 
-    /// <summary>Not even his friends see him.</summary>
-    public bool isWithdrawn => mIsToldToHide || isCarried;
+    /// <summary>True if nobody can see the entity, not even its friends.</summary>
+    public bool isFullyHidden => mIsHideRequested || isCarried;
 
     private void UpdateVisibleFlag()
     {
-        coreProp.SetProp(PropDefine.visibleFlag, !isWithdrawn);
+        coreProp.SetProp(PropDefine.visibleFlag, !isFullyHidden);
         UpdateHideState();
     }
 
-    /// <summary>It may hide for several reasons at once, and shows itself again when there is none left.</summary>
+    /// <summary>Hides the entity with a fade if there is any reason to hide it. Otherwise shows it again.</summary>
     public void UpdateHideState()
     {
-        bool isHidden = isWithdrawn || hidesByBuff;
+        bool isHidden = isFullyHidden || isHiddenByBuff;
         coreProp.SetProp(PropDefine.hideState, isHidden);
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }
 
-    protected virtual bool hidesByBuff => false;
+    protected virtual bool isHiddenByBuff => false;
 
     public bool IsVisibleFlag() => coreProp.GetBoolProp(PropDefine.visibleFlag);
 
-    /// <summary>From now on this entity plays another motion in a state, perhaps out of another file.</summary>
+    /// <summary>Replaces the motion that this entity plays in a state, optionally by one from another file.</summary>
     public void ChangeMotion(int state, string motion, string? path)
     {
         mMotionDic[state] = motion;
@@ -254,13 +256,16 @@ public partial class EntityData : KxData
             coreProp.DirtyData();
     }
 
-    /// <summary>It belongs to somebody. How much of the company of others is shown is the player's choice.</summary>
+    /// <summary>
+    /// Sets the owner of a companion. The companion's effects are shown if it belongs to the hero, or if the player
+    /// wants to see the effects of other players.
+    /// </summary>
     protected void SetOwner(long owner)
     {
         effect.belongID = owner;
         isShowEffect = scene.IsHero(owner) || scene.CanShowPlayerEffect();
     }
 
-    private static bool IsShared(PropBaseData mine, PropBaseData theirs) =>
+    private static bool IsSameGroup(PropBaseData mine, PropBaseData theirs) =>
         mine.GetLongValue() is not 0 and var value && theirs.GetLongValue() == value;
 }

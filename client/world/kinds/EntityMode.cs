@@ -1,16 +1,16 @@
 namespace Kestrun.Data;
 
-/// <summary>Who decides what an entity does.</summary>
+/// <summary>What controls an entity.</summary>
 public enum EntityMode
 {
-    /// <summary>The client.</summary>
+    /// <summary>The client simulates the entity.</summary>
     SINGLE = 0,
-    /// <summary>The server.</summary>
+    /// <summary>The server controls the entity.</summary>
     MULT = 1,
     NONE = 2,
 }
 
-/// <summary>Which side somebody is on. Monsters fight all camps but their own, and none of those without one.</summary>
+/// <summary>The side that an entity is on. Monsters attack all other camps, except <see cref="None"/>.</summary>
 public enum Camp
 {
     Unknown = -1,
@@ -25,14 +25,17 @@ public enum Camp
     Deputy = 8,
     Drop = 9,
     Reverse = 20,
-    /// <summary>With <see cref="Huang"/> one of two at war: their monsters fight even those of their own gang or team.</summary>
+    /// <summary>
+    /// One of the two camps at war. The other one is <see cref="Huang"/>. The monsters of both camps attack even
+    /// members of their own gang or team.
+    /// </summary>
     Yan = 21,
     Huang = 22,
     TowerAttack = 23,
     League = 30,
 }
 
-/// <summary>Whom a player wants to fight.</summary>
+/// <summary>Which other players a player wants to fight.</summary>
 public enum PkMode
 {
     Free = 0,

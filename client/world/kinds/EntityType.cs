@@ -13,7 +13,7 @@ public static class EntityType
     public const int Npc = 8;
     public const int Plant = 9;
     public const int HeroBullet = 10;
-    /// <summary>Only somebody's looks, for a window; never in the scene.</summary>
+    /// <summary>A model that is shown in a window, never in the scene.</summary>
     public const int Outlook = 11;
     public const int Pet = 12;
     public const int Deputy = 13;

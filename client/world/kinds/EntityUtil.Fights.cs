@@ -2,38 +2,47 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>Who fights whom, with which strength.</content>
+/// <content>Rules for hits, and the strength of monsters.</content>
 public static partial class EntityUtil
 {
-    /// <summary>The life of a monster whose record has no formula for it.</summary>
-    public const int DEFAULT_LIFE = 10000;
+    /// <summary>The health of monsters that have no formula for it in the tables.</summary>
+    public const int DEFAULT_HP = 10000;
 
-    /// <summary>Numbers that one monster's formulas were given stay for those of the next.</summary>
+    /// <summary>
+    /// Evaluates the formulas of all monsters. A value that was set for one monster also applies to the next one,
+    /// unless it is set again.
+    /// </summary>
     [ThreadStatic]
     private static DefalutParser? monsterPropParser;
 
-    /// <summary>Players fight among themselves.</summary>
+    /// <summary>Returns whether both entities are players or deputies.</summary>
     [Given] public static bool IsPvp(EntityData hitter, EntityData hit) =>
-        IsPlayer(hitter.coreData.etype) && IsPlayer(hit.coreData.etype);
+        IsPlayerOrDeputy(hitter.coreData.etype) && IsPlayerOrDeputy(hit.coreData.etype);
 
-    /// <summary>Whether a blow shows on whom it hits.</summary>
+    /// <summary>Returns whether a hit shows an effect on its target. Hits between players don't.</summary>
     public static bool IsEffectBehit(int sourceType, int targetType) =>
-        sourceType != EntityType.None && !(IsPlayer(sourceType) && IsPlayer(targetType));
+        sourceType != EntityType.None && !(IsPlayerOrDeputy(sourceType) && IsPlayerOrDeputy(targetType));
 
-    /// <summary>The correction of a monster's strength.</summary>
+    /// <summary>Returns the row that adapts a monster's strength to these levels, or null if there is none.</summary>
     public static MonsterFixConfig? GetLevelConfig(IDataScene scene, int fixType, int worldLevel, int heroLevel, int teamLevel) =>
         scene.GetRow<MonsterFixListConfig>(ResourceDefine.MonsterFixCfg, fixType)
             ?.GetFixData(fixType, worldLevel, heroLevel, teamLevel);
 
-    /// <summary>Gives a monster the strength of its record, as far as it is the client that decides it.</summary>
-    /// <param name="isForce">Also where the server decides, but for its life.</param>
-    /// <param name="isBuffMonster">Somebody was turned into it, and keeps his level. He goes as fast as it does.</param>
+    /// <summary>Sets the properties of a monster from its record, unless the server computes them.</summary>
+    /// <param name="isForce">
+    /// True to set the properties even if the server computes them. The health is set only if the client simulates the
+    /// fighter.
+    /// </param>
+    /// <param name="isBuffMonster">
+    /// True if a buff has turned the fighter into this monster. The fighter keeps its level and gets the monster's
+    /// speed.
+    /// </param>
     public static void ParseMonsterProp(MonsterConfig? config, FightData? data, bool isForce, bool isBuffMonster)
     {
         if (config is null || data is null)
             return;
         IDataScene scene = data.scene;
-        if (!isForce && data.isLed)
+        if (!isForce && data.isComputedByServer)
             return;
         PropData props = data.propertyData;
         props.SetProp(PropDefine.monsterType, config.monsterType);
@@ -42,16 +51,16 @@ public static partial class EntityUtil
             return;
 
         DefalutParser formulas = monsterPropParser ??= new();
-        SetLevels(formulas, config, props, scene);
+        SetFormulaLevels(formulas, config, props, scene);
         props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
         if (!data.IsSingleMode())
             return;
-        int life = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_LIFE;
-        props.SetProp(PropDefine.hpMax, life);
-        props.SetProp(PropDefine.hp, (long)life);
+        int health = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_HP;
+        props.SetProp(PropDefine.hpMax, health);
+        props.SetProp(PropDefine.hp, (long)health);
     }
 
-    private static void SetLevels(DefalutParser formulas, MonsterConfig config, PropData props, IDataScene scene)
+    private static void SetFormulaLevels(DefalutParser formulas, MonsterConfig config, PropData props, IDataScene scene)
     {
         int world = props.GetIntProp(PropDefine.worldLv, true);
         if (world <= 0)
@@ -67,6 +76,6 @@ public static partial class EntityUtil
             formulas.SetProp("fixOne", fix.fixOne);
     }
 
-    private static bool IsPlayer(int entityType) =>
+    private static bool IsPlayerOrDeputy(int entityType) =>
         entityType is EntityType.Player or EntityType.Hero or EntityType.Deputy;
 }

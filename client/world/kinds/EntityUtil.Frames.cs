@@ -3,22 +3,22 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>What happens in the course of a motion or a bullet's flight, for everybody who plays it.</content>
+/// <content>The key frames of motions and bullets, which all entities share.</content>
 public static partial class EntityUtil
 {
-    /// <summary>Seconds of a frame of the game.</summary>
-    private const float FRAME = 0.0333f;
+    /// <summary>The length of a frame at 30 frames per second, in seconds.</summary>
+    private const float FRAME_TIME = 0.0333f;
 
-    /// <summary>Frames that the server's word of a blow takes anyway.</summary>
-    private const int FRAMES_ON_THE_WAY = 4;
+    /// <summary>The number of frames that the message about a hit takes from the server to the client.</summary>
+    private const int NETWORK_DELAY_FRAMES = 4;
 
     private static readonly Dictionary<(int ModelId, string? Action), List<KeyData>> mActionKeyDic = [];
     private static readonly Dictionary<int, List<KeyData>> mBulletKeyDic = [];
     private static readonly Dictionary<(int Step, int ExprId, int BulletId, int ModelId), List<HitBoxStruct>>
         mHitBoxDic = [];
 
-    /// <summary>The key frames of a model's action. Nobody may change them.</summary>
-    public static List<KeyData> GetActionKeys(ModelConfig model, ActionConfig action)
+    /// <summary>Returns the key frames of a model's action. The list is shared and must not be changed.</summary>
+    public static List<KeyData> GetActionKeyFrames(ModelConfig model, ActionConfig action)
     {
         if (!mActionKeyDic.TryGetValue((model.modelId, action.name), out List<KeyData>? keys))
         {
@@ -28,8 +28,10 @@ public static partial class EntityUtil
         return keys;
     }
 
-    /// <summary>The key frames of a bullet. Bullets that look alike share those of the first one.</summary>
-    public static List<KeyData> GetBulletKeys(ModelConfig model, BulletConfig bullet)
+    /// <summary>
+    /// Returns the key frames of a bullet. All bullets with the same model have the key frames of the first one.
+    /// </summary>
+    public static List<KeyData> GetBulletKeyFrames(ModelConfig model, BulletConfig bullet)
     {
         if (!mBulletKeyDic.TryGetValue(model.modelId, out List<KeyData>? keys))
         {
@@ -39,7 +41,10 @@ public static partial class EntityUtil
         return keys;
     }
 
-    /// <summary>What happens at the same time does so in this order.</summary>
+    /// <summary>
+    /// Adds the key frames of an action. Key frames with the same time happen in the order in which this method adds
+    /// them.
+    /// </summary>
     public static void CreateActionFrame(List<KeyData> keys, ActionConfig action)
     {
         AddKeyFrames(keys, KeyFrameType.CHECK_BOX, action.checkBox);
@@ -68,17 +73,19 @@ public static partial class EntityUtil
         keys.Add(new() { type = type, time = time, index = index });
 
     /// <summary>
-    /// The moments at which an attack's blows land after one of its check boxes, and before the next. Each is told how
-    /// many frames its damage waits.
+    /// Returns the hits of an attack between one check box and the next. A check box is the moment at which an attack
+    /// finds its targets. Also sets how many frames the damage of each hit has to wait.
     /// </summary>
     /// <param name="step">The number of the check box, from 1.</param>
-    /// <param name="bulletId">0 for an attack by hand; otherwise only the bullet counts.</param>
+    /// <param name="bulletId">
+    /// The bullet, or 0 for an attack without a bullet. With a bullet, the skill and the model are ignored.
+    /// </param>
     public static List<HitBoxStruct> GetHitBoxList(int step, int exprId, int bulletId, int modelId)
     {
         var attack = bulletId > 0 ? (step, 0, bulletId, 0) : (step, exprId, 0, modelId);
         if (mHitBoxDic.TryGetValue(attack, out List<HitBoxStruct>? hits))
             return hits;
-        // Servers may name attacks that there aren't, without end: these aren't worth keeping.
+        // Unknown attacks aren't stored, so that a faulty server can't fill the memory with them.
         var (checkBoxes, hitBoxes) = FindBoxes(exprId, bulletId, modelId);
         if (checkBoxes is null || hitBoxes is null || step < 1 || step > checkBoxes.Length)
             return [];
@@ -90,7 +97,7 @@ public static partial class EntityUtil
         {
             if (hit.time < start || hit.time > end)
                 continue;
-            hit.SetDelayCount((int)MathF.Floor((hit.time - start) / FRAME) - FRAMES_ON_THE_WAY);
+            hit.SetDelayCount((int)MathF.Floor((hit.time - start) / FRAME_TIME) - NETWORK_DELAY_FRAMES);
             hits.Add(hit);
         }
         return hits;
@@ -111,7 +118,7 @@ public static partial class EntityUtil
         return (action?.checkBox, action?.hitBox);
     }
 
-    private static void ClearFrames()
+    private static void ClearKeyFrames()
     {
         mActionKeyDic.Clear();
         mBulletKeyDic.Clear();

@@ -6,19 +6,24 @@ using Kestrun.Game;
 
 namespace Kestrun.Data;
 
-/// <content>For those who look into fights: do client and server agree?</content>
+/// <content>Logs whether client and server compute the same damage.</content>
 public static partial class EntityUtil
 {
-    /// <summary>Seconds that a blow waits for its counterpart.</summary>
+    /// <summary>A hit that only the client or only the server has reported is logged after this many seconds.</summary>
     private const double MAX_WAIT = 5;
 
-    /// <summary>Revenge is rounded differently on both sides.</summary>
+    /// <summary>
+    /// Client and server round the returned damage ("revenge") differently. Their results may differ by this much.
+    /// </summary>
     private const int REVENGE_ROUNDING = 1;
 
     private static readonly Dictionary<(long Entity, int Seed), TestDamageInfo> mDamageDic = [];
     private static readonly List<(long, int)> mDelDamgeKey = [];
 
-    /// <summary>Compares a blow as one side computed it with the other side's, whichever comes first.</summary>
+    /// <summary>
+    /// Compares the client's result for a hit with the server's, and logs a difference. The first result is stored
+    /// until the second one arrives.
+    /// </summary>
     public static void LogDamage(TestDamageInfo info)
     {
         if (!mDamageDic.Remove((info.eid, info.timeSeed), out TestDamageInfo? other))
@@ -34,7 +39,9 @@ public static partial class EntityUtil
         info.Log();
     }
 
-    /// <summary>Tells of blows that only one side knows of, unless their target is gone or dead.</summary>
+    /// <summary>
+    /// Logs hits that only the client or only the server has reported. Ignores hits whose target is gone or dead.
+    /// </summary>
     public static void TickToCheckDamage(SceneManager scene)
     {
         foreach (var (key, info) in mDamageDic)
@@ -60,12 +67,12 @@ public static partial class EntityUtil
         var text = new StringBuilder($"\n{head}{skill.skillID}\n\tskillLvl = {skill.skillLvl}")
             .Append($"\n\tpos = {ToText(skill.pos)}\n\tforward = {ToText(skill.forward)}")
             .Append($"\n\ttime = {skill.seed}\n\tstep = {skill.step}\n\tbullet = {skill.bullet}");
-        AddTargets(text, "\n\ttarget counts = ", skill.targetList);
-        AddTargets(text, "\n\treqList counts = ", skill.reqList);
+        AppendTargets(text, "\n\ttarget counts = ", skill.targetList);
+        AppendTargets(text, "\n\treqList counts = ", skill.reqList);
         LogHelper.Info(text.ToString());
     }
 
-    private static void AddTargets(StringBuilder text, string head, List<long>? targets)
+    private static void AppendTargets(StringBuilder text, string head, List<long>? targets)
     {
         if (targets is null)
             return;

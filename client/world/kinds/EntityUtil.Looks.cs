@@ -3,18 +3,23 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>What somebody wears whom nobody dressed, and what stands in for a model that can't be loaded.</content>
+/// <content>
+/// Finds random items for entities that wear none, and default models in place of models that can't be loaded.
+/// </content>
 public static partial class EntityUtil
 {
-    /// <summary>What a player may wear: first what his calling has for itself, then what fits all.</summary>
-    private static readonly (int ShowType, bool IsOwn)[] mPlayerLooks =
+    /// <summary>The types of items that a player can wear. Some items are made for one profession, others fit all.</summary>
+    private static readonly (int ShowType, bool IsForProfession)[] mPlayerLooks =
     [
         (MagicType.FASHION, true), (MagicType.WEAPON, true), (MagicType.WING, true), (MagicType.FOOT, false),
         (MagicType.GOD, false), (MagicType.FOOT_ARR, false), (MagicType.MAGIC, false), (MagicType.DEFENSE, false),
         (MagicType.RIDE, false), (MagicType.GUARD, false),
     ];
 
-    /// <summary>Words in the path of a model, in the order in which they count.</summary>
+    /// <summary>
+    /// Words in the path of a model, and the default model for each word. The first word that the path contains
+    /// decides.
+    /// </summary>
     private static readonly (string Word, Func<int> GetModel)[] mPathModels =
     [
         ("boss", GetDefaultBossID),
@@ -32,11 +37,12 @@ public static partial class EntityUtil
     private static int mDefaultMountID;
     private static int mDefaultBossID;
 
-    public static int GetDefaultMagicID() => GetModel(ref mDefaultMagicID, "defaultMagicID");
-    public static int GetDefaultMountID() => GetModel(ref mDefaultMountID, "defaultMountID");
-    public static int GetDefaultBossID() => GetModel(ref mDefaultBossID, "defaultBossID");
+    public static int GetDefaultMagicID() => GetModelParameter(ref mDefaultMagicID, "defaultMagicID");
+    public static int GetDefaultMountID() => GetModelParameter(ref mDefaultMountID, "defaultMountID");
+    public static int GetDefaultBossID() => GetModelParameter(ref mDefaultBossID, "defaultBossID");
 
-    /// <returns>0 for a type without a stand-in.</returns>
+    /// <summary>Returns the default model for a type of entity.</summary>
+    /// <returns>The ID of the model, or 0 if there is none.</returns>
     public static int GetDefaultModelID(int entityType)
     {
         mDefalutModelDic ??= ReadDefaultModels();
@@ -53,9 +59,10 @@ public static partial class EntityUtil
         return GetDefaultModelID(EntityType.Outlook);
     }
 
+    /// <summary>Returns all items of a type.</summary>
     /// <param name="showType">One of <see cref="MagicType"/>.</param>
-    /// <param name="profession">0 for what fits every calling.</param>
-    /// <returns>What there is, with an item 0 for wearing nothing; null when there is nothing.</returns>
+    /// <param name="profession">The profession that the items are made for, or 0 for items that fit every profession.</param>
+    /// <returns>The items, and an empty one that stands for wearing nothing. Null if there are no items.</returns>
     public static List<MagicalConfig>? GetMagicList(int showType, int profession)
     {
         mMaigicDic ??= ReadMagic();
@@ -68,7 +75,7 @@ public static partial class EntityUtil
     public static int[] GetPetRandomMagicList() => [GetRandomMagic(GetMagicList(MagicType.PET, 0))];
 
     public static int[] GetPlayerRandomMagicList(int profession) => Array.ConvertAll(
-        mPlayerLooks, look => GetRandomMagic(GetMagicList(look.ShowType, look.IsOwn ? profession : 0)));
+        mPlayerLooks, look => GetRandomMagic(GetMagicList(look.ShowType, look.IsForProfession ? profession : 0)));
 
     private static void ClearLooks()
     {
@@ -77,13 +84,13 @@ public static partial class EntityUtil
         mMaigicDic = null;
     }
 
-    private static int GetModel(ref int cache, string parameter) =>
+    private static int GetModelParameter(ref int cache, string parameter) =>
         cache == 0 ? cache = ConfigHelper.GetParamConfig()?.GetInt(parameter, -1) ?? -1 : cache;
 
     private static Dictionary<int, int> ReadDefaultModels()
     {
         Dictionary<int, int> models = [];
-        string[] pieces = GetPieces("defaultModelIDs");
+        string[] pieces = GetParameterValues("defaultModelIDs");
         for (int i = 0; i < pieces.Length; i++)
         {
             if (int.TryParse(pieces[i], CultureInfo.InvariantCulture, out int model))

@@ -2,27 +2,28 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>Which motions belong to which state.</content>
+/// <content>The motions that belong to each state.</content>
 public static partial class EntityUtil
 {
     private static Dictionary<string, int>? mMotionDic;
     private static HashSet<int>? mNotCrossDic;
 
-    /// <returns>The state that a motion stands for; 0 for none.</returns>
+    /// <summary>Returns the state that a motion belongs to, or 0 if there is none.</summary>
+    /// <returns>The state that a motion belongs to, or 0 if there is none.</returns>
     public static int GetState(string? motionName)
     {
-        mMotionDic ??= ReadMotions();
+        mMotionDic ??= ReadMotionStates();
         return motionName is null ? State.NONE : mMotionDic.GetValueOrDefault(motionName);
     }
 
-    /// <summary>Whether the next motion of somebody in this state grows out of the last one.</summary>
+    /// <summary>Returns whether the next motion is blended with the last one in this state.</summary>
     public static bool IsCrossFade(int state)
     {
-        mNotCrossDic ??= [.. GetPieces("notCrossFadeState").Select(State.GetStateID)];
+        mNotCrossDic ??= [.. GetParameterValues("notCrossFadeState").Select(State.GetStateID)];
         return !mNotCrossDic.Contains(state);
     }
 
-    /// <returns>The motions of a state, the usual one first.</returns>
+    /// <returns>The motions of a state, starting with the default one.</returns>
     public static string[]? GetMotion(int stateID) =>
         ConfigHelper.GetConfig<StateMotionMapConfig>(ResourceDefine.StateMotionMapCfg, State.GetStateName(stateID))
             ?.motionName;
@@ -33,8 +34,8 @@ public static partial class EntityUtil
         mNotCrossDic = null;
     }
 
-    /// <summary>The first state that names a motion has it.</summary>
-    private static Dictionary<string, int> ReadMotions()
+    /// <summary>Maps each motion to its state. If several states use the same motion, the first state counts.</summary>
+    private static Dictionary<string, int> ReadMotionStates()
     {
         Dictionary<string, int> states = [];
         foreach (KxConfig row in ConfigHelper.GetConfigs(ResourceDefine.StateMotionMapCfg))

@@ -2,15 +2,17 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>The levels of skills, and the bullets that the hero's skills wait for.</content>
+/// <content>
+/// Stores the levels of skills. Also stores the bullets of the hero's skills until the server answers the request.
+/// </content>
 public static partial class EntityUtil
 {
-    /// <summary>As far as a skill that stands for another one takes over its levels.</summary>
-    private const int MAX_SHARED_LEVEL = 10;
+    /// <summary>The highest level that is copied from a skill to the skill that replaces it.</summary>
+    private const int MAX_COPIED_LEVEL = 10;
 
     private static Dictionary<(int Skill, int Level), InitiativeSkillLevelConfig>? mGestSkillDic;
 
-    /// <summary>By the seeds of the requests that the server hasn't answered.</summary>
+    /// <summary>The IDs of bullets whose skill the server hasn't confirmed yet. The key is the seed of the request.</summary>
     private static readonly Dictionary<int, int> mBulletSkill = [];
 
     public static InitiativeSkillLevelConfig? GetGestSkill(int exprId, int level) =>
@@ -18,22 +20,25 @@ public static partial class EntityUtil
             ? GestSkills.GetValueOrDefault((skill.head, level))
             : null;
 
-    /// <summary>A skill that stands in for another one has its levels, unless it has its own.</summary>
+    /// <summary>Copies the level data of a skill to the skill that replaces it, unless that skill has its own.</summary>
     public static void AddGestSkill(int replacedId, int replacingId)
     {
         if (GestSkills.ContainsKey((replacingId, 1)))
             return;
-        for (int level = 1; level <= MAX_SHARED_LEVEL; level++)
+        for (int level = 1; level <= MAX_COPIED_LEVEL; level++)
         {
             if (GestSkills.TryGetValue((replacedId, level), out InitiativeSkillLevelConfig? row))
                 GestSkills[(replacingId, level)] = row;
         }
     }
 
-    /// <summary>The first bullet of a seed stays.</summary>
+    /// <summary>
+    /// Stores the bullet of a request. If there are several with the same seed, only the first one is stored.
+    /// </summary>
     public static void AddBullet(int seed, int bulletId) => mBulletSkill.TryAdd(seed, bulletId);
 
-    /// <returns>-1 for a seed without a bullet.</returns>
+    /// <summary>Returns the bullet of a request.</summary>
+    /// <returns>The ID of the bullet, or -1 if there is none for this seed.</returns>
     public static int GetBullet(int seed) => mBulletSkill.GetValueOrDefault(seed, -1);
     public static void RemoveBullet(int seed) => mBulletSkill.Remove(seed);
 

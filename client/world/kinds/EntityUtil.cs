@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun.Data;
 
-/// <summary>What entities need of tables and parameters, read once.</summary>
+/// <summary>Reads values that entities need from tables and parameters, and keeps them in memory.</summary>
 public static partial class EntityUtil
 {
     private const char SEPARATOR = '-';
@@ -15,12 +15,14 @@ public static partial class EntityUtil
     private static float mMaxDodgePro;
     private static float mMaxCritPro;
 
-    /// <summary>Seconds between two ticks of a fighter's regeneration.</summary>
+    /// <summary>Returns the seconds between two ticks of a fighter's regeneration.</summary>
     public static float GetReversionDuration() => GetFloat(ref mReversionDuration, "reversionDuration");
     [Given] public static float GetMaxDodgePro() => GetFloat(ref mMaxDodgePro, "maxDodgePro");
     [Given] public static float GetMaxCritPro() => GetFloat(ref mMaxCritPro, "maxCritPro");
 
-    /// <summary>The properties whose changes the scripts get from entities of a type; null for none.</summary>
+    /// <summary>
+    /// Returns the properties whose changes are sent to the scripts for a type of entity, or null if there are none.
+    /// </summary>
     public static List<string>? GetPropNotifyDic(int entityType)
     {
         if (!mIsPropNotifyLoaded)
@@ -28,27 +30,30 @@ public static partial class EntityUtil
         return entityPropNotiftDic.GetValueOrDefault(entityType);
     }
 
-    /// <summary>The parameter names a further one for each type, with the list that the type has.</summary>
+    /// <summary>
+    /// Reads which properties are sent to the scripts. The parameter "entityPropNotify" has the name of another
+    /// parameter for each type of entity, and that one lists the properties.
+    /// </summary>
     public static void LoadPropNotifyData()
     {
         mIsPropNotifyLoaded = true;
         entityPropNotiftDic.Clear();
-        string[] lists = GetPieces("entityPropNotify");
+        string[] lists = GetParameterValues("entityPropNotify");
         for (int i = 0; i < lists.Length; i++)
         {
             if (lists[i] is not ("" or "0"))
-                entityPropNotiftDic.Add(i + 1, [.. GetPieces(lists[i])]);
+                entityPropNotiftDic.Add(i + 1, [.. GetParameterValues(lists[i])]);
         }
     }
 
-    /// <summary>By this a calling's own motions are found; empty for one that has none.</summary>
+    /// <summary>Returns the abbreviation of a profession in the names of motion files. Empty if it has none.</summary>
     public static string GetProfShortName(int profession)
     {
-        profDic ??= GetPieces("profMark");
+        profDic ??= GetParameterValues("profMark");
         return profession > 0 && profession <= profDic.Length ? profDic[profession - 1] : "";
     }
 
-    /// <summary>The part of a rotation that turns about the vertical axis.</summary>
+    /// <summary>Returns the part of a rotation that turns around the vertical axis.</summary>
     [Given] public static Quaternion ConvertOnlyY(Quaternion rotation) =>
         Angles.ToRotation(new(0, Angles.FromRotation(rotation).Y, 0));
 
@@ -56,8 +61,8 @@ public static partial class EntityUtil
     public static Vector3 GetPositionIgnoreY(Vector3 position) => position with { Y = 0 };
 
     /// <summary>
-    /// Forgets what was read, for other tables may come. Only the callings' short names and the blows that wait to be
-    /// compared stay.
+    /// Clears the stored values, because the tables may be loaded again. The abbreviations of professions are kept, and
+    /// so are hits that wait to be compared.
     /// </summary>
     public static void ClearAll()
     {
@@ -67,14 +72,14 @@ public static partial class EntityUtil
         ClearLooks();
         ClearSkills();
         ClearMotions();
-        ClearFrames();
+        ClearKeyFrames();
     }
 
-    /// <summary>A 0 is read again every time.</summary>
+    /// <summary>Reads a parameter and keeps it in the cache. A value of 0 isn't kept, so it is read again every time.</summary>
     private static float GetFloat(ref float cache, string parameter) =>
         cache == 0 ? cache = ConfigHelper.GetParamConfig()?.GetFloat(parameter) ?? 0 : cache;
 
-    /// <summary>What a parameter says for the numbers 1, 2, 3 and so on.</summary>
-    private static string[] GetPieces(string parameter) =>
+    /// <summary>Returns the values of a parameter that contains a list.</summary>
+    private static string[] GetParameterValues(string parameter) =>
         ConfigHelper.GetParamConfig()?.GetValue(parameter).Split(SEPARATOR) ?? [];
 }

@@ -3,10 +3,10 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>The data of everybody who fights.</summary>
+/// <summary>The data of an entity that can fight.</summary>
 public class FightData(
-    BaseCoreData coreData, Camp ownCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
-    : EntityData(coreData, ownCamp, notifyType)
+    BaseCoreData coreData, Camp defaultCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
+    : EntityData(coreData, defaultCamp, notifyType)
 {
     private const int FRIENDS = 1;
     private const int ENEMIES = 2;
@@ -22,30 +22,33 @@ public class FightData(
     public readonly BuffData buffData = new();
     public readonly GestSkillData gestData = new();
     public readonly DamageData damage = new();
-    /// <summary>The properties of a transformation that has its own.</summary>
+    /// <summary>The properties of the current transformation, if it has its own.</summary>
     public readonly PropData changeProp = new() { name = DataDefine.ChangeProp };
     public readonly CosPlayData cosPlayData = new();
     public readonly ClickData clickData = new();
 
-    /// <summary>The number of the attack's check box that was reached last, from 1; 0 without an attack.</summary>
+    /// <summary>
+    /// The number of the last check box that the attack has reached, from 1, or 0 without an attack. A check box is the
+    /// moment at which an attack finds its targets.
+    /// </summary>
     public int checkBoxStep;
 
     private double mReversionTime;
-    private PropBaseData mCampId = null!;
+    private PropBaseData mCampProp = null!;
 
-    /// <summary>The skill of a special kind that runs at the moment.</summary>
+    /// <summary>The special part of the skill in use, or null.</summary>
     public SpecialSkillData? specialSkillData { get; private set; }
 
     public override Camp camp
     {
-        get => (Camp)mCampId.GetIntTotal();
+        get => (Camp)mCampProp.GetIntTotal();
         set => coreProp.SetProp(PropDefine.campId, (int)value);
     }
 
     public override void OnCreate()
     {
         base.OnCreate();
-        mCampId = coreProp.GetProp(PropDefine.campId)!;
+        mCampProp = coreProp.GetProp(PropDefine.campId)!;
         changeProp.SetNotifyType(PropNotifyType.PART);
         AddData(cosPlayData);
         AddData(damage);
@@ -60,7 +63,7 @@ public class FightData(
         changeProp.SetUseLocal(true);
     }
 
-    protected override bool hidesByBuff => buffData.IsHaveEffect(BuffEffectType.Hide);
+    protected override bool isHiddenByBuff => buffData.IsHaveEffect(BuffEffectType.Hide);
 
     public override void ParseProp(Dictionary<string, object?>? props)
     {
@@ -68,7 +71,7 @@ public class FightData(
         if (!cosPlayData.isChangeProp)
             return;
         changeProp.Parse(props);
-        // It counts in his own shape, too.
+        // The fighter must keep the new maximum when the transformation ends.
         if (cosPlayData.beforeHpMax > 0 && props?.ContainsKey(PropDefine.hpMax) == true)
             cosPlayData.beforeHpMax = coreProp.GetLongProp(PropDefine.hpMax);
     }
@@ -80,31 +83,37 @@ public class FightData(
         featureData.SetMode(mode);
     }
 
-    /// <summary>Pets and bullets are never worth a blow.</summary>
+    /// <summary>Returns whether this fighter may attack the target. Pets and bullets are never enemies.</summary>
     public sealed override bool IsEnemy(EntityData? target) =>
         target is { coreData.etype: not (EntityType.Pet or EntityType.Bullet or EntityType.HeroBullet) } &&
-        target.camp != Camp.None && IsFoe(target);
+        target.camp != Camp.None && IsEnemyCore(target);
 
-    /// <summary>No life is left to him. Some shapes have a life of their own and end with it, and he goes on.</summary>
-    /// <param name="damage">What he is about to suffer.</param>
-    public bool IsDying(int damage = 0) =>
-        mCurProp.GetLongProp(PropDefine.hp) - damage <= 0 && !cosPlayData.isOverWithLife;
+    /// <summary>
+    /// Returns whether the fighter has no health left, or would have none after further damage. Returns false if the
+    /// damage only ends a transformation that has its own health.
+    /// </summary>
+    /// <param name="damage">Damage that the fighter is about to take.</param>
+    public bool IsOutOfHealth(int damage = 0) =>
+        mCurProp.GetLongProp(PropDefine.hp) - damage <= 0 && !cosPlayData.endsAtZeroHp;
 
-    // What his buffs do to him.
+    // The following states are caused by buffs.
 
-    /// <summary>Stunned or frozen: he can do nothing.</summary>
-    public bool isHeld => buffData.IsHaveEffect(BuffEffectType.Stun) || buffData.IsHaveEffect(BuffEffectType.Frozen);
-    /// <summary>No blow moves him.</summary>
-    public bool isFirm => buffData.IsHaveEffect(BuffEffectType.Endure) || buffData.IsHaveEffect(BuffEffectType.Frozen);
+    /// <summary>True if the fighter is stunned or frozen, so it can't do anything.</summary>
+    public bool isStunnedOrFrozen => buffData.IsHaveEffect(BuffEffectType.Stun) || buffData.IsHaveEffect(BuffEffectType.Frozen);
+    /// <summary>True if hits don't move the fighter.</summary>
+    public bool isImmovable => buffData.IsHaveEffect(BuffEffectType.Endure) || buffData.IsHaveEffect(BuffEffectType.Frozen);
     public bool isInvincible => buffData.IsHaveEffect(BuffEffectType.Invincible);
     public bool isRooted => buffData.IsHaveEffect(BuffEffectType.LockMove);
     public bool canRoll => !isRooted && !buffData.IsHaveEffect(BuffEffectType.ForbidSprint);
 
-    /// <summary>For a blow of his that is yet to cost its damage: if it kills, that is an occasion for the features of both.</summary>
-    public void RespondToKill(FightData target, int damage)
+    /// <summary>
+    /// If a hit kills its target, starts the features of both fighters that react to this. Must be called before the
+    /// damage is subtracted.
+    /// </summary>
+    public void TriggerKillFeatures(FightData target, int damage)
     {
-        // Who is dead already, and still in the air, doesn't die again.
-        if (target.isDead || !target.IsDying(damage))
+        // A dead target that is still in the air doesn't die again.
+        if (target.isDead || !target.IsOutOfHealth(damage))
             return;
         target.featureData.Trigger(FeaTriggerType.SELF_DEAD, this, null);
         featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, null);
@@ -113,12 +122,12 @@ public class FightData(
     public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, true) == 1;
     public void SetFightState(bool state) => coreProp.SetProp(PropDefine.fightState, state ? 1 : 0);
 
-    /// <summary>Begins the special part of a skill, if it has one; an earlier one ends.</summary>
+    /// <summary>Ends the special part of the last skill, and starts that of a new skill if it has one.</summary>
     public void CreateSpecialSkill(int skillId)
     {
         var row = scene.GetRow<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
         ClearSpecialSkill();
-        moveHandler.Forget();
+        moveHandler.ResetTarget();
         specialSkillData = SkillFactory.CreateSkill(coreData, row);
         AddData(specialSkillData);
     }
@@ -132,22 +141,23 @@ public class FightData(
         RemoveData(skill);
     }
 
-    /// <param name="type">0 for all, 1 for friends, 2 for enemies.</param>
-    /// <param name="checkHide">Leave out enemies who hide.</param>
+    /// <summary>Returns the fighters within a distance.</summary>
+    /// <param name="type">0 for all fighters, 1 for friends, 2 for enemies.</param>
+    /// <param name="checkHide">True to leave out hidden enemies.</param>
     public List<FightData> GetArounds(float distance, int type, bool checkHide)
     {
         List<FightData> found = [];
         foreach (long around in GetPosData().GetAroundList(distance))
         {
-            if (scene.GetEntityData(around) is not FightData data || data.IsSoulState() || !IsModeFit(data, false))
+            if (scene.GetEntityData(around) is not FightData data || data.IsSoulState() || !IsModeCompatible(data, false))
                 continue;
-            bool isMeant = type switch
+            bool isWanted = type switch
             {
                 0 => true,
                 FRIENDS => !IsEnemy(data),
                 _ => IsEnemy(data) && !(checkHide && data.IsHideState()),
             };
-            if (isMeant)
+            if (isWanted)
                 found.Add(data);
         }
         return found;
@@ -156,11 +166,11 @@ public class FightData(
     public List<FightData> GetAroundEnemy(float distance, bool checkHide) => GetArounds(distance, ENEMIES, checkHide);
     public List<FightData> GetAroundFriend(float distance) => GetArounds(distance, FRIENDS, false);
 
-    /// <summary>Gives some life back from time to time.</summary>
+    /// <summary>Restores some health at regular intervals.</summary>
     public virtual void OnUpdateReversion()
     {
         if (!isDead && scene.oldAsynMode)
-            Recover();
+            RestoreHealth();
     }
 
     public override void Loop()
@@ -177,11 +187,15 @@ public class FightData(
         base.Destroy();
     }
 
-    /// <summary>The rule of the kind, for a target that has a camp.</summary>
-    protected virtual bool IsFoe(EntityData target) => false;
+    /// <summary>
+    /// The rules of each type of fighter for <see cref="IsEnemy"/>. Called only for targets that can be an enemy at
+    /// all.
+    /// </summary>
+    protected virtual bool IsEnemyCore(EntityData target) => false;
 
-    /// <returns>How much life that really gave.</returns>
-    protected float Recover()
+    /// <summary>Restores some health, if enough time has passed since the last time.</summary>
+    /// <returns>The health that was restored.</returns>
+    protected float RestoreHealth()
     {
         float amount = mCurProp.GetFloatProp(PropDefine.reversion, true);
         if (amount <= 0 || scene.now - mReversionTime < RECOVER_INTERVAL)

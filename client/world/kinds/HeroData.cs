@@ -3,16 +3,16 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-/// <summary>The player's own hero: he hears of all his properties, and his joystick is part of the data.</summary>
+/// <summary>The data of the player's own hero. It includes the joystick, and scripts receive all its properties.</summary>
 public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropNotifyType.ALL)
 {
-    /// <summary>The joystick's direction before this one.</summary>
+    /// <summary>The previous direction of the joystick.</summary>
     public Vector3 preStickDirection;
     public readonly StickData stickData = new();
     public readonly JumpPartData jumpPartData = new();
-    /// <summary>The scripts hold him.</summary>
+    /// <summary>True if the hero must not move, because of a script or during a teleport.</summary>
     public bool isLocked;
-    /// <summary>His skills keep their target.</summary>
+    /// <summary>True if the hero's skills keep their target.</summary>
     public bool isSkillLock = GlobalContext.performManager.GetSetting(Setting.SKILL_LOCK_TYPE, 1) == 1;
 
     private Vector3 mStickDirection;
@@ -31,24 +31,24 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         }
     }
 
-    /// <summary>He may go again. If the player has held the stick all the while, he walks on.</summary>
-    public void WalkOn()
+    /// <summary>Makes the hero walk on after an interruption, if the player still holds the joystick.</summary>
+    public void ResumeWalk()
     {
         if (stickData.IsHaveDir())
             stickData.DirtyData();
     }
 
-    /// <summary>Whoever held him lets him go.</summary>
-    public void Unlock()
+    /// <summary>Allows the hero to move again.</summary>
+    public void UnlockMovement()
     {
         isLocked = false;
-        WalkOn();
+        ResumeWalk();
     }
 
-    // The player's record remembers what the server says of him here for the next scene. Once that has let him in, it has told anew
-    // how he is, and what is still heard here is older.
+    // True once the next scene has accepted the hero. The player's record then has the state that the next scene has
+    // sent. Messages that still arrive from the old scene must not overwrite it.
 
-    private static bool isExpectedElsewhere => GlobalContext.protoManager.specialPaused;
+    private static bool isRecordNewer => GlobalContext.protoManager.specialPaused;
 
     public override int[]? magicalList
     {
@@ -59,22 +59,25 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         }
     }
 
-    /// <summary>He rides on there. Nothing else that he does here goes on, nor what he did when he came into the game.</summary>
-    public void Remember(Dictionary<string, object?> news)
+    /// <summary>
+    /// Saves properties in the player's record, so that the hero has them in the next scene. Riding is the only
+    /// activity that continues there. All others are removed from the record.
+    /// </summary>
+    public void SaveToPlayerRecord(Dictionary<string, object?> props)
     {
-        if (isExpectedElsewhere)
+        if (isRecordNewer)
             return;
-        foreach (string deed in PropDefine.deeds)
-            if (deed != PropDefine.rideId && news.Remove(deed))
-                Player.props?.Remove(deed);
-        Player.UpdateProps(news);
+        foreach (string activity in PropDefine.activities)
+            if (activity != PropDefine.rideId && props.Remove(activity))
+                Player.props?.Remove(activity);
+        Player.UpdateProps(props);
     }
 
-    public override void SetVital(string name, object value)
+    public override void SetServerProp(string name, object value)
     {
-        if (!isExpectedElsewhere)
+        if (!isRecordNewer)
             Player.UpdateProp(name, value);
-        base.SetVital(name, value);
+        base.SetServerProp(name, value);
     }
 
     public override void OnCreate()
@@ -92,13 +95,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
 
     public override void ParseProp(Dictionary<string, object?>? props)
     {
-        // Whoever hears of his life finds him dead or alive already.
+        // Handlers of the new health read isDead, so it is set first.
         if (props?.GetValueOrDefault(PropDefine.hp) is { } hp)
             isDead = Convert.ToInt64(hp, CultureInfo.InvariantCulture) <= 0;
         base.ParseProp(props);
     }
 
-    /// <summary>What the player's record knows of him counts as well.</summary>
+    /// <summary>Also applies the properties and features in the player's record.</summary>
     public override void UpdatePropData()
     {
         ParseProp(Player.props);
@@ -106,20 +109,20 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         base.UpdatePropData();
     }
 
-    /// <summary>Lets the player's record know the features that the hero has now.</summary>
+    /// <summary>Saves the hero's current features in the player's record.</summary>
     public void UpdateFeaturesList() => Player.features = featureData.GetFeatureList();
 
-    /// <summary>The hero takes on whom this one attacks.</summary>
+    /// <summary>Returns whether the hero attacks the same targets as this entity.</summary>
     public bool IsFollowAttack(long id) => id == mFollowAttackID;
     public void SetFollowAttack(long id) => mFollowAttackID = id;
     public void SetFightTarget(long id) => coreProp.SetProp(PropDefine.fightID, id);
 
-    /// <summary>The player sees how much he gets back.</summary>
+    /// <summary>Also shows the player how much health was restored.</summary>
     public override void OnUpdateReversion()
     {
         if (isDead || !IsSingleMode() || !scene.oldAsynMode)
             return;
-        if ((int)Recover() is > 0 and var gain)
+        if ((int)RestoreHealth() is > 0 and var gain)
             damage.Trigger(DamageType.CURE, id, gain, false);
     }
 

@@ -4,7 +4,7 @@ namespace Kestrun.Data;
 
 public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, notifyType: PropNotifyType.PART)
 {
-    /// <summary>Whether death throws it into the air has been decided, and how.</summary>
+    /// <summary>True once it is decided whether the monster's death throws it into the air.</summary>
     public bool isDeathFlyCheck;
     public bool isNeedDeathFly;
 
@@ -24,15 +24,21 @@ public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, not
         base.UpdatePropData();
     }
 
-    /// <summary>Most are of one camp.</summary>
-    public void TakeCamp(MonsterConfig row) => camp = row.monsterCamp is -1 or 0 ? Camp.Monster : (Camp)row.monsterCamp;
+    /// <summary>
+    /// Sets the camp from the monster's record. A monster without a camp in its record belongs to
+    /// <see cref="Camp.Monster"/>.
+    /// </summary>
+    public void SetCampFrom(MonsterConfig row) => camp = row.monsterCamp is -1 or 0 ? Camp.Monster : (Camp)row.monsterCamp;
 
-    /// <summary>The monsters of the two war camps fight everybody else, and none of them fights the people.</summary>
-    protected override bool IsFoe(EntityData target)
+    /// <summary>
+    /// Monsters of the two camps at war (Yan and Huang) attack all other camps. Other monsters don't attack members of
+    /// their own gang or team. No monster attacks NPCs.
+    /// </summary>
+    protected override bool IsEnemyCore(EntityData target)
     {
         if (camp == Camp.None || target.coreData.etype == EntityType.Npc)
             return false;
-        bool isStranger = camp != target.camp;
-        return camp is Camp.Yan or Camp.Huang ? isStranger : isStranger && !IsSameGang(target) && !IsSameTeam(target);
+        bool isOtherCamp = camp != target.camp;
+        return camp is Camp.Yan or Camp.Huang ? isOtherCamp : isOtherCamp && !IsSameGang(target) && !IsSameTeam(target);
     }
 }

@@ -1,11 +1,11 @@
 namespace Kestrun.Data;
 
-/// <summary>What the state machines of entities ask before they go from one state to another.</summary>
+/// <summary>The parameters that the state machines of entities check before they change the state.</summary>
 public static class ParamConst
 {
-    // Yes or no.
+    // Parameters that are true or false.
     public const int B_MOVE = 101;
-    /// <summary>What the entity does forbids walking.</summary>
+    /// <summary>True if the current action doesn't allow walking.</summary>
     public const int B_LOCK_MOVE = 102;
     public const int B_MOTION_DONE = 103;
     public const int B_ROLL = 105;
@@ -16,7 +16,7 @@ public static class ParamConst
     public const int B_EMOJI = 110;
     public const int B_JUMP = 111;
 
-    // What a blow did to it.
+    // Reactions to hits. These parameters are true or false, too.
     public const int B_FLOAT = 112;
     public const int B_FLY = 113;
     public const int B_RIGIDITY = 114;
@@ -26,10 +26,10 @@ public static class ParamConst
 
     public const int B_DANCEID = 118;
 
-    /// <summary>Life.</summary>
+    /// <summary>Health.</summary>
     public const int N_HP = 201;
 
-    // Questions that the entity answers itself.
+    // Parameters without a stored value. The entity computes them with a method.
     public const int FUNC_DIE_CHECK = 301;
     public const int FUNC_STUN_CHECK = 302;
     public const int FUNC_FROZEN_CHECK = 303;

@@ -2,20 +2,20 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>A player. Other players may be his friends, his guild's, or fair game.</summary>
+/// <summary>The data of a player, with the rules for which other players they may attack.</summary>
 public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropNotifyType.PART)
     : FightData(coreData, Camp.Player, notifyType)
 {
-    /// <summary>On a mount.</summary>
+    /// <summary>True if the player is on a mount.</summary>
     public bool isRide;
 
     private readonly List<long> mFightBackList = [];
     private readonly List<long> mBeFightBackList = [];
 
-    /// <summary>The property "isPhase": the player is in a phase of the scene that others don't see.</summary>
+    /// <summary>The property "isPhase": 1 while the player is in a phase of the scene that others don't see.</summary>
     public PropBaseData phaseData { get; private set; } = null!;
 
-    protected override bool hasEffectSwitch => true;
+    protected override bool canHideEffects => true;
 
     public override void OnCreate()
     {
@@ -33,17 +33,17 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         base.UpdatePropData();
     }
 
-    /// <summary>This player may strike back at that one, whatever peace they keep.</summary>
-    public void AddFightBack(long id) => AddOnce(mFightBackList, id);
+    /// <summary>Allows this player to strike back at another one, even in a peaceful mode.</summary>
+    public void AddFightBack(long id) => AddIfMissing(mFightBackList, id);
     public void RemoveFightBack(long id) => mFightBackList.Remove(id);
-    /// <summary>That player may strike back at this one.</summary>
-    public void AddBeFightBack(long id) => AddOnce(mBeFightBackList, id);
+    /// <summary>Records that another player may strike back at this player.</summary>
+    public void AddBeFightBack(long id) => AddIfMissing(mBeFightBackList, id);
     public void RemoveBeFightBack(long id) => mBeFightBackList.Remove(id);
 
-    /// <summary>Himself, or somebody of the same team.</summary>
+    /// <summary>Returns whether the other entity is this player or in the same team.</summary>
     public bool IsTeamMember(EntityData? other) => other is not null && (other == this || IsSameTeam(other));
 
-    /// <summary>The players of the team who are near, this one among them; nobody without a team.</summary>
+    /// <summary>Returns the players of the team who are nearby, including this one. Empty without a team.</summary>
     public List<FightData> GetAroundTeam(float distance)
     {
         List<FightData> found = [];
@@ -57,7 +57,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
 
     public List<PosData> GetAroundTeam() => GetAroundTeam(0).ConvertAll(player => player.GetPosData());
 
-    protected override bool IsFoe(EntityData target)
+    protected override bool IsEnemyCore(EntityData target)
     {
         if (camp == Camp.None || target == this || IsSameTeam(target))
             return false;
@@ -67,13 +67,17 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         return etype switch
         {
             EntityType.Monster => camp != target.camp && !IsSameGang(target),
-            EntityType.Player or EntityType.Hero => IsFairGame(target),
+            EntityType.Player or EntityType.Hero => CanAttackPlayer(target),
             _ => false,
         };
     }
 
-    /// <summary>Beginners are left in peace, and so is who keeps peace, unless he began.</summary>
-    private bool IsFairGame(EntityData target)
+    /// <summary>
+    /// Returns whether this player may attack another player. Beginners and players in safe areas can't be attacked. A
+    /// player may strike back at an attacker from another gang. Otherwise the <see cref="PkMode"/> and the "evil"
+    /// property decide.
+    /// </summary>
+    private bool CanAttackPlayer(EntityData target)
     {
         int peaceLevel = GetParameter("pkOpenLevel");
         if (target.IsInSafeArea() || GetLevel(this) <= peaceLevel || GetLevel(target) <= peaceLevel)
@@ -101,7 +105,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
     private static int GetLevel(EntityData data) => data.coreProp.GetIntProp(PropDefine.level, true);
     private int GetParameter(string key) => scene.parameters?.GetInt(key, -1) ?? -1;
 
-    private static void AddOnce(List<long> ids, long id)
+    private static void AddIfMissing(List<long> ids, long id)
     {
         if (!ids.Contains(id))
             ids.Add(id);

@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>What an entity can be doing. The tables know the states by their names.</summary>
+/// <summary>The states of entities: what they are doing. Tables refer to them by name.</summary>
 public static class State
 {
     public const int NONE = 0;
@@ -26,7 +26,7 @@ public static class State
     public const int JUMP = 20;
     public const int DANCEID = 21;
 
-    /// <summary>By number. The spellings are those of the tables.</summary>
+    /// <summary>The names of the states, spelled as in the tables. The index is the number of the state.</summary>
     private static readonly string[] mNames =
     [
         "", "Stand", "Run", "Skill", "Rigidity", "RigiditySlight", "Float", "Fly", "FloorDown", "Climbup", "Die", "Stun",
@@ -41,6 +41,7 @@ public static class State
         return mNames[STAND];
     }
 
-    /// <returns>0 for a name that no state has.</returns>
+    /// <summary>Returns the number of a state.</summary>
+    /// <returns>The number, or 0 for an unknown name.</returns>
     public static int GetStateID(string? name) => Math.Max(NONE, Array.IndexOf(mNames, name));
 }

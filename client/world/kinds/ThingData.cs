@@ -2,9 +2,9 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-// Those who don't fight.
+// Entities that don't fight.
 
-/// <summary>Something that lies there until somebody takes it.</summary>
+/// <summary>An item on the ground that players can pick up.</summary>
 public sealed class DropData(BaseCoreData coreData) : EntityData(coreData, Camp.Drop, PropNotifyType.PART)
 {
     public long ownerId => Core.ownerId;
@@ -12,11 +12,11 @@ public sealed class DropData(BaseCoreData coreData) : EntityData(coreData, Camp.
 
     private DropCoreData Core => (DropCoreData)coreData;
 
-    /// <summary>It has no life to lose.</summary>
+    /// <summary>Doesn't call the base method, which would treat an item without health as dead.</summary>
     public override void UpdatePropData() => ParseProp(Core.propList);
 }
 
-/// <summary>Something that flies to whom it belongs.</summary>
+/// <summary>Loot that flies to its owner.</summary>
 public sealed class LootData(BaseCoreData coreData) : EntityData(coreData, Camp.Loot, PropNotifyType.PART)
 {
     public readonly LootStateHandler lootState = new();
@@ -30,13 +30,13 @@ public sealed class LootData(BaseCoreData coreData) : EntityData(coreData, Camp.
     }
 }
 
-/// <summary>Something that an entity wears and that follows it.</summary>
+/// <summary>An item that follows the entity that wears it.</summary>
 public sealed class FollowData(BaseCoreData coreData) : EntityData(coreData), ICompanion
 {
     public bool isCanShow { get; set; } = true;
     public long belongID => ((FollowCoreData)coreData).belongID;
 
-    protected override bool hasEffectSwitch => true;
+    protected override bool canHideEffects => true;
 
     public override void OnCreate()
     {
@@ -48,12 +48,12 @@ public sealed class FollowData(BaseCoreData coreData) : EntityData(coreData), IC
 
 public sealed class PlantData(BaseCoreData coreData) : EntityData(coreData, notifyType: PropNotifyType.PART)
 {
-    /// <summary>It has no life to lose.</summary>
+    /// <summary>Doesn't call the base method, which would treat a plant without health as dead.</summary>
     public override void UpdatePropData() => ParseProp(((PlantCoreData)coreData).propList);
 }
 
 public sealed class NpcData(BaseCoreData coreData) : EntityData(coreData);
 public sealed class DoodadData(BaseCoreData coreData) : EntityData(coreData);
 
-/// <summary>A figure in a window.</summary>
+/// <summary>A model that is shown in a window.</summary>
 public sealed class LookData(BaseCoreData coreData) : EntityData(coreData);

@@ -5,25 +5,33 @@ public sealed class CosPlayData() : KxData(DataDefine.CosPlay, true, false)
 {
     private int mBeforeModelID;
 
-    /// <summary>A transformation has just ended: the next damage shown doesn't lower life here.</summary>
+    /// <summary>
+    /// True if the next hit must not be subtracted from the health. The health that the server sends after a
+    /// transformation already includes that hit.
+    /// </summary>
     public bool aysnHp;
 
-    /// <summary>What gives him his shape. Of several the newest one does.</summary>
-    public BuffEffect? shape;
+    /// <summary>The buff effect that decides the fighter's model: the newest one that transforms it.</summary>
+    public BuffEffect? modelEffect;
 
-    /// <summary>What gives him the properties of a shape, among them its life; none for most shapes.</summary>
-    public BuffEffect? life;
+    /// <summary>
+    /// The buff effect that decides the fighter's properties, including the health. Null if the fighter uses its own
+    /// properties.
+    /// </summary>
+    public BuffEffect? propsEffect;
 
-    /// <summary>The transformed one has properties of its own.</summary>
-    public bool isChangeProp => life is not null;
+    /// <summary>True if the transformation has its own properties.</summary>
+    public bool isChangeProp => propsEffect is not null;
 
-    /// <summary>The shape ends when its own life is gone, and the fighter has his own back.</summary>
-    public bool isOverWithLife => life is { isOverWithLife: true };
+    /// <summary>
+    /// True if the transformation ends when its own health reaches 0. The fighter then has its normal health again.
+    /// </summary>
+    public bool endsAtZeroHp => propsEffect is { endsAtZeroHp: true };
 
-    /// <summary>The fighter's own maximum of life, while the client has put the monster's in its place; or 0.</summary>
+    /// <summary>The fighter's own maximum health while that of a transformation replaces it, otherwise 0.</summary>
     public long beforeHpMax;
 
-    /// <summary>The model before; 0 when not transformed.</summary>
+    /// <summary>The model before the transformation, or 0 if the fighter isn't transformed.</summary>
     public int beforeID
     {
         get => mBeforeModelID;
@@ -38,6 +46,6 @@ public sealed class CosPlayData() : KxData(DataDefine.CosPlay, true, false)
 
     public int afterID { get; set; }
 
-    /// <summary>Whom it imitates.</summary>
+    /// <summary>The monster that the fighter looks like.</summary>
     public int monsterID { get; set; }
 }

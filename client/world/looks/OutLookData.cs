@@ -2,13 +2,13 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>What an entity looks like: its model and what it wears, item by item.</summary>
+/// <summary>The look of an entity: its model and the items that it wears.</summary>
 public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
 {
-    /// <summary>Items of this kind follow the entity.</summary>
-    private const int FLOWING = 2;
+    /// <summary>The <see cref="MagicalConfig.exprType"/> of items that follow the entity.</summary>
+    private const int FOLLOWING = 2;
 
-    /// <summary>The profession that gave the model, if one did.</summary>
+    /// <summary>The profession that the model belongs to, or null.</summary>
     public PlayerConfig? config;
     public readonly List<int> effectList = [];
     public readonly List<int> flowList = [];
@@ -17,7 +17,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
     public int leftWeaponID;
     public int rightWeaponID;
 
-    /// <summary>The item worn in each place, in the order in which the places were filled.</summary>
+    /// <summary>The item in each slot (showType), in the order in which the slots were filled.</summary>
     private readonly OrderedDictionary<int, int> mMagicDic = [];
     private int mModelID;
     private int mMaterialId;
@@ -35,14 +35,14 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
         set => Change(ref mMaterialId, value);
     }
 
-    /// <summary>0 on foot.</summary>
+    /// <summary>The model of the mount, or 0 on foot.</summary>
     public int rideModelId
     {
         get => mRideModelId;
         set => Change(ref mRideModelId, value);
     }
 
-    /// <summary>Takes on the model of a profession, or one of that id.</summary>
+    /// <summary>Sets the model. If the ID is that of a profession, the profession's model is used.</summary>
     public void UpdateModelID(int id)
     {
         config = scene.GetRow<PlayerConfig>(ResourceDefine.PlayerCfg, id);
@@ -50,7 +50,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
         DirtyData();
     }
 
-    /// <summary>Takes everything off and puts these items on. What doesn't fit is left out.</summary>
+    /// <summary>Replaces everything that the entity wears by these items. Items for another profession are left out.</summary>
     public void ParseMagic(int[]? items, bool isUpdate)
     {
         mMagicDic.Clear();
@@ -60,13 +60,13 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
         foreach (int item in items ?? [])
         {
             if (item > 0)
-                PutOn(item);
+                AddItem(item);
         }
         if (isUpdate)
             DirtyData();
     }
 
-    /// <summary>Changes these items for those that were worn in their places.</summary>
+    /// <summary>Puts on these items. Each replaces the item in the same slot, and the other slots stay as they are.</summary>
     public void UpdateMagic(int[]? items, bool showEffect)
     {
         if (items is { Length: > 0 })
@@ -75,7 +75,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
             {
                 if (item <= 0)
                     continue;
-                if (GetItem(item) is { } row)
+                if (GetItemConfig(item) is { } row)
                     mMagicDic[row.showType] = item;
                 else
                     LogHelper.Error("OutLookData:UpdateMagic() can't find id = " + item);
@@ -87,17 +87,19 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
         DirtyData();
     }
 
-    /// <returns>0 for a place where nothing is worn.</returns>
+    /// <summary>Returns the item in a slot.</summary>
+    /// <returns>The ID of the item, or 0 if the slot is empty.</returns>
     public int GetMaigicByPart(int showType) => mMagicDic.GetValueOrDefault(showType);
 
-    private void PutOn(int item)
+    private void AddItem(int item)
     {
-        if (GetItem(item) is not { } row)
+        if (GetItemConfig(item) is not { } row)
         {
             LogHelper.Error("OutLookData:ParseMagic() can't find id = " + item);
             return;
         }
-        // Professions and their models have the same numbers. Whoever looks like a beast for a while keeps his own.
+        // In the tables, a profession has the same number as its model. The fighter's own profession is compared first,
+        // because the current model may be that of a transformation.
         if (row.profession != 0 && row.profession != (config?.modelId ?? mModelID))
         {
             LogHelper.Warning("OutLookData:ParseMagic() magicID not matching profession !!" + row.id);
@@ -128,7 +130,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
                 mRideModelId = row.model1;
                 break;
             default:
-                if (row.exprType == FLOWING)
+                if (row.exprType == FOLLOWING)
                     flowList.Add(row.id);
                 break;
         }
@@ -140,7 +142,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
             effectList.Add(effect);
     }
 
-    private MagicalConfig? GetItem(int id) => scene.GetRow<MagicalConfig>(ResourceDefine.MagicCfg, id);
+    private MagicalConfig? GetItemConfig(int id) => scene.GetRow<MagicalConfig>(ResourceDefine.MagicCfg, id);
 
     private void Change(ref int field, int value)
     {

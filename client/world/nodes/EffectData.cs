@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>Effects that are more than a picture in the scene.</summary>
+/// <summary>Special effects, which change the screen or an entity instead of adding an object to the scene.</summary>
 public enum SpecialEffect
 {
     None = 0,
@@ -12,17 +12,20 @@ public enum SpecialEffect
     UIPlayer = 9,
 }
 
-/// <summary>Through this node anybody asks for a special effect around an entity.</summary>
+/// <summary>A node through which any code requests a special effect for an entity.</summary>
 public sealed class EffectData() : KxData(DataDefine.Effect, true, false)
 {
     private const int PARAM_COUNT = 6;
 
     public int entityType;
     public SpecialEffect type;
-    /// <summary>What the effect needs to know, by kind. Values that a request leaves out are those of the last one.</summary>
+    /// <summary>
+    /// The arguments of the effect, which depend on its type. Arguments that a request leaves out keep their last
+    /// values.
+    /// </summary>
     public object?[] dataParams = [];
     public long targetID;
-    /// <summary>The owner of a pet, a follower or a bullet.</summary>
+    /// <summary>The owner, if the entity is a pet, a bullet or an item that follows its owner.</summary>
     public long belongID;
 
     public override void OnCreate()
@@ -36,13 +39,13 @@ public sealed class EffectData() : KxData(DataDefine.Effect, true, false)
 
     public bool IsHeroPet() => scene.IsHeroPet(id) || scene.IsHeroPet(targetID) || scene.IsHeroPet(belongID);
 
-    /// <summary>The screen belongs to the hero, so only what concerns him shakes, blurs or whitens it.</summary>
-    /// <param name="args">A <see cref="SpecialEffect"/>, the id of its target, and up to six values.</param>
+    /// <summary>Requests an effect. Effects on the whole screen are shown only if they concern the hero.</summary>
+    /// <param name="args">A <see cref="SpecialEffect"/>, the ID of the target, and up to six arguments.</param>
     public void Trigger(params object?[] args)
     {
         type = (SpecialEffect)Convert.ToInt32(args[0]);
         targetID = Convert.ToInt64(args[1]);
-        if (!IsMeant(args))
+        if (!IsRelevant(args))
             return;
         if (dataParams.Length == 0)
             dataParams = [1, 2, 3, 4, 5, 6];
@@ -53,7 +56,7 @@ public sealed class EffectData() : KxData(DataDefine.Effect, true, false)
 
     private bool IsHeroOrItsBullet => entityType is EntityType.Hero or EntityType.HeroBullet;
 
-    private bool IsMeant(object?[] args) => type switch
+    private bool IsRelevant(object?[] args) => type switch
     {
         SpecialEffect.WhiteScreen or SpecialEffect.RadialBlur => IsHero(),
         SpecialEffect.BehitColor => IsHero() || IsHeroPet(),

@@ -1,46 +1,55 @@
 namespace Kestrun.Data;
 
-/// <summary>Hears that a node has changed.</summary>
+/// <summary>Called after a node has changed.</summary>
 public delegate void OnDataNotify(KxData data);
 
 /// <summary>
-/// All that the client knows of an entity is a tree of these. Whoever writes a node's data marks it changed; a node
-/// that notifies at once has then called its handlers before the writer goes on, the others do so in the tree's next
-/// loop. Movement, skills, hits and buffs all rest on that, so a notice must never wait in a queue.
+/// A node in the data tree of an entity. Code that changes a node calls <see cref="DirtyData"/>. Most nodes call their
+/// handlers before that method returns. The others call them in the next loop of the tree. Movement, skills, hits and
+/// buffs rely on immediate calls, so never delay them.
 /// </summary>
 public class KxData(string name, bool isAtOnce, bool isUpNotify)
 {
-    /// <summary>From here on the client numbers the entities that it simulates itself.</summary>
+    /// <summary>The lowest ID of entities that the client creates itself. The server's IDs are below it.</summary>
     public const long FIRST_LOCAL_ID = 2147483648;
 
-    /// <summary>A handler may change the very node that is notifying it, but not without end.</summary>
+    /// <summary>
+    /// A handler may change the node that called it, which calls all handlers again. This is the maximum depth of such
+    /// calls. It prevents an endless loop.
+    /// </summary>
     private const int MAX_DEPTH = 16;
 
     private readonly bool mIsAtOnce = isAtOnce;
     private readonly bool mIsUpNotify = isUpNotify;
     private List<KxData>? mChilds;
     private List<OnDataNotify>? mNotify;
-    /// <summary>Unbound while handlers are called. They keep their places until then, or others would lose their turn.</summary>
+    /// <summary>
+    /// Handlers that were removed while the node calls its handlers. They stay in the main list until all calls are
+    /// done, because the loop would otherwise skip others.
+    /// </summary>
     private List<OnDataNotify>? mUnbound;
     private bool mIsDirty;
     private int mDepth;
-    private bool mIsRestless;
+    private bool mIsEndlessLoop;
 
     public string name { get; set; } = name;
 
-    /// <summary>The entity's id. Children take it over when they are added, not later.</summary>
+    /// <summary>
+    /// The ID of the entity. A child gets the ID of its parent when it is added. If the parent's ID changes later, the
+    /// child keeps the old one.
+    /// </summary>
     public long id { get; set; }
 
     public KxData? parent { get; set; }
 
-    /// <summary>The scene that the tree belongs to, given to its root by whoever makes it.</summary>
+    /// <summary>The scene that the tree belongs to. The code that creates the root sets it.</summary>
     public IDataScene scene { get; set; } = null!;
 
     public bool isCreate { get; private set; }
 
     protected IReadOnlyList<KxData> childs => mChilds ?? (IReadOnlyList<KxData>)[];
 
-    /// <summary>The server named this entity, not the client.</summary>
+    /// <summary>Returns whether the ID comes from the server, not from the client.</summary>
     public bool IsServerObj() => id < FIRST_LOCAL_ID;
 
     public void DirtyData()
@@ -50,14 +59,16 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             OnNotify();
     }
 
-    /// <summary>Calls the handlers if the node has changed, those bound meanwhile included.</summary>
+    /// <summary>
+    /// Calls the handlers if the node has changed. A handler that is added during these calls is called, too.
+    /// </summary>
     public void OnNotify()
     {
-        if (!mIsDirty || mIsRestless)
+        if (!mIsDirty || mIsEndlessLoop)
             return;
         if (mDepth == MAX_DEPTH)
         {
-            mIsRestless = true;
+            mIsEndlessLoop = true;
             LogHelper.Error($"The handlers of \"{name}\" of entity {id} change it again and again.");
             return;
         }
@@ -75,9 +86,9 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         {
             mDepth--;
             if (mDepth == 0 && mUnbound is not null)
-                ForgetUnbound(mUnbound);
-            mIsRestless &= mDepth > 0;
-            // Also when a handler has failed: it would fail again in every frame.
+                RemoveUnboundHandlers(mUnbound);
+            mIsEndlessLoop &= mDepth > 0;
+            // Reset even after an error in a handler. Otherwise the handler would fail again in every frame.
             mIsDirty = false;
         }
         OnParentNotify();
@@ -92,7 +103,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             parent.OnNotify();
     }
 
-    /// <summary>The same method of the same object counts once.</summary>
+    /// <summary>Adds a handler. The same method of the same object is added only once.</summary>
     public void Bind(OnDataNotify handler)
     {
         mNotify ??= [];
@@ -100,7 +111,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             mNotify.Add(handler);
     }
 
-    /// <summary>From now on it hears nothing more, not even of the change that is being told.</summary>
+    /// <summary>Removes a handler. It isn't called any more, even if other handlers are being called at the moment.</summary>
     public void UnBind(OnDataNotify handler)
     {
         if (mDepth == 0)
@@ -109,7 +120,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             (mUnbound ??= []).Add(handler);
     }
 
-    /// <summary>Attaches a child and creates it.</summary>
+    /// <summary>Adds a child and creates it.</summary>
     public void AddData(KxData? child)
     {
         if (child is null)
@@ -122,7 +133,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         child.Create();
     }
 
-    /// <summary>Detaches a child and destroys it.</summary>
+    /// <summary>Removes a child and destroys it.</summary>
     public bool RemoveData(KxData child)
     {
         if (mChilds?.Remove(child) != true)
@@ -132,7 +143,10 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         return true;
     }
 
-    /// <summary>One step of the whole tree. A root counts as changed in every one.</summary>
+    /// <summary>
+    /// Updates this node and all its descendants. The handlers of a root are called in every loop, even if nothing has
+    /// changed.
+    /// </summary>
     public virtual void Loop()
     {
         if (parent is null)
@@ -142,7 +156,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             mChilds[i].Loop();
     }
 
-    /// <summary>The first descendant of that name; never this node itself.</summary>
+    /// <summary>Returns the first descendant with this name, or null.</summary>
     public virtual KxData? GetData(string name)
     {
         for (int i = 0; i < mChilds?.Count; i++)
@@ -164,7 +178,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         OnCreate();
     }
 
-    /// <summary>Where a node adds its children.</summary>
+    /// <summary>Called when the node is created. Override it to add the node's children.</summary>
     public virtual void OnCreate() { }
 
     public virtual void Destroy()
@@ -185,7 +199,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             mNotify?.ForEach(UnBind);
     }
 
-    private void ForgetUnbound(List<OnDataNotify> handlers)
+    private void RemoveUnboundHandlers(List<OnDataNotify> handlers)
     {
         foreach (OnDataNotify handler in handlers)
             mNotify?.Remove(handler);

@@ -2,21 +2,24 @@ using Engine;
 
 namespace Kestrun.Data;
 
-/// <summary>Changes that the scripts don't know of yet. They get each burst at once, when it is over.</summary>
-/// <param name="delay">Seconds.</param>
+/// <summary>
+/// Records whether there are changes that the scripts haven't received yet. Several changes in quick succession are
+/// sent together.
+/// </summary>
+/// <param name="delay">The changes are sent when there was no further change for this many seconds.</param>
 public struct PendingChanges(double delay)
 {
     private double mLastTime;
     private bool mIsPending;
 
-    public void Add()
+    public void MarkPending()
     {
         mIsPending = true;
         mLastTime = Time.ExactNow;
     }
 
-    /// <summary>True once for each burst.</summary>
-    public bool TakeDue()
+    /// <summary>Returns true if there are changes to send now, and marks them as sent.</summary>
+    public bool TryConsume()
     {
         if (!mIsPending || Time.ExactNow - mLastTime <= delay)
             return false;

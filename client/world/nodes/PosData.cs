@@ -2,21 +2,23 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-/// <summary>Where an entity is, and who is around it.</summary>
+/// <summary>The position of an entity, and the entities around it.</summary>
 public sealed class PosData() : VectorData(DataDefine.Pos)
 {
-    /// <summary>Seconds for which a list of those around is good enough.</summary>
+    /// <summary>The list of entities nearby is computed again after this many seconds.</summary>
     public const float CALC_INTERVAL = 0.2f;
 
     private readonly List<long> mAroundList = [];
     private double mAsynTime;
 
-    /// <summary>As last measured, from whoever asked.</summary>
+    /// <summary>
+    /// The distance that was computed last, for sorting. Despite the name, it isn't always the distance to the hero.
+    /// </summary>
     public float toHeroDis;
 
     /// <summary>
-    /// The entities within the radius, this one included; 0 stands for 15. Whoever asks again soon gets the same list,
-    /// whatever radius he names.
+    /// Returns the IDs of the entities within a radius, including this one. 0 stands for 15 metres. Calls in quick
+    /// succession get the same list, even with another radius.
     /// </summary>
     public List<long> GetAroundList(float radius)
     {

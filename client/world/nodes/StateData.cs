@@ -1,10 +1,12 @@
 namespace Kestrun.Data;
 
-/// <summary>What an entity is doing: one of the constants of <see cref="State"/>.</summary>
+/// <summary>The state of an entity: one of the constants of <see cref="State"/>.</summary>
 public sealed class StateData() : KxData(DataDefine.State, true, false)
 {
-    /// <summary>As objects, once: a crowd changes its states all the time.</summary>
-    private static readonly object[] mNumbers = [.. Enumerable.Range(0, State.DANCEID + 1).Cast<object>()];
+    /// <summary>
+    /// All states as boxed numbers. Entities often change their state, and this avoids a new object each time.
+    /// </summary>
+    private static readonly object[] mStateObjects = [.. Enumerable.Range(0, State.DANCEID + 1).Cast<object>()];
 
     private int mState;
     private KxListValue? stateKeyValue;
@@ -21,21 +23,26 @@ public sealed class StateData() : KxData(DataDefine.State, true, false)
         }
     }
 
-    /// <summary>The id and the state, as the scripts get them. The list is the node's own.</summary>
+    /// <summary>
+    /// Returns the ID and the state in the form that scripts receive. The list belongs to this node and is reused.
+    /// </summary>
     public List<KxKeyValue> GetAysnData()
     {
         if (stateKeyValue is null)
         {
             stateKeyValue = KxKeyValuePool.GetListValue();
             stateKeyValue.UpdateID(id);
-            stateKeyValue.AddValue(DataDefine.State, mNumbers[mState]);
+            stateKeyValue.AddValue(DataDefine.State, mStateObjects[mState]);
         }
         else
-            stateKeyValue.UpdateValue(1, mNumbers[mState]);
+            stateKeyValue.UpdateValue(1, mStateObjects[mState]);
         return stateKeyValue.GetList();
     }
 
-    /// <summary>Only the scripts' list goes back: the entity's state is still asked for while it is taken down.</summary>
+    /// <summary>
+    /// Releases only the list for the scripts. The base method isn't called, because the state is still needed while
+    /// the entity is removed.
+    /// </summary>
     public override void Destroy()
     {
         stateKeyValue?.Destory();

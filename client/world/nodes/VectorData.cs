@@ -3,11 +3,12 @@ using System.Numerics;
 namespace Kestrun.Data;
 
 /// <summary>
-/// A place or a direction. Its changes are only told while <see cref="aysnState"/> is on; the last one waits until then.
+/// A position or a direction. Its handlers are called only while <see cref="aysnState"/> is true. If the value changes
+/// before that, they are called as soon as <see cref="aysnState"/> becomes true.
 /// </summary>
 public class VectorData(string name) : KxData(name, true, false)
 {
-    /// <summary>Smaller changes of all three components aren't any.</summary>
+    /// <summary>A change is ignored if all three components differ by less than this.</summary>
     public const float POS_EPILON = 0.01f;
 
     private Vector3 mVector;
@@ -23,7 +24,7 @@ public class VectorData(string name) : KxData(name, true, false)
                 return;
             mAysn = value;
             if (mAysn && isNeedAysn)
-                Tell();
+                NotifyChange();
         }
     }
 
@@ -36,10 +37,13 @@ public class VectorData(string name) : KxData(name, true, false)
         mVector = vector;
         isNeedAysn = true;
         if (mAysn)
-            Tell();
+            NotifyChange();
     }
 
-    /// <summary>The id and the three components, as the scripts get them. The list is the node's own.</summary>
+    /// <summary>
+    /// Returns the ID and the three components in the form that scripts receive. The list belongs to this node and is
+    /// reused.
+    /// </summary>
     public List<KxKeyValue> GetAysnPosData()
     {
         if (mAysnData is null)
@@ -62,12 +66,12 @@ public class VectorData(string name) : KxData(name, true, false)
         base.Destroy();
     }
 
-    private void Tell()
+    private void NotifyChange()
     {
         DirtyData();
         isNeedAysn = false;
     }
 }
 
-/// <summary>Where an entity looks.</summary>
+/// <summary>The direction that an entity faces.</summary>
 public sealed class ForwardData() : VectorData(DataDefine.Forward);

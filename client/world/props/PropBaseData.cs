@@ -4,35 +4,35 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// One named property. Beside its value it has a variation, which buffs and the like add for a while. Read it through
-/// this node where it is read often: its set has to search it by name.
+/// A property of an entity: a value and a variation, which buffs add for a while. Code that reads a property often
+/// should keep this object, because <see cref="PropData"/> has to search it by name.
 /// </summary>
 public sealed class PropBaseData : KxData
 {
-    private const string UNFIT = "PropData:{0} 's valueType is error,valueType = {1},mValue = {2}";
+    private const string TYPE_ERROR = "PropData:{0} 's valueType is error,valueType = {1},mValue = {2}";
 
     public readonly PropValueType valueType = PropValueType.FLOAT;
 
-    /// <summary>A number in ten-thousandths.</summary>
+    /// <summary>True if the value is stored in ten-thousandths.</summary>
     public readonly bool isNeedFix;
 
-    /// <summary>It has changed since the scripts got it.</summary>
+    /// <summary>True if the property has changed since the scripts received it.</summary>
     public bool isNeedAysn;
 
-    /// <summary>Its record for the scripts, made when they first get it.</summary>
+    /// <summary>The record that scripts receive. It is created when they receive it for the first time.</summary>
     public KxKeyValue? aysnData;
 
-    /// <summary>The property that this one can't exceed.</summary>
+    /// <summary>The name of the property that limits this one.</summary>
     public string maxRelativeKey = "";
 
-    /// <summary>The property that can't exceed this one.</summary>
+    /// <summary>The name of the property that this one limits.</summary>
     public string minRelativeKey = "";
 
-    /// <summary>Every assignment counts as a change, equal ones too.</summary>
+    /// <summary>True if every assignment counts as a change, even of the same value.</summary>
     public bool alwaysUpdate;
 
-    /// <summary>The server has told of it.</summary>
-    public bool isTold;
+    /// <summary>True once the server has sent this property.</summary>
+    public bool isSetByServer;
 
     private object? mValue;
     private float mVar;
@@ -42,7 +42,7 @@ public sealed class PropBaseData : KxData
     private long mLongValue;
     private bool mBoolValue;
 
-    /// <param name="row">Null for one that the table of properties lacks.</param>
+    /// <param name="row">The property's row in the tables, or null if it is missing there.</param>
     public PropBaseData(string name, PropsTypeConfig? row) : base(name, true, true)
     {
         if (row is null)
@@ -54,9 +54,7 @@ public sealed class PropBaseData : KxData
         isNeedFix = row.isFix;
     }
 
-    /// <summary>
-    /// 5 and 5L are different values: the kind that a value has on arrival decides how it is read.
-    /// </summary>
+    /// <summary>Sets the value. The same number in another type, such as 5 and 5L, counts as a change.</summary>
     public object value
     {
         set
@@ -70,7 +68,7 @@ public sealed class PropBaseData : KxData
             }
             catch (Exception e) when (e is InvalidCastException or FormatException or OverflowException)
             {
-                LogHelper.Error(string.Format(UNFIT + " error = {3}", name, valueType, value, e.Message));
+                LogHelper.Error(string.Format(TYPE_ERROR + " error = {3}", name, valueType, value, e.Message));
             }
             Change();
         }
@@ -88,7 +86,10 @@ public sealed class PropBaseData : KxData
         }
     }
 
-    /// <summary>What the scripts get: numbers with their variation, and never below 0.</summary>
+    /// <summary>
+    /// The value that scripts receive. Numbers include the variation and are never below 0. Only numbers of type LONG
+    /// are sent without changes.
+    /// </summary>
     public object totalValue => valueType switch
     {
         PropValueType.INT => Box(Math.Max(0, GetIntTotal())),
@@ -105,14 +106,17 @@ public sealed class PropBaseData : KxData
     public string GetStringValue() => mStringValue;
     public bool GetBoolValue() => mBoolValue;
 
-    /// <summary>The value with its variation.</summary>
+    /// <summary>Returns the value plus the variation.</summary>
     public int GetIntTotal() => (int)Math.Clamp(mIntValue + (long)mVar, int.MinValue, int.MaxValue);
     public long GetLongTotal() => mLongValue + (long)mVar;
     public float GetFloatTotal() => mFloatValue + mVar;
 
     public override string ToStr() => $"\t\t{id} : {name} = {mValue ?? "null"}";
 
-    /// <summary>The value's own box serves again, where it holds the same.</summary>
+    /// <summary>
+    /// Boxes a number. Returns the object that was assigned to the property if it has the same value, to avoid a new
+    /// object.
+    /// </summary>
     private object Box<T>(T total) where T : struct =>
         mValue is T assigned && EqualityComparer<T>.Default.Equals(assigned, total) ? mValue : total;
 
@@ -133,7 +137,7 @@ public sealed class PropBaseData : KxData
                 mBoolValue = (bool)value;
                 break;
             case PropValueType.LONG:
-                Store(Convert.ToInt64(value, CultureInfo.InvariantCulture));
+                StoreWholeNumber(Convert.ToInt64(value, CultureInfo.InvariantCulture));
                 break;
             default:
                 StoreNumber(value);
@@ -151,16 +155,16 @@ public sealed class PropBaseData : KxData
                 mLongValue = (long)number;
                 break;
             case int number:
-                Store(number);
+                StoreWholeNumber(number);
                 break;
             case long number:
-                Store(number);
+                StoreWholeNumber(number);
                 break;
             case string text:
                 StoreText(text);
                 break;
             default:
-                LogHelper.Error(string.Format(UNFIT, name, valueType, value));
+                LogHelper.Error(string.Format(TYPE_ERROR, name, valueType, value));
                 break;
         }
     }
@@ -169,18 +173,18 @@ public sealed class PropBaseData : KxData
     {
         mStringValue = text;
         if (int.TryParse(text, CultureInfo.InvariantCulture, out int whole))
-            Store(whole);
+            StoreWholeNumber(whole);
         else if (float.TryParse(text, CultureInfo.InvariantCulture, out float number))
             StoreNumber(number);
         else
         {
-            Store(0);
-            LogHelper.Error(string.Format(UNFIT, name, valueType, text));
+            StoreWholeNumber(0);
+            LogHelper.Error(string.Format(TYPE_ERROR, name, valueType, text));
         }
     }
 
-    /// <summary>All forms of a number change together, so it doesn't matter in which one somebody reads it.</summary>
-    private void Store(long number)
+    /// <summary>Stores a number in all numeric types, so that it can be read in any of them.</summary>
+    private void StoreWholeNumber(long number)
     {
         mLongValue = number;
         mIntValue = (int)Math.Clamp(number, int.MinValue, int.MaxValue);

@@ -2,13 +2,13 @@ using Engine;
 
 namespace Kestrun.Data;
 
-/// <content>What the scripts get of it, and when the server is asked for fresh figures.</content>
+/// <content>Sends changes to the scripts, and requests current properties from the server.</content>
 public sealed partial class PropData
 {
-    /// <summary>Seconds for which a fighter's figures stay fresh.</summary>
+    /// <summary>Properties from the server are outdated after this many seconds.</summary>
     public const int UPDATE_TIME = 300;
 
-    /// <summary>Seconds between two questions.</summary>
+    /// <summary>The minimum time between two requests for properties, in seconds.</summary>
     public const int REQ_TIME = 5;
 
     private readonly List<KxKeyValue> mAysnList = [];
@@ -23,15 +23,19 @@ public sealed partial class PropData
 
     public void SetNotifyType(PropNotifyType type) => mNotifyType = type;
 
-    /// <summary>The server has no say in these: never ask it.</summary>
+    /// <summary>Sets whether the client relies on its own values and never requests these properties from the server.</summary>
     public void SetUseLocal(bool state) => mIsUseLocal = state;
 
-    public void SetAsyn() => mPending.Add();
+    public void SetAsyn() => mPending.MarkPending();
 
-    /// <summary>True once after a burst of changes.</summary>
-    public bool IsNeedAsyn() => mPending.TakeDue();
+    /// <summary>
+    /// Returns true if the scripts need the latest changes now. After that it returns false until a property changes
+    /// again.
+    /// </summary>
+    public bool IsNeedAsyn() => mPending.TryConsume();
 
-    /// <summary>Brings the property's record up to date, if it has changed since the scripts got it.</summary>
+    /// <summary>Prepares the value of a property for the scripts.</summary>
+    /// <returns>False if the property hasn't changed since the scripts received it.</returns>
     public bool GenAysnData(PropBaseData? prop)
     {
         if (prop is not { isNeedAysn: true })
@@ -42,26 +46,30 @@ public sealed partial class PropData
         return true;
     }
 
-    /// <summary>The changed properties for the scripts, and behind them the id. The list is the set's own.</summary>
+    /// <summary>
+    /// Returns the changed properties for the scripts, followed by the ID. The list belongs to this node and is reused.
+    /// </summary>
     public List<KxKeyValue> GenAysnList()
     {
         mAysnList.Clear();
         if (mNotifyType == PropNotifyType.ALL)
         {
             for (int i = 0; i < childs.Count; i++)
-                AddChanged(childs[i] as PropBaseData);
+                AddIfChanged(childs[i] as PropBaseData);
         }
         else if (parent is EntityData entity && EntityUtil.GetPropNotifyDic(entity.coreData.etype) is { } names)
         {
             foreach (string name in names)
-                AddChanged(GetProp(name));
+                AddIfChanged(GetProp(name));
         }
         if (mAysnList.Count > 0)
             mAysnList.Add(mID ??= new KxKeyValue(KxListValue.ID_DEFINE, id));
         return mAysnList;
     }
 
-    /// <summary>Fresh figures from the server.</summary>
+    /// <summary>
+    /// Applies current properties from the server, and executes the effects of buffs that were waiting for them.
+    /// </summary>
     public void UpdateFightProps(Dictionary<string, object?>? props)
     {
         if (props is null)
@@ -91,7 +99,7 @@ public sealed partial class PropData
             LogHelper.Info($"aoi {id} prop is change ");
     }
 
-    /// <summary>A buff waits for fresh figures.</summary>
+    /// <summary>Requests current properties for a buff that needs them.</summary>
     public void AddBuffCalc()
     {
         mBuffCheck = true;
@@ -105,11 +113,14 @@ public sealed partial class PropData
         mBuffCheck = false;
     }
 
-    /// <summary>Of somebody's life only that set tells which counts at the moment. When the other one does, it tells of it anew.</summary>
-    private void AddChanged(PropBaseData? prop)
+    /// <summary>
+    /// Adds a property to the list for the scripts if it has changed. Leaves out the health while the entity uses
+    /// another set of properties, for example during a transformation.
+    /// </summary>
+    private void AddIfChanged(PropBaseData? prop)
     {
-        bool isIdle = parent is EntityData entity && entity.mCurProp != this;
-        if (!(isIdle && prop?.name is PropDefine.hp or PropDefine.hpMax) && GenAysnData(prop))
+        bool isInactive = parent is EntityData entity && entity.mCurProp != this;
+        if (!(isInactive && prop?.name is PropDefine.hp or PropDefine.hpMax) && GenAysnData(prop))
             mAysnList.Add(prop!.aysnData!);
     }
 }

@@ -2,20 +2,20 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>Which changed properties a set hands to the scripts.</summary>
+/// <summary>Which changed properties are sent to the scripts.</summary>
 public enum PropNotifyType
 {
     NEVER = 0,
     ALL = 1,
-    /// <summary>Those that the parameter "entityPropNotify" names for the kind of entity.</summary>
+    /// <summary>Only the properties that the parameter "entityPropNotify" lists for the type of entity.</summary>
     PART = 2,
 }
 
-/// <summary>An attack that counted when it was made.</summary>
+/// <summary>An attack, with the values that it had when it was made.</summary>
 public readonly record struct CacheSkillData(
     long hitID, long behitID, int skillID, int skillLvl, int seed, float hurtRate);
 
-/// <summary>The properties of an entity, by name. One that nobody has set yet is made at the first question.</summary>
+/// <summary>The properties of an entity, by name. A property is created when it is needed for the first time.</summary>
 public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
 {
     private readonly Dictionary<string, PropBaseData> mPropDic = [];
@@ -24,8 +24,8 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
     public override void OnCreate()
     {
         base.OnCreate();
-        Link(PropDefine.hp, PropDefine.hpMax);
-        Link(PropDefine.shield, PropDefine.shieldMax);
+        LinkMaximum(PropDefine.hp, PropDefine.hpMax);
+        LinkMaximum(PropDefine.shield, PropDefine.shieldMax);
     }
 
     public override void Destroy()
@@ -36,10 +36,13 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         base.Destroy();
     }
 
-    /// <summary>Its properties have told of their changes already, and there are many.</summary>
+    /// <summary>
+    /// Calls only the handlers of this node. There are many properties, and each has already called its own handlers.
+    /// </summary>
     public override void Loop() => OnNotify();
 
-    /// <returns>None only for an empty name.</returns>
+    /// <summary>Returns a property, and creates it if it doesn't exist yet.</summary>
+    /// <returns>The property, or null if the name is empty.</returns>
     public PropBaseData? GetProp(string? name)
     {
         if (string.IsNullOrEmpty(name))
@@ -52,8 +55,8 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         return prop;
     }
 
-    /// <summary>What another property limits stays below it.</summary>
-    /// <returns>None when there is no value.</returns>
+    /// <summary>Sets a property. Health and shield are limited to their maximum.</summary>
+    /// <returns>The property, or null if the value is null.</returns>
     public PropBaseData? SetProp(string name, object? value)
     {
         if (value is null || GetProp(name) is not { } prop)
@@ -71,20 +74,24 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         return prop;
     }
 
-    /// <summary>The server tells of somebody's life, with all that his buffs do to it.</summary>
-    public void Hear(string name, object value)
+    /// <summary>Sets the health or the shield to a value from the server, which includes the effects of all buffs.</summary>
+    public void SetServerProp(string name, object value)
     {
         ClearVar(name);
-        SetProp(name, value)!.isTold = true;
+        SetProp(name, value)!.isSetByServer = true;
     }
 
     /// <summary>
-    /// From its first word on the server tells of each change. Buffs make none here, then: whether that word holds them already nobody
-    /// could say, for they and their heartbeats come before it or after it.
+    /// Returns whether the server sends every change of a property. Buffs must then leave the property alone, because
+    /// the server's value may already include their changes.
     /// </summary>
-    public bool IsTold(string name) => parent is EntityData { isLed: true } entity && entity.coreProp.GetProp(name) is { isTold: true };
+    public bool IsSetByServer(string name) =>
+        parent is EntityData { isComputedByServer: true } entity && entity.coreProp.GetProp(name) is { isSetByServer: true };
 
-    /// <summary>Takes over many properties. Life comes last, so that it meets its new maximum.</summary>
+    /// <summary>
+    /// Sets several properties. Health and shield are set last, because the other properties may contain a new maximum
+    /// for them.
+    /// </summary>
     public void Parse(Dictionary<string, object?>? props)
     {
         if (props is null)
@@ -113,7 +120,9 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
 
     public long GetLongProp(string name) => GetProp(name)?.GetLongValue() ?? 0;
 
-    /// <summary>With variation, and never below 0: for maxima, which buffs may change.</summary>
+    /// <summary>
+    /// Returns the value plus the variation, but never less than 0. Used for maximum values, which buffs can change.
+    /// </summary>
     public long GetLongTotal(string name) => Math.Max(0, GetProp(name)?.GetLongTotal() ?? 0);
 
     public bool GetBoolProp(string name) => GetProp(name)?.GetBoolValue() ?? false;
@@ -128,10 +137,11 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
     }
 
     /// <summary>
-    /// Adds to what is there of life or shield; to all other properties as a variation. A higher maximum fills up what
-    /// it limits. Who is alive doesn't die of it when that is over. Nothing that is added raises the dead.
+    /// Adds a value to a property: directly to health or shield, and to the variation of any other property. If the
+    /// property is a maximum, the value that it limits changes, too. A lower maximum never kills a fighter, and a dead
+    /// fighter stays dead.
     /// </summary>
-    /// <returns>The change that was really made.</returns>
+    /// <returns>The actual change.</returns>
     public float AddVar(string name, float value)
     {
         if (GetProp(name) is not { } prop)
@@ -151,10 +161,10 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         prop.variation += value;
         if (prop.minRelativeKey.Length > 0 && GetProp(prop.minRelativeKey) is { } limited)
         {
-            bool isLife = name == PropDefine.hpMax;
-            long before = limited.GetLongValue(), gain = !isLife && step >= 1 ? 2 * step : step;
-            long after = isLife ? Math.Max(before + gain, 1) : before + gain;
-            if (!isLife || before > 0)
+            bool isMaxHealth = name == PropDefine.hpMax;
+            long before = limited.GetLongValue(), gain = !isMaxHealth && step >= 1 ? 2 * step : step;
+            long after = isMaxHealth ? Math.Max(before + gain, 1) : before + gain;
+            if (!isMaxHealth || before > 0)
                 limited.value = Math.Max(0, Math.Min(after, GetLongTotal(name)));
         }
         return value;
@@ -170,7 +180,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
 
     public override string ToStr() => $"\t{id} 's prop";
 
-    private void Link(string limited, string maximum)
+    private void LinkMaximum(string limited, string maximum)
     {
         SetProp(limited, 0);
         SetProp(maximum, 0);

@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>The names of the properties that the client itself knows. The table "prop_type" tells their kinds.</summary>
+/// <summary>The names of the properties that the client uses itself. Their types are in the table "prop_type".</summary>
 public static class PropDefine
 {
     public const string name = "name";
@@ -128,12 +128,15 @@ public static class PropDefine
     public const string itemId = "itemId";
     public const string createTime = "createTime";
 
-    /// <summary>What somebody does until he is told otherwise, and with whom.</summary>
-    public static readonly string[] deeds =
+    /// <summary>
+    /// The properties for activities that last until something ends them, such as dancing or riding, and for the other
+    /// players who take part.
+    /// </summary>
+    public static readonly string[] activities =
         [impart, emoji, danceId, collectState, jumpId, rideId, driverId, passengerId, passengerProfs, driverMagicalId];
 
     private const float FIXED_POINT = 0.0001f;
 
-    /// <summary>What a number in ten-thousandths stands for.</summary>
+    /// <summary>Converts a number that is stored in ten-thousandths.</summary>
     public static float RealValue(float value) => value * FIXED_POINT;
 }

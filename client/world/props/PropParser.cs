@@ -1,15 +1,16 @@
 namespace Kestrun.Data;
 
-/// <summary>Formulas over the properties of an entity. "final_atk" and "atk" are the same one.</summary>
+/// <summary>Evaluates formulas with the properties of an entity. "final_atk" is the same as "atk".</summary>
 public sealed class PropParser : ArithParser
 {
-    public const string FINAL = "final_";
+    public const string FINAL_PREFIX = "final_";
 
     public PropData? propData;
 
     public override float GetValue(string word) =>
-        propData?.GetFloatProp(word.StartsWith(FINAL, StringComparison.Ordinal) ? word[FINAL.Length..] : word, true) ?? 0;
+        propData?.GetFloatProp(
+            word.StartsWith(FINAL_PREFIX, StringComparison.Ordinal) ? word[FINAL_PREFIX.Length..] : word, true) ?? 0;
 
-    /// <summary>These formulas only answer questions.</summary>
+    /// <summary>Does nothing, because these formulas only compute a value.</summary>
     public override void SetValue(string word, float value) { }
 }

@@ -1,19 +1,22 @@
 namespace Kestrun.Data;
 
-/// <summary>An event around the hero, in the queue of <see cref="AoiMgr"/> and then in an <see cref="Inbox"/>.</summary>
+/// <summary>
+/// An event about an entity around the hero. It waits in <see cref="AoiMgr"/> until it is decoded, and then in an
+/// <see cref="EntityEventQueue"/> until the entity can handle it.
+/// </summary>
 public struct AoiMsgStruct
 {
     /// <summary>One of <see cref="AoiMgr.AOIType"/>.</summary>
     public int type;
-    /// <summary>The record as base64 text.</summary>
+    /// <summary>The event's record as base64 text.</summary>
     public string? msg;
-    /// <summary>The record itself, once it is read.</summary>
+    /// <summary>The decoded record, or null if the event hasn't been decoded yet.</summary>
     public SpObject? data;
-    /// <summary>Turns that it has let pass.</summary>
+    /// <summary>The number of frames that the event has waited.</summary>
     public int waitCount;
 }
 
-/// <summary>A batch of such events.</summary>
+/// <summary>A message from the server with several events about entities around the hero.</summary>
 public sealed class AOIEventProto : KxProto
 {
     public readonly List<AoiMsgStruct> aoiMsgs = [];
@@ -33,7 +36,7 @@ public sealed class AOIEventProtoParser : KxProtoParser
 
     public override void ParseData(SpObject data)
     {
-        foreach (var (type, msg) in EventList.Read(data, "aoi"))
+        foreach (var (type, msg) in EventReader.Read(data, "aoi"))
             mProto.aoiMsgs.Add(new() { type = type, msg = msg });
     }
 }

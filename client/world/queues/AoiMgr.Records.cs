@@ -4,22 +4,26 @@ using System.Text;
 namespace Kestrun.Data;
 
 /// <content>
-/// What each type of event does. A record is read whole before anything changes, so that a damaged one changes nothing.
+/// Handles each type of event. Each handler reads the whole record before it changes anything, so that a damaged record
+/// changes nothing.
 /// </content>
 public sealed partial class AoiMgr
 {
     private const int ROLL = 1;
-    /// <summary>Entities around the hero. A server that is in its senses tells of some hundreds.</summary>
-    private const int MOST_ENTITIES = 2000;
+    /// <summary>The maximum number of entities around the hero. A correct server sends some hundreds.</summary>
+    private const int MAX_ENTITIES = 2000;
 
-    /// <summary>What the server tells of a fighter's life, each maximum before what it limits.</summary>
-    private static readonly string[] mVitals =
+    /// <summary>
+    /// The properties for health and shield that the server sends. Each maximum comes before the value that it limits.
+    /// </summary>
+    private static readonly string[] mHealthProps =
         [PropDefine.hpMax, PropDefine.hp, PropDefine.shieldMax, PropDefine.shield];
 
-    /// <summary>Properties on their way to an entity.</summary>
+    /// <summary>The properties of the event that is being handled. All events use the same dictionary.</summary>
     private Dictionary<string, object?> mExtraAttr = [];
 
-    /// <param name="data">That of the entity, which only an announcement can do without.</param>
+    /// <summary>Handles a decoded event. Logs errors instead of throwing them.</summary>
+    /// <param name="data">The data of the entity. It may be null only for <see cref="AOIType.EntityAdd"/>.</param>
     public void ParseMsg(int type, SpObject record, long id, EntityData? data)
     {
         try
@@ -31,26 +35,26 @@ public sealed partial class AoiMgr
         }
         catch (Exception e)
         {
-            EventList.Report($"AoiMgr: parse type error {(AOIType)type}", e);
+            EventReader.LogError($"AoiMgr: parse type error {(AOIType)type}", e);
         }
     }
 
     private void AddEntity(SpObject record, long id)
     {
-        if (mScene.GetEntityCount() + mScene.GetPendingCount() >= MOST_ENTITIES)
+        if (mScene.GetEntityCount() + mScene.GetPendingCount() >= MAX_ENTITIES)
         {
-            LogHelper.Warning($"There is no room for more than {MOST_ENTITIES} entities.");
+            LogHelper.Warning($"There is no room for more than {MAX_ENTITIES} entities.");
             return;
         }
-        int etype = record.Need("etype").AsInt();
-        if (BaseCoreData.ForType(etype) is not { } core)
+        int etype = record.GetRequired("etype").AsInt();
+        if (BaseCoreData.CreateForType(etype) is not { } core)
         {
             LogHelper.Warning("AOIMgr::AddEntity() can't find entityType =  " + etype);
             return;
         }
         core.scene = mScene;
         core.Parse(record, id);
-        // The last announcement counts. The hero needs none.
+        // A new record replaces an entity with the same ID, unless that is the hero.
         if (mScene.GetEntityData(id) is not (null or HeroData))
             mScene.RemoveEntity(id);
         mScene.CreateEntity(core);
@@ -60,7 +64,7 @@ public sealed partial class AoiMgr
 
     private void Roll(SpObject record, EntityData data)
     {
-        Vector3 place = ToPosition(record);
+        Vector3 place = ReadPosition(record);
         data.rollHandler.forward = ReadForward(record) ?? Vector3.Zero;
         data.rollHandler.pos = place;
         data.rollHandler.type = ROLL;
@@ -69,8 +73,8 @@ public sealed partial class AoiMgr
 
     private void EntityFly(SpObject record, EntityData data)
     {
-        data.flyHandler.duration = ProtoHelper.ToFloat(record.Need("duration"));
-        data.flyHandler.pos = ToPosition(record);
+        data.flyHandler.duration = ProtoHelper.ToFloat(record.GetRequired("duration"));
+        data.flyHandler.pos = ReadPosition(record);
         data.flyHandler.DirtyData();
     }
 
@@ -78,9 +82,9 @@ public sealed partial class AoiMgr
     {
         if (data is not FightData)
             return;
-        int isSoul = record.Need(PropDefine.isSoul).AsInt();
-        data.SetVital(PropDefine.hp, 0);
-        data.SetVital(PropDefine.isSoul, isSoul);
+        int isSoul = record.GetRequired(PropDefine.isSoul).AsInt();
+        data.SetServerProp(PropDefine.hp, 0);
+        data.SetServerProp(PropDefine.isSoul, isSoul);
         data.isDead = true;
     }
 
@@ -88,22 +92,22 @@ public sealed partial class AoiMgr
     {
         data.isDead = false;
         data.dieHandler.ClearKiller();
-        long life = data.coreProp.GetLongTotal(PropDefine.hpMax);
+        long health = data.coreProp.GetLongTotal(PropDefine.hpMax);
         if (data.coreData.etype == EntityType.Hero)
         {
             mExtraAttr.Clear();
-            mExtraAttr[PropDefine.hp] = life;
+            mExtraAttr[PropDefine.hp] = health;
             mExtraAttr[PropDefine.fightState] = 0;
             mExtraAttr[PropDefine.isSoul] = 0;
             mScene.UpdateHeroExtraProp(mExtraAttr);
             return;
         }
-        data.SetVital(PropDefine.hp, life);
+        data.SetServerProp(PropDefine.hp, health);
         data.coreProp.SetProp(PropDefine.isSoul, 0);
         data.coreProp.SetProp(PropDefine.fightState, 0);
     }
 
-    /// <summary>Where the server sends attributes only when asked, it tells that there are new ones.</summary>
+    /// <summary>Marks the properties as outdated. Servers that send them only on request report changes in this way.</summary>
     private void OnEntityAttrChanged(SpObject record, EntityData data)
     {
         if (mScene.oldAsynMode)
@@ -115,11 +119,11 @@ public sealed partial class AoiMgr
         if (mScene.oldAsynMode)
             return;
         StringBuilder? log = GlobalConstant.IS_DEBUG_FIGHT ? new($"{data.id} prop aysn ! ") : null;
-        foreach (string name in mVitals)
+        foreach (string name in mHealthProps)
         {
             if (record[name] is not { } value)
                 continue;
-            data.SetVital(name, value.AsLong());
+            data.SetServerProp(name, value.AsLong());
             log?.Append($" {name} = {value.AsLong()}");
         }
         if (log is not null)
@@ -128,9 +132,9 @@ public sealed partial class AoiMgr
 
     private void OnEntityHpChange(SpObject record, EntityData data)
     {
-        long most = record.Need(PropDefine.hpMax).AsLong(), now = record.Need(PropDefine.hp).AsLong();
-        data.SetVital(PropDefine.hpMax, most);
-        data.SetVital(PropDefine.hp, now);
+        long max = record.GetRequired(PropDefine.hpMax).AsLong(), current = record.GetRequired(PropDefine.hp).AsLong();
+        data.SetServerProp(PropDefine.hpMax, max);
+        data.SetServerProp(PropDefine.hp, current);
     }
 
     private void OnEntityInfoChanged(SpObject record, EntityData data)
@@ -139,19 +143,22 @@ public sealed partial class AoiMgr
             return;
         ProtoHelper.Convert2PropDic(attributes, ref mExtraAttr);
         data.ParseProp(mExtraAttr);
-        (data as HeroData)?.Remember(mExtraAttr);
+        (data as HeroData)?.SaveToPlayerRecord(mExtraAttr);
     }
 
     private void OnEffectListChange(SpObject record, EntityData data) =>
         data.magicalList = ProtoHelper.ToIntArray(record["magicalList"]);
 
-    /// <summary>The fighter uses a skill. The hero takes on the target of whom he follows.</summary>
+    /// <summary>
+    /// Makes a fighter use a skill. If the hero attacks the same targets as this fighter, the hero's target changes,
+    /// too.
+    /// </summary>
     private void NewReleaseSkill(SpObject record, EntityData data)
     {
         if (mScene.oldAsynMode || data is not FightData fighter)
             return;
-        int skillId = record.Need("exprId").AsInt();
-        Vector3 place = ToPosition(record);
+        int skillId = record.GetRequired("exprId").AsInt();
+        Vector3 place = ReadPosition(record);
         Vector3 forward = ProtoHelper.ToVector3(record, "forwardx", "forwardy", "forwardz");
         long[] targets = ProtoHelper.ToLongArrays(record["tars"]) ?? [];
 
@@ -161,7 +168,7 @@ public sealed partial class AoiMgr
         skill.pos = place;
         skill.forward = forward;
         skill.step = 1;
-        // A leading 0 says that he has chosen nobody.
+        // A 0 at the start means that the fighter hasn't selected a target.
         skill.targetList = [.. targets.Where(target => target > 0)];
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
             hero.SetFightTarget(targets[0] <= 0 && targets.Length > 1 ? targets[1] : targets[0]);
@@ -174,7 +181,7 @@ public sealed partial class AoiMgr
     {
         if (data is not FightData fighter)
             return;
-        Buff buff = Buff.Parse(record.Need("info"));
+        Buff buff = Buff.Parse(record.GetRequired("info"));
         LogBuff(data, "add", buff.buffId);
         fighter.buffData.AddBuff(buff);
     }
@@ -183,10 +190,10 @@ public sealed partial class AoiMgr
     {
         if (data is not FightData fighter)
             return;
-        int buffId = record.Need("id").AsInt();
+        int buffId = record.GetRequired("id").AsInt();
         LogBuff(data, "remove", buffId);
-        if (FindBuff(data, buffId) is >= 0 and var place)
-            data.coreData.buffList!.RemoveAt(place);
+        if (FindInitialBuffIndex(data, buffId) is >= 0 and var index)
+            data.coreData.buffList!.RemoveAt(index);
         fighter.buffData.RemoveBuff(buffId);
     }
 
@@ -194,18 +201,20 @@ public sealed partial class AoiMgr
     {
         if (data is not FightData fighter)
             return;
-        Buff buff = Buff.Parse(record.Need("info"));
+        Buff buff = Buff.Parse(record.GetRequired("info"));
         LogBuff(data, "update", buff.buffId);
-        if (FindBuff(data, buff.buffId) is >= 0 and var place)
-            data.coreData.buffList![place] = buff;
+        if (FindInitialBuffIndex(data, buff.buffId) is >= 0 and var index)
+            data.coreData.buffList![index] = buff;
         fighter.buffData.UpdateBuff(buff.buffId, buff.layer, buff.duration, buff.passTime, buff.creator);
     }
 
     private void OnTestAoiData(SpObject record, EntityData data) => mScene.SendEvent(MgrEvent.OnTestRecvAoi,
-        [record.Need("index").AsInt(), record.Need("timestamp").AsLong(), record.Need("guid").AsString()]);
+        [record.GetRequired("index").AsInt(), record.GetRequired("timestamp").AsLong(), record.GetRequired("guid").AsString()]);
 
-    /// <summary>Among those that the entity came with, and hasn't taken over yet.</summary>
-    private static int FindBuff(EntityData data, int buffId) =>
+    /// <summary>
+    /// Returns the index of a buff that the entity had when it was created and that hasn't started yet, or -1.
+    /// </summary>
+    private static int FindInitialBuffIndex(EntityData data, int buffId) =>
         data.coreData.buffList?.FindIndex(buff => buff.buffId == buffId) ?? -1;
 
     private static void LogBuff(EntityData data, string what, int buffId)
@@ -214,9 +223,9 @@ public sealed partial class AoiMgr
             LogHelper.Info($"{data.id} aoi {what} {buffId}");
     }
 
-    /// <summary>Not every server tells it.</summary>
+    /// <summary>Returns the direction that the entity faces, or null if the server doesn't send it.</summary>
     private static Vector3? ReadForward(SpObject record) =>
         record["forwardx"] is null ? null : ProtoHelper.ToVector3(record, "forwardx", "forwardy", "forwardz");
 
-    private static Vector3 ToPosition(SpObject record) => ProtoHelper.ToVector3(record, "posx", "posy", "posz");
+    private static Vector3 ReadPosition(SpObject record) => ProtoHelper.ToVector3(record, "posx", "posy", "posz");
 }

@@ -3,15 +3,20 @@ using Kestrun.Game;
 namespace Kestrun.Data;
 
 /// <summary>
-/// What the server tells of everybody around the hero. Its events wait in one queue. When its turn comes, each is read and put into the
-/// <see cref="Inbox"/> of whom it is about, who hears it as soon as he can: it changes his data.
+/// Receives the server's events about the entities around the hero. They wait in one queue until they are decoded. Each
+/// then goes to the <see cref="EntityEventQueue"/> of its entity, which applies it to the entity's data as soon as possible.
 /// </summary>
 public sealed partial class AoiMgr : BaseMgr
 {
-    /// <summary>Events that are read in a frame. Those that only wait cost next to nothing.</summary>
+    /// <summary>
+    /// The maximum number of events that are decoded in a frame. Decoded events that still wait don't count, because
+    /// they take hardly any time.
+    /// </summary>
     private const int MAX_FRAME_PACK = 250;
 
-    /// <summary>The numbers are the server's; each type has a record of its name in the schemas.</summary>
+    /// <summary>
+    /// The types of events. The server defines their numbers. Each type has a record with the same name in the schemas.
+    /// </summary>
     public enum AOIType
     {
         EntityAdd = 1,
@@ -31,7 +36,7 @@ public sealed partial class AoiMgr : BaseMgr
         EntityFly = 16,
         EntityHp = 17,
         TestAoiData = 18,
-        /// <summary>Somebody wears something else.</summary>
+        /// <summary>The entity wears other items.</summary>
         ChangeEffectList = 19,
     }
 
@@ -40,9 +45,9 @@ public sealed partial class AoiMgr : BaseMgr
 
     private readonly SceneManager mScene;
     private readonly Dictionary<AOIType, Action<SpObject, EntityData>> mHandlers;
-    /// <summary>What nobody has read yet.</summary>
+    /// <summary>Events that haven't been decoded yet, oldest first.</summary>
     private readonly Queue<AoiMsgStruct> mMsgCaches = [];
-    private readonly Dictionary<long, Inbox> mInboxes = [];
+    private readonly Dictionary<long, EntityEventQueue> mEventQueues = [];
 
     public AoiMgr(SceneManager scene) : base(scene, nameof(AoiMgr))
     {
@@ -69,12 +74,17 @@ public sealed partial class AoiMgr : BaseMgr
         };
     }
 
-    /// <summary>Whether the next <see cref="Clear"/> takes the queue too. That goes for one time only.</summary>
+    /// <summary>
+    /// True if the next call of <see cref="Clear"/> also removes the waiting events. Each call sets this to true again.
+    /// </summary>
     public bool isNeedClearMsg { get; set; } = true;
 
-    /// <summary>What waits in an inbox costs next to nothing, however much it is.</summary>
-    public int GetUnreadCount() => mMsgCaches.Count;
-    public int GetCacheCount() => mMsgCaches.Count + mInboxes.Values.Sum(inbox => inbox.Count);
+    /// <summary>
+    /// Returns the number of events that still have to be decoded. Decoded events that still wait don't count, because
+    /// they take hardly any time.
+    /// </summary>
+    public int GetUndecodedCount() => mMsgCaches.Count;
+    public int GetCacheCount() => mMsgCaches.Count + mEventQueues.Values.Sum(inbox => inbox.Count);
 
     public override void OnInit() => ProtoHelper.RegProto("aoiEvent", AoiEvent, new AOIEventProtoParser());
 
@@ -87,15 +97,15 @@ public sealed partial class AoiMgr : BaseMgr
         if (isNeedClearMsg)
         {
             mMsgCaches.Clear();
-            foreach (Inbox inbox in mInboxes.Values)
+            foreach (EntityEventQueue inbox in mEventQueues.Values)
                 inbox.Clear();
-            mInboxes.Clear();
+            mEventQueues.Clear();
         }
         isNeedClearMsg = true;
         SpCache.Instance.DoClean();
     }
 
-    /// <summary>A batch has come.</summary>
+    /// <summary>Adds the events of a message to the queue.</summary>
     public void AoiEvent(KxProto proto)
     {
         if (!proto.IsSuccess())
@@ -110,31 +120,34 @@ public sealed partial class AoiMgr : BaseMgr
     }
 
     /// <summary>
-    /// What waited longer comes first, then one new word after the other, whomever it is about: who gets on behind a friend has to
-    /// know so before the friend is told to take him along.
+    /// Applies events that have waited. Then applies new events in the order in which the server sent them, because
+    /// events can depend on other entities: a passenger has to get on before the driver's entity can take them along.
     /// </summary>
     public void DispatchMsg()
     {
-        // Whoever hears the last word of the session has this emptied, which doesn't disturb the loop.
-        foreach ((long id, Inbox inbox) in mInboxes)
+        // An event may end the session, which clears this dictionary. That is safe: a dictionary may lose entries while
+        // it is enumerated.
+        foreach ((long id, EntityEventQueue inbox) in mEventQueues)
         {
-            inbox.TellAgain();
+            inbox.RetryWaitingEvents();
             if (inbox.Count == 0 && !mScene.IsEntityExist(id))
-                mInboxes.Remove(id);
+                mEventQueues.Remove(id);
         }
         for (int i = 0; i < MAX_FRAME_PACK && mMsgCaches.TryDequeue(out AoiMsgStruct entry); i++)
         {
-            if (ReadId(ref entry) is > 0 and var id)
-                GetInbox(id).Add(entry);
+            if (DecodeAndGetId(ref entry) is > 0 and var id)
+                GetEventQueue(id).Receive(entry);
             else
                 entry.data?.DestroyObj();
         }
     }
 
-    private Inbox GetInbox(long id) => mInboxes.GetValueOrDefault(id) ?? (mInboxes[id] = new(this, mScene, id));
+    private EntityEventQueue GetEventQueue(long id) =>
+        mEventQueues.GetValueOrDefault(id) ?? (mEventQueues[id] = new(this, mScene, id));
 
-    /// <returns>Whom the event is about; 0 when it can't be read.</returns>
-    private static long ReadId(ref AoiMsgStruct entry)
+    /// <summary>Decodes an event if necessary, and returns the ID of the entity that it is about.</summary>
+    /// <returns>The ID, or 0 if the event can't be read.</returns>
+    private static long DecodeAndGetId(ref AoiMsgStruct entry)
     {
         if (entry.data is null && !string.IsNullOrEmpty(entry.msg) &&
             mAoiTypeNames.TryGetValue(entry.type, out string? name))
@@ -144,7 +157,7 @@ public sealed partial class AoiMgr : BaseMgr
             LogHelper.Warning("aoi msg error: type = " + entry.type);
             return 0;
         }
-        // The rest of the numbers are the client's own.
+        // Higher IDs belong to entities that the client creates itself.
         if (eid.AsLong() is > 0 and < KxData.FIRST_LOCAL_ID and var id)
             return id;
         LogHelper.Warning("aoi entity id error: type = " + entry.type);

@@ -3,7 +3,7 @@ namespace Kestrun.Data;
 /// <summary>An event that concerns the hero or a fight, in the queue of <see cref="PushMgr"/>.</summary>
 public readonly record struct PushMsgStruct(int type, string? msg);
 
-/// <summary>A batch of such events.</summary>
+/// <summary>A message from the server with several events that concern the hero or a fight.</summary>
 public sealed class PushEventProto : KxProto
 {
     public readonly List<PushMsgStruct> pushMsgs = [];
@@ -23,7 +23,7 @@ public sealed class PushEventProtoParser : KxProtoParser
 
     public override void ParseData(SpObject data)
     {
-        foreach (var (type, msg) in EventList.Read(data, "push"))
+        foreach (var (type, msg) in EventReader.Read(data, "push"))
             mProto.pushMsgs.Add(new(type, msg));
     }
 }

@@ -3,11 +3,15 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <content>
-/// Plays back the damage that the server reports: each blow shows in the moment of the attack in which it lands.
+/// Shows the damage that the server reports. Each hit is shown at the moment at which it lands in the motion of the
+/// attack.
 /// </content>
 public sealed partial class PushMgr
 {
-    /// <summary>How a blow among players looks, by what it owes its strength to.</summary>
+    /// <summary>
+    /// The styles of the damage numbers for hits between players. The index is one less than
+    /// <see cref="DamageInfo.pvpAttr"/>, the attribute that made the hit stronger.
+    /// </summary>
     private static readonly DamageType[] mPvpTypes =
     [
         DamageType.HH_HURT, DamageType.CQ_HURT, DamageType.HD_HURT, DamageType.SB_HURT, DamageType.ZM_HURT,
@@ -19,74 +23,80 @@ public sealed partial class PushMgr
 
     public DamageInfo GetDamageData() => mDamagePool.TryDequeue(out DamageInfo? free) ? free : new DamageInfo();
 
-    public void DestoryDamageData(DamageInfo blow)
+    public void DestoryDamageData(DamageInfo hit)
     {
         if (GlobalConstant.IS_DEBUG_FIGHT)
-            LogHelper.Info($"{blow.eid}'s  damage = {blow.damage} revenge = {blow.revenge} is done");
-        mDamagePool.Enqueue(blow);
+            LogHelper.Info($"{hit.eid}'s  damage = {hit.damage} revenge = {hit.revenge} is done");
+        mDamagePool.Enqueue(hit);
     }
 
-    /// <summary>From the end, for what is done goes. Showing a blow may end the scene, and empty the list.</summary>
+    /// <summary>
+    /// Shows the hits that are due. Loops backwards, because finished hits are removed. Showing a hit may end the
+    /// scene, which clears the list.
+    /// </summary>
     public void HandlerDamagePack()
     {
         for (int i = mDamageList.Count - 1; i >= 0; i = Math.Min(i, mDamageList.Count) - 1)
         {
-            DamageInfo blow = mDamageList[i];
-            blow.curCount++;
-            if (!IsDone(blow) || i >= mDamageList.Count)
+            DamageInfo hit = mDamageList[i];
+            hit.curCount++;
+            if (!UpdateHit(hit) || i >= mDamageList.Count)
                 continue;
             mDamageList.RemoveAt(i);
-            DestoryDamageData(blow);
+            DestoryDamageData(hit);
         }
     }
 
-    /// <returns>There is nothing more to show of it.</returns>
-    public bool HandlerOneDamagePack(DamageInfo blow)
+    /// <summary>Shows a hit if it is due.</summary>
+    /// <returns>True if there is nothing more to show.</returns>
+    public bool HandlerOneDamagePack(DamageInfo hit)
     {
-        if (mScene.GetEntityData(blow.eid) is not FightData target)
+        if (mScene.GetEntityData(hit.eid) is not FightData target)
             return true;
-        DamageType hurt = blow.eid == mScene.GetHeroID() ? DamageType.HERO_HURT : DamageType.HURT;
-        if (blow.revenge != 0)
+        DamageType hurt = hit.eid == mScene.GetHeroID() ? DamageType.HERO_HURT : DamageType.HURT;
+        if (hit.revenge != 0)
         {
-            int kind = (int)(blow.revenge > 0 ? DamageType.CURE : hurt), revenge = blow.revenge;
-            blow.revenge = 0;
-            mScene.SendEvent(MgrEvent.OnRoleDamage, blow.hitId, blow.eid, revenge, kind, true);
+            int kind = (int)(hit.revenge > 0 ? DamageType.CURE : hurt), revenge = hit.revenge;
+            hit.revenge = 0;
+            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, revenge, kind, true);
         }
-        if (blow.hitBox is not { } hitBox)
+        if (hit.hitBox is not { } hitBox)
             return true;
-        if (blow.curCount < hitBox.GetDelayCount())
+        if (hit.curCount < hitBox.GetDelayCount())
             return false;
-        if (blow.isDodge)
-            mScene.SendEvent(MgrEvent.OnRoleDamage, blow.hitId, blow.eid, 0, (int)DamageType.DODGE, true);
-        else if (blow.damage > 0)
+        if (hit.isDodge)
+            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, 0, (int)DamageType.DODGE, true);
+        else if (hit.damage > 0)
         {
-            Show(blow, hurt == DamageType.HERO_HURT ? hurt : GetKind(blow));
-            if (blow.isBlock)
-                Show(blow, DamageType.BLOCK);
-            React(target.coreData.behitBox, blow.hitId, hitBox);
+            Show(hit, hurt == DamageType.HERO_HURT ? hurt : GetDamageType(hit));
+            if (hit.isBlock)
+                Show(hit, DamageType.BLOCK);
+            ShowReaction(target.coreData.behitBox, hit.hitId, hitBox);
         }
         return true;
     }
 
-    private bool IsDone(DamageInfo blow)
+    /// <summary>Shows a hit if it is due. An error is logged, so that the hit can be removed.</summary>
+    /// <returns>True if the hit is finished or has caused an error.</returns>
+    private bool UpdateHit(DamageInfo hit)
     {
         try
         {
-            return HandlerOneDamagePack(blow);
+            return HandlerOneDamagePack(hit);
         }
         catch (Exception e)
         {
-            EventList.Report($"PushMgr: the damage to {blow.eid} can't be shown", e);
+            EventReader.LogError($"PushMgr: the damage to {hit.eid} can't be shown", e);
             return true;
         }
     }
 
-    /// <summary>The server's word on an attack. It is divided among the moments in which the attack lands.</summary>
+    /// <summary>Handles the damage of an attack, which is divided among the hits of the attack.</summary>
     private void OnEntityDamage(SpObject record)
     {
         if (mScene.oldAsynMode)
             return;
-        long hitterId = record.Need("eid").AsLong();
+        long hitterId = record.GetRequired("eid").AsLong();
         int exprId = record["exprId"]?.AsInt() ?? 0, step = record["step"]?.AsInt() ?? 0;
         int bullet = record["bullet"]?.AsInt() ?? 0, modelId = record["modelId"]?.AsInt() ?? 0;
         if (GlobalConstant.IS_DEBUG_FIGHT)
@@ -95,42 +105,43 @@ public sealed partial class PushMgr
         List<HitBoxStruct> boxes = EntityUtil.GetHitBoxList(step, exprId, bullet, modelId);
         foreach (SpObject entry in ProtoHelper.ToRecords(record["list"]))
         {
-            long targetId = entry.Need("eid").AsLong();
+            long targetId = entry.GetRequired("eid").AsLong();
             if (mScene.GetEntityData(targetId) is not FightData)
                 continue;
-            DamageInfo blow = GetDamageData();
-            blow.Parse(hitterId, targetId, entry);
-            Split(blow, boxes);
+            DamageInfo hit = GetDamageData();
+            hit.Parse(hitterId, targetId, entry);
+            QueueDamageParts(hit, boxes);
         }
     }
 
-    private void Split(DamageInfo blow, List<HitBoxStruct> boxes)
+    /// <summary>Adds a hit to the list. If the attack has several hit boxes, each gets its part of the damage.</summary>
+    private void QueueDamageParts(DamageInfo hit, List<HitBoxStruct> boxes)
     {
         if (boxes.Count < 2)
         {
-            blow.hitBox = boxes.Count == 0 ? null : boxes[0];
-            mDamageList.Add(blow);
+            hit.hitBox = boxes.Count == 0 ? null : boxes[0];
+            mDamageList.Add(hit);
             return;
         }
-        long left = blow.damage;
+        long left = hit.damage;
         foreach (HitBoxStruct box in boxes)
         {
-            DamageInfo share = GetDamageData();
-            blow.Copy(share);
-            // Together they show no more than he suffers.
-            share.damage = Math.Min(left, (long)(blow.damage * box.hurtRate));
-            left -= share.damage;
-            share.hitBox = box;
-            mDamageList.Add(share);
+            DamageInfo part = GetDamageData();
+            hit.Copy(part);
+            // All parts together must not exceed the total damage.
+            part.damage = Math.Min(left, (long)(hit.damage * box.hurtRate));
+            left -= part.damage;
+            part.hitBox = box;
+            mDamageList.Add(part);
         }
-        DestoryDamageData(blow);
+        DestoryDamageData(hit);
     }
 
-    private static DamageType GetKind(DamageInfo blow)
+    private static DamageType GetDamageType(DamageInfo hit)
     {
-        if (blow.pvpAttr > 0 && blow.pvpAttr <= mPvpTypes.Length)
-            return mPvpTypes[blow.pvpAttr - 1];
-        return (blow.isCrit, blow.isRout) switch
+        if (hit.pvpAttr > 0 && hit.pvpAttr <= mPvpTypes.Length)
+            return mPvpTypes[hit.pvpAttr - 1];
+        return (hit.isCrit, hit.isRout) switch
         {
             (true, true) => DamageType.ROUT_CRIT,
             (true, false) => DamageType.CRIT,
@@ -139,11 +150,11 @@ public sealed partial class PushMgr
         };
     }
 
-    private void Show(DamageInfo blow, DamageType kind) =>
-        mScene.SendEvent(MgrEvent.OnRoleDamage, [blow.hitId, blow.eid, blow.damage, (int)kind, true]);
+    private void Show(DamageInfo hit, DamageType kind) =>
+        mScene.SendEvent(MgrEvent.OnRoleDamage, [hit.hitId, hit.eid, hit.damage, (int)kind, true]);
 
-    /// <summary>The number has been shown already.</summary>
-    private void React(BeHitBoxData box, long hitterId, HitBoxStruct hitBox)
+    /// <summary>Makes the target react to a hit whose number is already shown.</summary>
+    private void ShowReaction(BeHitBoxData box, long hitterId, HitBoxStruct hitBox)
     {
         box.hitId = hitterId;
         box.belongType = mScene.GetEntityData(hitterId)?.coreData.etype ?? EntityType.None;

@@ -1,9 +1,9 @@
 namespace Kestrun.Data;
 
-/// <content>What each type of event does, but for the damage.</content>
+/// <content>Handles each type of event, except damage.</content>
 public sealed partial class PushMgr
 {
-    /// <summary>Properties on their way to an entity.</summary>
+    /// <summary>The properties of the event that is being handled. All events use the same dictionary.</summary>
     private Dictionary<string, object?> mExtraAttr = [];
 
     private void OnHeroExtraProp(SpObject record)
@@ -18,20 +18,20 @@ public sealed partial class PushMgr
     {
         if (record["attr"]?.AsTable() is not { } attributes)
             return;
-        long id = record.Need("eid").AsLong();
+        long id = record.GetRequired("eid").AsLong();
         ProtoHelper.Convert2PropDic(attributes, ref mExtraAttr);
         mScene.UpdateFightProps(mExtraAttr, id);
     }
 
-    private void OnChangeScene(SpObject record) => mScene.ChangeScene(record.Need("sceneId").AsInt(),
-        ProtoHelper.ToVector3(record.Need("pos")), record.Need("type").AsInt(), record.Need("dungeonId").AsLong());
+    private void OnChangeScene(SpObject record) => mScene.ChangeScene(record.GetRequired("sceneId").AsInt(),
+        ProtoHelper.ToVector3(record.GetRequired("pos")), record.GetRequired("type").AsInt(), record.GetRequired("dungeonId").AsLong());
 
-    private void OnKickOut(SpObject record) => GlobalContext.appMgr.OnKickOut(record.Need("type").AsInt());
+    private void OnKickOut(SpObject record) => GlobalContext.appMgr.OnKickOut(record.GetRequired("type").AsInt());
 
-    /// <summary>In a jump the hero's way is known beforehand.</summary>
+    /// <summary>Corrects the hero's position, except during a jump, which has a fixed path.</summary>
     private void OnHeroPositionRevise(SpObject record)
     {
-        var place = ProtoHelper.ToVector3(record.Need("pos"));
+        var place = ProtoHelper.ToVector3(record.GetRequired("pos"));
         if (mScene.GetHeroData() is not { } hero || mScene.GetObjectById<ISceneEntity>(hero.id) is not { } entity)
             return;
         if (hero.stateData.state == State.JUMP)
@@ -54,7 +54,7 @@ public sealed partial class PushMgr
             core.ParsePush(deputy, 0);
             KxListValue skills = KxKeyValuePool.GetListValue();
             foreach (SpObject skill in ProtoHelper.ToRecords(deputy["skills"]))
-                skills.AddValue("skill", $"{skill.Need("exprId").AsInt()}-{skill.Need("level").AsInt()}");
+                skills.AddValue("skill", $"{skill.GetRequired("exprId").AsInt()}-{skill.GetRequired("level").AsInt()}");
             long id = mScene.CreateEntity(core);
             mScene.SendEvent(MgrEvent.OnDeputyCreate, [id, skills.GetList()]);
             skills.Destory();
@@ -63,7 +63,7 @@ public sealed partial class PushMgr
 
     private void OnHeroAddFightBack(SpObject record)
     {
-        long id = record.Need("eid").AsLong();
+        long id = record.GetRequired("eid").AsLong();
         if (mScene.GetHeroData() is not { } hero)
             return;
         hero.AddFightBack(id);
@@ -75,7 +75,7 @@ public sealed partial class PushMgr
 
     private void OnHeroRemoveFightBack(SpObject record)
     {
-        long id = record.Need("eid").AsLong();
+        long id = record.GetRequired("eid").AsLong();
         if (mScene.GetHeroData() is not { } hero)
             return;
         hero.RemoveFightBack(id);
@@ -87,7 +87,7 @@ public sealed partial class PushMgr
 
     private void OnHeroAddBeFightBack(SpObject record)
     {
-        long id = record.Need("eid").AsLong();
+        long id = record.GetRequired("eid").AsLong();
         if (mScene.GetHeroData() is not { } hero)
             return;
         hero.AddBeFightBack(id);
@@ -117,9 +117,9 @@ public sealed partial class PushMgr
     }
 
     private void OnTestPushData(SpObject record) => mScene.SendEvent(MgrEvent.OnTestRecvPush,
-        [record.Need("index").AsInt(), record.Need("timestamp").AsLong(), record.Need("guid").AsString()]);
+        [record.GetRequired("index").AsInt(), record.GetRequired("timestamp").AsLong(), record.GetRequired("guid").AsString()]);
 
-    /// <summary>For comparing the server's fights with the client's. The first one only switches that on.</summary>
+    /// <summary>Compares the server's damage with the client's. The first event only turns the comparison on.</summary>
     private void OnTestLogAttackInfo(SpObject record)
     {
         if (!mScene.oldAsynMode || !GlobalConstant.IS_DEBUG_FIGHT)
@@ -129,23 +129,23 @@ public sealed partial class PushMgr
             GlobalConstant.IS_CHECK_FIGHT = true;
             return;
         }
-        int id = record.Need("eid").AsInt(), damage = record.Need("damage").AsInt();
+        int id = record.GetRequired("eid").AsInt(), damage = record.GetRequired("damage").AsInt();
         if (mScene.GetEntityData(id) is not { } target || target.propertyData.GetLongProp(PropDefine.hp) - damage <= 0)
             return;
         EntityUtil.LogDamage(new TestDamageInfo
         {
             eid = id,
             damage = damage,
-            skillId = record.Need("skillId").AsInt(),
-            timeSeed = record.Need("timeSeed").AsInt() + record.Need("index").AsInt() - 1,
-            revenge = record.Need("revenge").AsInt(),
-            shield = record.Need("shield").AsInt(),
-            isCrit = record.Need("isCrit").AsBoolean(),
-            isRout = record.Need("isRout").AsBoolean(),
-            isBlock = record.Need("isBlock").AsBoolean(),
-            isDodge = record.Need("isDodge").AsBoolean(),
-            hurtRate = ProtoHelper.ToFloat(record.Need("hurtRate")),
-            skillMultiple = ProtoHelper.ToFloat(record.Need("skillMultiple")),
+            skillId = record.GetRequired("skillId").AsInt(),
+            timeSeed = record.GetRequired("timeSeed").AsInt() + record.GetRequired("index").AsInt() - 1,
+            revenge = record.GetRequired("revenge").AsInt(),
+            shield = record.GetRequired("shield").AsInt(),
+            isCrit = record.GetRequired("isCrit").AsBoolean(),
+            isRout = record.GetRequired("isRout").AsBoolean(),
+            isBlock = record.GetRequired("isBlock").AsBoolean(),
+            isDodge = record.GetRequired("isDodge").AsBoolean(),
+            hurtRate = ProtoHelper.ToFloat(record.GetRequired("hurtRate")),
+            skillMultiple = ProtoHelper.ToFloat(record.GetRequired("skillMultiple")),
         });
     }
 }

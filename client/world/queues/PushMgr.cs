@@ -3,16 +3,18 @@ using Kestrun.Game;
 namespace Kestrun.Data;
 
 /// <summary>
-/// What the server tells the hero alone: his properties, his way through the scenes, the damage that is done around
-/// him. Types that the client has no use for itself go to the scripts.
+/// Receives the server's events for this player only: changes of the hero, changes of the scene, and damage around the
+/// hero. Types that the client doesn't handle itself go to the scripts.
 /// </summary>
 public sealed partial class PushMgr : BaseMgr
 {
-    /// <summary>Events handled in a frame.</summary>
+    /// <summary>The maximum number of events that are handled in a frame.</summary>
     private const int MAX_FRAME_PACK = 200;
     private const string PROTOCOL = "pushEvent";
 
-    /// <summary>The numbers are the server's; each type has a record of its name in the schemas.</summary>
+    /// <summary>
+    /// The types of events. The server defines their numbers. Each type has a record with the same name in the schemas.
+    /// </summary>
     public enum PushType
     {
         EntityDrawBox = 101,
@@ -42,7 +44,7 @@ public sealed partial class PushMgr : BaseMgr
         mScene = scene;
         mHandlers = new()
         {
-            // Nothing is drawn for these two.
+            // The client knows these types, but ignores them.
             [PushType.EntityDrawBox] = _ => { },
             [PushType.EntityDrawLine] = _ => { },
             [PushType.PropsSync] = OnHeroExtraProp,
@@ -75,7 +77,10 @@ public sealed partial class PushMgr : BaseMgr
     public override void OnBefore() => Clear(false);
     public override void OnUninit() => Clear(true);
 
-    /// <param name="allClear">Otherwise only what belongs to the scene: all else holds in the next one too.</param>
+    /// <summary>Removes waiting events, and hits that are still to be shown.</summary>
+    /// <param name="allClear">
+    /// True to remove all waiting events. False to remove only those that are useless in the next scene.
+    /// </param>
     public void Clear(bool allClear)
     {
         mDamageList.Clear();
@@ -87,7 +92,7 @@ public sealed partial class PushMgr : BaseMgr
         }
     }
 
-    /// <summary>A batch has come.</summary>
+    /// <summary>Adds the events of a message to the queue.</summary>
     public void PushEvent(KxProto proto)
     {
         if (!proto.IsSuccess())
@@ -101,7 +106,10 @@ public sealed partial class PushMgr : BaseMgr
         }
     }
 
-    /// <summary>Each is taken out first: what it brings about may end the session, which empties the queue.</summary>
+    /// <summary>
+    /// Handles the waiting events. Removes each event from the queue before it is handled, because an event may end the
+    /// session, which clears the queue.
+    /// </summary>
     public void DispatchMsg()
     {
         for (int i = Math.Min(mMsgCaches.Count, MAX_FRAME_PACK); i > 0 && mMsgCaches.TryDequeue(out var entry); i--)
@@ -114,12 +122,13 @@ public sealed partial class PushMgr : BaseMgr
     }
 
     /// <summary>
-    /// The connection is lost. Why the server has ended it may stand among the events that wait, as all do while a place loads.
+    /// Handles a waiting <see cref="PushType.KickOut"/> after the connection is lost. That event tells why the server
+    /// has closed the connection. It may still be waiting, because no events are handled while a scene is loaded.
     /// </summary>
-    public void HearKickOut()
+    public void ProcessPendingKickOut()
     {
-        IEnumerable<PushMsgStruct> heldBack = GlobalContext.protoManager.GetHeldBack(PROTOCOL)
-            .SelectMany(batch => EventList.Read(batch, "push")).Select(entry => new PushMsgStruct(entry.Type, entry.Msg));
+        IEnumerable<PushMsgStruct> heldBack = GlobalContext.protoManager.GetHeldBackEvents(PROTOCOL)
+            .SelectMany(batch => EventReader.Read(batch, "push")).Select(entry => new PushMsgStruct(entry.Type, entry.Msg));
         PushMsgStruct kickOut = mMsgCaches.Concat(heldBack).FirstOrDefault(entry => entry.type == (int)PushType.KickOut);
         if (kickOut.msg is null)
             return;
@@ -138,7 +147,7 @@ public sealed partial class PushMgr : BaseMgr
         }
         catch (Exception e)
         {
-            EventList.Report($"PushMgr: parse type error {kind}", e);
+            EventReader.LogError($"PushMgr: parse type error {kind}", e);
         }
         finally
         {

@@ -5,18 +5,18 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// What an entity is, where it stands and who drives it. It is there before the entity: the server sends it, or somebody
-/// makes it here, and the entity's whole tree is then built around it.
+/// The core data of an entity: its type, its position and what controls it. It exists before the entity. The server
+/// sends it, or the client creates it, and the rest of the data tree is built around it.
 /// </summary>
 public class BaseCoreData() : KxData(DataDefine.Core, true, false)
 {
     public EntityMode mode = EntityMode.MULT;
-    /// <summary>What it wears.</summary>
+    /// <summary>The IDs of the items that the entity wears.</summary>
     public int[]? magicalList;
     /// <summary>One of the constants of <see cref="EntityType"/>.</summary>
     public int etype;
     public long configID;
-    /// <summary>The row of the level that placed it, if one did.</summary>
+    /// <summary>The row in the tables that places this entity in its level, or null.</summary>
     public BaseDistributeConfig? config;
     public string? nickName;
     public int prof;
@@ -24,11 +24,11 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     public Quaternion rotation = Quaternion.Identity;
     public DistData distData;
 
-    /// <summary>The buffs that it came with, until the entity takes them over.</summary>
+    /// <summary>The buffs that the entity already had when the server sent it. The list is cleared when they start.</summary>
     public List<Buff>? buffList;
     public bool isInitBuff;
 
-    /// <summary>The item of a loot that the scripts made.</summary>
+    /// <summary>The ID of the item that a piece of loot contains.</summary>
     public int itemId;
     public long itemNum;
 
@@ -49,8 +49,9 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
         set => forwardData.SetPos(value);
     }
 
-    /// <returns>An empty record for an entity of a type; none where the type has no kind of record to itself.</returns>
-    public static BaseCoreData? ForType(int etype) => etype switch
+    /// <summary>Creates the core data for a type of entity.</summary>
+    /// <returns>The empty core data, or null if the type has no class of its own.</returns>
+    public static BaseCoreData? CreateForType(int etype) => etype switch
     {
         EntityType.Player => new PlayerCoreData(),
         EntityType.Monster => new MonsterCoreData(),
@@ -65,7 +66,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
         _ => null,
     };
 
-    /// <summary>The client simulates it.</summary>
+    /// <summary>Returns whether the client simulates the entity.</summary>
     public bool IsSingleMode() => !GlobalConstant.IS_NETWORK || mode == EntityMode.SINGLE;
 
     public override void OnCreate()
@@ -78,25 +79,26 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     }
 
     /// <summary>
-    /// Reads what the server sent; a member that is missing or of another kind is an error. The scene must be set before.
+    /// Reads the data that the server sent. Throws an exception if a member is missing or has the wrong type. The scene
+    /// must be set first.
     /// </summary>
     public virtual void Parse(SpObject data, long entityId)
     {
         id = entityId;
-        etype = data.Need("etype").AsInt();
-        configID = data.Need("objId").AsLong();
-        nickName = data.Need("name").AsString();
-        prof = data.Need("prof").AsInt();
-        level = data.Need("level").AsInt();
+        etype = data.GetRequired("etype").AsInt();
+        configID = data.GetRequired("objId").AsLong();
+        nickName = data.GetRequired("name").AsString();
+        prof = data.GetRequired("prof").AsInt();
+        level = data.GetRequired("level").AsInt();
         position = ProtoHelper.ToVector3(data, "posx", "posy", "posz");
-        Face(ProtoHelper.ToVector3(data, "forwardx", "forwardy", "forwardz"));
+        FaceDirection(ProtoHelper.ToVector3(data, "forwardx", "forwardy", "forwardz"));
         foreach (SpObject buff in ProtoHelper.ToRecords(data["buffs"]))
             (buffList ??= []).Add(Buff.Parse(buff));
     }
 
     /// <summary>
-    /// Makes another record like this one, but for what is between its entity and the server. One of another kind stays
-    /// as it is.
+    /// Copies this data to another object, except what belongs to one entity only, such as the ID. Does nothing if the
+    /// other object has another type.
     /// </summary>
     public virtual void Copy(BaseCoreData? newData)
     {
@@ -112,16 +114,18 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
         newData.rotation = rotation;
     }
 
-    /// <summary>Without a direction it stays turned as it is.</summary>
-    public void Face(Vector3 direction)
+    /// <summary>Turns the entity in a direction. If the direction is zero, the entity keeps its rotation.</summary>
+    public void FaceDirection(Vector3 direction)
     {
         forward = direction;
         if (forward != default)
-            rotation = Angles.Look(forward, Vector3.UnitY);
+            rotation = Angles.LookRotation(forward, Vector3.UnitY);
     }
 
-    /// <summary>Reads a further record that came as text, unless it is missing or damaged.</summary>
-    /// <param name="type">The name of its type in the schemas.</param>
+    /// <summary>
+    /// Reads a record that is stored as text inside another record. Does nothing if the text is missing or damaged.
+    /// </summary>
+    /// <param name="type">The name of the record's type in the schemas.</param>
     protected static void ParseText(SpObject? text, string type, Action<SpObject> parse)
     {
         if (text?.AsString() is not { Length: > 0 } message || ProtoHelper.DecodeMsg(message, type) is not { } record)
@@ -136,7 +140,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
         }
     }
 
-    /// <summary>Properties by name; none without a table of them.</summary>
+    /// <summary>Converts a table of properties. Returns null if there is none.</summary>
     protected static Dictionary<string, object?>? ToProps(SpObject? attributes)
     {
         if (attributes?.AsTable() is not { } table)
@@ -147,7 +151,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     }
 }
 
-/// <summary>What a level adds to those whom it places.</summary>
+/// <summary>The values that a level defines for an entity that it places.</summary>
 public record struct DistData
 {
     public int distId;

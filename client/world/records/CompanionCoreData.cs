@@ -1,10 +1,10 @@
 namespace Kestrun.Data;
 
-// Those who only come with somebody else.
+// The core data of entities that belong to another entity.
 
 public sealed class BulletCoreData : BaseCoreData
 {
-    /// <summary>Who shot it.</summary>
+    /// <summary>The ID of the entity that fired the bullet.</summary>
     public long belongID;
     public int skillID;
     public int skillLvl;
@@ -23,10 +23,10 @@ public sealed class BulletCoreData : BaseCoreData
     }
 }
 
-/// <summary>Something that an entity wears and that follows it. Only the client makes them.</summary>
+/// <summary>The core data of an item that follows the entity that wears it. Only the client creates it.</summary>
 public sealed class FollowCoreData : BaseCoreData
 {
-    /// <summary>Whom it follows.</summary>
+    /// <summary>The ID of the entity that wears the item.</summary>
     public long belongID;
 
     public override void Parse(SpObject data, long entityId) { }

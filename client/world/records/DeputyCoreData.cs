@@ -4,8 +4,8 @@ public sealed class DeputyCoreData : BaseCoreData
 {
     private const int SPEED = 5;
 
-    /// <summary>What a push tells of a deputy besides his strength.</summary>
-    private static readonly string[] mPushed =
+    /// <summary>The properties that <see cref="ParsePush"/> reads, in addition to the fight attributes.</summary>
+    private static readonly string[] mPushedProps =
     [
         PropDefine.gangId, PropDefine.gangName, PropDefine.gangSuffix, PropDefine.titleId, PropDefine.honourId,
         PropDefine.pkMode, PropDefine.campId, PropDefine.titleArgs,
@@ -33,26 +33,27 @@ public sealed class DeputyCoreData : BaseCoreData
         other.magicalList = magicalList?.ToArray();
     }
 
-    /// <param name="entityId">0 for one of the client's own.</param>
+    /// <summary>Reads a deputy from a push event.</summary>
+    /// <param name="entityId">0 if the client should choose an ID.</param>
     public void ParsePush(SpObject data, long entityId)
     {
         id = entityId;
         etype = EntityType.Deputy;
-        configID = data.Need("avatarId").AsInt();
-        nickName = data.Need("name").AsString();
-        prof = data.Need("prof").AsInt();
-        level = data.Need("level").AsInt();
-        position = ProtoHelper.ToVector3(data.Need("pos"));
-        Face(ProtoHelper.ToVector3(data.Need("face")));
+        configID = data.GetRequired("avatarId").AsInt();
+        nickName = data.GetRequired("name").AsString();
+        prof = data.GetRequired("prof").AsInt();
+        level = data.GetRequired("level").AsInt();
+        position = ProtoHelper.ToVector3(data.GetRequired("pos"));
+        FaceDirection(ProtoHelper.ToVector3(data.GetRequired("face")));
         magicalList = ProtoHelper.ToIntArray(data["magicalList"]);
         features = ProtoHelper.ToIntArray(data["feature"]);
         fightAttrs = ToProps(data["fightAttr"]);
         propExtras = new() { [PropDefine.speed] = SPEED };
-        foreach (string prop in mPushed)
+        foreach (string prop in mPushedProps)
             UpdateProp(data, prop);
     }
 
-    /// <summary>Takes a property over if it is a text or a number of up to 32 bits.</summary>
+    /// <summary>Copies a property from the record if it is a text or a 32-bit number.</summary>
     public void UpdateProp(SpObject data, string prop)
     {
         if (data[prop] is { } value && (value.IsInt() || value.IsString()))

@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-/// <summary>Those whom a level places.</summary>
+/// <summary>The core data of entities that a level places.</summary>
 public class DistributeCoreData : BaseCoreData
 {
     public override void Parse(SpObject data, long entityId)
     {
         base.Parse(data, entityId);
-        distData.groupId = data.Need("groupId").AsInt();
+        distData.groupId = data.GetRequired("groupId").AsInt();
         distData.distId = 0;
     }
 
@@ -53,8 +53,8 @@ public sealed class NpcCoreData : DistributeCoreData
         base.Parse(data, entityId);
         ParseText(data["extra"], "NpcExtraInfo", extra =>
         {
-            bornPos = ProtoHelper.ToVector3(extra.Need("bornPos"));
-            pathId = extra.Need("pathId").AsInt();
+            bornPos = ProtoHelper.ToVector3(extra.GetRequired("bornPos"));
+            pathId = extra.GetRequired("pathId").AsInt();
         });
     }
 

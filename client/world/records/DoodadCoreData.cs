@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>Something of the place that does something: it blocks the way, or leads elsewhere.</summary>
+/// <summary>The core data of an object with a function in the level, such as a barrier or a teleporter.</summary>
 public sealed class DoodadCoreData : DistributeCoreData
 {
     private const int TELEPORTER = 2;
@@ -33,20 +33,20 @@ public sealed class DoodadCoreData : DistributeCoreData
 
     private void ParseExtra(SpObject extra)
     {
-        ownerType = extra.Need("ownerType").AsInt();
-        owner = extra.Need("owner").AsLong();
-        doodadType = extra.Need("doodadType").AsInt();
-        distData.distId = extra.Need("distId").AsInt();
+        ownerType = extra.GetRequired("ownerType").AsInt();
+        owner = extra.GetRequired("owner").AsLong();
+        doodadType = extra.GetRequired("doodadType").AsInt();
+        distData.distId = extra.GetRequired("distId").AsInt();
         if (extra["index"] is { } index)
             distData.distIndex = index.AsInt();
         if (doodadType == JUMP)
-            ParseText(extra["extraData"], "JumpInfo", jump => distData.jumpId = jump.Need("jumpId").AsInt());
+            ParseText(extra["extraData"], "JumpInfo", jump => distData.jumpId = jump.GetRequired("jumpId").AsInt());
         else if (doodadType == TELEPORTER)
             ParseText(extra["extraData"], "TeleporterInfo", teleporter =>
             {
-                distData.sceneId = teleporter.Need("sceneId").AsInt();
-                distData.isToSpawnPos = teleporter.Need("isToSpawnPos").AsBoolean();
-                distData.toPos = ProtoHelper.ToVector3(teleporter.Need("toPos"));
+                distData.sceneId = teleporter.GetRequired("sceneId").AsInt();
+                distData.isToSpawnPos = teleporter.GetRequired("isToSpawnPos").AsBoolean();
+                distData.toPos = ProtoHelper.ToVector3(teleporter.GetRequired("toPos"));
             });
     }
 }

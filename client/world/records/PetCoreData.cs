@@ -4,10 +4,10 @@ using Lua;
 
 namespace Kestrun.Data;
 
-/// <summary>A pet. The player's record remembers the looks of the hero's own one.</summary>
+/// <summary>The core data of a pet. The player's record keeps the look of the hero's own pet.</summary>
 public sealed class PetCoreData : BaseCoreData
 {
-    /// <summary>Its owner.</summary>
+    /// <summary>The ID of the owner.</summary>
     public long belongID;
     public Dictionary<string, object?>? propExtras;
     public Dictionary<string, object?>? fightAttrs;
@@ -32,10 +32,10 @@ public sealed class PetCoreData : BaseCoreData
     [Given]
     public void ParsePush(SpObject data, long entityId, long ownerId, Vector3 pos)
     {
-        Place(entityId, ownerId, pos);
-        configID = data.Need("id").AsInt();
-        nickName = data.Need("name").AsString();
-        level = data.Need("level").AsInt();
+        InitPet(entityId, ownerId, pos);
+        configID = data.GetRequired("id").AsInt();
+        nickName = data.GetRequired("name").AsString();
+        level = data.GetRequired("level").AsInt();
         features = ProtoHelper.ToIntArray(data["features"]);
         fightAttrs = ToProps(data["fightAttr"]);
         magicalList = ProtoHelper.ToIntArray(data["magicalList"]);
@@ -43,10 +43,10 @@ public sealed class PetCoreData : BaseCoreData
             propExtras = new() { [PropDefine.quality] = quality.AsInt() };
     }
 
-    /// <summary>A pet that the scripts make, and the client simulates.</summary>
+    /// <summary>Reads a pet that a script has created. The client simulates such a pet.</summary>
     public void ParseLus(LuaTable? propTable, LuaTable? fightTable, long entityId, long ownerId, Vector3 pos)
     {
-        Place(entityId, ownerId, pos);
+        InitPet(entityId, ownerId, pos);
         mode = EntityMode.SINGLE;
         if (propTable is not null)
         {
@@ -61,7 +61,7 @@ public sealed class PetCoreData : BaseCoreData
             foreach (var (name, _) in fightTable.GetPairs<string, object>())
                 fightAttrs[name] = Read(fightTable, name);
         }
-        // The hero's own one looks as it did before, if he had one.
+        // If the hero already had a pet, the new one gets the same look.
         if (!scene.IsHero(ownerId) || Player.petConfigID == 0)
             return;
         magicalList = Player.petMagicList;
@@ -70,30 +70,30 @@ public sealed class PetCoreData : BaseCoreData
 
     private void ParseExtra(SpObject extra)
     {
-        belongID = extra.Need("ownerId").AsLong();
-        bool isHeros = scene.IsHero(belongID);
-        // It goes with him to where the client simulates him.
-        if (isHeros && scene.GetSceneData().singleScene)
+        belongID = extra.GetRequired("ownerId").AsLong();
+        bool isHeroPet = scene.IsHero(belongID);
+        // The hero's pet comes along to single-player scenes, where the client simulates it.
+        if (isHeroPet && scene.GetSceneData().singleScene)
             mode = EntityMode.SINGLE;
-        if (isHeros)
+        if (isHeroPet)
             Player.petMagicList = null;
         propExtras = ToProps(extra["extraAttr"]);
         if (propExtras is null)
             return;
         magicalList = ProtoHelper.ToIntArray(extra["magicalList"]);
-        if (!isHeros)
+        if (!isHeroPet)
             return;
         Player.petMagicList = magicalList?.ToArray();
         Player.petConfigID = configID;
     }
 
-    private void Place(long entityId, long ownerId, Vector3 pos)
+    private void InitPet(long entityId, long ownerId, Vector3 pos)
     {
         id = entityId;
         etype = EntityType.Pet;
         prof = 0;
         position = pos;
-        Face(-Vector3.UnitZ);
+        FaceDirection(-Vector3.UnitZ);
         belongID = ownerId;
     }
 

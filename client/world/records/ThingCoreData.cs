@@ -3,13 +3,13 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-// Things that lie or grow somewhere.
+// The core data of objects that lie on the ground or grow there.
 
 public sealed class DropCoreData : BaseCoreData
 {
     public long ownerId;
     public Dictionary<string, object?>? propList;
-    /// <summary>From here it fell.</summary>
+    /// <summary>The position from which the item fell.</summary>
     public Vector3 beginPos;
 
     public override void Parse(SpObject data, long entityId)
@@ -18,8 +18,8 @@ public sealed class DropCoreData : BaseCoreData
         ParseText(data["extra"], "LootExtraInfo", extra =>
         {
             propList = [];
-            ownerId = extra.Need("ownerId").AsLong();
-            beginPos = ProtoHelper.ToVector3(extra.Need("origPos"));
+            ownerId = extra.GetRequired("ownerId").AsLong();
+            beginPos = ProtoHelper.ToVector3(extra.GetRequired("origPos"));
             UpdateProp(extra, PropDefine.createTime);
             UpdateProp(extra, PropDefine.itemId);
             UpdateProp(extra, PropDefine.teamId);
@@ -35,7 +35,7 @@ public sealed class DropCoreData : BaseCoreData
         other.beginPos = beginPos;
     }
 
-    /// <summary>Takes a property over if it is a text or a whole number.</summary>
+    /// <summary>Copies a property from the record if it is a text or a whole number.</summary>
     public void UpdateProp(SpObject data, string prop)
     {
         if (data[prop] is { } value && (value.IsInt() || value.IsLong() || value.IsString()))
@@ -45,13 +45,13 @@ public sealed class DropCoreData : BaseCoreData
 
 public sealed class LootCoreData : BaseCoreData
 {
-    /// <summary>The way on which it flies to its owner.</summary>
+    /// <summary>The path on which the loot flies to its owner.</summary>
     public string? param;
     public long traceEid;
-    /// <summary>Here it lands before.</summary>
+    /// <summary>The position where the loot lands first.</summary>
     public Vector3 targetPos;
 
-    /// <summary>The server's loot lies where the server says, for only the scripts know of ways.</summary>
+    /// <summary>Reads loot that the server has sent. It stays where it is, because only scripts define flight paths.</summary>
     public override void Parse(SpObject data, long entityId)
     {
         base.Parse(data, entityId);

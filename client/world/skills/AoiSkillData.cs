@@ -2,15 +2,15 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-/// <summary>One use of a skill.</summary>
+/// <summary>One use of a skill, with its targets, position and direction.</summary>
 public sealed class AoiSkillData() : KxData(DataDefine.AoiSkill, true, false)
 {
     public int skillID;
     public int skillLvl;
     public int skillType;
-    /// <summary>Everyone draws the same random numbers from it.</summary>
+    /// <summary>The seed of random numbers. All players use the same one, so they see the same result.</summary>
     public int seed;
-    /// <summary>1 while the skill lets its user move.</summary>
+    /// <summary>1 while the skill moves its user.</summary>
     public int canMove;
     public List<long>? targetList;
     public List<long>? reqList;
@@ -19,7 +19,7 @@ public sealed class AoiSkillData() : KxData(DataDefine.AoiSkill, true, false)
     public int step;
     public int bullet;
 
-    /// <summary>Makes another record like this one. Whom the server was asked about, and the bullet, stay behind.</summary>
+    /// <summary>Copies this use of a skill to another object, except <see cref="reqList"/> and the bullet.</summary>
     public void Copy(AoiSkillData? other)
     {
         if (other is null)
@@ -47,10 +47,13 @@ public enum CDHandleType
     SET_CD = 4,
 }
 
-/// <summary>Through this node a cooldown begins, ends or runs faster.</summary>
+/// <summary>A node through which cooldowns start, end or become faster.</summary>
 public sealed class SkillCDData() : KxData(DataDefine.SkillCD, true, false)
 {
-    /// <summary>A factor; for <see cref="CDHandleType.SET_CD"/>, seconds.</summary>
+    /// <summary>
+    /// The new speed factor of all cooldowns. If <see cref="cdType"/> is <see cref="CDHandleType.SET_CD"/>, the length
+    /// of one cooldown in seconds.
+    /// </summary>
     public float speed;
     public int skillId;
     public CDHandleType cdType;

@@ -5,8 +5,8 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Data;
 
 /// <summary>
-/// As long as the skill lasts, bullets appear one after the other at random places around its user. The skill's seed
-/// decides where and when, so everybody sees the same ones.
+/// Creates bullets at random positions around the skill's user while the skill lasts. The seed of the skill decides the
+/// positions and times, so all players see the same bullets.
 /// </summary>
 public sealed class AreaRandomBulletsData : SpecialSkillData
 {
@@ -18,7 +18,7 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     private readonly float mRandomMaxTime;
     private readonly float mInnerRadius;
     private readonly float mOuterRadius;
-    /// <summary>Degrees around the last bullet in which the next one doesn't come.</summary>
+    /// <summary>The next bullet doesn't appear within this angle around the last one, in degrees.</summary>
     private readonly float mIgnoreAngle;
     private readonly double mSkillStartTime = Time.ExactNow;
 
@@ -28,12 +28,13 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     private int mSeed;
 
     /// <param name="configData">
-    /// [bullet, seconds before the first one, [least, most seconds between two], [inner, outer radius, degrees left out]]
+    /// A list: the bullet's ID, the seconds before the first bullet, [the minimum and maximum seconds between two
+    /// bullets], [the inner radius, the outer radius, the angle around the last bullet that the next one avoids].
     /// </param>
     public AreaRandomBulletsData(BaseCoreData coreData, JToken configData) : base(coreData, configData)
     {
-        mBulletId = (int)GetNumber(0);
-        mFirstDalayTime = GetNumber(1);
+        mBulletId = (int)GetConfigNumber(0);
+        mFirstDalayTime = GetConfigNumber(1);
         mRandomMinTime = JsonHelper.ConvertToFloat(configData[2]![0]);
         mRandomMaxTime = JsonHelper.ConvertToFloat(configData[2]![1]);
         mInnerRadius = JsonHelper.ConvertToFloat(configData[3]![0]);
@@ -49,15 +50,15 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     {
         base.Loop();
         if (IsDue && parent is FightData { skillHandler.skillData: { } skill } fighter)
-            Shoot(fighter, skill);
+            CreateBullet(fighter, skill);
     }
 
-    private void Shoot(FightData fighter, AoiSkillData skill)
+    private void CreateBullet(FightData fighter, AoiSkillData skill)
     {
         if (mSeed == 0)
             mSeed = skill.seed;
-        float draw = RandomHelper.RandomFloatA(mSeed++, 1);
-        Vector3 place = GetRandomPos(draw);
+        float random = RandomHelper.RandomFloatA(mSeed++, 1);
+        Vector3 place = ChooseNextPosition(random);
         var bullet = new BulletCoreData
         {
             etype = fighter is HeroData ? EntityType.HeroBullet : EntityType.Bullet,
@@ -67,21 +68,22 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
             skillLvl = skill.skillLvl,
             skillData = new AoiSkillData(),
             position = place,
-            rotation = Angles.Look(mCoreData.position - place, Vector3.UnitY),
+            rotation = Angles.LookRotation(mCoreData.position - place, Vector3.UnitY),
         };
         skill.Copy(bullet.skillData);
         fighter.createHandler.AddCreateData(bullet);
-        // Whoever made the bullet's data took it for one of the client's own.
+        // Creating an entity without an ID sets its mode to SINGLE, which is wrong if the server controls the skill's
+        // user.
         bullet.mode = mCoreData.mode;
 
         mLastCreateTime = Time.ExactNow;
-        mNextDelayTime = mRandomMinTime + draw * (mRandomMaxTime - mRandomMinTime);
+        mNextDelayTime = mRandomMinTime + random * (mRandomMaxTime - mRandomMinTime);
     }
 
-    private Vector3 GetRandomPos(float draw)
+    private Vector3 ChooseNextPosition(float random)
     {
-        mLastCreateAngle = (mLastCreateAngle + mIgnoreAngle * 0.5f + (360 - mIgnoreAngle) * draw) % 360;
-        float radius = mInnerRadius + (mOuterRadius - mInnerRadius) * draw;
+        mLastCreateAngle = (mLastCreateAngle + mIgnoreAngle * 0.5f + (360 - mIgnoreAngle) * random) % 360;
+        float radius = mInnerRadius + (mOuterRadius - mInnerRadius) * random;
         float angle = mLastCreateAngle * TO_RADIANS;
         return mCoreData.position + radius * new Vector3(MathF.Cos(angle), 0, MathF.Sin(angle));
     }

@@ -2,7 +2,9 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
 
-/// <summary>As long as the skill lasts, the hero goes where the joystick points, or to where the player taps.</summary>
+/// <summary>
+/// While the skill lasts, the hero moves in the direction of the joystick, or to the point that the player taps.
+/// </summary>
 public sealed class ControlByStickData(BaseCoreData coreData, JToken? configData)
     : CycloneFollowData(coreData, configData)
 {
@@ -13,5 +15,5 @@ public sealed class ControlByStickData(BaseCoreData coreData, JToken? configData
             hero.moveHandler.SetDir(hero.stickDirection, mMoveSpeed);
     }
 
-    protected override FightData? FindWalker() => parent as HeroData;
+    protected override FightData? GetMovedFighter() => parent as HeroData;
 }

@@ -2,21 +2,21 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
 
-/// <summary>As long as the skill lasts, its user goes to wherever the player taps.</summary>
+/// <summary>While the skill lasts, its user moves to the point that the player taps.</summary>
 public class CycloneFollowData : SpecialSkillData
 {
-    private const float USUAL_SPEED = 5;
+    private const float DEFAULT_SPEED = 5;
 
-    protected readonly float mMoveSpeed = USUAL_SPEED;
+    protected readonly float mMoveSpeed = DEFAULT_SPEED;
     private FightData? mFightData;
 
     public override float Speed => mMoveSpeed;
 
-    /// <param name="configData">The speed, or 0 for the user's own.</param>
+    /// <param name="configData">The speed in metres per second, or 0 for the normal speed of the skill's user.</param>
     public CycloneFollowData(BaseCoreData coreData, JToken? configData) : base(coreData, configData)
     {
         if (configData is JArray { Count: > 0 })
-            mMoveSpeed = GetNumber(0);
+            mMoveSpeed = GetConfigNumber(0);
         if (mMoveSpeed == 0 && coreData.parent is EntityData data)
             mMoveSpeed = data.coreProp.GetFloatProp(PropDefine.speed, true);
     }
@@ -24,7 +24,7 @@ public class CycloneFollowData : SpecialSkillData
     public override void OnCreate()
     {
         base.OnCreate();
-        mFightData = FindWalker();
+        mFightData = GetMovedFighter();
         mFightData?.clickData.Bind(OnClick);
     }
 
@@ -37,9 +37,9 @@ public class CycloneFollowData : SpecialSkillData
         mFightData.clickData.UnBind(OnClick);
     }
 
-    protected override FightData? FindWalker() => parent as FightData;
+    protected override FightData? GetMovedFighter() => parent as FightData;
 
-    /// <summary>A walk that was stopped is no tap.</summary>
+    /// <summary>Makes the fighter move to a tapped point. Ignores the end of the walk, which calls the same handler.</summary>
     private void OnClick(KxData data)
     {
         if (data is ClickData { type: not 1 } click)

@@ -2,7 +2,9 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
 
-/// <summary>Steers as <see cref="ForwardControlData"/> does.</summary>
-/// <param name="configData">The figures for it come first; what follows belongs to the server.</param>
+/// <summary>Moves the hero like <see cref="ForwardControlData"/>.</summary>
+/// <param name="configData">
+/// The first element has the values for <see cref="ForwardControlData"/>. The other elements are only for the server.
+/// </param>
 public sealed class FireWheelData(BaseCoreData coreData, JToken? configData)
     : ForwardControlData(coreData, (configData as JArray)?.First);

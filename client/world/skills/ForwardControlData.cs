@@ -4,26 +4,24 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
 
-/// <summary>
-/// As long as the skill lasts, the hero runs on, and the joystick turns him no faster than the table says.
-/// </summary>
+/// <summary>While the skill lasts, the hero keeps running. The joystick turns the hero at a limited speed.</summary>
 public class ForwardControlData : SpecialSkillData
 {
     private readonly float mSpeed;
-    /// <summary>Degrees a second.</summary>
+    /// <summary>The maximum turning speed, in degrees per second.</summary>
     private readonly float mMaxAnglePreS;
 
-    /// <param name="configData">The speed, and the most degrees that he turns in a second.</param>
+    /// <param name="configData">The speed in metres per second, and the maximum turning speed in degrees per second.</param>
     public ForwardControlData(BaseCoreData coreData, JToken? configData) : base(coreData, configData)
     {
-        mSpeed = GetNumber(0);
-        mMaxAnglePreS = GetNumber(1);
+        mSpeed = GetConfigNumber(0);
+        mMaxAnglePreS = GetConfigNumber(1);
         RegTrigger(SkillTriggerType.OnSkillEnd, OnSkillOver);
     }
 
     public override float Speed => mSpeed;
 
-    /// <summary>Seconds since the last loop; before the first one, those of the frame.</summary>
+    /// <summary>Seconds since the last loop. Before the first loop, the length of the frame.</summary>
     public float deltaTime => mLastLoopTime == 0 ? Time.Delta : (float)(Time.ExactNow - mLastLoopTime);
 
     public override void Loop()
@@ -32,19 +30,19 @@ public class ForwardControlData : SpecialSkillData
         if (parent is not HeroData hero)
             return;
         if (hero.stickDirection != default)
-            Turn(hero, hero.stickDirection);
+            TurnHero(hero, hero.stickDirection);
         hero.moveHandler.SetDir(mCoreData.forward, mSpeed);
         mLastLoopTime = Time.ExactNow;
     }
 
-    protected override FightData? FindWalker() => parent as HeroData;
+    protected override FightData? GetMovedFighter() => parent as HeroData;
 
-    private void Turn(HeroData hero, Vector3 direction)
+    private void TurnHero(HeroData hero, Vector3 direction)
     {
-        float angle = Angles.Between(direction, mCoreData.forward);
+        float angle = Angles.GetAngle(direction, mCoreData.forward);
         if (angle > 0)
-            hero.rotateHandler.SetRotation(Angles.Blend(
-                mCoreData.rotation, Angles.Look(direction, Vector3.UnitY), mMaxAnglePreS * deltaTime / angle));
+            hero.rotateHandler.SetRotation(Angles.Interpolate(
+                mCoreData.rotation, Angles.LookRotation(direction, Vector3.UnitY), mMaxAnglePreS * deltaTime / angle));
     }
 
     private void OnSkillOver(KxData? data) => (parent as HeroData)?.moveHandler.SetDir(default, mSpeed);

@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>What buffs make of a fighter's skills: stronger ones, other ones.</summary>
+/// <summary>Changes of a fighter's skills by buffs: stronger skills, and skills that replace others.</summary>
 public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
 {
     private const int NONE = -1;
@@ -10,41 +10,44 @@ public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
     private readonly Dictionary<int, int> mSKillChange = [];
     private readonly Dictionary<int, int> mCdSkill = [];
 
-    public void AddSkillPower(int skillId, float power) => Add(mSkillPower, skillId, power);
-    public void RemoveSkillPower(int skillId, float power) => Remove(mSkillPower, skillId, power);
-    public void AddTypePower(int skillType, float power) => Add(mTypeSkillPower, skillType, power);
-    public void RemoveTypePower(int skillType, float power) => Remove(mTypeSkillPower, skillType, power);
+    public void AddSkillPower(int skillId, float power) => AddPower(mSkillPower, skillId, power);
+    public void RemoveSkillPower(int skillId, float power) => RemovePower(mSkillPower, skillId, power);
+    public void AddTypePower(int skillType, float power) => AddPower(mTypeSkillPower, skillType, power);
+    public void RemoveTypePower(int skillType, float power) => RemovePower(mTypeSkillPower, skillType, power);
 
-    /// <summary>What a skill gains by itself and by its type.</summary>
+    /// <summary>Returns by how much a skill is stronger: the sum of its own bonus and the bonus for its type.</summary>
     [Given] public float GetSkillPower(int skillId, int skillType) =>
         mSkillPower.GetValueOrDefault(skillId) + mTypeSkillPower.GetValueOrDefault(skillType);
 
-    /// <summary>From now on another skill comes in place of this one, with its levels.</summary>
+    /// <summary>Replaces a skill by another one, which gets the same levels.</summary>
     public void ChangeSkill(int gestSkillId, int skillId)
     {
         mSKillChange[gestSkillId] = skillId;
-        scene.ShareLevels(gestSkillId, skillId);
+        scene.CopySkillLevels(gestSkillId, skillId);
     }
 
     public void RemoveSkill(int gestSkillId)
     {
-        if (mSKillChange.Remove(gestSkillId, out int standIn))
-            mCdSkill.Remove(standIn);
+        if (mSKillChange.Remove(gestSkillId, out int replacement))
+            mCdSkill.Remove(replacement);
     }
 
-    /// <returns>What comes in place of the skill, or -1.</returns>
+    /// <summary>Returns the skill that replaces another one.</summary>
+    /// <param name="gestSkillId">The replaced skill.</param>
+    /// <returns>The skill that replaces it, or -1 if there is none.</returns>
     public int GetSkill(int gestSkillId) => mSKillChange.GetValueOrDefault(gestSkillId, NONE);
 
-    /// <summary>Remembers who rests too when a skill begins that stands in for him.</summary>
-    public void AddCDSkill(int standIn, int skillId) => mCdSkill[standIn] = skillId;
+    /// <summary>Stores which skill a replacement stands for. The cooldowns of both skills start together.</summary>
+    public void AddCDSkill(int replacement, int skillId) => mCdSkill[replacement] = skillId;
 
-    /// <returns>That skill, once; -1 for none.</returns>
-    public int GetCDSkill(int standIn) => mCdSkill.Remove(standIn, out int skillId) ? skillId : NONE;
+    /// <summary>Returns the skill that a replacement stands for, and removes the entry.</summary>
+    /// <returns>The replaced skill, or -1 if there is no entry.</returns>
+    public int GetCDSkill(int replacement) => mCdSkill.Remove(replacement, out int skillId) ? skillId : NONE;
 
-    private static void Add(Dictionary<int, float> powers, int key, float power) =>
+    private static void AddPower(Dictionary<int, float> powers, int key, float power) =>
         powers[key] = powers.GetValueOrDefault(key) + power;
 
-    private static void Remove(Dictionary<int, float> powers, int key, float power)
+    private static void RemovePower(Dictionary<int, float> powers, int key, float power)
     {
         if (powers.TryGetValue(key, out float now))
             powers[key] = Math.Max(0, now - power);

@@ -2,16 +2,16 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
 
-/// <summary>As long as the skill lasts, the hero moves where the joystick points without turning there.</summary>
-/// <param name="configData">The speed.</param>
+/// <summary>While the skill lasts, the joystick moves the hero without turning it.</summary>
+/// <param name="configData">The speed in metres per second.</param>
 public sealed class MoveRotateData(BaseCoreData coreData, JToken? configData) : SpecialSkillData(coreData, configData)
 {
-    public override float Speed => GetNumber(0);
+    public override float Speed => GetConfigNumber(0);
 
     public override void OnCreate()
     {
         base.OnCreate();
-        LookAhead(false);
+        SetFacesMoveDirection(false);
     }
 
     public override void Loop()
@@ -25,14 +25,17 @@ public sealed class MoveRotateData(BaseCoreData coreData, JToken? configData) : 
     {
         if (parent is HeroData hero)
             hero.moveHandler.SetDir(default, Speed);
-        LookAhead(true);
+        SetFacesMoveDirection(true);
         base.Destroy();
     }
 
-    protected override FightData? FindWalker() => parent as HeroData;
+    protected override FightData? GetMovedFighter() => parent as HeroData;
 
-    /// <summary>Others too look where they did, while the server has them go.</summary>
-    private void LookAhead(bool isOn)
+    /// <summary>
+    /// Sets whether the fighter turns in the direction in which it moves. This is needed for all fighters with this
+    /// skill, even if the server moves them.
+    /// </summary>
+    private void SetFacesMoveDirection(bool isOn)
     {
         if (parent is FightData fighter)
             fighter.moveHandler.isFaceOn = isOn;

@@ -4,18 +4,22 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
 
-/// <summary>Makes the special part of a skill from the class and the figures that its record names.</summary>
+/// <summary>
+/// Creates the special part of a skill. The skill's row in the tables contains the name of the class and the values for
+/// it.
+/// </summary>
 public static class SkillFactory
 {
-    /// <returns>None for a skill without a special part, nor where the record is wrong.</returns>
+    /// <summary>Creates the special part of a skill.</summary>
+    /// <returns>The special part, or null if the skill has none or if its row is wrong.</returns>
     public static SpecialSkillData? CreateSkill(BaseCoreData? coreData, ExpreSkillConfig? row)
     {
         if (coreData is null || row is null || string.IsNullOrEmpty(row.specialSkillData))
             return null;
         try
         {
-            JToken? figures = JsonConvert.DeserializeObject<JToken>(row.specialSkillData, JsonHelper.TokenSettings);
-            return CommonHelper.CreateInstance($"{row.specialSkillClass}Data", [coreData, figures], "Kestrun.Data")
+            JToken? values = JsonConvert.DeserializeObject<JToken>(row.specialSkillData, JsonHelper.TokenSettings);
+            return CommonHelper.CreateInstance($"{row.specialSkillClass}Data", [coreData, values], "Kestrun.Data")
                 as SpecialSkillData;
         }
         catch (JsonException error)

@@ -11,7 +11,10 @@ public enum SkillTriggerType
     OnLoop = 4,
 }
 
-/// <summary>What a skill does besides its motion, as long as it lasts. The table names the class.</summary>
+/// <summary>
+/// The special part of a skill: what the skill does in addition to its motion, while it lasts. The skill's row in the
+/// tables contains the name of the subclass.
+/// </summary>
 public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData)
     : KxData(DataDefine.SpecialSkill, true, false)
 {
@@ -21,24 +24,30 @@ public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData
 
     private readonly Dictionary<SkillTriggerType, OnDataNotify> mDicNotify = [];
 
-    /// <summary>Metres a second at which it leads its user; 0 where he stays or goes as fast as he does by himself.</summary>
+    /// <summary>
+    /// The speed at which the skill moves its user, in metres per second. 0 if the skill doesn't move its user, or
+    /// moves it at its normal speed.
+    /// </summary>
     public virtual float Speed => 0;
 
-    /// <summary>A number of the table's; 0 where it names none.</summary>
-    protected float GetNumber(int place) => JsonHelper.ConvertToFloat((mConfigData as JArray)?.ElementAtOrDefault(place));
+    /// <summary>Returns a number from the skill's row in the tables, or 0 if there is none.</summary>
+    protected float GetConfigNumber(int index) => JsonHelper.ConvertToFloat((mConfigData as JArray)?.ElementAtOrDefault(index));
 
-    /// <summary>While somebody is led, the server hears of his way as if he ran.</summary>
+    /// <summary>
+    /// If the skill moves its user, also sets canMove. The client then sends the user's movement to the server, as it
+    /// does for a running hero.
+    /// </summary>
     public override void OnCreate()
     {
         base.OnCreate();
-        if (FindWalker() is { } walker)
-            walker.aoiSkillData.canMove = 1;
+        if (GetMovedFighter() is { } fighter)
+            fighter.aoiSkillData.canMove = 1;
     }
 
-    /// <summary>Whom it leads; null where he stays, or another client leads him.</summary>
-    protected virtual FightData? FindWalker() => null;
+    /// <summary>Returns the fighter that the skill moves in this client, or null if it moves none.</summary>
+    protected virtual FightData? GetMovedFighter() => null;
 
-    /// <summary>The first handler of an occasion stays.</summary>
+    /// <summary>Adds a handler for a kind of event, unless there is one already.</summary>
     public void RegTrigger(SkillTriggerType type, OnDataNotify handler) => mDicNotify.TryAdd(type, handler);
 
     public void Trigger(SkillTriggerType type, KxData? data)

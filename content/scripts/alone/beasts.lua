@@ -11,7 +11,7 @@ local tables = require("tables")
 local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
--- What each means is said in the server's "Manners.cs".
+-- What each means is said in the server's "MonsterParameters.cs".
 local get = tables.parameter
 
 local ROAM, STROLL, PAUSE, PASSES = get("beastRoam"), get("beastStroll"), get("beastPause"), get("beastPasses")

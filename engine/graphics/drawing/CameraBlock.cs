@@ -3,10 +3,14 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>The first two far lights on a layer, as "_Suns" in engine.glsl; black where there are fewer.</summary>
+/// <summary>
+/// The first two directional lights on a layer, laid out like "_Suns" in engine.glsl. Missing lights are black.
+/// </summary>
 internal record struct Suns(Vector4 FirstDirection, Vector4 FirstColor, Vector4 SecondDirection, Vector4 SecondColor);
 
-/// <summary>What every shader knows while a camera draws; laid out as "EngineCamera" in engine.glsl.</summary>
+/// <summary>
+/// The values that every shader receives while a camera draws. The layout must match "EngineCamera" in engine.glsl.
+/// </summary>
 [StructLayout(LayoutKind.Sequential)]
 internal struct CameraBlock
 {
@@ -16,11 +20,14 @@ internal struct CameraBlock
     public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, Dawn, DawnColor, LightCount;
     public Lights LightPositions, LightColors;
     public Masks LightMasks;
-    /// <summary>From the world into the fine part of the shadow map, each axis from 0 to 1.</summary>
+    /// <summary>
+    /// The matrix from world space to the fine part of the shadow map, in which coordinates go from 0 to 1.
+    /// </summary>
     public Matrix4x4 ShadowMatrix;
     /// <summary>
-    /// From there into the other part: scale and offset. Then the size of the fine part's pixels in the world and in the
-    /// part.
+    /// <see cref="ShadowRest"/> converts coordinates in the fine part of the shadow map to the coarse part: x and y are
+    /// the scale, z and w the offset. <see cref="ShadowStep"/> is the width of a pixel in the fine part: x in metres, y
+    /// as a fraction of the part's width.
     /// </summary>
     public Vector4 ShadowRest, ShadowStep;
 
@@ -30,8 +37,10 @@ internal struct CameraBlock
     [InlineArray(MAX_LIGHTS)]
     public struct Masks { private (int Layers, int, int, int) mFirst; }
 
-    /// <summary>For drawing that isn't a camera's: positions are the target's corners, from -1 to 1.</summary>
-    public static CameraBlock Flat(int width, int height)
+    /// <summary>
+    /// Returns the values for drawing without a camera. Positions then go from -1 to 1 across the target.
+    /// </summary>
+    public static CameraBlock CreateFlat(int width, int height)
     {
         var block = new CameraBlock
         {
@@ -46,8 +55,10 @@ internal struct CameraBlock
         return block;
     }
 
-    /// <param name="shadowLight">The one that the shadow map belongs to; it becomes the first.</param>
-    public static CameraBlock Of(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, int width, int height,
+    /// <param name="shadowLight">
+    /// The light for which the shadow map is drawn. It becomes the first light. Null if there are no shadows.
+    /// </param>
+    public static CameraBlock Create(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, int width, int height,
         Light? shadowLight = null)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
@@ -57,27 +68,30 @@ internal struct CameraBlock
             View = view,
             Projection = projection,
             Position = new(toWorld.Translation, 1),
-            // The view space looks along its negative z axis.
+            // In the camera's space, the camera looks along the negative z axis.
             Forward = new(-toWorld.M31, -toWorld.M32, -toWorld.M33, projection.M34 == 0 ? 1 : 0),
             Clip = new(camera.Near, camera.Far, 0, 0),
         };
         block.SetCommon(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
-        // The sun is the light that shines on everything, whether it throws shadows or not.
+        // If the fog has no glow colour, it glows below the sun. The sun is the light that causes the shadows or,
+        // without shadows, a directional light that shines on all layers.
         if (Graphics.FogGlow.A > 0)
-            block.SetGlow();
+            block.SetFogGlow();
         else if ((shadowLight ?? Light.Active.Find(IsSun)) is { } sun)
-            block.SetDawn(sun);
+            block.SetSunGlow(sun);
         return block;
     }
 
-    /// <summary>The size of the target, as shaders have it.</summary>
-    public static Vector4 ScreenOf(int width, int height) => new(width, height, 1f / width, 1f / height);
+    /// <summary>
+    /// Returns the size of the target in the form that shaders expect: width, height and the reciprocals of both.
+    /// </summary>
+    public static Vector4 GetScreen(int width, int height) => new(width, height, 1f / width, 1f / height);
 
     private static bool IsSun(Light light) =>
         light.Kind == LightKind.Directional && light.CullingMask == -1 && light.Enabled && light.Intensity > 0;
 
-    public readonly Suns SunsOn(int layer)
+    public readonly Suns GetSuns(int layer)
     {
         Suns suns = default;
         for (int i = 0; i < LightCount.Y; i++)
@@ -97,32 +111,32 @@ internal struct CameraBlock
 
     private void SetCommon(int width, int height)
     {
-        Screen = ScreenOf(width, height);
+        Screen = GetScreen(width, height);
         Time = new((float)Engine.Time.ExactNow, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);
-        Ambient = Numbers(Graphics.Ambient);
-        FogColor = Numbers(Graphics.FogColor);
+        Ambient = ToVector(Graphics.Ambient);
+        FogColor = ToVector(Graphics.FogColor);
         float mode = Graphics.Fog ? 1 + (int)Graphics.FogMode : 0;
         FogRange = new(mode, Graphics.FogStart, Graphics.FogEnd, Graphics.FogDensity);
     }
 
-    private void SetGlow()
+    private void SetFogGlow()
     {
         (float x, float z) = MathF.SinCos(Graphics.FogGlowTurn * (MathF.PI / 180));
         Dawn = new(Vector3.Normalize(new(x, 0.1f, z)), Graphics.FogGlow.A);
-        DawnColor = Numbers(Graphics.FogGlow);
+        DawnColor = ToVector(Graphics.FogGlow);
     }
 
-    /// <summary>Lets the horizon under the sun glow in a pale shade of its light.</summary>
-    private void SetDawn(Light sun)
+    /// <summary>Makes the horizon below the sun glow in a pale shade of the sunlight.</summary>
+    private void SetSunGlow(Light sun)
     {
         Vector3 toSun = -sun.Transform.Forward;
-        Vector4 color = Numbers(sun.Color);
+        Vector4 color = ToVector(sun.Color);
         float brightest = Math.Max(Math.Max(color.X, color.Y), Math.Max(color.Z, 0.01f));
         Dawn = new(Vector3.Normalize(toSun with { Y = 0.1f }), 0.85f);
         DawnColor = Vector4.Lerp(Vector4.One, color / brightest, 0.45f) * 0.96f;
     }
 
-    /// <summary>Far lights first, then the nearest others, as many as there is room for.</summary>
+    /// <summary>Adds the directional lights first, then the nearest point lights, until the limit is reached.</summary>
     private void AddLights(int layers, Light? shadowLight)
     {
         var position = new Vector3(Position.X, Position.Y, Position.Z);
@@ -156,11 +170,11 @@ internal struct CameraBlock
             if (isFar)
                 farCount++;
             LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(place, 1);
-            LightColors[at] = Numbers(light.Color * light.Intensity) with { W = light.Range };
+            LightColors[at] = ToVector(light.Color * light.Intensity) with { W = light.Range };
             LightMasks[at] = (light.CullingMask, 0, 0, 0);
         }
         LightCount = new(count, Math.Min(farCount, MAX_LIGHTS), shadowLight is null ? 0 : 1, 0);
     }
 
-    private static Vector4 Numbers(Color c) => new(c.R, c.G, c.B, c.A);
+    private static Vector4 ToVector(Color c) => new(c.R, c.G, c.B, c.A);
 }

@@ -1,24 +1,26 @@
 namespace Engine;
 
-/// <summary>Lets cameras look at the scene and draw it, with the hooks of their objects around that.</summary>
+/// <summary>Draws the scene for cameras, and calls the rendering hooks of the behaviours on their objects.</summary>
 internal static class CameraRenderer
 {
     private static readonly List<Camera> mCameras = [];
     private static readonly Stack<List<Behaviour>> mHookLists = new();
     private static readonly DrawList mList = new();
-    private static readonly DepthTexture mDepth = new();
-    private static readonly int mDepthName = PropertyIds.Of("_CameraDepthTexture");
+    private static readonly DepthTexture mDepthTexture = new();
+    private static readonly int mDepthTextureId = PropertyIds.GetId("_CameraDepthTexture");
     private static UniformBuffer? mBlock;
-    private static CameraBlock mInUse;
+    private static CameraBlock mBlockInUse;
 
-    /// <summary>The camera that draws now, and its view.</summary>
+    /// <summary>
+    /// The camera that is currently drawing, and its values for shaders. The camera is null if none is drawing.
+    /// </summary>
     public static Camera? Current { get; private set; }
     public static CameraBlock CurrentBlock { get; private set; }
 
-    /// <summary>What the view in use asks of shaders; see <see cref="Engine.Features"/>.</summary>
+    /// <summary>The shader features that the current view needs; see <see cref="Engine.ShaderFeatures"/>.</summary>
     public static uint Features { get; private set; }
 
-    /// <summary>Every enabled camera in the order of depth.</summary>
+    /// <summary>Draws all enabled cameras in the order of their depth.</summary>
     public static void DrawAll()
     {
         Gpu.BeginFrame();
@@ -28,7 +30,7 @@ internal static class CameraRenderer
         mCameras.Clear();
         Camera.FindEnabled(mCameras);
         SortByDepth(mCameras);
-        // A window that has grown holds any depth, which what lies on the screen would be hidden by.
+        // After the window has grown, its depth buffer has undefined values. They could hide what is drawn there.
         DrawTarget.Set(null);
         DrawTarget.Clear(true, mCameras.Count == 0, Color.Black);
         foreach (Camera camera in mCameras)
@@ -38,9 +40,10 @@ internal static class CameraRenderer
     }
 
     /// <summary>
-    /// Whether cameras leave the same picture as long as the look stays the same: they have nothing in view, and no hooks.
+    /// Adds the cameras' settings to a hash. Returns true if no camera has a sky, a renderer in view or rendering
+    /// hooks. The cameras then draw the same frame again as long as the hash stays the same.
     /// </summary>
-    public static bool IsStill(ref HashCode look)
+    public static bool IsStill(ref HashCode hash)
     {
         const HookKind HOOKS = HookKind.BeforeRender | HookKind.AfterRender | HookKind.Image;
 
@@ -48,22 +51,25 @@ internal static class CameraRenderer
         Camera.FindEnabled(mCameras);
         foreach (Camera camera in mCameras)
         {
-            if (camera.Clear == ClearMode.Sky || Renderers.AreSeenBy(camera))
+            if (camera.Clear == ClearMode.Sky || Renderers.IsAnyInView(camera))
                 return false;
             foreach (Component part in camera.SceneObject.Components)
-                if (part is Behaviour { IsActiveAndEnabled: true } behaviour && (behaviour.Hooks & HOOKS) != 0)
+                if (part is Behaviour { IsActiveAndEnabled: true } behaviour && (behaviour.OverriddenHooks & HOOKS) != 0)
                     return false;
-            look.Add(camera.InstanceId);
-            look.Add(camera.Depth);
-            look.Add((int)camera.Clear);
-            look.Add(camera.Background);
-            look.Add(camera.PixelArea);
-            look.Add(camera.Target is { } target ? target.InstanceId : 0);
+            hash.Add(camera.InstanceId);
+            hash.Add(camera.Depth);
+            hash.Add((int)camera.Clear);
+            hash.Add(camera.Background);
+            hash.Add(camera.PixelArea);
+            hash.Add(camera.Target is { } target ? target.InstanceId : 0);
         }
         return true;
     }
 
-    /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
+    /// <param name="replacement">
+    /// The shader that replaces the objects' own shaders; null to keep them. If a tag is given, only objects whose own
+    /// shader has the same value for this tag as the replacement are drawn.
+    /// </param>
     public static void Draw(Camera camera, Shader? replacement = null, string tag = "")
     {
         (Camera? outer, CameraBlock outerBlock) = (Current, CurrentBlock);
@@ -72,7 +78,7 @@ internal static class CameraRenderer
         try
         {
             Current = camera;
-            Call(hooks, HookKind.BeforeRender, camera);
+            CallHooks(hooks, HookKind.BeforeRender, camera);
             DrawScene(camera, hooks, replacement, tag);
         }
         catch (Exception e)
@@ -87,227 +93,247 @@ internal static class CameraRenderer
         }
     }
 
-    /// <summary>Some drivers make a shader ready only when something is drawn with it, which takes longer than a frame.</summary>
+    /// <summary>
+    /// Draws a triangle with each material into a hidden texture. Some drivers prepare a shader only when it is first
+    /// used, which takes longer than a frame.
+    /// </summary>
     public static void Rehearse(Camera camera)
     {
         if (!Gpu.IsReady)
             return;
-        // Of one kind with that of a whole picture.
-        RenderTexture canvas = RenderTexture.GetTemporary(camera.PixelWidth, camera.PixelHeight, 24, highRange: false, isSmooth: true);
+        // This texture must have the same format as the one for normal frames, because drivers prepare shaders for a
+        // format.
+        RenderTexture texture = RenderTexture.GetTemporary(camera.PixelWidth, camera.PixelHeight, 24, highRange: false, isSmooth: true);
         Light? sun = ShadowMap.FindLight(camera);
-        var block = CameraBlock.Of(camera, camera.View, camera.Projection, canvas.Width, canvas.Height, sun);
+        var block = CameraBlock.Create(camera, camera.View, camera.Projection, texture.Width, texture.Height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         mList.Begin(default, Vector3.UnitZ, orthographic: true);
-        Renderers.Look(camera, frustum: null, mList);
+        Renderers.FindVisible(camera, frustum: null, mList);
         mList.Sort();
-        DrawTarget.Set(canvas);
-        Use(block);
+        DrawTarget.Set(texture);
+        SetBlock(block);
         mList.Upload();
         mList.Rehearse();
-        RenderTexture.ReturnTemporary(canvas);
+        RenderTexture.ReturnTemporary(texture);
     }
 
-    /// <summary>Tells shaders where the camera stands, what lights there are, and so on.</summary>
-    public static void Use(in CameraBlock block)
+    /// <summary>Sends the camera's position, the lights and other common values to the shaders.</summary>
+    public static void SetBlock(in CameraBlock block)
     {
         if (mBlock is null or { IsLost: true })
             mBlock = new UniformBuffer();
         mBlock.Write(block);
-        mInUse = block;
-        Features = Engine.Features.Of(block);
+        mBlockInUse = block;
+        Features = Engine.ShaderFeatures.GetForView(block);
     }
 
-    /// <summary>The far lights that shine on a layer, in the view in use.</summary>
-    public static Suns SunsOn(int layer) => mInUse.SunsOn(layer);
+    /// <summary>Returns the directional lights that shine on a layer in the current view.</summary>
+    public static Suns GetSuns(int layer) => mBlockInUse.GetSuns(layer);
 
-    /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
-    /// <param name="lines">How many pixels the picture is high, which says how fine bodies have to be; 0 for all they have.</param>
-    /// <param name="part">A projection that shows only what is to be drawn; null for all that the camera sees.</param>
-    public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
-        Shader? replacement = null, string tag = "", int lines = 0, in Matrix4x4? part = null)
+    /// <summary>Marks the renderers in view as visible. If a list is given, also collects and sorts what to draw.</summary>
+    /// <param name="imageHeight">
+    /// The height of the image in pixels, which decides how many triangles skinned meshes need; 0 for all triangles.
+    /// </param>
+    /// <param name="part">A projection that shows only the part of the image to draw; null for the whole image.</param>
+    public static void FindVisible(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
+        Shader? replacement = null, string tag = "", int imageHeight = 0, in Matrix4x4? part = null)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
         var seen = new Frustum(view * projection);
         Frustum? drawn = part is { } narrow ? new Frustum(view * narrow) : null;
         list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, drawn ?? seen,
-            pixels: projection.M22 * lines / 2);
-        Renderers.Look(camera, seen, list, drawn);
+            pixels: projection.M22 * imageHeight / 2);
+        Renderers.FindVisible(camera, seen, list, drawn);
         if (camera.Clear == ClearMode.Sky)
-            list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
+            list?.Add(Graphics.FullTargetQuad, 0, Graphics.SkyOrDefault, Matrix4x4.Identity);
         list?.Sort();
     }
 
     private static void DrawScene(Camera camera, List<Behaviour> hooks, Shader? replacement, string tag)
     {
-        // A hook before this may have changed the target or the view.
+        // Read the camera's settings only now, because a hook before rendering may have changed them.
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
-        bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
+        bool hasImageHooks = FindNextHook(hooks, HookKind.Image, 0) >= 0;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1 && target is null or { IsSmooth: true };
-        bool isWhole = target != null && area.Size == new Vector2(target.Width, target.Height);
-        // Several samples would mix the colours at an outline with those of nothing.
-        bool isShape = isWhole && camera is { Clear: ClearMode.Color, Background.A: 0 };
-        // Beside a part lies what another camera has drawn.
-        if (isWhole && camera.Clear <= ClearMode.Color)
-            target!.TakeSamples(!isShape);
-        bool isSmoothedLast = isSmoothed && (isShape || Graphics.SmoothsLast((int)area.Width, (int)area.Height));
-        bool isBlurred = isChanged && camera.Coarseness > 1;
+        bool coversTarget = target != null && area.Size == new Vector2(target.Width, target.Height);
+        // An image with a transparent background isn't multisampled, because this would mix the colours at an outline
+        // with the colour of the background.
+        bool isTransparent = coversTarget && camera is { Clear: ClearMode.Color, Background.A: 0 };
+        // Changing the number of samples clears the target. This does no harm if the camera covers and clears the whole
+        // target anyway.
+        if (coversTarget && camera.Clear <= ClearMode.Color)
+            target!.SetMultisampling(!isTransparent);
+        bool isSmoothedAfterwards = isSmoothed
+            && (isTransparent || Graphics.IsSmoothedAfterDrawing((int)area.Width, (int)area.Height));
+        bool isBlurred = hasImageHooks && camera.ResolutionDivisor > 1;
         if (!isBlurred)
-            StripPicture.Forget(camera);
-        float fineness = isSmoothedLast && target is null
-            ? Graphics.Fineness * Graphics.BearableFineness(area.Width, area.Height) : 1;
+            StripImage.Release(camera);
+        float resolution = isSmoothedAfterwards && target is null
+            ? Graphics.Fineness * Graphics.GetMaxFineness(area.Width, area.Height) : 1;
         if (isBlurred)
-            fineness = Math.Min(fineness, 1f / camera.Coarseness);
-        (int width, int height) = ((int)(area.Width * fineness), (int)(area.Height * fineness));
+            resolution = Math.Min(resolution, 1f / camera.ResolutionDivisor);
+        (int width, int height) = ((int)(area.Width * resolution), (int)(area.Height * resolution));
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? sun = Gpu.IsReady && replacement is null && !isBlurred ? ShadowMap.FindLight(camera) : null;
-        var block = CameraBlock.Of(camera, view, projection, width, height, sun);
+        var block = CameraBlock.Create(camera, view, projection, width, height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
-        StripPicture? strips = isBlurred && Gpu.IsSoftware && camera.Clear <= ClearMode.Color ? StripPicture.For(camera) : null;
-        Rect? strip = strips?.Advance(width, height, block.ViewProjection);
-        Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height,
-            strip is { } part ? StripPicture.Narrow(projection, part, width) : null);
+        bool drawsStrips = isBlurred && Gpu.IsSoftware && camera.Clear <= ClearMode.Color;
+        StripImage? stripImage = drawsStrips ? StripImage.GetOrCreate(camera) : null;
+        Rect? strip = stripImage?.GetNextStrip(width, height, block.ViewProjection);
+        FindVisible(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height,
+            strip is { } part ? StripImage.NarrowProjection(projection, part, width) : null);
 
-        // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet
-        // that shows a finished picture: it needs neither.
+        // If there is only one part to draw, it is a rectangle that shows a finished image. It needs no depth buffer
+        // and no smooth edges. Otherwise the camera may have to draw into a texture first, because the window has no
+        // smooth edges and shaders can't read its depth.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
-        // What is blurred has no edges.
-        isSmoothedLast &= (needsDepth || isShape) && !isBlurred;
-        bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
-        RenderTexture? canvas = target;
-        Rect canvasArea = area;
-        if (!isDetour)
+        // A blurred image has no visible edges to smooth.
+        isSmoothedAfterwards &= (needsDepth || isTransparent) && !isBlurred;
+        bool isIndirect = hasImageHooks || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
+        RenderTexture? texture = target;
+        Rect textureArea = area;
+        if (!isIndirect)
         {
-            CurrentBlock = CurrentBlock with { Screen = CameraBlock.ScreenOf((int)area.Width, (int)area.Height) };
+            CurrentBlock = CurrentBlock with { Screen = CameraBlock.GetScreen((int)area.Width, (int)area.Height) };
         }
-        else if (strips is not null)
+        else if (stripImage is not null)
         {
-            (canvas, canvasArea) = (strips.Picture, new Rect(0, 0, width, height));
+            (texture, textureArea) = (stripImage.Texture, new Rect(0, 0, width, height));
         }
         else
         {
-            bool isSampled = needsDepth && fineness == 1 && !isShape;
-            canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSampled);
-            canvasArea = new Rect(0, 0, canvas.Width, canvas.Height);
+            bool isSampled = needsDepth && resolution == 1 && !isTransparent;
+            texture = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSampled);
+            textureArea = new Rect(0, 0, texture.Width, texture.Height);
             if (camera.Clear > ClearMode.Color)
-                CopyWhatIsThere(target, area, canvas);
+                CopyTargetContent(target, area, texture);
         }
-        DrawTarget.Set(canvas, isDetour ? null : camera.TargetDepth, canvasArea);
+        DrawTarget.Set(texture, isIndirect ? null : camera.TargetDepth, textureArea);
         if (Gpu.IsReady)
-            DrawList(camera, canvas, canvasArea, strip);
+            DrawParts(camera, texture, textureArea, strip);
 
-        Behaviours.AfterScene();
-        if (isSmoothedLast)
-            Smooth(canvas!, canvasArea, isShape);
-        // What comes next may draw over the finished picture, where that lies.
-        if (isDetour && !isChanged)
-            Finish(hooks, canvas!, target, area);
-        Call(hooks, HookKind.AfterRender, camera);
-        if (isChanged)
-            Finish(hooks, canvas!, target, area, isKept: strips is not null);
+        Behaviours.RunAfterScene();
+        if (isSmoothedAfterwards)
+            SmoothEdges(texture!, textureArea, isTransparent);
+        // Hooks after rendering may draw over the finished image, so it must be in the target before they are called.
+        if (isIndirect && !hasImageHooks)
+            MoveToTarget(hooks, texture!, target, area);
+        CallHooks(hooks, HookKind.AfterRender, camera);
+        if (hasImageHooks)
+            MoveToTarget(hooks, texture!, target, area, isReused: stripImage is not null);
     }
 
-    /// <summary>Parts of a picture stay as they are.</summary>
-    private static void Smooth(RenderTexture picture, Rect area, bool isShape)
+    /// <summary>Smooths the edges of an image. Does nothing if the camera covers only a part of it.</summary>
+    private static void SmoothEdges(RenderTexture image, Rect area, bool isTransparent)
     {
-        if (area.Size != new Vector2(picture.Width, picture.Height))
+        if (area.Size != new Vector2(image.Width, image.Height))
             return;
-        if (!isShape)
+        if (!isTransparent)
         {
-            EdgeSmoother.Smooth(picture.Target);
+            EdgeSmoother.Smooth(image.GpuTarget);
             return;
         }
-        RenderTexture copy = RenderTexture.GetTemporary(picture.Width, picture.Height);
-        copy.Target.CopyFrom(picture.Target, 0, 0);
-        Graphics.Blit(copy, picture, Graphics.ShapeSmoothing);
+        RenderTexture copy = RenderTexture.GetTemporary(image.Width, image.Height);
+        copy.GpuTarget.CopyFrom(image.GpuTarget, 0, 0);
+        Graphics.Blit(copy, image, Graphics.OutlineSmoothing);
         RenderTexture.ReturnTemporary(copy);
     }
 
-    /// <summary>Brings a picture that was drawn elsewhere to the camera's own target.</summary>
-    /// <param name="isKept">It isn't a temporary one.</param>
-    private static void Finish(
-        List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area, bool isKept = false)
+    /// <summary>
+    /// Copies an image that was drawn into a separate texture to the camera's own target. All image hooks
+    /// (<see cref="Behaviour.OnImage"/>) change the image on the way.
+    /// </summary>
+    /// <param name="isReused">
+    /// True if the texture is used again in the next frame, so that it must not return to the pool.
+    /// </param>
+    private static void MoveToTarget(
+        List<Behaviour> hooks, RenderTexture image, RenderTexture? target, Rect area, bool isReused = false)
     {
-        (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
+        (RenderTexture?, Rect)? outer = DrawTarget.SetDefaultArea((target, area));
         try
         {
-            PassThroughHooks(hooks, picture, target, isKept);
+            PassThroughHooks(hooks, image, target, isReused);
         }
         finally
         {
-            DrawTarget.Reserve(outer);
+            DrawTarget.SetDefaultArea(outer);
         }
     }
 
-    /// <param name="strip">All the rest stays as it is; null for the whole area.</param>
-    private static void DrawList(Camera camera, RenderTexture? canvas, Rect area, Rect? strip)
+    /// <param name="strip">The only part of the area to draw; null to draw the whole area.</param>
+    private static void DrawParts(Camera camera, RenderTexture? texture, Rect area, Rect? strip)
     {
-        (int width, int height) = canvas is null ? (Screen.Width, Screen.Height) : (canvas.Width, canvas.Height);
+        (int width, int height) = texture is null ? (Screen.Width, Screen.Height) : (texture.Width, texture.Height);
         bool isPart = area.Size != new Vector2(width, height);
         if (camera.Clear != ClearMode.Nothing)
             DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, strip ?? (isPart ? area : null));
 
-        Use(CurrentBlock);
+        SetBlock(CurrentBlock);
         mList.Upload();
-        mList.LimitTo(strip);
-        mList.Draw(0, SortKey.FIRST_TRANSPARENT);
-        if (camera.DepthTexture && canvas is not null && canvas.DepthBits > 0)
+        mList.SetScissor(strip);
+        mList.Draw(0, SortKey.FIRST_TRANSPARENT_QUEUE);
+        if (camera.DepthTexture && texture is not null && texture.DepthBits > 0)
         {
-            mDepth.CopyFrom(canvas);
-            Graphics.Globals.Set(mDepthName, mDepth);
-            DrawTarget.Set(canvas, null, area);
+            mDepthTexture.CopyFrom(texture);
+            Graphics.Globals.Set(mDepthTextureId, mDepthTexture);
+            DrawTarget.Set(texture, null, area);
         }
-        mList.Draw(SortKey.FIRST_TRANSPARENT);
+        mList.Draw(SortKey.FIRST_TRANSPARENT_QUEUE);
         Gpu.SetScissor(null);
     }
 
-    /// <summary>The picture wanders from hook to hook; the last one draws into the camera's own target.</summary>
-    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, bool isKept)
+    /// <summary>
+    /// Passes the image from one image hook to the next. The last hook draws into the camera's own target.
+    /// </summary>
+    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture image, RenderTexture? target, bool isReused)
     {
-        int hook = Next(hooks, HookKind.Image, 0);
+        int hook = FindNextHook(hooks, HookKind.Image, 0);
         if (hook < 0)
         {
-            Graphics.Blit(picture, target);
-            if (!isKept)
-                RenderTexture.ReturnTemporary(picture);
+            Graphics.Blit(image, target);
+            if (!isReused)
+                RenderTexture.ReturnTemporary(image);
         }
         while (hook >= 0)
         {
-            int next = Next(hooks, HookKind.Image, hook + 1);
-            RenderTexture? destination = next < 0 ? target : RenderTexture.GetTemporary(picture.Width, picture.Height);
+            int next = FindNextHook(hooks, HookKind.Image, hook + 1);
+            RenderTexture? destination = next < 0 ? target : RenderTexture.GetTemporary(image.Width, image.Height);
             try
             {
-                hooks[hook].OnImage(picture, destination);
+                hooks[hook].OnImage(image, destination);
             }
             catch (Exception e)
             {
                 Log.Exception(e);
-                // Without the effect, rather than without a picture.
-                Graphics.Blit(picture, destination);
+                // Show the image without this effect.
+                Graphics.Blit(image, destination);
             }
-            if (!isKept)
-                RenderTexture.ReturnTemporary(picture);
-            isKept = false;
+            if (!isReused)
+                RenderTexture.ReturnTemporary(image);
+            isReused = false;
             if (next >= 0)
-                picture = destination!;
+                image = destination!;
             hook = next;
         }
     }
 
-    /// <summary>A camera that doesn't clear draws on top of what earlier ones left.</summary>
-    private static void CopyWhatIsThere(RenderTexture? target, Rect area, RenderTexture canvas)
+    /// <summary>Copies the target's current content, because a camera that doesn't clear draws on top of it.</summary>
+    private static void CopyTargetContent(RenderTexture? target, Rect area, RenderTexture texture)
     {
         if (!Gpu.IsReady)
             return;
         RenderTexture copy = RenderTexture.GetTemporary((int)area.Width, (int)area.Height);
-        copy.Target.CopyFrom(target?.Target, (int)area.X, (int)area.Y);
-        Graphics.Blit(copy, canvas);
+        copy.GpuTarget.CopyFrom(target?.GpuTarget, (int)area.X, (int)area.Y);
+        Graphics.Blit(copy, texture);
         RenderTexture.ReturnTemporary(copy);
     }
 
-    /// <summary>Those of one depth keep their order, which the list's own sorting doesn't promise.</summary>
+    /// <summary>
+    /// Sorts cameras by their depth. Cameras with the same depth keep their order, which List.Sort doesn't guarantee.
+    /// </summary>
     private static void SortByDepth(List<Camera> cameras)
     {
         for (int i = 1; i < cameras.Count; i++)
@@ -315,9 +341,9 @@ internal static class CameraRenderer
                 (cameras[at - 1], cameras[at]) = (cameras[at], cameras[at - 1]);
     }
 
-    private static void Call(List<Behaviour> hooks, HookKind kind, Camera camera)
+    private static void CallHooks(List<Behaviour> hooks, HookKind kind, Camera camera)
     {
-        for (int i = Next(hooks, kind, 0); i >= 0; i = Next(hooks, kind, i + 1))
+        for (int i = FindNextHook(hooks, kind, 0); i >= 0; i = FindNextHook(hooks, kind, i + 1))
         {
             try
             {
@@ -333,11 +359,11 @@ internal static class CameraRenderer
         }
     }
 
-    /// <summary>The next behaviour from an index on that is on and has a hook; -1 when there is none.</summary>
-    private static int Next(List<Behaviour> hooks, HookKind kind, int from)
+    /// <summary>Returns the index of the next enabled behaviour with a hook of this kind; -1 if there is none.</summary>
+    private static int FindNextHook(List<Behaviour> hooks, HookKind kind, int from)
     {
         for (int i = from; i < hooks.Count; i++)
-            if ((hooks[i].Hooks & kind) != 0 && hooks[i].IsActiveAndEnabled)
+            if ((hooks[i].OverriddenHooks & kind) != 0 && hooks[i].IsActiveAndEnabled)
                 return i;
         return -1;
     }

@@ -1,11 +1,13 @@
 namespace Engine;
 
-/// <summary>The depth that a camera has drawn so far, for shaders to read while it draws on.</summary>
+/// <summary>
+/// A copy of the depth that a camera has drawn so far. Shaders can read it while the camera continues to draw.
+/// </summary>
 internal sealed class DepthTexture : Texture
 {
     private GpuDepth? mCopy;
     private int mWidth = 1, mHeight = 1;
-    private Freshness mFresh;
+    private ReadTracker mReadTracker;
 
     public override int Width => mWidth;
     public override int Height => mHeight;
@@ -18,15 +20,15 @@ internal sealed class DepthTexture : Texture
             mCopy = new GpuDepth(source.Width, source.Height);
             (mWidth, mHeight) = (source.Width, source.Height);
         }
-        source.Target.CopyDepthTo(mCopy);
-        mFresh.Begin();
+        source.GpuTarget.CopyDepthTo(mCopy);
+        mReadTracker.MarkDrawn();
     }
 
     internal override uint Upload()
     {
         if (mCopy is null or { IsLost: true })
             return White.Upload();
-        mFresh.EndBeforeReading();
+        mReadTracker.PrepareForReading();
         return mCopy.Texture;
     }
 }

@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Vertices that are written by hand and change often: interface, particles, bands. Filling it again allocates nothing
-/// once it has grown. Without a window it does nothing.
+/// A buffer for vertices that change often, such as those of the user interface, particles and trails. It can be filled
+/// in every frame without work for the garbage collector. Without a window, the buffer does nothing.
 /// </summary>
 public sealed unsafe class DrawBuffer
 {
@@ -18,7 +18,7 @@ public sealed unsafe class DrawBuffer
         (VertexAttributes.TANGENT, 4, GL.FLOAT, Marshal.OffsetOf<UIVertex>(nameof(UIVertex.Tangent))),
     ];
 
-    private VertexArray? mGpu;
+    private VertexArray? mVertexArray;
 
     internal MeshTopology Topology { get; private set; }
 
@@ -28,24 +28,24 @@ public sealed unsafe class DrawBuffer
         Topology = topology;
         if (!Gpu.IsReady)
             return;
-        if (mGpu is null or { IsLost: true })
+        if (mVertexArray is null or { IsLost: true })
         {
-            mGpu = new VertexArray();
+            mVertexArray = new VertexArray();
             foreach ((uint attribute, int components, uint type, nint at) in mLayout)
-                mGpu.Describe(attribute, components, type, sizeof(UIVertex), at);
+                mVertexArray.SetAttribute(attribute, components, type, sizeof(UIVertex), at);
         }
-        mGpu.Reserve((nint)vertices.Length * sizeof(UIVertex), (nint)indices.Length * sizeof(int), GL.STREAM_DRAW);
-        mGpu.WriteVertices(0, vertices);
-        mGpu.WriteIndices(0, indices);
+        mVertexArray.Reserve((nint)vertices.Length * sizeof(UIVertex), (nint)indices.Length * sizeof(int), GL.STREAM_DRAW);
+        mVertexArray.WriteVertices(0, vertices);
+        mVertexArray.WriteIndices(0, indices);
     }
 
-    /// <summary>Null before the first filling.</summary>
-    internal VertexArray? Vertices => mGpu is { IsLost: false } ? mGpu : null;
+    /// <summary>The vertices on the GPU. Null if the buffer wasn't filled since the window was opened.</summary>
+    internal VertexArray? Vertices => mVertexArray is { IsLost: false } ? mVertexArray : null;
 
-    /// <summary>Gives the memory back at once; without it the garbage collector does so later.</summary>
+    /// <summary>Frees the GPU memory at once. Otherwise the garbage collector does so later.</summary>
     public void Free()
     {
-        mGpu?.Free();
-        mGpu = null;
+        mVertexArray?.Free();
+        mVertexArray = null;
     }
 }

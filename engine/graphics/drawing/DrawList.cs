@@ -1,25 +1,31 @@
 namespace Engine;
 
 /// <summary>
-/// What one camera is about to draw. A renderer puts its parts in when it is in view (<see cref="Renderer.Collect"/>);
-/// the list sorts them and draws alike ones in one call.
+/// Everything that one camera draws in a frame. Renderers in view add their parts (<see cref="Renderer.AddToDrawList"/>). The
+/// list sorts the parts and draws equal ones together in one call.
 /// </summary>
 public sealed class DrawList
 {
-    /// <summary>Vectors that shaders read for each object and for each bone.</summary>
+    /// <summary>The number of vectors that shaders read for each object and for each bone.</summary>
     private const int OBJECT_SIZE = 4, BONE_SIZE = 3;
 
-    /// <summary>So many pixels may a body's surface be beside its place, and its shadow, whose edge is soft.</summary>
-    private const float UNSEEN = 1, UNSEEN_SHADOW = 4;
+    /// <summary>
+    /// How far a simplified skinned mesh may deviate from the original, in pixels: in the camera's image, and in the
+    /// shadow map. The shadow may deviate more, because it has soft edges.
+    /// </summary>
+    private const float MAX_DEVIATION = 1, MAX_SHADOW_DEVIATION = 4;
 
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;
 
-    /// <summary>From this size on, in metres, it is worth finding on which triangles shadows may fall.</summary>
-    private const float LARGE = 3;
+    /// <summary>
+    /// If an object is larger than this, in metres, software rendering checks for each triangle whether a shadow may
+    /// fall on it.
+    /// </summary>
+    private const float MIN_LARGE_SIZE = 3;
 
     private readonly DrawShapes mShapes = new();
-    private readonly MeshRuns mRuns = new();
+    private readonly TriangleGroups mTriangleGroups = new();
     private DrawPart[] mParts = new DrawPart[64];
     private ulong[] mKeys = new ulong[64];
     private int[] mOrder = new int[64];
@@ -30,46 +36,52 @@ public sealed class DrawList
     private Vector3 mEye, mForward;
     private bool mIsOrthographic;
     private Frustum? mView;
-    private float mPixels;
+    private float mPixelsPerMetre;
     private Shader? mReplacement;
     private string mReplacementTag = "";
-    private (int X, int Y, int Width, int Height)? mLimit;
+    private (int X, int Y, int Width, int Height)? mScissor;
 
     internal DrawList() { }
 
     internal int Count { get; private set; }
 
-    /// <summary>Empties the list for a camera that looks from a place along a direction.</summary>
-    /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
-    /// <param name="view">What the camera sees; null where everything is drawn.</param>
+    /// <summary>Clears the list, and sets the position and direction of the camera.</summary>
+    /// <param name="replacement">
+    /// The shader that replaces the objects' own shaders; null to keep them. If a tag is given, only objects whose own
+    /// shader has the same value for this tag as the replacement are drawn.
+    /// </param>
+    /// <param name="view">The space that the camera sees; null to draw everything.</param>
     /// <param name="pixels">
-    /// How many one metre covers, seen from a distance of one metre; without them, bodies have all of their triangles.
+    /// How many pixels one metre covers at a distance of one metre. This decides how many triangles skinned meshes
+    /// need; 0 for all triangles.
     /// </param>
     internal void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "",
         in Frustum? view = null, float pixels = 0)
     {
-        // What was in it last time mustn't keep assets alive.
+        // Clear the old parts, which would keep their assets in memory.
         if (Count < mLastCount)
             mParts.AsSpan(Count, mLastCount - Count).Clear();
         mLastCount = Count;
         Count = mBoneCount = 0;
         mShapes.Clear();
-        mRuns.Clear();
+        mTriangleGroups.Clear();
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
         (mReplacement, mReplacementTag, mView) = (replacement, tag, view);
-        mPixels = pixels;
-        mLimit = null;
+        mPixelsPerMetre = pixels;
+        mScissor = null;
     }
 
-    /// <summary>Nothing is drawn beside a part of the target, in its pixels; null for all of it.</summary>
-    internal void LimitTo(Rect? part) => mLimit = PixelsOf(part);
+    /// <summary>Limits drawing to a part of the target, in pixels; null for the whole target.</summary>
+    internal void SetScissor(Rect? part) => mScissor = ToPixels(part);
 
     /// <summary>Adds a submesh of a renderer.</summary>
-    /// <param name="firstBone">What <see cref="AddBone"/> gave for the first one; -1 where no bones are.</param>
+    /// <param name="firstBone">
+    /// The index that <see cref="AddBone"/> returned for the first bone; -1 if the mesh has no bones.
+    /// </param>
     public void Add(Renderer renderer, Mesh mesh, int submesh, Material? material, in Matrix4x4 transform,
         Vector3 center, int firstBone = -1)
     {
-        if (!FindShader(material, out Shader? shader))
+        if (!TryFindShader(material, out Shader? shader))
             return;
         var part = new DrawPart
         {
@@ -80,144 +92,161 @@ public sealed class DrawList
             Shader = shader!,
             Transform = transform,
             Layer = renderer.SceneObject.Layer,
-            LightMap = renderer.LightMapIndex,
+            LightMapIndex = renderer.LightMapIndex,
             LightMapOffset = renderer.LightMapOffset,
             FirstBone = firstBone,
-            Lighting = mView is not null && renderer.ReceiveShadows && ShadowMap.FallsOn(renderer.BoundsInFrame)
+            Lighting = mView is not null && renderer.ReceiveShadows && ShadowMap.CanFallOn(renderer.CachedBounds)
                 ? Lighting.Shadowed : Lighting.Full,
         };
-        if (firstBone >= 0 && mPixels > 0 && mesh.Levels is { } levels)
+        if (firstBone >= 0 && mPixelsPerMetre > 0 && mesh.Levels is { } levels)
         {
-            (int first, int count) = levels.RunOf(submesh, UnseenError(renderer, firstBone));
+            (int first, int count) = levels.GetIndexRange(submesh, GetMaxDeviation(renderer, firstBone));
             if (count > 0)
-                (part.First, part.Count, part.IsFine) = (first, count, true);
+                (part.First, part.Count, part.HasSmallTriangles) = (first, count, true);
         }
-        if (mView is not { } view || firstBone >= 0 || material!.Queue >= SortKey.FIRST_TRANSPARENT)
+        if (mView is not { } view || firstBone >= 0 || material!.Queue >= SortKey.FIRST_TRANSPARENT_QUEUE)
             Add(part, center, renderer.Order);
         else if (mesh.Cells is { } cells)
             AddCells(part, cells, view);
-        else if (part.IsShadowed && Gpu.IsSoftware && IsLarge(renderer) && mesh is { SubmeshCount: 1, IsFaceted: true })
+        else if (part.IsShadowed && Gpu.IsSoftware && IsLarge(renderer) && mesh is { SubmeshCount: 1, IsFlatShaded: true })
             AddTriangles(part, center);
         else
             Add(part, center, renderer.Order);
     }
 
-    /// <summary>By how much a body's surface may stray before somebody sees it, in the space of its mesh.</summary>
-    private float UnseenError(Renderer renderer, int firstBone)
+    /// <summary>
+    /// Returns how far a simplified mesh may deviate from the original before players notice it, in the mesh's space.
+    /// </summary>
+    private float GetMaxDeviation(Renderer renderer, int firstBone)
     {
-        Bounds box = renderer.BoundsInFrame;
+        Bounds box = renderer.CachedBounds;
         float distance = mIsOrthographic ? 1 : Vector3.Distance(mEye, Vector3.Clamp(mEye, box.Min, box.Max));
         Vector4 column = mBones[firstBone * BONE_SIZE];
         float scale = new Vector3(column.X, column.Y, column.Z).Length();
-        return (mView is null ? UNSEEN_SHADOW : UNSEEN) * distance / (mPixels * Math.Max(scale, 1e-6f));
+        return (mView is null ? MAX_SHADOW_DEVIATION : MAX_DEVIATION) * distance / (mPixelsPerMetre * Math.Max(scale, 1e-6f));
     }
 
     /// <summary>
-    /// Of a large mesh, only the cells in view; those that are as far away and on which the same light falls go together.
+    /// Adds only those cells of a large mesh that are in view. Cells at a similar distance with the same lighting are
+    /// drawn together.
     /// </summary>
     private void AddCells(in DrawPart part, MeshCells cells, in Frustum view)
     {
-        bool isClearDark = part.Shader.Tag("SunInAlpha") is not null;
-        foreach (MeshCells.Cell cell in cells.All)
+        bool usesSunInAlpha = part.Shader.GetTag("SunInAlpha") is not null;
+        foreach (MeshCells.Cell cell in cells.Cells)
         {
             Bounds place = cell.Box.Transform(part.Transform);
-            if (!view.Sees(place))
+            if (!view.Intersects(place))
                 continue;
-            int ring = RingOf(part, place.Center), first = cells.First + cell.First;
-            // Where the sun never shines it throws no shadows.
-            bool isDark = isClearDark && cell.IsClear, isShadowed = part.IsShadowed && !isDark && ShadowMap.FallsOn(place);
+            int distanceStep = GetDistanceStep(part, place.Center), first = cells.FirstIndex + cell.FirstIndex;
+            // Where the sun never shines, there are no shadows.
+            bool isSunless = usesSunInAlpha && cell.HasZeroAlpha;
+            bool isShadowed = part.IsShadowed && !isSunless && ShadowMap.CanFallOn(place);
             if (isShadowed && Gpu.IsSoftware)
-                FindShadowed(part, cells.Indices.AsSpan(cell.First, cell.Count), first, ring, place.Center);
-            else
-                mRuns.Add(ring, isShadowed ? Lighting.Shadowed : LightingOf(part, isDark, place), first, cell.Count, place.Center);
+            {
+                GroupByShadow(part, cells.Indices.AsSpan(cell.FirstIndex, cell.Count), first, distanceStep, place.Center);
+                continue;
+            }
+            Lighting lighting = isShadowed ? Lighting.Shadowed : GetUnshadowedLighting(part, isSunless, place);
+            mTriangleGroups.Add(distanceStep, lighting, first, cell.Count, place.Center);
         }
-        AddRuns(part);
+        AddGroups(part);
     }
 
-    /// <summary>Of what no shadows fall on.</summary>
-    private static Lighting LightingOf(in DrawPart part, bool isDark, in Bounds place)
+    /// <summary>Returns the lighting of a place without shadows.</summary>
+    private static Lighting GetUnshadowedLighting(in DrawPart part, bool isSunless, in Bounds place)
     {
-        if (!isDark || !part.Shader.KnowsDark)
+        if (!isSunless || !part.Shader.HasSunlessVariant)
             return Lighting.Full;
-        return KeywordReach.Meets(place) ? Lighting.Sunless : Lighting.Dark;
+        return KeywordAreas.IsAnyActiveIn(place) ? Lighting.Sunless : Lighting.Dark;
     }
 
     private void AddTriangles(in DrawPart part, Vector3 center)
     {
-        FindShadowed(part, part.Mesh!.GetTriangles(0), 0, RingOf(part, center), center);
-        AddRuns(part);
+        GroupByShadow(part, part.Mesh!.GetTriangles(0), 0, GetDistanceStep(part, center), center);
+        AddGroups(part);
     }
 
-    /// <summary>A processor that draws looks for shadows only on those triangles on which some may fall: each look is dear.</summary>
-    private void FindShadowed(in DrawPart part, ReadOnlySpan<int> indices, int first, int ring, Vector3 center)
+    /// <summary>
+    /// Separates triangles on which shadows may fall from the others. Software rendering is slow at reading the shadow
+    /// map, so it should only do so where necessary.
+    /// </summary>
+    private void GroupByShadow(in DrawPart part, ReadOnlySpan<int> indices, int first, int distanceStep, Vector3 center)
     {
         Vector3[] places = part.Mesh!.Positions;
         for (int i = 0; i + 2 < indices.Length; i += 3)
         {
-            bool isShadowed = ShadowMap.FallsOn(
+            bool isShadowed = ShadowMap.CanFallOn(
                 Vector3.Transform(places[indices[i]], part.Transform),
                 Vector3.Transform(places[indices[i + 1]], part.Transform),
                 Vector3.Transform(places[indices[i + 2]], part.Transform));
-            mRuns.Add(ring, isShadowed ? Lighting.Shadowed : Lighting.Full, first + i, 3, center);
+            mTriangleGroups.Add(distanceStep, isShadowed ? Lighting.Shadowed : Lighting.Full, first + i, 3, center);
         }
     }
 
-    private void AddRuns(DrawPart part)
+    private void AddGroups(DrawPart part)
     {
-        for (int group = 0; mRuns.Take(ref group, ref part, out Vector3 center);)
+        for (int group = 0; mTriangleGroups.TryTakeGroup(ref group, ref part, out Vector3 center);)
             Add(part, center, 0);
     }
 
-    private static bool IsLarge(Renderer renderer) => renderer.BoundsInFrame.Size.LengthSquared() > LARGE * LARGE;
+    private static bool IsLarge(Renderer renderer) => renderer.CachedBounds.Size.LengthSquared() > MIN_LARGE_SIZE * MIN_LARGE_SIZE;
 
-    /// <summary>Adds a submesh that no renderer stands for.</summary>
+    /// <summary>Adds a submesh that doesn't belong to a renderer.</summary>
     internal void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
     {
-        if (!FindShader(material, out Shader? shader))
+        if (!TryFindShader(material, out Shader? shader))
             return;
-        Add(NewPart(material!, shader!, transform) with { Mesh = mesh, First = submesh, Texture = texture }, default, 0);
+        Add(CreatePart(material!, shader!, transform) with { Mesh = mesh, First = submesh, Texture = texture }, default, 0);
     }
 
     /// <summary>
-    /// Room for a shape that is made anew for each picture. Fill all of it and add it, before you ask for another one.
+    /// Returns memory for vertices and indices that are built again for each frame. Fill all of it and add the shape
+    /// before you request another one.
     /// </summary>
-    public DrawShape MakeShape(int vertices, int indices) => mShapes.Make(vertices, indices);
+    public DrawShape AllocateShape(int vertices, int indices) => mShapes.Allocate(vertices, indices);
 
-    /// <summary>Adds a shape. Neighbours of one material are drawn in one call.</summary>
-    /// <param name="center">A point in the world by whose distance transparent parts are sorted.</param>
-    /// <param name="order">Goes before the distance among transparent parts of a queue; higher is later.</param>
+    /// <summary>Adds a shape. Consecutive shapes with the same material are drawn in one call.</summary>
+    /// <param name="center">A point in world space. Transparent parts are sorted by its distance from the camera.</param>
+    /// <param name="order">
+    /// The order of transparent parts in the same queue, which counts before the distance. Higher values are drawn
+    /// later.
+    /// </param>
     public void Add(in DrawShape shape, Vector3 center, Material? material, int order = 0)
     {
-        if (shape.Indices.Length == 0 || !FindShader(material, out Shader? shader))
+        if (shape.Indices.Length == 0 || !TryFindShader(material, out Shader? shader))
             return;
-        DrawPart part = NewPart(material!, shader!, Matrix4x4.Identity);
+        DrawPart part = CreatePart(material!, shader!, Matrix4x4.Identity);
         part.Buffer = mShapes.Buffer;
         part.First = mShapes.Keep(shape);
         part.Count = shape.Indices.Length;
         Add(part, center, order);
     }
 
-    /// <summary>Adds a run of a buffer's indices, such as a canvas that stands in the world.</summary>
-    /// <param name="transform">From the vertices' space to the world.</param>
-    /// <param name="center">A point in the world by whose distance transparent parts are sorted.</param>
-    /// <param name="order">Goes before the distance among transparent parts of a queue; higher is later.</param>
-    /// <param name="texture">Takes the place of the material's "_MainTex"; null keeps it.</param>
-    /// <param name="scissor">In pixels of the target; null for all of it.</param>
+    /// <summary>Adds a range of a buffer's indices, for example a canvas that stands in the world.</summary>
+    /// <param name="transform">The matrix from the vertices' space to world space.</param>
+    /// <param name="center">A point in world space. Transparent parts are sorted by its distance from the camera.</param>
+    /// <param name="order">
+    /// The order of transparent parts in the same queue, which counts before the distance. Higher values are drawn
+    /// later.
+    /// </param>
+    /// <param name="texture">Replaces the material's "_MainTex"; null keeps it.</param>
+    /// <param name="scissor">Limits drawing to a rectangle, in pixels of the target; null for no limit.</param>
     public void Add(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Vector3 center, Material? material,
         int order = 0, Texture? texture = null, Rect? scissor = null)
     {
-        if (count == 0 || !FindShader(material, out Shader? shader))
+        if (count == 0 || !TryFindShader(material, out Shader? shader))
             return;
-        DrawPart part = NewPart(material!, shader!, transform);
+        DrawPart part = CreatePart(material!, shader!, transform);
         part.Buffer = buffer;
         part.First = first;
         part.Count = count;
         part.Texture = texture;
-        part.Scissor = PixelsOf(scissor);
+        part.Scissor = ToPixels(scissor);
         Add(part, center, order);
     }
 
-    /// <summary>Adds a bone's way from the mesh to the world; gives its number.</summary>
+    /// <summary>Adds a bone's matrix from mesh space to world space, and returns its index.</summary>
     public int AddBone(in Matrix4x4 matrix)
     {
         int at = mBoneCount * BONE_SIZE;
@@ -229,7 +258,7 @@ public sealed class DrawList
 
     internal void Sort() => Array.Sort(mKeys, mOrder, 0, Count);
 
-    /// <summary>Sends the objects' places to the GPU, in the order in which they will be drawn.</summary>
+    /// <summary>Sends the matrices of all objects and bones to the GPU, in the order in which they will be drawn.</summary>
     internal void Upload()
     {
         if (mObjects.Length < Count * OBJECT_SIZE)
@@ -241,7 +270,7 @@ public sealed class DrawList
             WriteMatrix(target, part.Transform);
             target[3] = part.FirstBone >= 0 ? new(part.FirstBone, 0, 0, 0) : part.LightMapOffset;
             if (part.Buffer == mShapes.Buffer)
-                part.First = mShapes.Place(part.First, part.Count);
+                part.First = mShapes.AppendInOrder(part.First, part.Count);
         }
         mShapes.Upload();
         if (mObjectBuffer is null or { IsLost: true })
@@ -250,14 +279,16 @@ public sealed class DrawList
         mBoneBuffer!.Write(mBones.AsSpan(0, mBoneCount * BONE_SIZE), ShaderProgram.BONES_UNIT);
     }
 
-    /// <summary>Draws the parts from one queue up to another, after <see cref="Upload"/>.</summary>
-    /// <param name="onlyPass">One pass of every shader; -1 for all.</param>
+    /// <summary>
+    /// Draws the parts from one queue up to, but not including, another one. Call <see cref="Upload"/> first.
+    /// </summary>
+    /// <param name="onlyPass">The index of the only pass to draw; -1 for all passes.</param>
     internal void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool overAll = false)
     {
-        int i = IndexOf(fromQueue), end = toQueue == int.MaxValue ? Count : IndexOf(toQueue);
+        int i = FindStartOfQueue(fromQueue), end = toQueue == int.MaxValue ? Count : FindStartOfQueue(toQueue);
         while (i < end)
         {
-            int next = EndOfShader(i, end), passes = mParts[mOrder[i]].Shader.PassCount;
+            int next = FindEndOfShader(i, end), passes = mParts[mOrder[i]].Shader.PassCount;
             for (int pass = 0; pass < passes; pass++)
                 if (onlyPass < 0 || pass == onlyPass)
                     DrawPass(pass, i, next, overAll);
@@ -266,22 +297,22 @@ public sealed class DrawList
     }
 
     /// <summary>
-    /// Draws one triangle of each material, after <see cref="Upload"/>: as it is lit, and where shadows may fall on it.
+    /// Draws one triangle with each material, in every lighting that it may have. Call <see cref="Upload"/> first.
     /// </summary>
     internal void Rehearse()
     {
         for (int i = 0; i < Count; i++)
         {
             ref DrawPart part = ref mParts[mOrder[i]];
-            if (i > 0 && part.IsRehearsedWith(mParts[mOrder[i - 1]]))
+            if (i > 0 && part.HasSameVariants(mParts[mOrder[i - 1]]))
                 continue;
             if (part is { Mesh: { } mesh, Count: 0 })
-                (part.First, part.Count, _) = mesh.RangeOf(part.First);
+                (part.First, part.Count, _) = mesh.GetIndexRange(part.First);
             part.Count = Math.Min(part.Count, 3);
-            // Whoever comes near is drawn with larger triangles.
+            // Skinned meshes that are near use another shader variant, because their triangles are larger.
             for (int nearness = part.FirstBone >= 0 ? 0 : 1; nearness < 2; nearness++)
             {
-                part.IsFine = nearness == 0;
+                part.HasSmallTriangles = nearness == 0;
                 for (int pass = 0; pass < part.Shader.PassCount; pass++)
                 {
                     for (part.Lighting = Lighting.Full; part.Lighting <= Lighting.Dark; part.Lighting++)
@@ -293,14 +324,15 @@ public sealed class DrawList
     }
 
     /// <summary>
-    /// Where the parts end that are drawn pass by pass. Solid ones of a shader go together, so that each pass finds
-    /// what the one before left of them all; something transparent is finished before the next object begins.
+    /// Returns the end of the parts that are drawn together pass by pass. All solid parts with the same shader are
+    /// drawn in one pass before the next pass begins. A transparent part is drawn in all passes before the next part
+    /// begins.
     /// </summary>
-    private int EndOfShader(int first, int end)
+    private int FindEndOfShader(int first, int end)
     {
         Shader shader = mParts[mOrder[first]].Shader;
         int next = first + 1;
-        if (shader.PassCount == 1 || mKeys[first] < SortKey.First(SortKey.FIRST_TRANSPARENT))
+        if (shader.PassCount == 1 || mKeys[first] < SortKey.GetFirstKey(SortKey.FIRST_TRANSPARENT_QUEUE))
             while (next < end && ReferenceEquals(mParts[mOrder[next]].Shader, shader))
                 next++;
         return next;
@@ -312,23 +344,23 @@ public sealed class DrawList
         {
             ref DrawPart part = ref mParts[mOrder[i]];
             int next = i + 1, count = part.Count;
-            for (; next < end && part.IsJoinedBy(mParts[mOrder[next]], count); next++)
+            for (; next < end && part.CanJoin(mParts[mOrder[next]], count); next++)
                 count += mParts[mOrder[next]].Count;
             try
             {
-                DrawRun(part, i, next - i, count, pass, overAll);
+                DrawJoined(part, i, next - i, count, pass, overAll);
             }
             catch (Exception e) when (part.Renderer is not null)
             {
-                Guard.Blame(part.Renderer, e);
+                Guard.HandleFailure(part.Renderer, e);
             }
             i = next;
         }
     }
 
-    /// <param name="joined">Parts that are drawn in one call.</param>
-    /// <param name="count">Their indices, where they lie in a buffer.</param>
-    private void DrawRun(in DrawPart part, int first, int joined, int count, int pass, bool overAll)
+    /// <param name="partCount">The number of parts that are drawn in one call.</param>
+    /// <param name="count">The number of indices of these parts, if they are in a buffer.</param>
+    private void DrawJoined(in DrawPart part, int first, int partCount, int count, int pass, bool overAll)
     {
         uint topology;
         int firstIndex = part.First;
@@ -339,7 +371,7 @@ public sealed class DrawList
             topology = GL.TRIANGLES;
             if (part.Count == 0)
             {
-                (firstIndex, count, MeshTopology kind) = part.Mesh.RangeOf(part.First);
+                (firstIndex, count, MeshTopology kind) = part.Mesh.GetIndexRange(part.First);
                 topology = kind == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
             }
             else
@@ -355,37 +387,40 @@ public sealed class DrawList
         if (vertices is null || count == 0)
             return;
 
-        Texture? lightMap = LightMapOf(part);
+        Texture? lightMap = FindLightMap(part);
         uint features = CameraRenderer.Features;
         if (!part.IsShadowed)
-            features &= ~Features.SHADOWS;
+            features &= ~ShaderFeatures.SHADOWS;
         if (part.FirstBone >= 0)
-            features |= Features.SKINNED;
+            features |= ShaderFeatures.SKINNED;
         if (lightMap is not null)
-            features |= Features.LIGHT_MAP;
-        Suns suns = CameraRenderer.SunsOn(part.Layer);
+            features |= ShaderFeatures.LIGHT_MAP;
+        Suns suns = CameraRenderer.GetSuns(part.Layer);
         if (suns.SecondColor != default)
-            features |= Features.SECOND_SUN;
-        RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
-        uint variant = part.Shader.Darken(part.Shader.VariantFor(part.Material, part.Texture), part.Lighting) | features;
-        if (part.FirstBone >= 0 ? part.IsFine : part.Mesh is { IsFaceted: true })
-            variant |= part.Shader.CornersFor(features, state.Cull);
-        Gpu.SetScissor(part.Scissor ?? mLimit);
-        ShaderProgram program = part.Shader.Program(pass, variant)
-            ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;
+            features |= ShaderFeatures.SECOND_SUN;
+        RenderState state = part.Shader.GetPass(pass).GetState(part.Material);
+        uint variant = part.Shader.ApplyLighting(part.Shader.GetVariant(part.Material, part.Texture), part.Lighting) | features;
+        if (part.FirstBone >= 0 ? part.HasSmallTriangles : part.Mesh is { IsFlatShaded: true })
+            variant |= part.Shader.GetVertexLightBit(features, state.Cull);
+        Gpu.SetScissor(part.Scissor ?? mScissor);
+        ShaderProgram program = part.Shader.GetProgram(pass, variant)
+            ?? (overAll ? Shader.CopyShader : Shader.ErrorShader).GetProgram(0, features)!;
         program.Use(part.Material, part.Texture, lightMap);
-        program.Place(first, part.Layer, suns);
+        program.SetObjects(first, part.Layer, suns);
         if (overAll)
-            state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
+            state = state with { Cull = CullMode.Off, Test = DepthTest.Always, WritesDepth = false };
         Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
-        if (part.HasRuns)
-            vertices.Draw(mRuns.Of(part));
+        if (part.HasRanges)
+            vertices.Draw(mTriangleGroups.GetRanges(part));
         else
-            vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : joined);
+            vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : partCount);
     }
 
-    /// <summary>False when nothing is to be drawn: a hole, too fine a detail, not the replacement's kind.</summary>
-    private bool FindShader(Material? material, out Shader? shader)
+    /// <summary>
+    /// Finds the shader for a material. Returns false if nothing is drawn: there is no material, its level of detail is
+    /// too high, or the replacement shader doesn't apply to it.
+    /// </summary>
+    private bool TryFindShader(Material? material, out Shader? shader)
     {
         shader = null;
         if (material == null)
@@ -396,22 +431,22 @@ public sealed class DrawList
             shader = mReplacement;
             if (mReplacementTag == "")
                 return true;
-            return own != null && own.Tag(mReplacementTag) is { } value && value == mReplacement.Tag(mReplacementTag);
+            return own != null && own.GetTag(mReplacementTag) is { } value && value == mReplacement.GetTag(mReplacementTag);
         }
-        shader = own == null ? Shader.Broken : own.ForDetail(Graphics.DetailLevel);
+        shader = own == null ? Shader.ErrorShader : own.FindForDetail(Graphics.DetailLevel);
         return shader is not null;
     }
 
-    private static (int X, int Y, int Width, int Height)? PixelsOf(Rect? rect) =>
+    private static (int X, int Y, int Width, int Height)? ToPixels(Rect? rect) =>
         rect is { } r ? ((int)r.X, (int)r.Y, (int)r.Width, (int)r.Height) : null;
 
-    private static DrawPart NewPart(Material material, Shader shader, in Matrix4x4 transform) => new()
+    private static DrawPart CreatePart(Material material, Shader shader, in Matrix4x4 transform) => new()
     {
         Material = material,
         Shader = shader,
         Transform = transform,
         FirstBone = -1,
-        LightMap = -1,
+        LightMapIndex = -1,
         LightMapOffset = mNoLightMap,
     };
 
@@ -424,32 +459,35 @@ public sealed class DrawList
             Array.Resize(ref mOrder, Count * 2);
         }
         int queue = part.Material.Queue, mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
-        // Only bodies that are equally coarse can be drawn together.
+        // Skinned meshes can only be drawn in one call if they use the same triangles, so the key also contains the
+        // first index.
         if (part.FirstBone >= 0)
             mesh += part.First;
-        mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
-            ? SortKey.Solid(queue, RingOf(part, center), part.Shader.SortId, part.Material.InstanceId, part.Lighting, mesh)
-            : SortKey.Transparent(queue, order, DistanceTo(center), Count);
+        int shader = part.Shader.SortId, material = part.Material.InstanceId;
+        mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT_QUEUE
+            ? SortKey.CreateSolid(queue, GetDistanceStep(part, center), shader, material, part.Lighting, mesh)
+            : SortKey.CreateTransparent(queue, order, GetDistance(center), Count);
         mOrder[Count] = Count;
         mParts[Count] = part;
         mParts[Count++].IsMirrored = IsMirrored(part.Transform);
     }
 
     /// <summary>
-    /// How far away something solid is, in steps that double. Near things are drawn first, so that fewer pixels are coloured
-    /// in vain. What has several passes stays together.
+    /// Returns the distance of a solid part as the number of a step. Each step is twice as long as the one before. Near
+    /// parts are drawn first, so that fewer hidden pixels are computed. Shaders with several passes always get 0,
+    /// because their parts must stay together.
     /// </summary>
-    private int RingOf(in DrawPart part, Vector3 center) => mView is null || part.Shader.PassCount > 1
-        ? 0 : Math.Min((int)MathF.Log2(Math.Max(DistanceTo(center), 1)), SortKey.RINGS - 1);
+    private int GetDistanceStep(in DrawPart part, Vector3 center) => mView is null || part.Shader.PassCount > 1
+        ? 0 : Math.Min((int)MathF.Log2(Math.Max(GetDistance(center), 1)), SortKey.DISTANCE_STEPS - 1);
 
-    private float DistanceTo(Vector3 center) =>
+    private float GetDistance(Vector3 center) =>
         mIsOrthographic ? Vector3.Dot(center - mEye, mForward) : Vector3.Distance(center, mEye);
 
-    private int IndexOf(int queue)
+    private int FindStartOfQueue(int queue)
     {
         if (queue == 0)
             return 0;
-        int i = Array.BinarySearch(mKeys, 0, Count, SortKey.First(queue));
+        int i = Array.BinarySearch(mKeys, 0, Count, SortKey.GetFirstKey(queue));
         if (i < 0)
             return ~i;
         while (i > 0 && mKeys[i - 1] == mKeys[i])
@@ -457,11 +495,11 @@ public sealed class DrawList
         return i;
     }
 
-    private static Texture? LightMapOf(in DrawPart part)
+    private static Texture? FindLightMap(in DrawPart part)
     {
-        if ((uint)part.LightMap >= (uint)Graphics.LightMaps.Length)
+        if ((uint)part.LightMapIndex >= (uint)Graphics.LightMaps.Length)
             return null;
-        Texture? map = Graphics.LightMaps[part.LightMap];
+        Texture? map = Graphics.LightMaps[part.LightMapIndex];
         return map == null ? null : map;
     }
 
@@ -471,7 +509,7 @@ public sealed class DrawList
         return Vector3.Dot(Vector3.Cross(new(m.M11, m.M12, m.M13), new(m.M21, m.M22, m.M23)), z) < 0;
     }
 
-    /// <summary>As three columns, for the fourth is always (0, 0, 0, 1).</summary>
+    /// <summary>Writes three columns of a matrix. The fourth is always (0, 0, 0, 1).</summary>
     private static void WriteMatrix(Span<Vector4> target, in Matrix4x4 m)
     {
         target[0] = new(m.M11, m.M21, m.M31, m.M41);

@@ -1,63 +1,73 @@
 namespace Engine;
 
-/// <summary>One thing to draw: a submesh, or a run of a buffer's indices.</summary>
+/// <summary>One part of a draw list: a submesh, or a range of a buffer's indices.</summary>
 internal struct DrawPart
 {
-    /// <summary>Whose it is, to be blamed when it can't be drawn; null for what was drawn by hand.</summary>
+    /// <summary>
+    /// The renderer that added the part, for error messages; null if the part was added without a renderer.
+    /// </summary>
     public Renderer? Renderer;
     public Mesh? Mesh;
     public DrawBuffer? Buffer;
-    /// <summary>The first index in the buffer, or of the mesh's; without a count, the submesh.</summary>
+    /// <summary>
+    /// The first index in the buffer or in the mesh. If <see cref="Count"/> is 0, this is the number of a submesh,
+    /// which is drawn as a whole.
+    /// </summary>
     public int First;
     public int Count;
-    /// <summary>First and count are those of <see cref="MeshRuns"/>, not of indices.</summary>
-    public bool HasRuns;
+    /// <summary>
+    /// True if <see cref="First"/> and <see cref="Count"/> refer to <see cref="TriangleGroups"/> instead of indices.
+    /// </summary>
+    public bool HasRanges;
     public Material Material;
     public Shader Shader;
-    /// <summary>Takes the place of the material's "_MainTex".</summary>
+    /// <summary>Replaces the material's "_MainTex"; null keeps it.</summary>
     public Texture? Texture;
     public Matrix4x4 Transform;
     public int Layer;
-    /// <summary>In the list's bones; -1 for what no bones move.</summary>
+    /// <summary>The index of the first bone in the draw list; -1 if the part has no bones.</summary>
     public int FirstBone;
-    public int LightMap;
+    public int LightMapIndex;
     public Vector4 LightMapOffset;
     public bool IsMirrored;
-    /// <summary>A body with fewer triangles than its mesh: they are as small as its place in the picture lets them be.</summary>
-    public bool IsFine;
+    /// <summary>True if a skinned mesh is drawn with fewer triangles. Each of them then covers only a few pixels.</summary>
+    public bool HasSmallTriangles;
     public Lighting Lighting;
     public (int X, int Y, int Width, int Height)? Scissor;
 
     public readonly bool IsShadowed => Lighting == Lighting.Shadowed;
 
-    /// <summary>Whether some of it may be drawn as its lighting says.</summary>
+    /// <summary>True if the current value of <see cref="Lighting"/> can occur for this renderer and shader.</summary>
     public readonly bool CanHaveLighting => Lighting switch
     {
         Lighting.Full => true,
         Lighting.Shadowed => Renderer is { ReceiveShadows: true },
-        _ => IsPartlyDark,
+        _ => CanBeSunless,
     };
 
-    private readonly bool IsPartlyDark => Shader.KnowsDark && Mesh is { Cells: not null };
+    private readonly bool CanBeSunless => Shader.HasSunlessVariant && Mesh is { Cells: not null };
 
-    /// <summary>Whether nothing has to be made ready for it that another part doesn't need as well.</summary>
-    public readonly bool IsRehearsedWith(in DrawPart other) =>
+    /// <summary>
+    /// True if both parts use the same shader variants, so that the graphics driver only has to prepare them once.
+    /// </summary>
+    public readonly bool HasSameVariants(in DrawPart other) =>
         ReferenceEquals(Material, other.Material) && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer
-        && Mesh is null == other.Mesh is null && FirstBone >= 0 == other.FirstBone >= 0 && LightMap == other.LightMap
-        && Mesh is { IsFaceted: true } == other.Mesh is { IsFaceted: true }
-        && IsPartlyDark == other.IsPartlyDark
+        && Mesh is null == other.Mesh is null && FirstBone >= 0 == other.FirstBone >= 0 && LightMapIndex == other.LightMapIndex
+        && Mesh is { IsFlatShaded: true } == other.Mesh is { IsFlatShaded: true }
+        && CanBeSunless == other.CanBeSunless
         && Renderer is { ReceiveShadows: true } == other.Renderer is { ReceiveShadows: true };
 
     /// <summary>
-    /// Whether another part can be drawn in the same call: the same mesh once more, or what follows in the same buffer.
+    /// True if another part can be drawn in the same call: it has the same mesh, or its indices follow in the same
+    /// buffer.
     /// </summary>
-    /// <param name="count">The indices of this part and of those that were joined to it.</param>
-    public readonly bool IsJoinedBy(in DrawPart other, int count) =>
+    /// <param name="count">The number of indices of this part and of the parts that were already joined to it.</param>
+    public readonly bool CanJoin(in DrawPart other, int count) =>
         ReferenceEquals(Mesh, other.Mesh) && ReferenceEquals(Buffer, other.Buffer)
         && (Mesh is null ? other.First == First + count && Transform == other.Transform
-            : !HasRuns && !other.HasRuns && other.First == First && other.Count == Count)
+            : !HasRanges && !other.HasRanges && other.First == First && other.Count == Count)
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
-        && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMap == other.LightMap
+        && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMapIndex == other.LightMapIndex
         && FirstBone >= 0 == other.FirstBone >= 0 && Lighting == other.Lighting
         && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
 }

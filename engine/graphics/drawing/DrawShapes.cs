@@ -1,33 +1,35 @@
 namespace Engine;
 
-/// <summary>Room for a shape's triangles, for whoever draws it to fill.</summary>
+/// <summary>Memory for the triangles of a shape, to be filled by the renderer that draws it.</summary>
 public readonly ref struct DrawShape(Span<UIVertex> vertices, Span<int> indices)
 {
-    /// <summary>In the world's space.</summary>
+    /// <summary>The vertices in world space.</summary>
     public Span<UIVertex> Vertices { get; } = vertices;
-    /// <summary>Counted from the shape's first vertex.</summary>
+    /// <summary>The corners of the triangles, as indices that start at 0 for the shape's first vertex.</summary>
     public Span<int> Indices { get; } = indices;
 }
 
 /// <summary>
-/// The shapes of a <see cref="DrawList"/> that are made anew for each picture, such as particles. All share one buffer,
-/// in the order in which they are drawn: neighbours of one material are one run of it, and one call.
+/// The shapes in a <see cref="DrawList"/> that are built again for each frame, such as particles. All share one buffer
+/// and are stored in the order of drawing, so that consecutive shapes with the same material need only one draw call.
 /// </summary>
 internal sealed class DrawShapes
 {
     private UIVertex[] mVertices = [];
-    private int[] mIndices = [], mOrdered = [];
+    private int[] mIndices = [], mOrderedIndices = [];
     private int mVertexCount, mIndexCount, mOrderedCount;
 
     public DrawBuffer Buffer { get; } = new();
 
     public void Clear() => mVertexCount = mIndexCount = mOrderedCount = 0;
 
-    /// <summary>The room is free for the next one, unless it is kept.</summary>
-    public DrawShape Make(int vertices, int indices) => new(
-        Room(ref mVertices, mVertexCount, vertices), Room(ref mIndices, mIndexCount, indices));
+    /// <summary>
+    /// Returns memory for a shape. The next call returns the same memory, unless <see cref="Keep"/> is called before.
+    /// </summary>
+    public DrawShape Allocate(int vertices, int indices) => new(
+        Reserve(ref mVertices, mVertexCount, vertices), Reserve(ref mIndices, mIndexCount, indices));
 
-    /// <summary>Gives the number of its first index.</summary>
+    /// <summary>Keeps a shape that was filled, and returns the position of its first index.</summary>
     public int Keep(in DrawShape shape)
     {
         foreach (ref int index in shape.Indices)
@@ -38,22 +40,27 @@ internal sealed class DrawShapes
         return first;
     }
 
-    /// <summary>Puts a shape behind those that were placed before it; gives the new number of its first index.</summary>
-    public int Place(int first, int count)
+    /// <summary>
+    /// Appends the indices of a kept shape in the order of drawing, and returns the new position of the first one.
+    /// </summary>
+    public int AppendInOrder(int first, int count)
     {
-        mIndices.AsSpan(first, count).CopyTo(Room(ref mOrdered, mOrderedCount, count));
+        mIndices.AsSpan(first, count).CopyTo(Reserve(ref mOrderedIndices, mOrderedCount, count));
         mOrderedCount += count;
         return mOrderedCount - count;
     }
 
-    /// <summary>Sends those that were placed to the GPU.</summary>
+    /// <summary>
+    /// Sends the shapes to the GPU. Only shapes that were added with <see cref="AppendInOrder"/> can be drawn
+    /// afterwards.
+    /// </summary>
     public void Upload()
     {
         if (mOrderedCount > 0)
-            Buffer.Fill(mVertices.AsSpan(0, mVertexCount), mOrdered.AsSpan(0, mOrderedCount));
+            Buffer.Fill(mVertices.AsSpan(0, mVertexCount), mOrderedIndices.AsSpan(0, mOrderedCount));
     }
 
-    private static Span<T> Room<T>(ref T[] array, int used, int count)
+    private static Span<T> Reserve<T>(ref T[] array, int used, int count)
     {
         if (array.Length < used + count)
             Array.Resize(ref array, Math.Max(used + count, array.Length * 2));

@@ -1,25 +1,25 @@
 namespace Engine;
 
-/// <summary>Where drawing goes: the window or a texture, and the part of it.</summary>
+/// <summary>The texture or window that is currently drawn to, and the area in it.</summary>
 internal static class DrawTarget
 {
-    private static (RenderTexture? Target, Rect Area)? mReserved;
+    private static (RenderTexture? Target, Rect Area)? mDefaultArea;
 
-    public static RenderTexture? Color { get; private set; }
+    public static RenderTexture? Current { get; private set; }
 
-    /// <summary>Width and height of the part that is drawn to, in pixels.</summary>
+    /// <summary>The width and height of the area that is drawn to, in pixels.</summary>
     public static (int Width, int Height) Size { get; private set; }
-    /// <summary>Where that part begins, from the lower left.</summary>
+    /// <summary>The lower left corner of the area that is drawn to, in pixels.</summary>
     public static (int X, int Y) Corner { get; private set; }
 
-    /// <param name="depth">Whose depth buffer to draw by; null for the target's own.</param>
-    /// <param name="area">In pixels from the lower left; null for all of it.</param>
+    /// <param name="depth">The texture whose depth buffer is used; null for the target's own.</param>
+    /// <param name="area">The area to draw to, in pixels from the lower left; null for the whole target.</param>
     public static void Set(RenderTexture? color, RenderTexture? depth = null, Rect? area = null)
     {
         if (color == null)
             color = null;
-        Color = color;
-        if (area == null && mReserved is { } r && ReferenceEquals(r.Target, color))
+        Current = color;
+        if (area == null && mDefaultArea is { } r && ReferenceEquals(r.Target, color))
             area = r.Area;
         Rect rect = area ?? new Rect(0, 0, color?.Width ?? Screen.Width, color?.Height ?? Screen.Height);
         (Size, Corner) = (((int)rect.Width, (int)rect.Height), ((int)rect.X, (int)rect.Y));
@@ -29,19 +29,21 @@ internal static class DrawTarget
         if (color is null)
             Gpu.BindFramebuffer(0);
         else
-            color.Target.BindForDrawing(depth == null ? null : depth.Target);
+            color.GpuTarget.BindForDrawing(depth == null ? null : depth.GpuTarget);
         Gpu.SetViewport(Corner.X, Corner.Y, Size.Width, Size.Height);
         Gpu.SetScissor(null);
     }
 
     /// <summary>
-    /// While a camera's picture goes through its image hooks, the camera's own target means the part that it covers.
+    /// Sets the area that <see cref="Set"/> uses for a target if its caller gives no area. This applies while image
+    /// hooks (<see cref="Behaviour.OnImage"/>) run: a hook that draws into the camera's target then only covers the
+    /// camera's part of it.
     /// </summary>
-    /// <returns>What was reserved before, to be given back afterwards: a hook may let another camera draw.</returns>
-    public static (RenderTexture? Target, Rect Area)? Reserve((RenderTexture? Target, Rect Area)? part)
+    /// <returns>The previous value. Restore it afterwards, because a hook may let another camera draw.</returns>
+    public static (RenderTexture? Target, Rect Area)? SetDefaultArea((RenderTexture? Target, Rect Area)? part)
     {
-        (RenderTexture?, Rect)? before = mReserved;
-        mReserved = part;
+        (RenderTexture?, Rect)? before = mDefaultArea;
+        mDefaultArea = part;
         return before;
     }
 
@@ -49,7 +51,7 @@ internal static class DrawTarget
     {
         if (!Gpu.IsReady)
             return;
-        // Clearing knows no viewport.
+        // Clearing ignores the viewport, but not the scissor rectangle.
         if (area is { } a)
             Gpu.SetScissor(((int)a.X, (int)a.Y, (int)a.Width, (int)a.Height));
         Gpu.Clear(depth, color, background);

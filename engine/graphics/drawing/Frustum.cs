@@ -14,15 +14,19 @@ internal readonly struct Frustum
         (mLeft, mRight, mBottom, mTop, mNear, mFar) = (w + x, w - x, w + y, w - y, w + z, w - z);
     }
 
-    /// <summary>False only when the box lies wholly outside one plane: one near a corner may count as seen.</summary>
-    public bool Sees(in Bounds box)
+    /// <summary>
+    /// True if the box isn't completely outside one of the planes. A box near a corner may count as visible although it
+    /// isn't.
+    /// </summary>
+    public bool Intersects(in Bounds box)
     {
         var center = new Vector4(box.Center, 1);
         var extents = new Vector4(box.Extents, 0);
-        return Reaches(mLeft, center, extents) && Reaches(mRight, center, extents) && Reaches(mNear, center, extents)
-            && Reaches(mBottom, center, extents) && Reaches(mTop, center, extents) && Reaches(mFar, center, extents);
+        return IsPartlyInside(mLeft, center, extents) && IsPartlyInside(mRight, center, extents)
+            && IsPartlyInside(mNear, center, extents) && IsPartlyInside(mBottom, center, extents)
+            && IsPartlyInside(mTop, center, extents) && IsPartlyInside(mFar, center, extents);
     }
 
-    private static bool Reaches(Vector4 plane, Vector4 center, Vector4 extents) =>
+    private static bool IsPartlyInside(Vector4 plane, Vector4 center, Vector4 extents) =>
         Vector4.Dot(plane, center) + Vector4.Dot(Vector4.Abs(plane), extents) >= 0;
 }

@@ -1,13 +1,15 @@
 namespace Engine;
 
-/// <summary>What light may get to a part of a thing; the less, the less pixels have to do there.</summary>
+/// <summary>
+/// The light that can reach a part of an object. The less light there is, the less the shaders have to compute.
+/// </summary>
 internal enum Lighting
 {
     Full,
-    /// <summary>Shadows may fall there.</summary>
+    /// <summary>Shadows may fall on the part.</summary>
     Shadowed,
-    /// <summary>The sun never gets there.</summary>
+    /// <summary>The sun never reaches the part.</summary>
     Sunless,
-    /// <summary>Nor does what the keywords of <see cref="KeywordReach"/> stand for.</summary>
+    /// <summary>The sun never reaches the part, and no keyword of <see cref="KeywordAreas"/> applies there.</summary>
     Dark,
 }

@@ -1,59 +1,65 @@
 namespace Engine;
 
 /// <summary>
-/// A large mesh that stands still, in cells of neighbouring triangles: a camera draws those that it sees, and looks for
-/// shadows only where some fall. Cells that lie side by side also follow one another, and are drawn in one call.
+/// A large mesh that doesn't move, divided into cells of neighbouring triangles. A camera draws only the cells in view,
+/// and computes shadows only in cells on which shadows may fall. Neighbouring cells are also neighbours in memory, so
+/// they can be drawn in one call.
 /// </summary>
 internal sealed class MeshCells
 {
     /// <summary>
-    /// Triangles of a mesh that is worth it, of one that is because some of its colours have no alpha, and of its largest cell.
+    /// A mesh with at least <see cref="MIN_TRIANGLES"/> triangles is divided into cells. If some of its colours have an alpha
+    /// of 0, <see cref="MIN_TRIANGLES_WITH_ZERO_ALPHA"/> triangles are enough. A cell has at most <see cref="MAX_CELL_TRIANGLES"/>.
     /// </summary>
-    private const int LARGE = 2000, LARGE_AND_CLEAR = 400, LARGEST_CELL = 24;
+    private const int MIN_TRIANGLES = 2000, MIN_TRIANGLES_WITH_ZERO_ALPHA = 400, MAX_CELL_TRIANGLES = 24;
 
-    private MeshCells(Vector3[] corners, Color32[] colors, int[] indices)
+    private MeshCells(Vector3[] positions, Color32[] colors, int[] indices)
     {
-        First = indices.Length;
-        // Clear ones have cells of their own.
-        ILookup<bool, int[]> triangles = indices.Chunk(3).ToLookup(triangle => IsClear(colors, triangle));
+        FirstIndex = indices.Length;
+        // Triangles whose colours have an alpha of 0 get their own cells.
+        ILookup<bool, int[]> triangles = indices.Chunk(3).ToLookup(triangle => HasZeroAlpha(colors, triangle));
         int[] clear = [.. triangles[true].SelectMany(triangle => triangle)];
         int[] others = [.. triangles[false].SelectMany(triangle => triangle)];
         var all = new List<Cell>();
-        Indices = [.. Sort(corners, others, 0, isClear: false, all), .. Sort(corners, clear, others.Length, isClear: true, all)];
-        All = [.. all];
+        int[] sortedOthers = SortIntoCells(positions, others, 0, hasZeroAlpha: false, all);
+        int[] sortedClear = SortIntoCells(positions, clear, others.Length, hasZeroAlpha: true, all);
+        Indices = [.. sortedOthers, .. sortedClear];
+        Cells = [.. all];
     }
 
-    /// <summary>The mesh's triangles once more, cell by cell.</summary>
+    /// <summary>The indices of the mesh's triangles, sorted by cell.</summary>
     public int[] Indices { get; }
-    /// <summary>Where they begin on the graphics card, behind the mesh's own.</summary>
-    public int First { get; }
-    public Cell[] All { get; }
+    /// <summary>The position of these indices in the GPU's index buffer, after the mesh's own indices.</summary>
+    public int FirstIndex { get; }
+    public Cell[] Cells { get; }
 
-    /// <summary>Null for a mesh that is small, that bones move, or that has several materials.</summary>
-    public static MeshCells? Of(Mesh mesh)
+    /// <summary>
+    /// Divides a mesh into cells. Returns null if the mesh is small, has bones, or has several submeshes.
+    /// </summary>
+    public static MeshCells? TryCreate(Mesh mesh)
     {
         if (mesh.SubmeshCount != 1 || mesh.BoneWeights.Length > 0)
             return null;
         int[] indices = mesh.GetTriangles(0);
         Color32[] colors = mesh.Colors.Length == mesh.VertexCount ? mesh.Colors : [];
-        int least = Array.Exists(colors, color => color.A == 0) ? LARGE_AND_CLEAR : LARGE;
-        bool isLarge = indices.Length >= least * 3 && mesh.GetTopology(0) == MeshTopology.Triangles;
-        return isLarge && MeshUpload.AreValid(indices, mesh.VertexCount) ? new(mesh.Positions, colors, indices) : null;
+        int minTriangles = Array.Exists(colors, color => color.A == 0) ? MIN_TRIANGLES_WITH_ZERO_ALPHA : MIN_TRIANGLES;
+        bool isLarge = indices.Length >= minTriangles * 3 && mesh.GetTopology(0) == MeshTopology.Triangles;
+        return isLarge && MeshUpload.AreIndicesValid(indices, mesh.VertexCount) ? new(mesh.Positions, colors, indices) : null;
     }
 
-    private static int[] Sort(Vector3[] corners, int[] indices, int first, bool isClear, List<Cell> cells)
+    private static int[] SortIntoCells(Vector3[] positions, int[] indices, int first, bool hasZeroAlpha, List<Cell> cells)
     {
         if (indices.Length == 0)
             return [];
-        var tree = new BoundsTree(MeshMaths.TriangleBoundsOf(corners, indices), LARGEST_CELL);
-        cells.AddRange(tree.Leaves.Select(leaf => new Cell(first + leaf.First * 3, leaf.Count * 3, leaf.Box, isClear)));
+        var tree = new BoundsTree(MeshMaths.GetTriangleBounds(positions, indices), MAX_CELL_TRIANGLES);
+        cells.AddRange(tree.Leaves.Select(leaf => new Cell(first + leaf.First * 3, leaf.Count * 3, leaf.Box, hasZeroAlpha)));
         int[] sorted = new int[indices.Length];
         for (int i = 0; i < tree.Items.Length; i++)
             indices.AsSpan(tree.Items[i] * 3, 3).CopyTo(sorted.AsSpan(i * 3));
         return sorted;
     }
 
-    private static bool IsClear(Color32[] colors, ReadOnlySpan<int> indices)
+    private static bool HasZeroAlpha(Color32[] colors, ReadOnlySpan<int> indices)
     {
         if (colors.Length == 0)
             return false;
@@ -63,7 +69,9 @@ internal sealed class MeshCells
         return true;
     }
 
-    /// <summary>A run of <see cref="Indices"/>, and the box around it.</summary>
-    /// <param name="IsClear">Its colours have no alpha anywhere.</param>
-    public readonly record struct Cell(int First, int Count, Bounds Box, bool IsClear);
+    /// <summary>A range of <see cref="Indices"/>, and the box around its triangles.</summary>
+    /// <param name="HasZeroAlpha">
+    /// True if all colours in the cell have an alpha of 0. Some shaders store there how much sun reaches a vertex.
+    /// </param>
+    public readonly record struct Cell(int FirstIndex, int Count, Bounds Box, bool HasZeroAlpha);
 }

@@ -3,54 +3,60 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// A body that bones move, with fewer and fewer triangles for those who see it from afar. A processor that draws would
-/// otherwise spend most of its time for a crowd on triangles smaller than a pixel.
+/// Versions of a skinned mesh with fewer and fewer triangles, for characters that are far away. Without them, software
+/// rendering would spend most of its time on triangles that are smaller than a pixel.
 /// </summary>
 internal sealed class MeshLevels
 {
-    /// <summary>How far the surface of each level strays, in the mesh's space.</summary>
-    private static readonly float[] mErrors = [0.005f, 0.01f, 0.018f, 0.032f, 0.06f, 0.11f];
+    /// <summary>How far the surface of each level may deviate from the original, in the mesh's space.</summary>
+    private static readonly float[] mMaxDeviations = [0.005f, 0.01f, 0.018f, 0.032f, 0.06f, 0.11f];
 
     private readonly List<int> mIndices = [];
-    /// <summary>The runs of the first level's submeshes, then those of the next one's.</summary>
-    private readonly List<(int First, int Count)> mRuns = [];
+    /// <summary>The index ranges of all submeshes in the first level, then those in the second level, and so on.</summary>
+    private readonly List<(int First, int Count)> mRanges = [];
     private readonly int mSubmeshCount;
 
     private MeshLevels(Mesh mesh)
     {
         mSubmeshCount = mesh.SubmeshCount;
         for (int i = 0; i < mSubmeshCount; i++)
-            First += mesh.GetTriangles(i).Length;
+            FirstIndex += mesh.GetTriangles(i).Length;
     }
 
-    /// <summary>The triangles of all levels.</summary>
+    /// <summary>The indices of the triangles in all levels.</summary>
     public ReadOnlySpan<int> Indices => CollectionsMarshal.AsSpan(mIndices);
-    /// <summary>Where they begin on the graphics card, behind the mesh's own.</summary>
-    public int First { get; }
+    /// <summary>The position of these indices in the GPU's index buffer, after the mesh's own indices.</summary>
+    public int FirstIndex { get; }
 
-    /// <summary>Takes other threads some milliseconds. Null for a mesh that no bones move, or that isn't sound.</summary>
-    public static Task<MeshLevels?>? Find(Mesh mesh)
+    /// <summary>
+    /// Computes the levels on another thread, which takes some milliseconds. Returns null if the mesh has no bones or
+    /// is invalid.
+    /// </summary>
+    public static Task<MeshLevels?>? ComputeAsync(Mesh mesh)
     {
         int count = mesh.VertexCount;
         if (count == 0 || mesh.BoneWeights.Length != count || (mesh.Colors.Length > 0 && mesh.Colors.Length != count))
             return null;
         for (int i = 0; i < mesh.SubmeshCount; i++)
             if (mesh.GetTopology(i) != MeshTopology.Triangles || mesh.GetTriangles(i).Length % 3 != 0
-                || !MeshUpload.AreValid(mesh.GetTriangles(i), count))
+                || !MeshUpload.AreIndicesValid(mesh.GetTriangles(i), count))
                 return null;
         var levels = new MeshLevels(mesh);
-        var thinner = new MeshThinner(mesh);
+        var simplifier = new MeshSimplifier(mesh);
         return Task.Run(() =>
         {
             MeshLevels? found = null;
-            Guard.Run(() => found = levels.Fill(thinner));
+            Guard.Run(() => found = levels.Fill(simplifier));
             return found;
         });
     }
 
-    /// <summary>Those of a mesh whose submeshes are others', one after the other.</summary>
-    /// <param name="parts">Each with the number that its first vertex has now.</param>
-    public static Task<MeshLevels?>? Join(
+    /// <summary>Combines the levels of several meshes, for a mesh that was combined from their submeshes.</summary>
+    /// <param name="parts">
+    /// For each submesh: the levels of its original mesh, its number there, and the new index of that mesh's first
+    /// vertex.
+    /// </param>
+    public static Task<MeshLevels?>? CombineAsync(
         Mesh joined, List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
     {
         if (parts.Exists(part => part.Levels is null))
@@ -61,40 +67,41 @@ internal sealed class MeshLevels
     }
 
     /// <summary>
-    /// A submesh's run on the graphics card, as coarse as may be; of length 0 where only all of its triangles will do.
+    /// Returns the range of a submesh's indices on the GPU, from the coarsest level that is accurate enough. The count
+    /// is 0 if the submesh needs all of its triangles.
     /// </summary>
-    /// <param name="error">By how much its surface may stray, in the mesh's space.</param>
-    public (int First, int Count) RunOf(int submesh, float error)
+    /// <param name="maxDeviation">How far the surface may deviate from the original, in the mesh's space.</param>
+    public (int First, int Count) GetIndexRange(int submesh, float maxDeviation)
     {
-        int level = mErrors.Length - 1;
-        while (level >= 0 && mErrors[level] > error)
+        int level = mMaxDeviations.Length - 1;
+        while (level >= 0 && mMaxDeviations[level] > maxDeviation)
             level--;
         if (level < 0 || submesh >= mSubmeshCount)
             return default;
-        (int first, int count) = mRuns[level * mSubmeshCount + submesh];
-        return count == 0 ? default : (First + first, count);
+        (int first, int count) = mRanges[level * mSubmeshCount + submesh];
+        return count == 0 ? default : (FirstIndex + first, count);
     }
 
-    private MeshLevels? Fill(MeshThinner thinner)
+    private MeshLevels? Fill(MeshSimplifier simplifier)
     {
-        thinner.Begin();
-        foreach (float error in mErrors)
+        simplifier.Prepare();
+        foreach (float maxDeviation in mMaxDeviations)
         {
-            thinner.Thin(error);
+            simplifier.Simplify(maxDeviation);
             for (int i = 0; i < mSubmeshCount; i++)
-                Add(thinner.TrianglesOf(i), 0);
+                Add(simplifier.GetTriangles(i), 0);
         }
         return this;
     }
 
     private MeshLevels? Fill(List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
     {
-        for (int level = 0; level < mErrors.Length; level++)
+        for (int level = 0; level < mMaxDeviations.Length; level++)
             foreach ((Task<MeshLevels?>? found, int submesh, int firstVertex) in parts)
             {
                 if (found!.Result is not { } levels || submesh >= levels.mSubmeshCount)
                     return null;
-                (int first, int count) = levels.mRuns[level * levels.mSubmeshCount + submesh];
+                (int first, int count) = levels.mRanges[level * levels.mSubmeshCount + submesh];
                 Add(levels.Indices.Slice(first, count), firstVertex);
             }
         return this;
@@ -102,7 +109,7 @@ internal sealed class MeshLevels
 
     private void Add(ReadOnlySpan<int> triangles, int firstVertex)
     {
-        mRuns.Add((mIndices.Count, triangles.Length));
+        mRanges.Add((mIndices.Count, triangles.Length));
         foreach (int index in triangles)
             mIndices.Add(index + firstVertex);
     }

@@ -1,11 +1,11 @@
 namespace Engine;
 
-/// <summary>All renderers on active objects, and which of them cameras saw.</summary>
+/// <summary>All renderers on active objects, and the search for those that a camera sees.</summary>
 internal static class Renderers
 {
     private static readonly List<Renderer> mActive = [];
 
-    /// <summary>The number of the last time that cameras looked.</summary>
+    /// <summary>The number of the current frame. A renderer stores this number when a camera sees it.</summary>
     public static int Round { get; private set; } = 1;
 
     public static void Reset() => mActive.Clear();
@@ -16,7 +16,10 @@ internal static class Renderers
         mActive.Add(renderer);
     }
 
-    /// <summary>The last one takes the place, so that leaving costs the same in a scene of any size.</summary>
+    /// <summary>
+    /// Removes a renderer. The last renderer moves into the gap, so that this takes the same time in a scene of any
+    /// size.
+    /// </summary>
     public static void Remove(Renderer renderer)
     {
         int index = renderer.ActiveIndex;
@@ -28,34 +31,36 @@ internal static class Renderers
         renderer.ActiveIndex = -1;
     }
 
-    /// <summary>Those that throw shadows, on some layers.</summary>
-    /// <param name="toLight">From the world to the light's view, which looks along its z axis.</param>
-    public static void FindCasters(int layers, in Matrix4x4 toLight, List<ShadowCaster> into)
+    /// <summary>Finds the renderers on the given layers that cast shadows.</summary>
+    /// <param name="toLight">
+    /// The matrix from world space to the light's space, in which the light shines along the z axis.
+    /// </param>
+    public static void FindShadowCasters(int layers, in Matrix4x4 toLight, List<ShadowCaster> result)
     {
-        into.Clear();
+        result.Clear();
         foreach (Renderer renderer in mActive)
         {
             if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0)
                 continue;
             try
             {
-                if (renderer.ShadowStamp is not 0 and var stamp)
+                if (renderer.ShadowVersion is not 0 and var stamp)
                 {
-                    Bounds box = renderer.BoundsInFrame.Transform(toLight);
-                    into.Add(new(renderer, ShadowWindow.Of(box), box.Min.Z, stamp));
+                    Bounds box = renderer.CachedBounds.Transform(toLight);
+                    result.Add(new(renderer, ShadowArea.From(box), box.Min.Z, stamp));
                 }
             }
             catch (Exception e)
             {
-                Guard.Blame(renderer, e);
+                Guard.HandleFailure(renderer, e);
             }
         }
     }
 
     public static void BeginFrame() => Round++;
 
-    /// <summary>Whether a camera has anything in view.</summary>
-    public static bool AreSeenBy(Camera camera)
+    /// <summary>True if any renderer is in view of a camera.</summary>
+    public static bool IsAnyInView(Camera camera)
     {
         int mask = camera.CullingMask;
         var frustum = new Frustum(camera.View * camera.Projection);
@@ -65,22 +70,22 @@ internal static class Renderers
                 continue;
             try
             {
-                if (frustum.Sees(renderer.BoundsInFrame))
+                if (frustum.Intersects(renderer.CachedBounds))
                     return true;
             }
             catch (Exception e)
             {
-                Guard.Blame(renderer, e);
+                Guard.HandleFailure(renderer, e);
             }
         }
         return false;
     }
 
-    /// <param name="frustum">What of it is in view is remembered as seen; null for everything, which then isn't.</param>
-    /// <param name="part">What goes into the list, where that isn't all that is seen.</param>
-    public static void Look(Camera camera, Frustum? frustum, DrawList? list, Frustum? part = null)
+    /// <param name="frustum">Renderers in this space are marked as visible. Null uses all renderers and marks none.</param>
+    /// <param name="drawnPart">Only renderers in this space are added to the list; null to add all that the camera sees.</param>
+    public static void FindVisible(Camera camera, Frustum? frustum, DrawList? list, Frustum? drawnPart = null)
     {
-        Frustum view = frustum.GetValueOrDefault(), drawn = part.GetValueOrDefault();
+        Frustum view = frustum.GetValueOrDefault(), drawn = drawnPart.GetValueOrDefault();
         int mask = camera.CullingMask;
         for (int i = 0; i < mActive.Count; i++)
         {
@@ -91,16 +96,16 @@ internal static class Renderers
             {
                 if (frustum.HasValue)
                 {
-                    if (!view.Sees(renderer.BoundsInFrame))
+                    if (!view.Intersects(renderer.CachedBounds))
                         continue;
-                    renderer.SeenRound = Round;
+                    renderer.LastSeenRound = Round;
                 }
-                if (list is not null && (part is null || drawn.Sees(renderer.BoundsInFrame)))
-                    renderer.Collect(camera, list);
+                if (list is not null && (drawnPart is null || drawn.Intersects(renderer.CachedBounds)))
+                    renderer.AddToDrawList(camera, list);
             }
             catch (Exception e)
             {
-                Guard.Blame(renderer, e);
+                Guard.HandleFailure(renderer, e);
             }
         }
     }

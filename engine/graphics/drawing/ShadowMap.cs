@@ -1,98 +1,109 @@
 namespace Engine;
 
 /// <summary>
-/// What throws shadows before one camera, as the sun sees it. The map has two parts: a fine one closely around those who
-/// stand near the camera, and one around all others. Each is drawn anew only when something in it has moved, so that the
-/// shadows of a still scene cost next to nothing.
+/// An image of the depth of all objects around a camera, seen from the sun. It has a fine part for objects near the
+/// camera and a coarse part for the others. It is drawn again only after something in it has moved, so the shadows of a
+/// still scene take almost no time.
 /// </summary>
 internal sealed class ShadowMap
 {
-    /// <summary>How far from the camera each part reaches.</summary>
-    private const float NEAR = 16, FAR = 60;
-    /// <summary>What lies beyond this shows no shadows.</summary>
-    private const float FURTHEST = 2 * FAR;
-    /// <summary>In a smaller part the pixels would be finer than the screen's, and edges hard.</summary>
-    private const float SMALLEST = 9;
-    /// <summary>How far the light is followed to both sides, and the steps in which that goes with the camera.</summary>
+    /// <summary>How far from the camera each part of the map reaches, in metres.</summary>
+    private const float NEAR_DISTANCE = 16, FAR_DISTANCE = 60;
+    /// <summary>The distance from the camera beyond which no shadows are visible, in metres.</summary>
+    private const float MAX_DISTANCE = 2 * FAR_DISTANCE;
+    /// <summary>
+    /// The smallest width of the area that a part covers, in metres. In a smaller area the pixels would be finer than
+    /// those of the screen, and the edges of shadows would be hard.
+    /// </summary>
+    private const float MIN_WIDTH = 9;
+    /// <summary>
+    /// How far the map reaches along the light in both directions, and the steps in which this range follows the
+    /// camera, in metres.
+    /// </summary>
     private const float DEPTH = 150, DEPTH_STEP = 50;
-    /// <summary>Pixels along a part's edges that stay empty. Places outside look there, and find no shadow.</summary>
+    /// <summary>
+    /// The width of the empty border inside each part of the map, in pixels. Shaders read the border for places outside
+    /// the part, where they must find no shadow.
+    /// </summary>
     private const int RIM = 2;
 
     private static readonly DrawList mList = new();
     private static readonly List<ShadowCaster> mCasters = [];
     /// <summary>
-    /// Who throws shadows before the camera that looks now: in the world, as <see cref="mAcross"/> turns that, and from which
-    /// depth on.
+    /// The objects that cast shadows for the current camera: the box in world space, the same box transformed by <see
+    /// cref="mAcrossLight"/>, and the depth at which the shadow begins.
     /// </summary>
-    private static readonly List<(Bounds Box, Bounds Across, float Depth)> mPlaces = [];
+    private static readonly List<(Bounds Box, Bounds Across, float Depth)> mCasterBoxes = [];
     private static Matrix4x4 mToLight;
     /// <summary>
-    /// Measures boxes across the light, square to each of their edges. In the light's way lie exactly those that then overlap.
+    /// The matrix from world space to coordinates on three axes. Each axis is at a right angle to the light and to one
+    /// axis of the world. The shadow of one box can reach another box only if the boxes overlap on all three axes
+    /// (separating axis theorem).
     /// </summary>
-    private static Matrix4x4 mAcross;
+    private static Matrix4x4 mAcrossLight;
     private static Vector3 mEye;
-    /// <summary>For cameras before which nobody throws a shadow.</summary>
+    /// <summary>An empty map for cameras that see no shadows.</summary>
     private static GpuDepth? mEmpty;
-    private static Freshness mFresh;
+    private static ReadTracker mReadTracker;
 
     private readonly GpuDepth mDepth;
     private readonly int mSize;
-    private (ShadowWindow Near, ShadowWindow Far, Matrix4x4 ToLight, long Stamp) mDrawn;
+    private (ShadowArea Near, ShadowArea Far, Matrix4x4 ToLight, long Stamp) mDrawnState;
 
-    private ShadowMap(int size) => (mSize, mDepth) = (size, MakeEmpty(size * 2, size));
+    private ShadowMap(int size) => (mSize, mDepth) = (size, CreateEmpty(size * 2, size));
 
     public bool IsLost => mDepth.IsLost;
 
-    /// <summary>The light whose shadows a camera sees; null where none wants any.</summary>
+    /// <summary>Returns the light whose shadows a camera shows; null if there is none.</summary>
     public static Light? FindLight(Camera camera)
     {
         if (!camera.DrawsShadows)
             return null;
         foreach (Light light in Light.Active)
         {
-            if (light.ThrowsShadows && LayersOf(light, camera) != 0)
+            if (light.CastsShadows && GetShadowLayers(light, camera) != 0)
                 return light;
         }
         return null;
     }
 
-    /// <summary>Brings a camera's map up to date, and tells shaders where its parts lie.</summary>
-    /// <param name="light">Null for a camera that sees no shadows.</param>
+    /// <summary>Updates a camera's shadow map, and writes the positions of its parts into the values for shaders.</summary>
+    /// <param name="light">The light that causes the shadows; null if the camera shows none.</param>
     public static void Prepare(Camera camera, Light? light, ref CameraBlock block)
     {
-        mPlaces.Clear();
+        mCasterBoxes.Clear();
         if (light is null)
             return;
         int size = Gpu.IsSoftware ? 1024 : 2048;
-        Matrix4x4 toLight = LookAlong(light, block);
-        Renderers.FindCasters(LayersOf(light, camera), toLight, mCasters);
-        // A low sun draws shadows out in length, and the pixels with them.
-        var smallest = new Vector2(SMALLEST, SMALLEST * Math.Max(Math.Abs(light.Transform.Forward.Y), 0.3f));
-        ShadowWindow near = WindowFor(ShadowWindow.Of(block, NEAR, toLight), ShadowWindow.Nothing, smallest, size);
-        ShadowWindow far = WindowFor(ShadowWindow.Of(block, FAR, toLight), Inside(near, size), smallest, size);
+        Matrix4x4 toLight = GetLightMatrix(light, block);
+        Renderers.FindShadowCasters(GetShadowLayers(light, camera), toLight, mCasters);
+        // A low sun makes shadows longer and stretches the map's pixels, so the area may be smaller in this direction.
+        var smallest = new Vector2(MIN_WIDTH, MIN_WIDTH * Math.Max(Math.Abs(light.Transform.Forward.Y), 0.3f));
+        ShadowArea near = GetCasterArea(ShadowArea.From(block, NEAR_DISTANCE, toLight), ShadowArea.Empty, smallest, size);
+        ShadowArea far = GetCasterArea(ShadowArea.From(block, FAR_DISTANCE, toLight), GetAreaWithoutRim(near, size), smallest, size);
         if (near.IsEmpty)
             (near, far) = (far, near);
         mEye = new(block.Position.X, block.Position.Y, block.Position.Z);
-        KeepPlaces(near, far, toLight, size);
+        SetCasterBoxes(near, far, toLight, size);
 
         if (near.IsEmpty)
         {
             if (mEmpty is null or { IsLost: true })
             {
-                mEmpty = MakeEmpty(1, 1);
-                mFresh.Begin();
+                mEmpty = CreateEmpty(1, 1);
+                mReadTracker.MarkDrawn();
             }
             Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mEmpty.Texture);
             mCasters.Clear();
             return;
         }
-        if (camera.Shadows is null or { IsLost: true })
-            camera.Shadows = new ShadowMap(size);
-        camera.Shadows.Draw(near, far, toLight, camera);
-        Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, camera.Shadows.mDepth.Texture);
+        if (camera.ShadowMap is null or { IsLost: true })
+            camera.ShadowMap = new ShadowMap(size);
+        camera.ShadowMap.Draw(near, far, toLight, camera);
+        Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, camera.ShadowMap.mDepth.Texture);
         mCasters.Clear();
 
-        block.ShadowMatrix = ToPart(near, toLight) * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(new(0.5f));
+        block.ShadowMatrix = GetPartMatrix(near, toLight) * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(new(0.5f));
         if (!far.IsEmpty)
         {
             Vector2 offset = (near.Min - far.Min) / far.Size;
@@ -101,35 +112,44 @@ internal sealed class ShadowMap
         block.ShadowStep = new(near.Size.X / size, 1f / size, 0, 0);
     }
 
-    /// <summary>Whether any shadow can fall on what lies in a box, before the camera that was last prepared.</summary>
-    public static bool FallsOn(in Bounds box)
+    /// <summary>
+    /// True if a shadow may fall on something inside a box. Applies to the camera for which <see cref="Prepare"/> was
+    /// called last.
+    /// </summary>
+    public static bool CanFallOn(in Bounds box)
     {
         Vector3 nearest = Vector3.Clamp(mEye, box.Min, box.Max);
-        if (mPlaces.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > FURTHEST * FURTHEST)
+        if (mCasterBoxes.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > MAX_DISTANCE * MAX_DISTANCE)
             return false;
-        Bounds across = box.Transform(mAcross);
+        Bounds across = box.Transform(mAcrossLight);
         float depth = box.Transform(mToLight).Max.Z;
-        foreach ((Bounds _, Bounds placeAcross, float from) in mPlaces)
+        foreach ((Bounds _, Bounds placeAcross, float from) in mCasterBoxes)
             if (from <= depth && across.Intersects(placeAcross))
                 return true;
         return false;
     }
 
-    /// <summary>Whether any can fall on a triangle.</summary>
-    public static bool FallsOn(Vector3 a, Vector3 b, Vector3 c)
+    /// <summary>
+    /// True if a shadow may fall on a triangle. Applies to the camera for which <see cref="Prepare"/> was called last.
+    /// </summary>
+    public static bool CanFallOn(Vector3 a, Vector3 b, Vector3 c)
     {
         var along = new Vector3(mToLight.M13, mToLight.M23, mToLight.M33);
         float depth = mToLight.M43 + Math.Max(Vector3.Dot(a, along), Math.Max(Vector3.Dot(b, along), Vector3.Dot(c, along)));
-        (Vector3 x, Vector3 y, Vector3 z) = (Vector3.Transform(a, mAcross), Vector3.Transform(b, mAcross), Vector3.Transform(c, mAcross));
-        var across = Bounds.FromMinMax(Vector3.Min(x, Vector3.Min(y, z)), Vector3.Max(x, Vector3.Max(y, z)));
-        foreach ((Bounds box, Bounds placeAcross, float from) in mPlaces)
+        Vector3 acrossA = Vector3.Transform(a, mAcrossLight);
+        Vector3 acrossB = Vector3.Transform(b, mAcrossLight);
+        Vector3 acrossC = Vector3.Transform(c, mAcrossLight);
+        var across = Bounds.FromMinMax(
+            Vector3.Min(acrossA, Vector3.Min(acrossB, acrossC)), Vector3.Max(acrossA, Vector3.Max(acrossB, acrossC)));
+        foreach ((Bounds box, Bounds placeAcross, float from) in mCasterBoxes)
             if (from <= depth && across.Intersects(placeAcross)
                 && Meets(box, Vector3.Cross(along, b - a), a, c) && Meets(box, Vector3.Cross(along, c - b), b, a)
                 && Meets(box, Vector3.Cross(along, a - c), c, b))
                 return true;
         return false;
 
-        // Measured along an axis, between one edge of the triangle and the corner across.
+        // True if the box and the triangle overlap on an axis that is at a right angle to one edge of the triangle.
+        // Seen along this edge, the triangle reaches from the edge to the opposite corner.
         static bool Meets(in Bounds box, Vector3 axis, Vector3 edge, Vector3 corner)
         {
             float center = Vector3.Dot(box.Center, axis), reach = Vector3.Dot(box.Extents, Vector3.Abs(axis));
@@ -138,124 +158,134 @@ internal sealed class ShadowMap
         }
     }
 
-    /// <summary>A shader will look into it.</summary>
-    public static void PrepareForReading() => mFresh.EndBeforeReading();
+    /// <summary>Call this before a shader reads the shadow map.</summary>
+    public static void PrepareForReading() => mReadTracker.PrepareForReading();
 
     public void Free() => mDepth.Free();
 
-    /// <summary>Both parts together: clearing one alone costs more than drawing the other's few bodies again.</summary>
-    private void Draw(in ShadowWindow near, in ShadowWindow far, in Matrix4x4 toLight, Camera camera)
+    /// <summary>
+    /// Draws both parts of the map again if anything in them has changed. Clearing only one part would take longer than
+    /// drawing the few objects of the other part again.
+    /// </summary>
+    private void Draw(in ShadowArea near, in ShadowArea far, in Matrix4x4 toLight, Camera camera)
     {
-        ShadowWindow inside = Inside(near, mSize);
+        ShadowArea nearWithoutRim = GetAreaWithoutRim(near, mSize);
         long stamp = 17;
         foreach (ShadowCaster caster in mCasters)
-            if (near.Overlaps(caster.Place) || IsIn(caster, far, inside))
-                stamp = stamp * 31 + caster.Stamp;
-        if (mDrawn == (near, far, toLight, stamp))
+            if (near.Overlaps(caster.Area) || IsInArea(caster, far, nearWithoutRim))
+                stamp = stamp * 31 + caster.Version;
+        if (mDrawnState == (near, far, toLight, stamp))
             return;
-        mDrawn = (near, far, toLight, stamp);
+        mDrawnState = (near, far, toLight, stamp);
 
-        // Otherwise the driver could take it for something that is still being drawn whenever it is read.
+        // Wait for the driver. Otherwise it might assume at each reading that the map is still being drawn.
         GpuFences.Finish();
         Gpu.BindFramebuffer(mDepth.Framebuffer);
         Gpu.SetScissor(null);
         Gpu.Clear(depth: true, color: false, default);
-        DrawPart(0, near, ShadowWindow.Nothing, toLight, camera);
-        DrawPart(1, far, inside, toLight, camera);
-        mFresh.Begin();
+        DrawMapPart(0, near, ShadowArea.Empty, toLight, camera);
+        DrawMapPart(1, far, nearWithoutRim, toLight, camera);
+        mReadTracker.MarkDrawn();
     }
 
-    private void DrawPart(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)
+    private void DrawMapPart(int part, in ShadowArea area, in ShadowArea excluded, in Matrix4x4 toLight, Camera camera)
     {
         mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"),
-            pixels: mSize / Math.Min(window.Size.X, window.Size.Y));
+            pixels: mSize / Math.Min(area.Size.X, area.Size.Y));
         foreach (ShadowCaster caster in mCasters)
         {
-            if (!IsIn(caster, window, except))
+            if (!IsInArea(caster, area, excluded))
                 continue;
             try
             {
-                caster.Renderer.Collect(camera, mList);
+                caster.Renderer.AddToDrawList(camera, mList);
             }
             catch (Exception e)
             {
-                Guard.Blame(caster.Renderer, e);
+                Guard.HandleFailure(caster.Renderer, e);
             }
         }
         if (mList.Count == 0)
             return;
         mList.Sort();
 
-        int room = mSize - 2 * RIM;
-        Gpu.SetViewport(part * mSize + RIM, RIM, room, room);
-        CameraBlock block = CameraBlock.Flat(room, room);
-        float scale = (float)mSize / room;
-        block.ViewProjection = ToPart(window, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
-        CameraRenderer.Use(block);
+        int usableSize = mSize - 2 * RIM;
+        Gpu.SetViewport(part * mSize + RIM, RIM, usableSize, usableSize);
+        CameraBlock block = CameraBlock.CreateFlat(usableSize, usableSize);
+        float scale = (float)mSize / usableSize;
+        block.ViewProjection = GetPartMatrix(area, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
+        CameraRenderer.SetBlock(block);
         mList.Upload();
-        mList.Draw(0, SortKey.FIRST_TRANSPARENT);
+        mList.Draw(0, SortKey.FIRST_TRANSPARENT_QUEUE);
     }
 
-    private static void KeepPlaces(in ShadowWindow near, in ShadowWindow far, in Matrix4x4 toLight, int size)
+    private static void SetCasterBoxes(in ShadowArea near, in ShadowArea far, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
         var along = new Vector3(toLight.M13, toLight.M23, toLight.M33);
-        mAcross = new Matrix4x4(
+        mAcrossLight = new Matrix4x4(
             0, -along.Z, along.Y, 0,
             along.Z, 0, -along.X, 0,
             -along.Y, along.X, 0, 0,
             0, 0, 0, 1);
-        ShadowWindow all = near.Around(far), inside = Inside(near, size);
+        ShadowArea all = near.Union(far), nearWithoutRim = GetAreaWithoutRim(near, size);
         foreach (ShadowCaster caster in mCasters)
         {
-            if (!all.Overlaps(caster.Place))
+            if (!all.Overlaps(caster.Area))
                 continue;
-            // Their edges are soft, and surfaces look a little beside themselves.
-            Vector2 part = inside.Contains(caster.Place) ? near.Size : Vector2.Max(near.Size, far.Size);
-            var soft = new Vector3((part.X + part.Y) * (4f / size));
-            Bounds box = caster.Renderer.BoundsInFrame;
-            Bounds across = box.Transform(mAcross);
-            mPlaces.Add((new(box.Center, box.Extents + soft), new(across.Center, across.Extents + soft), caster.Depth));
+            // Make the boxes larger, because shadows have soft edges and shaders read the map slightly beside the exact
+            // place.
+            Vector2 part = nearWithoutRim.Contains(caster.Area) ? near.Size : Vector2.Max(near.Size, far.Size);
+            var margin = new Vector3((part.X + part.Y) * (4f / size));
+            Bounds box = caster.Renderer.CachedBounds;
+            Bounds across = box.Transform(mAcrossLight);
+            mCasterBoxes.Add((new(box.Center, box.Extents + margin), new(across.Center, across.Extents + margin), caster.Depth));
         }
     }
 
-    private static bool IsIn(in ShadowCaster caster, in ShadowWindow window, in ShadowWindow except) =>
-        window.Overlaps(caster.Place) && !except.Contains(caster.Place);
+    private static bool IsInArea(in ShadowCaster caster, in ShadowArea area, in ShadowArea excluded) =>
+        area.Overlaps(caster.Area) && !excluded.Contains(caster.Area);
 
-    private static int LayersOf(Light light, Camera camera) => light.ShadowMask & light.CullingMask & camera.CullingMask;
+    private static int GetShadowLayers(Light light, Camera camera) => light.ShadowMask & light.CullingMask & camera.CullingMask;
 
-    /// <summary>Along the light; its depth begins anew now and then, so that a moving camera keeps its map.</summary>
-    private static Matrix4x4 LookAlong(Light light, in CameraBlock camera)
+    /// <summary>
+    /// Returns the matrix from world space to the light's space. Its depth follows the camera only in large steps, so
+    /// that a moving camera can keep its map.
+    /// </summary>
+    private static Matrix4x4 GetLightMatrix(Light light, in CameraBlock camera)
     {
         var turn = Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(light.Transform.Rotation));
         float depth = Vector4.Transform(camera.Position, turn).Z;
         return turn * Matrix4x4.CreateTranslation(0, 0, -MathF.Round(depth / DEPTH_STEP) * DEPTH_STEP);
     }
 
-    /// <summary>Around those casters whose shadows fall into what is seen.</summary>
-    private static ShadowWindow WindowFor(in ShadowWindow seen, in ShadowWindow except, Vector2 smallest, int size)
+    /// <summary>
+    /// Returns the part of a visible area in which objects cast shadows, without objects that lie inside the excluded
+    /// area.
+    /// </summary>
+    private static ShadowArea GetCasterArea(in ShadowArea visibleArea, in ShadowArea excluded, Vector2 smallest, int size)
     {
-        ShadowWindow window = ShadowWindow.Nothing;
+        ShadowArea area = ShadowArea.Empty;
         foreach (ShadowCaster caster in mCasters)
-            if (IsIn(caster, seen, except))
-                window = window.Around(caster.Place);
-        window = window.Within(seen);
-        return window.IsEmpty ? window : window.Grown(window.Size * (RIM * 2f / size)).Steady(size, smallest);
+            if (IsInArea(caster, visibleArea, excluded))
+                area = area.Union(caster.Area);
+        area = area.Intersect(visibleArea);
+        return area.IsEmpty ? area : area.Enlarge(area.Size * (RIM * 2f / size)).Stabilize(size, smallest);
     }
 
-    /// <summary>The window without its rim.</summary>
-    private static ShadowWindow Inside(in ShadowWindow window, int size) =>
-        window.IsEmpty ? window : window.Grown(window.Size * (-(RIM + 1f) / size));
+    /// <summary>Returns the area of a part without its empty rim.</summary>
+    private static ShadowArea GetAreaWithoutRim(in ShadowArea area, int size) =>
+        area.IsEmpty ? area : area.Enlarge(area.Size * (-(RIM + 1f) / size));
 
-    /// <summary>From the world to a part's corners at -1 and 1.</summary>
-    private static Matrix4x4 ToPart(in ShadowWindow window, in Matrix4x4 toLight)
+    /// <summary>Returns the matrix from world space to a part of the map, whose corners are at -1 and 1.</summary>
+    private static Matrix4x4 GetPartMatrix(in ShadowArea area, in Matrix4x4 toLight)
     {
-        Vector2 center = (window.Min + window.Max) / 2;
+        Vector2 center = (area.Min + area.Max) / 2;
         return toLight * Matrix4x4.CreateTranslation(-center.X, -center.Y, 0)
-            * Matrix4x4.CreateScale(2 / window.Size.X, 2 / window.Size.Y, 1 / DEPTH);
+            * Matrix4x4.CreateScale(2 / area.Size.X, 2 / area.Size.Y, 1 / DEPTH);
     }
 
-    private static GpuDepth MakeEmpty(int width, int height)
+    private static GpuDepth CreateEmpty(int width, int height)
     {
         var depth = new GpuDepth(width, height, isCompared: true);
         Gpu.BindFramebuffer(depth.Framebuffer);

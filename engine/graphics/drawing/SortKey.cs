@@ -1,39 +1,40 @@
 namespace Engine;
 
 /// <summary>
-/// The order of drawing in one number. The queue comes first. Solid things follow from near to far, in few steps, and within
-/// each by shader, material, what light may fall on them, and mesh, so that alike ones meet; see-through ones by their
-/// order, then from far to near, then as they were added.
+/// Combines everything that decides the order of drawing in one number. The queue comes first. Solid parts are then
+/// sorted from near to far in a few steps, and within each step by shader, material, lighting and mesh, so that equal
+/// parts follow each other. Transparent parts are sorted by their order, then from far to near, then by the time at
+/// which they were added.
 /// </summary>
 internal static class SortKey
 {
-    public const int FIRST_TRANSPARENT = 3000;
-    /// <summary>Steps from near to far.</summary>
-    public const int RINGS = 1 << RING_BITS;
+    public const int FIRST_TRANSPARENT_QUEUE = 3000;
+    /// <summary>The number of steps into which the distances of solid parts are divided.</summary>
+    public const int DISTANCE_STEPS = 1 << STEP_BITS;
 
     private const int QUEUE_BITS = 13, ORDER_BITS = 13, DISTANCE_BITS = 22, ADDED_BITS = 16;
-    private const int RING_BITS = 3, SHADER_BITS = 11, MATERIAL_BITS = 19, MESH_BITS = 18;
-    /// <summary>Some of the material's.</summary>
+    private const int STEP_BITS = 3, SHADER_BITS = 11, MATERIAL_BITS = 19, MESH_BITS = 18;
+    /// <summary>The number of bits for the lighting, which are the lowest of the <see cref="MATERIAL_BITS"/>.</summary>
     private const int LIGHTING_BITS = 2;
 
-    public static ulong Solid(int queue, int ring, int shader, int material, Lighting lighting, int mesh) =>
-        ((Queue(queue) << RING_BITS | Low(ring, RING_BITS)) << SHADER_BITS | Low(shader, SHADER_BITS))
+    public static ulong CreateSolid(int queue, int distanceStep, int shader, int material, Lighting lighting, int mesh) =>
+        ((ClampQueue(queue) << STEP_BITS | GetLowBits(distanceStep, STEP_BITS)) << SHADER_BITS | GetLowBits(shader, SHADER_BITS))
             << MATERIAL_BITS + MESH_BITS
-        | Low(material << LIGHTING_BITS | (int)lighting, MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
+        | GetLowBits(material << LIGHTING_BITS | (int)lighting, MATERIAL_BITS) << MESH_BITS | GetLowBits(mesh, MESH_BITS);
 
-    public static ulong Transparent(int queue, int order, float distance, int added)
+    public static ulong CreateTransparent(int queue, int order, float distance, int added)
     {
         const int HALF = 1 << ORDER_BITS - 1;
-        // The bits of positive floats sort as the floats do; the sign's bit falls off.
+        // The bit patterns of positive floats have the same order as the floats. Their sign bit is always 0.
         ulong far = BitConverter.SingleToUInt32Bits(Math.Max(distance, 0)) >> 31 - DISTANCE_BITS;
         ulong near = (1ul << DISTANCE_BITS) - 1 - far;
-        ulong place = Queue(queue) << ORDER_BITS | Low(Math.Clamp(order, -HALF, HALF - 1) + HALF, ORDER_BITS);
-        return (place << DISTANCE_BITS | near) << ADDED_BITS | Low(added, ADDED_BITS);
+        ulong place = ClampQueue(queue) << ORDER_BITS | GetLowBits(Math.Clamp(order, -HALF, HALF - 1) + HALF, ORDER_BITS);
+        return (place << DISTANCE_BITS | near) << ADDED_BITS | GetLowBits(added, ADDED_BITS);
     }
 
-    /// <summary>The smallest key of a queue.</summary>
-    public static ulong First(int queue) => Queue(queue) << 64 - QUEUE_BITS;
+    /// <summary>Returns the smallest key of a queue.</summary>
+    public static ulong GetFirstKey(int queue) => ClampQueue(queue) << 64 - QUEUE_BITS;
 
-    private static ulong Queue(int queue) => (ulong)Math.Clamp(queue, 0, (1 << QUEUE_BITS) - 1);
-    private static ulong Low(int value, int bits) => (uint)value & (1ul << bits) - 1;
+    private static ulong ClampQueue(int queue) => (ulong)Math.Clamp(queue, 0, (1 << QUEUE_BITS) - 1);
+    private static ulong GetLowBits(int value, int bits) => (uint)value & (1ul << bits) - 1;
 }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A long list of vectors that shaders read by index.</summary>
+/// <summary>A list of vectors on the GPU that shaders read by index.</summary>
 internal sealed unsafe class TexelBuffer : GpuResource
 {
     private readonly uint mBuffer, mTexture;
@@ -14,14 +14,14 @@ internal sealed unsafe class TexelBuffer : GpuResource
         (mBuffer, mTexture) = (buffer, texture);
     }
 
-    /// <summary>Replaces the content and makes the list readable in a texture unit.</summary>
+    /// <summary>Replaces the content, and binds the list to a texture unit for shaders.</summary>
     public void Write(ReadOnlySpan<Vector4> values, int unit)
     {
         nint bytes = Math.Max(1, values.Length) * sizeof(Vector4);
         GL.BindBuffer(GL.TEXTURE_BUFFER, mBuffer);
         if (bytes > mCapacity)
             mCapacity = Math.Max(bytes, mCapacity * 3 / 2);
-        // New memory each time, so that the GPU may go on reading the old one.
+        // Allocate new memory each time, because the GPU may still be reading the old one.
         GL.BufferData(GL.TEXTURE_BUFFER, mCapacity, null, GL.STREAM_DRAW);
         fixed (Vector4* start = values)
             if (!values.IsEmpty)

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The camera block on the GPU.</summary>
+/// <summary>The <see cref="CameraBlock"/> on the GPU.</summary>
 internal sealed unsafe class UniformBuffer : GpuResource
 {
     private readonly uint mName;

@@ -4,8 +4,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The OpenGL 3.3 calls that the renderer makes, each field named as its call without "gl". Called directly rather than
-/// through the window library, whose own batching state would stand in the way.
+/// The OpenGL 3.3 functions that the renderer calls. Each field has the name of its function without "gl". They are
+/// called directly, because the window library keeps a state of its own for drawing, which would get in the way.
 /// </summary>
 internal static unsafe class GL
 {
@@ -107,10 +107,10 @@ internal static unsafe class GL
     public static delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebuffer;
     public static delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferStorageMultisample;
 
-    /// <summary>Finds every call in the driver; the window's context must be current.</summary>
+    /// <summary>Loads all functions from the driver. The window's OpenGL context must be current.</summary>
     public static void Load()
     {
-        Func<string, nint> find = Driver();
+        Func<string, nint> find = GetFunctionFinder();
         foreach (FieldInfo field in typeof(GL).GetFields(BindingFlags.Public | BindingFlags.Static))
         {
             if (field.IsLiteral)
@@ -122,20 +122,21 @@ internal static unsafe class GL
         }
     }
 
-    private static Func<string, nint> Driver()
+    private static Func<string, nint> GetFunctionFinder()
     {
         if (OperatingSystem.IsMacOS())
-            return Exports("/System/Library/Frameworks/OpenGL.framework/OpenGL");
+            return GetExportFinder("/System/Library/Frameworks/OpenGL.framework/OpenGL");
 
-        // Windows exports only the oldest calls and hands out the others; elsewhere one function knows them all.
+        // The library on Windows exports only the oldest functions, and wglGetProcAddress returns the others. On Linux,
+        // glXGetProcAddressARB returns all of them.
         (string library, string finder) = OperatingSystem.IsWindows()
             ? ("opengl32.dll", "wglGetProcAddress")
             : ("libGL.so.1", "glXGetProcAddressARB");
-        Func<string, nint> exports = Exports(library);
+        Func<string, nint> exports = GetExportFinder(library);
         var getAddress = (delegate* unmanaged<byte*, nint>)exports(finder);
         return name =>
         {
-            fixed (byte* text = Text(name))
+            fixed (byte* text = ToCString(name))
             {
                 nint call = getAddress(text);
                 return call is >= -1 and <= 3 ? exports(name) : call;
@@ -143,14 +144,14 @@ internal static unsafe class GL
         };
     }
 
-    private static Func<string, nint> Exports(string library)
+    private static Func<string, nint> GetExportFinder(string library)
     {
         nint handle = NativeLibrary.Load(library);
         return name => NativeLibrary.TryGetExport(handle, name, out nint call) ? call : 0;
     }
 
-    /// <summary>A text as C wants it.</summary>
-    public static byte[] Text(string text) => System.Text.Encoding.UTF8.GetBytes(text + '\0');
+    /// <summary>Converts a string to UTF-8 with a zero at the end, as C functions expect it.</summary>
+    public static byte[] ToCString(string text) => System.Text.Encoding.UTF8.GetBytes(text + '\0');
 
     public static int GetInteger(uint name)
     {

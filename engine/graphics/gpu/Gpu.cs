@@ -3,11 +3,12 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// What OpenGL is set to now, so that only changes reach the driver. Nothing but this class binds or switches anything.
+/// Remembers the current state of OpenGL, so that only changes are sent to the driver. Other classes must not change
+/// programs, textures, framebuffers or render states directly.
 /// </summary>
 internal static unsafe class Gpu
 {
-    /// <summary>Where textures are bound to be written; those for the next drawing stay where they are.</summary>
+    /// <summary>The texture unit for changing textures, so that those for drawing stay bound to the other units.</summary>
     public const int UPLOAD_UNIT = 13;
     private const int TEXTURE_UNITS = 16;
 
@@ -16,31 +17,35 @@ internal static unsafe class Gpu
     private static int mActiveUnit;
     private static uint mProgram, mVertexArray, mFramebuffer;
     private static RenderState mState;
-    private static bool mStateKnown, mInverted;
+    private static bool mIsStateKnown, mIsInverted;
     private static (int X, int Y, int Width, int Height) mViewport;
     private static (int X, int Y, int Width, int Height)? mScissor;
 
-    /// <summary>False without a window: then nothing is uploaded or drawn.</summary>
-    public static bool IsReady => mIsOpen || Open();
+    /// <summary>True if there is a window. Without one, nothing is uploaded or drawn.</summary>
+    public static bool IsReady => mIsOpen || TryOpen();
 
-    /// <summary>Grows with every window: what belongs to an earlier one is lost.</summary>
+    /// <summary>Increases with every new window. GPU resources that belong to an earlier window are lost.</summary>
     public static int Context { get; private set; }
 
-    /// <summary>The most samples that a pixel can have; see <see cref="Graphics.Samples"/>.</summary>
+    /// <summary>
+    /// The largest number of samples per pixel that the driver supports; see <see cref="Graphics.Samples"/>.
+    /// </summary>
     public static int MaxSamples { get; private set; } = 1;
-    /// <summary>The processor draws, for want of a graphics card; see <see cref="HostOptions.HasGraphicsCard"/>.</summary>
+    /// <summary>
+    /// True if the CPU renders, because there is no graphics card; see <see cref="HostOptions.HasGraphicsCard"/>.
+    /// </summary>
     public static bool IsSoftware { get; private set; }
 
     /// <summary>Draw calls since the frame began.</summary>
     public static int DrawCalls { get; private set; }
 
-    /// <summary>What OpenGL complained about since the last question; 0 for nothing. Slow: for tests.</summary>
-    public static uint Error => IsReady ? GL.GetError() : 0;
+    /// <summary>The OpenGL error since the last access; 0 if there was none. This is slow, so only tests use it.</summary>
+    public static uint LastError => IsReady ? GL.GetError() : 0;
 
     public static void CountDrawCall()
     {
         DrawCalls++;
-        GpuFences.Count();
+        GpuFences.CountCall();
     }
 
     public static void BeginFrame()
@@ -50,7 +55,7 @@ internal static unsafe class Gpu
             GpuResource.DeleteFreed();
     }
 
-    private static bool Open()
+    private static bool TryOpen()
     {
         if (!Window.IsOpen)
             return false;
@@ -61,7 +66,7 @@ internal static unsafe class Gpu
         string renderer = Marshal.PtrToStringUTF8(GL.GetString(GL.RENDERER)) ?? "";
         bool isProcessor = renderer.Contains("llvmpipe") || renderer.Contains("softpipe");
         IsSoftware = !(Host.Current?.Options.HasGraphicsCard ?? !isProcessor);
-        Forget();
+        ForgetState();
         return true;
     }
 
@@ -69,13 +74,13 @@ internal static unsafe class Gpu
     {
         mIsOpen = false;
         IsSoftware = false;
-        GpuFences.Forget();
+        GpuFences.Clear();
         MaxSamples = 1;
         Context++;
     }
 
-    /// <summary>Takes nothing for granted any more: the window library has bound things of its own.</summary>
-    public static void Forget()
+    /// <summary>Discards the remembered state after the window library has changed it.</summary>
+    public static void ForgetState()
     {
         if (!mIsOpen)
             return;
@@ -84,13 +89,13 @@ internal static unsafe class Gpu
         mProgram = mVertexArray = uint.MaxValue;
         mFramebuffer = 0;
         GL.BindFramebuffer(GL.FRAMEBUFFER, 0);
-        mStateKnown = false;
+        mIsStateKnown = false;
         mViewport = (-1, -1, -1, -1);
         mScissor = null;
         GL.Disable(GL.SCISSOR_TEST);
         GL.PixelStorei(GL.UNPACK_ALIGNMENT, 4);
         GL.PixelStorei(GL.PACK_ALIGNMENT, 4);
-        VertexAttributes.SetMissing();
+        VertexAttributes.SetDefaults();
     }
 
     public static void UseProgram(uint program)
@@ -118,7 +123,7 @@ internal static unsafe class Gpu
 
     public static void BindTexture(int unit, uint texture, uint target = GL.TEXTURE_2D)
     {
-        // What is bound to be written has to lie on the active unit, also when it lay there before.
+        // A texture that will be changed must be on the active unit, even if it was already bound there.
         bool isBound = mTextures[unit] == texture;
         if (isBound && unit != UPLOAD_UNIT)
             return;
@@ -134,7 +139,9 @@ internal static unsafe class Gpu
         GL.BindTexture(target, texture);
     }
 
-    /// <summary>A name that OpenGL gives anew must not count as bound.</summary>
+    /// <summary>
+    /// Call this after deleting a texture. OpenGL may use its name for a new texture, which isn't bound yet.
+    /// </summary>
     public static void ForgetTexture(uint texture)
     {
         for (int i = 0; i < TEXTURE_UNITS; i++)
@@ -148,7 +155,7 @@ internal static unsafe class Gpu
             mVertexArray = uint.MaxValue;
     }
 
-    /// <summary>The one that is drawn into.</summary>
+    /// <summary>The framebuffer that is currently drawn to.</summary>
     public static uint Framebuffer => mFramebuffer;
 
     public static void DeleteFramebuffer(uint framebuffer)
@@ -167,19 +174,21 @@ internal static unsafe class Gpu
         GL.BindFramebuffer(GL.FRAMEBUFFER, framebuffer);
     }
 
-    /// <summary>Copies between framebuffers; the one that was bound stays bound.</summary>
-    /// <param name="x">Where the part begins that is copied, and with <paramref name="y"/>.</param>
-    /// <param name="toX">Where it goes.</param>
+    /// <summary>Copies a rectangle from one framebuffer to another. The current framebuffer stays bound.</summary>
+    /// <param name="x">The left edge of the rectangle in the source; <paramref name="y"/> is its lower edge.</param>
+    /// <param name="toX">
+    /// The left edge of the rectangle in the destination; <paramref name="toY"/> is its lower edge.
+    /// </param>
     public static void CopyFramebuffer(
-        uint source, uint destination, int x, int y, int width, int height, uint what, int toX = 0, int toY = 0)
+        uint source, uint destination, int x, int y, int width, int height, uint bufferBits, int toX = 0, int toY = 0)
     {
         (int, int, int, int)? scissor = mScissor;
         SetScissor(null);
         GpuFences.EndPart();
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
         GL.BindFramebuffer(GL.DRAW_FRAMEBUFFER, destination);
-        GL.BlitFramebuffer(x, y, x + width, y + height, toX, toY, toX + width, toY + height, what, GL.NEAREST);
-        GpuFences.Count();
+        GL.BlitFramebuffer(x, y, x + width, y + height, toX, toY, toX + width, toY + height, bufferBits, GL.NEAREST);
+        GpuFences.CountCall();
         GpuFences.EndPart();
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
         SetScissor(scissor);
@@ -218,16 +227,18 @@ internal static unsafe class Gpu
         mScissor = area;
     }
 
-    /// <param name="inverted">Fronts run the other way round: in a mirrored view, or on a mirrored object.</param>
+    /// <param name="inverted">
+    /// True if the corners of front faces are in counterclockwise order, because the view or the object is mirrored.
+    /// </param>
     public static void SetState(in RenderState state, bool inverted)
     {
-        if (!mStateKnown || mInverted != inverted)
+        if (!mIsStateKnown || mIsInverted != inverted)
             GL.FrontFace(inverted ? GL.CCW : GL.CW);
-        mInverted = inverted;
-        if (mStateKnown && mState == state)
+        mIsInverted = inverted;
+        if (mIsStateKnown && mState == state)
             return;
 
-        if (!mStateKnown || mState.Cull != state.Cull)
+        if (!mIsStateKnown || mState.Cull != state.Cull)
         {
             if (state.Cull == CullMode.Off)
                 GL.Disable(GL.CULL_FACE);
@@ -236,34 +247,34 @@ internal static unsafe class Gpu
             if (state.Cull != CullMode.Off)
                 GL.CullFace(state.Cull == CullMode.Front ? GL.FRONT : GL.BACK);
         }
-        if (!mStateKnown || mState.Write != state.Write)
-            GL.DepthMask(state.Write ? (byte)1 : (byte)0);
-        if (!mStateKnown || mState.Test != state.Test)
+        if (!mIsStateKnown || mState.WritesDepth != state.WritesDepth)
+            GL.DepthMask(state.WritesDepth ? (byte)1 : (byte)0);
+        if (!mIsStateKnown || mState.Test != state.Test)
             GL.DepthFunc((uint)state.Test);
-        if (!mStateKnown || mState.UsesDepth != state.UsesDepth)
+        if (!mIsStateKnown || mState.UsesDepth != state.UsesDepth)
         {
             if (state.UsesDepth)
                 GL.Enable(GL.DEPTH_TEST);
             else
                 GL.Disable(GL.DEPTH_TEST);
         }
-        if (!mStateKnown || mState.Blend != state.Blend)
+        if (!mIsStateKnown || mState.Blend != state.Blend)
             SetBlend(state.Blend);
-        if (!mStateKnown || mState.Color != state.Color)
+        if (!mIsStateKnown || mState.WritesColor != state.WritesColor)
         {
-            byte color = state.Color ? (byte)1 : (byte)0;
+            byte color = state.WritesColor ? (byte)1 : (byte)0;
             GL.ColorMask(color, color, color, color);
         }
-        if (!mStateKnown || mState.Offset != state.Offset)
+        if (!mIsStateKnown || mState.DepthOffset != state.DepthOffset)
         {
-            if (state.Offset == 0)
+            if (state.DepthOffset == 0)
                 GL.Disable(GL.POLYGON_OFFSET_FILL);
             else
                 GL.Enable(GL.POLYGON_OFFSET_FILL);
-            GL.PolygonOffset(state.Offset, state.Offset);
+            GL.PolygonOffset(state.DepthOffset, state.DepthOffset);
         }
         mState = state;
-        mStateKnown = true;
+        mIsStateKnown = true;
     }
 
     private static void SetBlend(BlendMode blend)
@@ -282,7 +293,8 @@ internal static unsafe class Gpu
             _ => (SOURCE_ALPHA, ONE_MINUS_SOURCE_ALPHA, ONE),
         };
         GL.Enable(GL.BLEND);
-        // The target's own alpha grows with what covers it, so that a texture drawn this way can be drawn on again.
+        // Increase the target's alpha where something covers it, so that the target can be drawn over another image
+        // afterwards.
         GL.BlendFuncSeparate(source, destination, sourceAlpha, sourceAlpha == ZERO ? ONE : ONE_MINUS_SOURCE_ALPHA);
     }
 
@@ -290,10 +302,11 @@ internal static unsafe class Gpu
     {
         if (!depth && !color)
             return;
-        SetState(RenderState.Default, mInverted);
+        SetState(RenderState.Default, mIsInverted);
         GL.ClearColor(background.R, background.G, background.B, background.A);
-        // The stencil lies in the same memory: a processor would have to work around each of its bytes.
+        // Clear the stencil buffer as well. It shares its memory with the depth buffer, and software rendering would
+        // have to skip each of its bytes.
         GL.Clear((depth ? GL.DEPTH_BUFFER_BIT | GL.STENCIL_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));
-        GpuFences.Count();
+        GpuFences.CountCall();
     }
 }

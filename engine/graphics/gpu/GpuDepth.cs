@@ -1,27 +1,28 @@
 namespace Engine;
 
-/// <summary>Depth without colours: to be drawn, and then read by shaders.</summary>
+/// <summary>A depth buffer without colours, which shaders can read after something was drawn into it.</summary>
 internal sealed unsafe class GpuDepth : GpuResource
 {
     private readonly GpuTexture mTexture = new();
 
     /// <param name="isCompared">
-    /// Reading it says how much of a place lies nearer than what was drawn. Half as many bits are enough for that, and are
-    /// cleared and read more quickly. Otherwise it holds what a picture's own depth does.
+    /// True for a shadow map. A shader then compares a depth of its own with the buffer, and reads a number from 0
+    /// (behind what was drawn) to 1 (in front of it). Such a buffer needs half the bits and is faster. False for a
+    /// buffer with the same format as the depth of a render texture.
     /// </param>
     public GpuDepth(int width, int height, bool isCompared = false)
     {
         if (isCompared)
         {
             mTexture.Allocate(width, height, GL.DEPTH_COMPONENT16, GL.DEPTH_COMPONENT, GL.UNSIGNED_SHORT);
-            mTexture.CompareDepth();
+            mTexture.EnableDepthComparison();
         }
         else
         {
             mTexture.Allocate(width, height, GL.DEPTH24_STENCIL8, GL.DEPTH_STENCIL, GL.UNSIGNED_INT_24_8);
             mTexture.SetSampling(TextureFilter.Point, TextureWrap.Clamp, mipmaps: false);
         }
-        uint bound = Gpu.Framebuffer, name;
+        uint previousFramebuffer = Gpu.Framebuffer, name;
         GL.GenFramebuffers(1, &name);
         Framebuffer = name;
         Gpu.BindFramebuffer(name);
@@ -29,8 +30,8 @@ internal sealed unsafe class GpuDepth : GpuResource
         GL.FramebufferTexture2D(GL.FRAMEBUFFER, attachment, GL.TEXTURE_2D, mTexture.Name, 0);
         GL.DrawBuffer(GL.NONE);
         GL.ReadBuffer(GL.NONE);
-        // It may be made while something else is drawn that reads it.
-        Gpu.BindFramebuffer(bound);
+        // The buffer may be created while another target is drawn to, so bind that target again.
+        Gpu.BindFramebuffer(previousFramebuffer);
     }
 
     public uint Framebuffer { get; }

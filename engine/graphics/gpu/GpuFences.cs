@@ -1,61 +1,65 @@
 namespace Engine;
 
 /// <summary>
-/// Where a processor draws, its driver has a fence for each part of a picture, on which the threads that draw it say that they are
-/// done. It is freed as soon as the last one has said so, though that thread still has to unlock it: if the system holds it up just
-/// then, it writes into memory that belongs to somebody else by now. So each fence is held here until much later.
+/// Works around a fault in the driver for software rendering. The driver draws a frame in parts. When its threads have
+/// finished a part, they report this through a fence. The driver frees the fence after the last report, although the
+/// reporting thread still has to unlock it. If the system suspends the thread at this moment, the thread later writes
+/// into memory that belongs to something else. Therefore this class keeps each fence alive until much later.
 /// </summary>
 internal static unsafe class GpuFences
 {
-    /// <summary>The driver works on 64 parts at most.</summary>
-    private const int HELD = 128;
-    /// <summary>What is drawn at once: the driver's threads begin while this one still sends the rest.</summary>
-    private const int LONG = 60;
+    /// <summary>How many fences are kept alive. The driver works on at most 64 parts at a time.</summary>
+    private const int FENCE_COUNT = 128;
+    /// <summary>
+    /// The number of draw calls after which <see cref="EndLongPart"/> ends a part. The driver's threads can then start
+    /// to draw while this thread still sends the rest of the frame.
+    /// </summary>
+    private const int LONG_PART_CALLS = 60;
 
-    private static readonly nint[] mHeld = new nint[HELD];
-    private static int mNext;
-    private static int mDrawn;
+    private static readonly nint[] mFences = new nint[FENCE_COUNT];
+    private static int mNextFence;
+    private static int mCallsInPart;
 
-    /// <summary>How many have ended.</summary>
-    public static long Parts { get; private set; } = 1;
+    /// <summary>The number of the current part, which increases when a part ends.</summary>
+    public static long CurrentPart { get; private set; } = 1;
 
-    /// <summary>Something was drawn, cleared or copied, which belongs to this part.</summary>
-    public static void Count()
+    /// <summary>Counts a call that draws, clears or copies, for the current part.</summary>
+    public static void CountCall()
     {
         if (Gpu.IsSoftware)
-            mDrawn++;
+            mCallsInPart++;
     }
 
     /// <summary>
-    /// Ends a long part. To be called before another program or texture is bound: only then does the driver look at what is read,
-    /// and it has to do so at once in each part.
+    /// Ends the current part if it has many draw calls. Call this right before another program or texture is bound:
+    /// only then does the driver check which textures are read, and it must do so at the start of each part.
     /// </summary>
     public static void EndLongPart()
     {
-        if (mDrawn < LONG)
+        if (mCallsInPart < LONG_PART_CALLS)
             return;
         GL.Flush();
         EndPart();
     }
 
     /// <summary>
-    /// Ends a part, unless it is empty: what comes now belongs to the next one. To be called wherever the driver would do so by
-    /// itself: before something else is drawn into, before something is read that was drawn, and before a texture is written.
+    /// Ends the current part, unless it is empty. Call this wherever the driver would end it by itself: before another
+    /// target is drawn to, before a texture is read that was drawn to, and before a texture is changed.
     /// </summary>
     public static void EndPart()
     {
-        if (mDrawn == 0)
+        if (mCallsInPart == 0)
             return;
-        mDrawn = 0;
-        Parts++;
-        mNext = (mNext + 1) % HELD;
-        ref nint place = ref mHeld[mNext];
-        if (place != 0)
-            GL.DeleteSync(place);
-        place = GL.FenceSync(GL.SYNC_GPU_COMMANDS_COMPLETE, 0);
+        mCallsInPart = 0;
+        CurrentPart++;
+        mNextFence = (mNextFence + 1) % FENCE_COUNT;
+        ref nint oldest = ref mFences[mNextFence];
+        if (oldest != 0)
+            GL.DeleteSync(oldest);
+        oldest = GL.FenceSync(GL.SYNC_GPU_COMMANDS_COMPLETE, 0);
     }
 
-    /// <summary>Ends a part, and waits until all of them are drawn.</summary>
+    /// <summary>Ends the current part, and waits until all parts are drawn.</summary>
     public static void Finish()
     {
         if (!Gpu.IsSoftware)
@@ -64,33 +68,40 @@ internal static unsafe class GpuFences
         GL.Finish();
     }
 
-    /// <summary>They went with their window.</summary>
-    public static void Forget()
+    /// <summary>Forgets all fences. They were deleted together with the window.</summary>
+    public static void Clear()
     {
-        mDrawn = 0;
-        Array.Clear(mHeld);
+        mCallsInPart = 0;
+        Array.Clear(mFences);
     }
 }
 
-/// <summary>Whether something was drawn, so that the driver may end a part by itself when it is read.</summary>
-internal struct Freshness
+/// <summary>
+/// Remembers whether a texture was drawn to since it was last read. If so, the driver ends the current part by itself
+/// when a shader reads the texture, so <see cref="GpuFences"/> must end the part before that.
+/// </summary>
+internal struct ReadTracker
 {
-    /// <summary>Within which it was read last; 0 for something that was never drawn.</summary>
-    private long mPart;
+    /// <summary>
+    /// The part in which the texture was last read; -1 if it was drawn to since, 0 if it was never drawn to.
+    /// </summary>
+    private long mLastReadPart;
 
-    /// <summary>It is drawn.</summary>
-    public void Begin() => mPart = -1;
+    /// <summary>Call this when the texture is drawn to.</summary>
+    public void MarkDrawn() => mLastReadPart = -1;
 
-    /// <summary>Once a part reads it, the driver lets it do so again.</summary>
-    public void EndBeforeReading()
+    /// <summary>
+    /// Call this before the texture is read. Ends the current part, unless the texture was already read in it.
+    /// </summary>
+    public void PrepareForReading()
     {
-        if (mPart == 0 || mPart == GpuFences.Parts)
+        if (mLastReadPart == 0 || mLastReadPart == GpuFences.CurrentPart)
             return;
-        // The driver would wait now, too.
-        if (mPart < 0)
+        // Waiting costs no extra time, because the driver would also wait here.
+        if (mLastReadPart < 0)
             GpuFences.Finish();
         else
             GpuFences.EndPart();
-        mPart = GpuFences.Parts;
+        mLastReadPart = GpuFences.CurrentPart;
     }
 }

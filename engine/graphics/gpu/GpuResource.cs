@@ -3,8 +3,8 @@ using System.Collections.Concurrent;
 namespace Engine;
 
 /// <summary>
-/// Something on the GPU that an asset owns. It goes when its owner is destroyed, or forgotten by everybody; OpenGL
-/// deletes it with the next frame, for only the window's thread may speak to it.
+/// An object on the GPU that belongs to an asset. It is deleted after the asset was destroyed or garbage collected.
+/// OpenGL deletes it at the start of the next frame, because only the window's thread may call OpenGL.
 /// </summary>
 internal abstract class GpuResource
 {
@@ -13,14 +13,14 @@ internal abstract class GpuResource
     private readonly int mContext = Gpu.Context;
     private bool mIsDeleted;
 
-    protected GpuResource() => Alive++;
+    protected GpuResource() => AliveCount++;
 
-    /// <summary>How many there are now, for measurements.</summary>
-    public static int Alive { get; private set; }
+    /// <summary>The number of existing resources, for measurements.</summary>
+    public static int AliveCount { get; private set; }
 
     ~GpuResource() => mFreed.Enqueue(this);
 
-    /// <summary>It went with its window, and has to be made anew.</summary>
+    /// <summary>True if the resource was lost together with its window, so that its owner must create it again.</summary>
     public bool IsLost => mContext != Gpu.Context;
 
     public void Free()
@@ -35,11 +35,11 @@ internal abstract class GpuResource
     {
         while (mFreed.TryDequeue(out GpuResource? resource))
         {
-            // One that others own can come twice, by its owner and by the garbage collector.
+            // A resource can be in the queue twice: its owner and the garbage collector can both add it.
             if (resource.mIsDeleted)
                 continue;
             resource.mIsDeleted = true;
-            Alive--;
+            AliveCount--;
             if (!resource.IsLost)
                 resource.Delete();
         }

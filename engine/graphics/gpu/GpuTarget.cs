@@ -1,27 +1,33 @@
 namespace Engine;
 
 /// <summary>
-/// A render texture on the GPU. One with a depth buffer smooths edges: it is drawn with several samples a pixel, which
-/// are joined when somebody reads it.
+/// A render texture on the GPU. With smooth edges it has several samples per pixel. They are combined when the texture
+/// is read.
 /// </summary>
 internal sealed unsafe class GpuTarget : GpuResource
 {
     private readonly GpuTexture mColor = new();
     private readonly GpuTexture? mDepth;
-    private readonly uint mPlain, mSmooth;
-    private readonly uint mSmoothColor, mSmoothDepth;
-    /// <summary>With the depth of another target, the last one by which this was drawn.</summary>
-    private (GpuTexture? Depth, uint Framebuffer) mMixed;
-    /// <summary>Which of the joined pictures, colour and depth, are older than what was drawn.</summary>
-    private uint mStale;
-    private Freshness mFresh;
+    private readonly uint mFramebuffer, mMultisampledFramebuffer;
+    private readonly uint mMultisampledColor, mMultisampledDepth;
+    /// <summary>
+    /// A framebuffer with the colours of this target and the depth of another one, kept from the last time that it was
+    /// needed.
+    /// </summary>
+    private (GpuTexture? Depth, uint Framebuffer) mFramebufferWithDepth;
+    /// <summary>
+    /// The bits of the buffers (colour, depth) whose samples must be combined again, because something was drawn.
+    /// </summary>
+    private uint mUncombined;
+    private ReadTracker mReadTracker;
 
     public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
     {
         (Width, Height, IsHighRange) = (width, height, highRange);
-        uint bound = Gpu.Framebuffer;
+        uint previousFramebuffer = Gpu.Framebuffer;
         uint format = highRange ? GL.RGBA16F : GL.RGBA8;
-        // Windows have their colours in this order, and what has the same is copied there as it is.
+        // The window stores its colours as blue, green, red and alpha. With the same order here, copying to the window
+        // needs no conversion.
         mColor.Allocate(width, height, format, GL.BGRA, highRange ? GL.HALF_FLOAT : GL.UNSIGNED_BYTE);
         if (depth)
         {
@@ -29,80 +35,82 @@ internal sealed unsafe class GpuTarget : GpuResource
             mDepth.Allocate(width, height, GL.DEPTH24_STENCIL8, GL.DEPTH_STENCIL, GL.UNSIGNED_INT_24_8);
             mDepth.SetSampling(TextureFilter.Point, TextureWrap.Clamp, mipmaps: false);
         }
-        mPlain = MakeFramebuffer(mColor, mDepth);
-        if (smooth && Graphics.Samples > 1 && !Graphics.SmoothsLast(width, height))
+        mFramebuffer = CreateFramebuffer(mColor, mDepth);
+        if (smooth && Graphics.Samples > 1 && !Graphics.IsSmoothedAfterDrawing(width, height))
         {
-            mSmoothColor = MakeRenderbuffer(format);
-            mSmoothDepth = MakeRenderbuffer(GL.DEPTH24_STENCIL8);
+            mMultisampledColor = CreateRenderbuffer(format);
+            mMultisampledDepth = CreateRenderbuffer(GL.DEPTH24_STENCIL8);
             uint name;
             GL.GenFramebuffers(1, &name);
-            mSmooth = name;
+            mMultisampledFramebuffer = name;
             Gpu.BindFramebuffer(name);
-            GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.RENDERBUFFER, mSmoothColor);
-            GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.RENDERBUFFER, mSmoothDepth);
+            GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.RENDERBUFFER, mMultisampledColor);
+            GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.RENDERBUFFER, mMultisampledDepth);
         }
-        // It may be made while something else is drawn that reads it.
-        Gpu.BindFramebuffer(bound);
+        // The target may be created while another one is drawn to, so bind that one again.
+        Gpu.BindFramebuffer(previousFramebuffer);
     }
 
     public int Width { get; }
     public int Height { get; }
     public bool IsHighRange { get; }
 
-    /// <summary>Makes it the target of what is drawn next.</summary>
-    /// <param name="depth">Another target of the same size, by whose depth to draw; null for its own.</param>
+    /// <summary>Makes this the target for the next draw calls.</summary>
+    /// <param name="depth">Another target of the same size whose depth buffer is used; null for this target's own.</param>
     public void BindForDrawing(GpuTarget? depth = null)
     {
-        mFresh.Begin();
+        mReadTracker.MarkDrawn();
         if (depth != null && depth != this)
         {
-            Join(GL.COLOR_BUFFER_BIT);
-            depth.Join(GL.DEPTH_BUFFER_BIT);
-            Gpu.BindFramebuffer(MixedWith(depth));
+            CombineSamples(GL.COLOR_BUFFER_BIT);
+            depth.CombineSamples(GL.DEPTH_BUFFER_BIT);
+            Gpu.BindFramebuffer(GetFramebufferWithDepth(depth));
             return;
         }
-        mStale = mSmooth != 0 ? GL.COLOR_BUFFER_BIT | GL.DEPTH_BUFFER_BIT : 0;
-        Gpu.BindFramebuffer(mSmooth != 0 ? mSmooth : mPlain);
+        mUncombined = mMultisampledFramebuffer != 0 ? GL.COLOR_BUFFER_BIT | GL.DEPTH_BUFFER_BIT : 0;
+        Gpu.BindFramebuffer(mMultisampledFramebuffer != 0 ? mMultisampledFramebuffer : mFramebuffer);
     }
 
     public uint PrepareForReading(TextureFilter filter, TextureWrap wrap)
     {
-        Join(GL.COLOR_BUFFER_BIT);
-        mFresh.EndBeforeReading();
+        CombineSamples(GL.COLOR_BUFFER_BIT);
+        mReadTracker.PrepareForReading();
         mColor.SetSampling(filter, wrap, mipmaps: false);
         return mColor.Name;
     }
 
-    /// <summary>Copies the depth drawn so far; the other one has the same size.</summary>
-    public void CopyDepthTo(GpuDepth other) =>
-        Gpu.CopyFramebuffer(
-            mSmooth != 0 ? mSmooth : mPlain, other.Framebuffer, 0, 0, Width, Height, GL.DEPTH_BUFFER_BIT);
+    /// <summary>Copies the depth that was drawn so far to a buffer of the same size.</summary>
+    public void CopyDepthTo(GpuDepth other)
+    {
+        uint source = mMultisampledFramebuffer != 0 ? mMultisampledFramebuffer : mFramebuffer;
+        Gpu.CopyFramebuffer(source, other.Framebuffer, 0, 0, Width, Height, GL.DEPTH_BUFFER_BIT);
+    }
 
-    /// <summary>Takes the colours of a part of another target, or of the window (null).</summary>
+    /// <summary>Copies the colours of an area of another target or of the window (null).</summary>
     public void CopyFrom(GpuTarget? source, int x, int y)
     {
-        source?.Join(GL.COLOR_BUFFER_BIT);
-        mFresh.Begin();
-        Gpu.CopyFramebuffer(source?.mPlain ?? 0, mPlain, x, y, Width, Height, GL.COLOR_BUFFER_BIT);
+        source?.CombineSamples(GL.COLOR_BUFFER_BIT);
+        mReadTracker.MarkDrawn();
+        Gpu.CopyFramebuffer(source?.mFramebuffer ?? 0, mFramebuffer, x, y, Width, Height, GL.COLOR_BUFFER_BIT);
     }
 
-    /// <summary>Copies the colours to a place in the window.</summary>
+    /// <summary>Copies the colours to a position in the window.</summary>
     public void CopyToWindow(int x, int y)
     {
-        Join(GL.COLOR_BUFFER_BIT);
-        Gpu.CopyFramebuffer(mPlain, 0, 0, 0, Width, Height, GL.COLOR_BUFFER_BIT, x, y);
+        CombineSamples(GL.COLOR_BUFFER_BIT);
+        Gpu.CopyFramebuffer(mFramebuffer, 0, 0, 0, Width, Height, GL.COLOR_BUFFER_BIT, x, y);
     }
 
-    /// <summary>Reads the colours as they lie in memory: blue, green, red, alpha.</summary>
-    public void Read(Span<uint> pixels)
+    /// <summary>Reads the colours in the order that they have in memory: blue, green, red, alpha.</summary>
+    public void ReadBgra(Span<uint> pixels)
     {
-        Join(GL.COLOR_BUFFER_BIT);
+        CombineSamples(GL.COLOR_BUFFER_BIT);
         fixed (uint* start = pixels)
-            Gpu.ReadPixels(mPlain, Width, Height, GL.BGRA, start);
+            Gpu.ReadPixels(mFramebuffer, Width, Height, GL.BGRA, start);
     }
 
-    /// <summary>Replaces them, in the same order.</summary>
-    public void Write(ReadOnlySpan<uint> pixels)
+    /// <summary>Replaces the colours, which must be in the same order as in <see cref="ReadBgra"/>.</summary>
+    public void WriteBgra(ReadOnlySpan<uint> pixels)
     {
         GpuFences.EndPart();
         Gpu.BindTexture(Gpu.UPLOAD_UNIT, mColor.Name);
@@ -112,29 +120,29 @@ internal sealed unsafe class GpuTarget : GpuResource
 
     public void ReadPixels(Span<Color32> pixels)
     {
-        Join(GL.COLOR_BUFFER_BIT);
+        CombineSamples(GL.COLOR_BUFFER_BIT);
         fixed (Color32* start = pixels)
-            Gpu.ReadPixels(mPlain, Width, Height, GL.RGBA, start);
+            Gpu.ReadPixels(mFramebuffer, Width, Height, GL.RGBA, start);
     }
 
-    private void Join(uint what)
+    private void CombineSamples(uint bufferBits)
     {
-        if ((mStale & what) == 0)
+        if ((mUncombined & bufferBits) == 0)
             return;
-        mStale &= ~what;
-        Gpu.CopyFramebuffer(mSmooth, mPlain, 0, 0, Width, Height, what);
+        mUncombined &= ~bufferBits;
+        Gpu.CopyFramebuffer(mMultisampledFramebuffer, mFramebuffer, 0, 0, Width, Height, bufferBits);
     }
 
-    private uint MixedWith(GpuTarget depth)
+    private uint GetFramebufferWithDepth(GpuTarget depth)
     {
-        if (mMixed.Framebuffer != 0 && mMixed.Depth == depth.mDepth)
-            return mMixed.Framebuffer;
-        Gpu.DeleteFramebuffer(mMixed.Framebuffer);
-        mMixed = (depth.mDepth, MakeFramebuffer(mColor, depth.mDepth));
-        return mMixed.Framebuffer;
+        if (mFramebufferWithDepth.Framebuffer != 0 && mFramebufferWithDepth.Depth == depth.mDepth)
+            return mFramebufferWithDepth.Framebuffer;
+        Gpu.DeleteFramebuffer(mFramebufferWithDepth.Framebuffer);
+        mFramebufferWithDepth = (depth.mDepth, CreateFramebuffer(mColor, depth.mDepth));
+        return mFramebufferWithDepth.Framebuffer;
     }
 
-    private static uint MakeFramebuffer(GpuTexture color, GpuTexture? depth)
+    private static uint CreateFramebuffer(GpuTexture color, GpuTexture? depth)
     {
         uint name;
         GL.GenFramebuffers(1, &name);
@@ -147,7 +155,7 @@ internal sealed unsafe class GpuTarget : GpuResource
         return name;
     }
 
-    private uint MakeRenderbuffer(uint format)
+    private uint CreateRenderbuffer(uint format)
     {
         uint name;
         GL.GenRenderbuffers(1, &name);
@@ -160,10 +168,10 @@ internal sealed unsafe class GpuTarget : GpuResource
     {
         mColor.Free();
         mDepth?.Free();
-        Gpu.DeleteFramebuffer(mPlain);
-        Gpu.DeleteFramebuffer(mSmooth);
-        Gpu.DeleteFramebuffer(mMixed.Framebuffer);
-        uint* renderbuffers = stackalloc uint[2] { mSmoothColor, mSmoothDepth };
+        Gpu.DeleteFramebuffer(mFramebuffer);
+        Gpu.DeleteFramebuffer(mMultisampledFramebuffer);
+        Gpu.DeleteFramebuffer(mFramebufferWithDepth.Framebuffer);
+        uint* renderbuffers = stackalloc uint[2] { mMultisampledColor, mMultisampledDepth };
         GL.DeleteRenderbuffers(2, renderbuffers);
     }
 }

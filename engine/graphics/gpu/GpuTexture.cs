@@ -21,8 +21,8 @@ internal sealed unsafe class GpuTexture : GpuResource
         GL.TexImage2D(GL.TEXTURE_2D, 0, (int)format, width, height, 0, dataFormat, dataType, null);
     }
 
-    /// <summary>Replaces whole rows.</summary>
-    public void Write(int firstRow, int width, int rows, ReadOnlySpan<Color32> pixels, bool mipmaps)
+    /// <summary>Replaces whole rows of pixels.</summary>
+    public void WriteRows(int firstRow, int width, int rows, ReadOnlySpan<Color32> pixels, bool mipmaps)
     {
         GpuFences.EndPart();
         Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
@@ -48,8 +48,11 @@ internal sealed unsafe class GpuTexture : GpuResource
         GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_WRAP_T, (int)edge);
     }
 
-    /// <summary>Reading a depth texture then says how much of a place lies nearer than what was drawn.</summary>
-    public void CompareDepth()
+    /// <summary>
+    /// Makes shaders compare a depth of their own with this depth texture. They then read a number from 0 (behind what
+    /// was drawn) to 1 (in front of it).
+    /// </summary>
+    public void EnableDepthComparison()
     {
         SetSampling(TextureFilter.Linear, TextureWrap.Clamp, mipmaps: false);
         GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_COMPARE_MODE, (int)GL.COMPARE_REF_TO_TEXTURE);

@@ -1,19 +1,25 @@
 namespace Engine;
 
-// The values of these are those that a material's float property gives when a pass names one for a state.
+// A shader file can take each of these states from a float property of the material. Materials then contain the numbers
+// of the enum values, so these numbers must stay the same.
 
 internal enum CullMode { Off, Front, Back }
 
 internal enum BlendMode { Off, Alpha, Add, Multiply, Premultiplied }
 
-/// <summary>How a pixel's depth compares with what is there for the pixel to be drawn.</summary>
+/// <summary>
+/// How the depth of a pixel must compare with the depth that was drawn before it. The values are those of OpenGL.
+/// </summary>
 internal enum DepthTest { Never = 0x200, Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always }
 
-/// <summary>The fixed part of drawing, as one pass wants it.</summary>
-internal record struct RenderState(CullMode Cull, bool Write, DepthTest Test, BlendMode Blend, bool Color, float Offset)
+/// <summary>The settings of OpenGL with which one pass of a shader draws.</summary>
+internal record struct RenderState(
+    CullMode Cull, bool WritesDepth, DepthTest Test, BlendMode Blend, bool WritesColor, float DepthOffset)
 {
     public static readonly RenderState Default = new(CullMode.Back, true, DepthTest.LessEqual, BlendMode.Off, true, 0);
 
-    /// <summary>Without it a processor draws flat pictures much more quickly.</summary>
-    public readonly bool UsesDepth => Write || Test != DepthTest.Always;
+    /// <summary>
+    /// True if the depth is read or written. Software rendering draws flat images much faster without it.
+    /// </summary>
+    public readonly bool UsesDepth => WritesDepth || Test != DepthTest.Always;
 }

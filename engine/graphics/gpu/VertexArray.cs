@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Vertices and indices on the GPU, with the layout in which shaders read them.</summary>
+/// <summary>Vertices and indices on the GPU, and the layout in which shaders read them.</summary>
 internal sealed unsafe class VertexArray : GpuResource
 {
     private readonly uint mName, mVertices, mIndices;
@@ -20,34 +20,36 @@ internal sealed unsafe class VertexArray : GpuResource
 
     public void Bind() => Gpu.BindVertexArray(mName);
 
-    /// <summary>Makes room and drops what was there, so that the GPU may go on reading the old content.</summary>
+    /// <summary>Allocates memory for new content. The GPU may still read the old content in the meantime.</summary>
     public void Reserve(nint vertexBytes, nint indexBytes, uint usage)
     {
         Bind();
         GL.BindBuffer(GL.ARRAY_BUFFER, mVertices);
         if (vertexBytes > mVertexCapacity)
-            mVertexCapacity = Grow(mVertexCapacity, vertexBytes, usage);
+            mVertexCapacity = GetNewCapacity(mVertexCapacity, vertexBytes, usage);
         if (indexBytes > mIndexCapacity)
-            mIndexCapacity = Grow(mIndexCapacity, indexBytes, usage);
+            mIndexCapacity = GetNewCapacity(mIndexCapacity, indexBytes, usage);
         GL.BufferData(GL.ARRAY_BUFFER, mVertexCapacity, null, usage);
         GL.BufferData(GL.ELEMENT_ARRAY_BUFFER, mIndexCapacity, null, usage);
     }
 
-    /// <summary>After <see cref="Reserve"/>.</summary>
-    public void WriteVertices<T>(nint at, ReadOnlySpan<T> data) where T : unmanaged
+    /// <summary>Writes vertices into the memory that <see cref="Reserve"/> allocated.</summary>
+    public void WriteVertices<T>(nint offset, ReadOnlySpan<T> data) where T : unmanaged
     {
         fixed (T* start = data)
-            GL.BufferSubData(GL.ARRAY_BUFFER, at, (nint)data.Length * sizeof(T), start);
+            GL.BufferSubData(GL.ARRAY_BUFFER, offset, (nint)data.Length * sizeof(T), start);
     }
 
-    public void WriteIndices(nint at, ReadOnlySpan<int> data)
+    public void WriteIndices(nint offset, ReadOnlySpan<int> data)
     {
         fixed (int* start = data)
-            GL.BufferSubData(GL.ELEMENT_ARRAY_BUFFER, at * sizeof(int), (nint)data.Length * sizeof(int), start);
+            GL.BufferSubData(GL.ELEMENT_ARRAY_BUFFER, offset * sizeof(int), (nint)data.Length * sizeof(int), start);
     }
 
-    /// <summary>Says where a part of the vertices lies in the buffer; a stride of 0 takes it away.</summary>
-    public void Describe(uint attribute, int components, uint type, int stride, nint at)
+    /// <summary>
+    /// Sets the position and format of a vertex attribute in the buffer. A stride of 0 removes the attribute.
+    /// </summary>
+    public void SetAttribute(uint attribute, int components, uint type, int stride, nint offset)
     {
         if (stride == 0)
         {
@@ -56,9 +58,9 @@ internal sealed unsafe class VertexArray : GpuResource
         }
         GL.EnableVertexAttribArray(attribute);
         if (type == GL.INT)
-            GL.VertexAttribIPointer(attribute, components, type, stride, at);
+            GL.VertexAttribIPointer(attribute, components, type, stride, offset);
         else
-            GL.VertexAttribPointer(attribute, components, type, type == GL.FLOAT ? (byte)0 : (byte)1, stride, at);
+            GL.VertexAttribPointer(attribute, components, type, type == GL.FLOAT ? (byte)0 : (byte)1, stride, offset);
     }
 
     public void Draw(uint topology, int first, int count, int instances = 1)
@@ -68,24 +70,24 @@ internal sealed unsafe class VertexArray : GpuResource
         Gpu.CountDrawCall();
     }
 
-    /// <summary>Several runs of triangles' indices.</summary>
-    public void Draw(ReadOnlySpan<(int First, int Count)> runs)
+    /// <summary>Draws several ranges of indices as triangles.</summary>
+    public void Draw(ReadOnlySpan<(int First, int Count)> ranges)
     {
-        const int MOST = 256;
-        nint* offsets = stackalloc nint[MOST];
-        int* counts = stackalloc int[MOST];
+        const int MAX_RANGES = 256;
+        nint* offsets = stackalloc nint[MAX_RANGES];
+        int* counts = stackalloc int[MAX_RANGES];
         Bind();
-        for (int done = 0; done < runs.Length; done += MOST)
+        for (int done = 0; done < ranges.Length; done += MAX_RANGES)
         {
-            int now = Math.Min(runs.Length - done, MOST);
-            for (int i = 0; i < now; i++)
-                (offsets[i], counts[i]) = ((nint)runs[done + i].First * sizeof(int), runs[done + i].Count);
-            GL.MultiDrawElements(GL.TRIANGLES, counts, GL.UNSIGNED_INT, offsets, now);
+            int rangeCount = Math.Min(ranges.Length - done, MAX_RANGES);
+            for (int i = 0; i < rangeCount; i++)
+                (offsets[i], counts[i]) = ((nint)ranges[done + i].First * sizeof(int), ranges[done + i].Count);
+            GL.MultiDrawElements(GL.TRIANGLES, counts, GL.UNSIGNED_INT, offsets, rangeCount);
             Gpu.CountDrawCall();
         }
     }
 
-    private static nint Grow(nint capacity, nint needed, uint usage) =>
+    private static nint GetNewCapacity(nint capacity, nint needed, uint usage) =>
         usage == GL.STATIC_DRAW ? needed : Math.Max(needed, capacity * 3 / 2);
 
     protected override void Delete()

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Where each part of a vertex goes in every shader, by the names that shaders use.</summary>
+/// <summary>The locations and names of the vertex attributes, which are the same in all shaders.</summary>
 internal static unsafe class VertexAttributes
 {
     public const uint POSITION = 0, NORMAL = 1, TANGENT = 2, COLOR = 3, COORDINATES = 4, BONES = 8, WEIGHTS = 9;
@@ -13,8 +13,11 @@ internal static unsafe class VertexAttributes
         ("aBones", BONES), ("aWeights", WEIGHTS),
     ];
 
-    /// <summary>What a mesh counts as that lacks a part: white, facing up, on the first bone.</summary>
-    public static void SetMissing()
+    /// <summary>
+    /// Sets the values of attributes that a mesh doesn't have: a white colour, a normal that points up, and the first
+    /// bone.
+    /// </summary>
+    public static void SetDefaults()
     {
         GL.VertexAttrib4f(NORMAL, 0, 1, 0, 0);
         GL.VertexAttrib4f(TANGENT, 1, 0, 0, 1);

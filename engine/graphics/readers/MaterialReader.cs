@@ -30,12 +30,12 @@ internal sealed class MaterialReader : AssetReader
                 case "values" when value is JObject values:
                     foreach ((string name, JToken? v) in values)
                     {
-                        if (!shader.HasProperty(name) && shader.Meant(name) is { Length: > 0 } meant)
-                            source.Report(JsonAsset.PlaceOf(v!), $"{shader.Name} has no value \"{name}\"{meant}");
+                        if (!shader.HasProperty(name) && shader.SuggestProperty(name) is { Length: > 0 } meant)
+                            source.Report(JsonAsset.GetPlace(v!), $"{shader.Name} has no value \"{name}\"{meant}");
                         SetValue(source, material, name, v!);
                     }
                     break;
-                default: throw Error(source, value!, $"nothing is called \"{key}\" here{Advice.Meant(key, mKeys)}");
+                default: throw Error(source, value!, $"nothing is called \"{key}\" here{Advice.SuggestClosest(key, mKeys)}");
             }
         }
         source.Add(material);
@@ -45,7 +45,7 @@ internal sealed class MaterialReader : AssetReader
     {
         string name = root["shader"]?.ToString() ?? throw new AssetException(source.Path, "", "\"shader\" is missing");
         return ShaderReader.Find(source, name)
-            ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"{Advice.Meant(name, Shader.Names)}");
+            ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"{Advice.SuggestClosest(name, Shader.LoadedNames)}");
     }
 
     private static void SetValue(AssetSource source, Material material, string name, JToken value)
@@ -67,11 +67,11 @@ internal sealed class MaterialReader : AssetReader
                 material.Set(name, color);
                 break;
             case JTokenType.String:
-                // One that is missing is reported where it is looked for.
+                // If the texture is missing, Find reports the error.
                 material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture);
                 break;
             default:
-                throw Error(source, value, $"\"{name}\" is neither a number, a list of four, a colour nor a picture");
+                throw Error(source, value, $"\"{name}\" is neither a number, a list of four, a colour nor an image");
         }
     }
 
@@ -79,15 +79,15 @@ internal sealed class MaterialReader : AssetReader
     {
         try
         {
-            return value.ToObject<T>(JsonAsset.PlainMapper)!;
+            return value.ToObject<T>(JsonAsset.PlainSerializer)!;
         }
         catch (JsonException e)
         {
-            (string place, string problem) = JsonAsset.Describe(e, value.Parent!);
+            (string place, string problem) = JsonAsset.DescribeError(e, value.Parent!);
             throw new AssetException(source.Path, place, problem);
         }
     }
 
     private static AssetException Error(AssetSource source, JToken at, string problem) =>
-        new(source.Path, JsonAsset.PlaceOf(at), problem);
+        new(source.Path, JsonAsset.GetPlace(at), problem);
 }

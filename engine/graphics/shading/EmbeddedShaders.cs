@@ -8,20 +8,20 @@ internal static class EmbeddedShaders
 
     private static readonly Dictionary<string, string?> mIncludes = [];
 
-    /// <summary>What <c>#include "engine"</c> stands for; null when there is nothing of that name.</summary>
-    public static string? Include(string name)
+    /// <summary>Returns the text that replaces <c>#include "engine"</c>; null if there is no file of this name.</summary>
+    public static string? GetInclude(string name)
     {
         if (!mIncludes.TryGetValue(name, out string? text))
-            mIncludes[name] = text = Text(name + ".glsl");
+            mIncludes[name] = text = ReadText(name + ".glsl");
         return text;
     }
 
-    public static IEnumerable<(string File, string Text)> All() =>
+    public static IEnumerable<(string File, string Text)> ReadAll() =>
         from name in typeof(EmbeddedShaders).Assembly.GetManifestResourceNames()
         where name.StartsWith(FOLDER, StringComparison.Ordinal) && name.EndsWith(EXTENSION, StringComparison.Ordinal)
-        select (name, Text(name[FOLDER.Length..])!);
+        select (name, ReadText(name[FOLDER.Length..])!);
 
-    private static string? Text(string file)
+    private static string? ReadText(string file)
     {
         using Stream? stream = typeof(EmbeddedShaders).Assembly.GetManifestResourceStream(FOLDER + file);
         return stream is null ? null : new StreamReader(stream).ReadToEnd();

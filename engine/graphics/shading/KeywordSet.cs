@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Switches by name, of a material or for everything.</summary>
+/// <summary>The names of all enabled keywords, of a material or of all drawing.</summary>
 internal sealed class KeywordSet
 {
     private readonly List<string> mNames = [];
@@ -29,8 +29,8 @@ internal sealed class KeywordSet
         Version++;
     }
 
-    /// <summary>One bit for each of a shader's keywords that is on here.</summary>
-    public uint MaskIn(List<string> keywords)
+    /// <summary>Returns a bit for each of a shader's keywords that is in this set.</summary>
+    public uint GetMask(List<string> keywords)
     {
         uint mask = 0;
         for (int i = 0; i < keywords.Count; i++)

@@ -1,23 +1,22 @@
 namespace Engine;
 
-/// <summary>Numbers for the names of shader values, the same for the whole run.</summary>
+/// <summary>Assigns numbers to the names of shader properties. They stay the same until the program ends.</summary>
 internal static class PropertyIds
 {
     private static readonly Dictionary<string, int> mIds = [];
-    private static readonly List<string> mNames = [];
 
-    public static readonly int Color = Of("_Color"), MainTexture = Of("_MainTex");
+    public static readonly int Color = GetId("_Color"), MainTexture = GetId("_MainTex");
 
-    public static int Of(string name)
+    public static int GetId(string name)
     {
-        if (mIds.TryGetValue(name, out int id))
-            return id;
-        mNames.Add(name);
-        return mIds[name] = mNames.Count - 1;
+        if (!mIds.TryGetValue(name, out int id))
+        {
+            id = mIds.Count;
+            mIds.Add(name, id);
+        }
+        return id;
     }
 
-    public static string NameOf(int id) => mNames[id];
-
-    /// <summary>The value that holds a texture's scale (x, y) and offset (z, w).</summary>
-    public static int Placement(string texture) => Of(texture + "_ST");
+    /// <summary>Returns the ID of the value that contains a texture's scale (x, y) and offset (z, w).</summary>
+    public static int GetPlacementId(string texture) => GetId(texture + "_ST");
 }

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Shader values by id: those of a material, a shader's defaults, or the globals. There are few: it searches in a row.
+/// The values of shader properties by ID: those of a material, the defaults of a shader, or the global values. Searches
+/// are linear, because there are only a few values.
 /// </summary>
 internal sealed class PropertySheet
 {
@@ -11,7 +12,9 @@ internal sealed class PropertySheet
     private readonly List<(int Id, Texture? Texture)> mTextures = [];
     private Dictionary<int, Matrix4x4>? mMatrices;
 
-    /// <summary>Grows with every change of a number; textures are looked at anew with every drawing.</summary>
+    /// <summary>
+    /// Increases when a number changes. Textures don't count, because they are read again for every draw call.
+    /// </summary>
     public int Version { get; private set; }
 
     public bool TryGetValue(int id, out Vector4 value)
@@ -42,7 +45,7 @@ internal sealed class PropertySheet
         Version++;
     }
 
-    /// <summary>Null where none was set, and for a destroyed one.</summary>
+    /// <summary>Returns null if no texture was set, or if it was destroyed.</summary>
     public Texture? GetTexture(int id)
     {
         foreach ((int key, Texture? texture) in mTextures)
@@ -73,7 +76,10 @@ internal sealed class PropertySheet
         Version++;
     }
 
-    /// <summary>Becomes the same: what the source doesn't have goes.</summary>
+    /// <summary>
+    /// Replaces all numbers and textures with those of another sheet. Matrices aren't copied, because only the global
+    /// values have any.
+    /// </summary>
     public void CopyFrom(PropertySheet source)
     {
         if (ReferenceEquals(source, this))

@@ -4,8 +4,9 @@ using System.Text.RegularExpressions;
 namespace Engine;
 
 /// <summary>
-/// Reads the text of a shader file: a head of simple lines, then GLSL in sections. A section begins with its word
-/// ("shared", "vertex", "fragment") alone at the start of a line, and ends where the next one or the next pass begins.
+/// Reads the text of a shader file: simple statements, one per line, followed by sections of GLSL code. A section
+/// begins with a line that only contains "shared", "vertex" or "fragment". It ends where the next section or pass
+/// begins.
 /// </summary>
 internal sealed partial class ShaderParser
 {
@@ -13,8 +14,8 @@ internal sealed partial class ShaderParser
     private readonly string[] mLines;
     private readonly ShaderSource mShader;
     private readonly Func<string, Shader?> mFind;
-    /// <summary>What the file begins with; null for nothing.</summary>
-    private ShaderSource? mOrigin;
+    /// <summary>The shader that this one inherits from; null if there is none.</summary>
+    private ShaderSource? mParent;
     private int mLine;
 
     private ShaderParser(string file, string text, Func<string, Shader?> find)
@@ -25,8 +26,8 @@ internal sealed partial class ShaderParser
         mShader = new ShaderSource { Files = { file } };
     }
 
-    /// <param name="find">Gives the shader that the file names to begin with.</param>
-    /// <exception cref="AssetException">Names the line that can't be understood.</exception>
+    /// <param name="find">Finds the shader that the file inherits from.</param>
+    /// <exception cref="AssetException">The text has an error. The message contains its line.</exception>
     public static ShaderSource Parse(string file, string text, Func<string, Shader?> find) =>
         new ShaderParser(file, text, find).Parse();
 
@@ -42,7 +43,7 @@ internal sealed partial class ShaderParser
         }
         if (mShader.Name == "")
             throw Error("the file doesn't begin with: shader \"Name\"", 1);
-        TakePasses();
+        InheritPasses();
         if (mShader.Passes.Count == 0)
             throw Error("there is no pass");
         foreach (PassSource pass in mShader.Passes)
@@ -55,7 +56,7 @@ internal sealed partial class ShaderParser
 
     private void ReadStatement(string line)
     {
-        string[] words = [.. Words().Matches(Comment().Replace(line, "")).Select(m => m.Value.Trim('"'))];
+        string[] words = [.. WordPattern().Matches(CommentPattern().Replace(line, "")).Select(m => m.Value.Trim('"'))];
         mLine++;
         if (words.Length == 0)
             return;
@@ -65,50 +66,53 @@ internal sealed partial class ShaderParser
         switch (words[0])
         {
             case "shader": mShader.Name = argument; break;
-            case "from": BeginWith(mFind(argument) ?? throw Error($"there is no shader \"{argument}\"", mLine)); break;
+            case "from": InheritFrom(mFind(argument) ?? throw Error($"there is no shader \"{argument}\"", mLine)); break;
             case "fallback": mShader.Fallback = argument; break;
-            case "queue": mShader.Queue = (int)Number(argument); break;
-            case "detail": mShader.Detail = (int)Number(argument); break;
+            case "queue": mShader.Queue = (int)ParseNumber(argument); break;
+            case "detail": mShader.Detail = (int)ParseNumber(argument); break;
             case "tag": mShader.Tags[argument] = words.ElementAtOrDefault(2) ?? "true"; break;
             case "keyword": mShader.Keywords.AddRange(words.Skip(1)); break;
-            case "property": Declare(Property(words)); break;
-            case "pass": mShader.Passes.Add((mOrigin?.Passes[0] ?? new()) with { Name = argument }); break;
-            case "cull" when pass != null: pass.Cull = State<CullMode>(argument); break;
-            case "blend" when pass != null: pass.Blend = State<BlendMode>(argument); break;
-            case "test" when pass != null: pass.Test = State<DepthTest>(argument == "off" ? "always" : argument); break;
-            case "write" when pass != null: pass.Write = State<Switch>(argument); break;
-            case "color" when pass != null: pass.Color = State<Switch>(argument); break;
-            case "offset" when pass != null: pass.Offset = State<Switch>(argument); break;
+            case "property": AddProperty(ParseProperty(words)); break;
+            case "pass": mShader.Passes.Add((mParent?.Passes[0] ?? new()) with { Name = argument }); break;
+            case "cull" when pass != null: pass.Cull = ParseState<CullMode>(argument); break;
+            case "blend" when pass != null: pass.Blend = ParseState<BlendMode>(argument); break;
+            case "test" when pass != null: pass.Test = ParseState<DepthTest>(argument == "off" ? "always" : argument); break;
+            case "write" when pass != null: pass.Write = ParseState<Switch>(argument); break;
+            case "color" when pass != null: pass.Color = ParseState<Switch>(argument); break;
+            case "offset" when pass != null: pass.Offset = ParseState<Switch>(argument); break;
             default: throw Error($"\"{words[0]}\" isn't known here", mLine);
         }
-        if (mShader.Keywords.Count > Features.KEYWORDS)
-            throw Error($"a shader can have {Features.KEYWORDS} keywords", mLine);
+        if (mShader.Keywords.Count > ShaderFeatures.MAX_KEYWORDS)
+            throw Error($"a shader can have {ShaderFeatures.MAX_KEYWORDS} keywords", mLine);
     }
 
     /// <summary>
-    /// All that another shader says holds here too, as long as this one says nothing else. Each pass of its own begins
-    /// like the other's first one.
+    /// Copies the settings, properties, keywords and shared code of another shader. Later statements of this file can
+    /// override them. Each pass that this file adds starts with the settings of the other shader's first pass.
     /// </summary>
-    private void BeginWith(Shader shader)
+    private void InheritFrom(Shader shader)
     {
-        mOrigin = shader.Source;
-        (mShader.Queue, mShader.Detail, mShader.Fallback) = (mOrigin.Queue, mOrigin.Detail, mOrigin.Fallback);
-        foreach ((string tag, string value) in mOrigin.Tags)
+        mParent = shader.Source;
+        (mShader.Queue, mShader.Detail, mShader.Fallback) = (mParent.Queue, mParent.Detail, mParent.Fallback);
+        foreach ((string tag, string value) in mParent.Tags)
             mShader.Tags[tag] = value;
-        mShader.Files.AddRange(mOrigin.Files);
-        mShader.Properties.AddRange(mOrigin.Properties);
-        mShader.Keywords.AddRange(mOrigin.Keywords);
-        mShader.Shared.AddRange(mOrigin.Shared);
+        mShader.Files.AddRange(mParent.Files);
+        mShader.Properties.AddRange(mParent.Properties);
+        mShader.Keywords.AddRange(mParent.Keywords);
+        mShader.Shared.AddRange(mParent.Shared);
     }
 
-    /// <summary>What has no pass of its own has those of the other, and may amend the last of them.</summary>
-    private void TakePasses()
+    /// <summary>
+    /// Copies the passes of the inherited shader, unless this file has passes of its own. The next sections of this
+    /// file then replace the code of the last pass.
+    /// </summary>
+    private void InheritPasses()
     {
-        if (mShader.Passes.Count == 0 && mOrigin is not null)
-            mShader.Passes.AddRange(mOrigin.Passes.Select(pass => pass with { }));
+        if (mShader.Passes.Count == 0 && mParent is not null)
+            mShader.Passes.AddRange(mParent.Passes.Select(pass => pass with { }));
     }
 
-    private void Declare(ShaderProperty property)
+    private void AddProperty(ShaderProperty property)
     {
         mShader.Properties.RemoveAll(known => known.Name == property.Name);
         mShader.Properties.Add(property);
@@ -125,7 +129,7 @@ internal sealed partial class ShaderParser
             mShader.Shared.Add(code);
             return;
         }
-        TakePasses();
+        InheritPasses();
         if (mShader.Passes.Count == 0)
             throw Error("code stands before the first pass", first);
         PassSource pass = mShader.Passes[^1];
@@ -135,7 +139,7 @@ internal sealed partial class ShaderParser
             pass.Fragment = code;
     }
 
-    private ShaderProperty Property(string[] words)
+    private ShaderProperty ParseProperty(string[] words)
     {
         if (words.Length < 3)
             throw Error("a property needs a kind and a name", mLine);
@@ -147,17 +151,17 @@ internal sealed partial class ShaderParser
         if (kind == PropertyKind.Color && values is [var text] && Color.TryParse(text, out Color c))
             return new(words[2], kind, new(c.R, c.G, c.B, c.A), "");
 
-        // A colour of three numbers is opaque.
+        // A colour with only three numbers is opaque.
         Vector4 value = kind == PropertyKind.Color ? Vector4.UnitW : default;
         for (int i = 0; i < values.Length && i < 4; i++)
-            value[i] = Number(values[i]);
+            value[i] = ParseNumber(values[i]);
         return new(words[2], kind, value, "");
     }
 
-    private StateValue State<T>(string word) where T : struct, Enum
+    private StateValue ParseState<T>(string word) where T : struct, Enum
     {
         if (word.StartsWith('_'))
-            return new(0, PropertyIds.Of(word));
+            return new(0, PropertyIds.GetId(word));
         if (float.TryParse(word, CultureInfo.InvariantCulture, out float number))
             return new(number);
         if (Enum.TryParse(word, true, out T value))
@@ -166,7 +170,7 @@ internal sealed partial class ShaderParser
         throw Error($"\"{word}\" isn't one of {known}, nor a property", mLine);
     }
 
-    private float Number(string word) =>
+    private float ParseNumber(string word) =>
         float.TryParse(word, CultureInfo.InvariantCulture, out float value)
             ? value
             : throw Error($"\"{word}\" isn't a number", mLine);
@@ -180,8 +184,8 @@ internal sealed partial class ShaderParser
     private enum Switch { Off, On }
 
     [GeneratedRegex("\"[^\"]*\"|\\S+")]
-    private static partial Regex Words();
+    private static partial Regex WordPattern();
 
     [GeneratedRegex("//.*$")]
-    private static partial Regex Comment();
+    private static partial Regex CommentPattern();
 }

@@ -4,27 +4,32 @@ using System.Text.RegularExpressions;
 
 namespace Engine;
 
-/// <summary>One compiled variant of a pass, which remembers the values it was last given.</summary>
+/// <summary>
+/// One compiled variant of a pass. It remembers the values that were sent last, so that only changes are sent.
+/// </summary>
 internal sealed unsafe partial class ShaderProgram : GpuResource
 {
-    /// <summary>Texture units of their own for what the engine itself has shaders read.</summary>
+    /// <summary>Texture units for data of the engine itself: the shadow map, the objects and the bones.</summary>
     public const int SHADOW_UNIT = 12, OBJECTS_UNIT = 14, BONES_UNIT = 15;
 
     public const uint CAMERA_BLOCK = 0;
 
     /// <summary>
-    /// Drivers are told of lines counted through all files, so many for each, for some forget which file they are in.
+    /// The line numbers of each file start at a different multiple of this value. Some drivers report only the line of
+    /// an error, so the line must also identify the file.
     /// </summary>
-    private const int FILE_LINES = 10000;
-    /// <summary>The engine's own code comes after the files that a shader is made of.</summary>
-    private const int ENGINE_LINES = 100 * FILE_LINES;
+    private const int LINES_PER_FILE = 10000;
+    /// <summary>
+    /// The first line number for include files of the engine, which is higher than those of all other files.
+    /// </summary>
+    private const int FIRST_ENGINE_LINE = 100 * LINES_PER_FILE;
 
     private const string TEXEL_SIZE = "_TexelSize";
 
-    private static readonly int mLightMap = PropertyIds.Of("_LightMap");
+    private static readonly int mLightMapId = PropertyIds.GetId("_LightMap");
 
     private readonly uint mName;
-    private readonly int mFirstObject, mLayer, mSuns;
+    private readonly int mFirstObjectLocation, mLayerLocation, mSunsLocation;
     private readonly Value[] mValues;
     private readonly Sampler[] mSamplers;
     private Material? mMaterial;
@@ -36,8 +41,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     {
         mName = name;
         Gpu.UseProgram(name);
-        (mFirstObject, mLayer, mSuns) = (LocationOf("_FirstObject"), LocationOf("_Layer"), LocationOf("_Suns"));
-        fixed (byte* block = GL.Text("EngineCamera"))
+        mFirstObjectLocation = GetLocation("_FirstObject");
+        mLayerLocation = GetLocation("_Layer");
+        mSunsLocation = GetLocation("_Suns");
+        fixed (byte* block = GL.ToCString("EngineCamera"))
         {
             uint index = GL.GetUniformBlockIndex(name, block);
             if (index != GL.INVALID_INDEX)
@@ -46,35 +53,36 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         (mValues, mSamplers) = FindUniforms(source);
     }
 
-    /// <summary>How many were compiled so far.</summary>
+    /// <summary>The number of programs that were compiled so far.</summary>
     public static int Count { get; private set; }
 
-    /// <summary>Null, with the driver's words in the log, when it doesn't compile.</summary>
+    /// <summary>Compiles a variant of a pass. Returns null and logs the driver's message if it doesn't compile.</summary>
     public static ShaderProgram? Compile(ShaderSource source, int passIndex, uint variant)
     {
         Count++;
         PassSource pass = source.Passes[passIndex];
         IEnumerable<string> keywords = source.Keywords.Where((_, i) => (variant & 1u << i) != 0);
-        string defines = Features.Defines(variant) + string.Concat(keywords.Select(k => $"#define {k} 1\n"));
-        string vertex = StageText(source, pass.Vertex!, isVertex: true, defines);
-        string fragment = StageText(source, pass.Fragment!, isVertex: false, defines);
+        string defines = ShaderFeatures.GetDefines(variant) + string.Concat(keywords.Select(k => $"#define {k} 1\n"));
+        string vertex = BuildStage(source, pass.Vertex!, isVertex: true, defines);
+        string fragment = BuildStage(source, pass.Fragment!, isVertex: false, defines);
         uint program = 0;
-        // A shader can be written in a way in which values can't be handed on. It is slower, but right.
+        // First try a faster version, in which the vertex stage passes on all uniform values. If this version doesn't
+        // compile, use the original text.
         if (Gpu.IsSoftware)
-            program = Link(source, pass, HandedValues.HandOn(vertex, fragment), logs: false);
+            program = Link(source, pass, UniformForwarder.ForwardUniforms(vertex, fragment), logs: false);
         if (program == 0)
             program = Link(source, pass, (vertex, fragment), logs: true);
         return program == 0 ? null : new ShaderProgram(program, source);
     }
 
-    /// <returns>0 when it doesn't compile.</returns>
+    /// <returns>The OpenGL name of the program; 0 if it doesn't compile.</returns>
     private static uint Link(ShaderSource source, PassSource pass, (string Vertex, string Fragment) texts, bool logs)
     {
         uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, texts.Vertex, logs);
         uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, texts.Fragment, logs);
         if (vertex == 0 || fragment == 0)
         {
-            // One of them may be there; the other is 0, which OpenGL ignores.
+            // One of the two may exist. The other one is 0, which OpenGL ignores.
             GL.DeleteShader(vertex);
             GL.DeleteShader(fragment);
             return 0;
@@ -84,7 +92,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         GL.AttachShader(program, vertex);
         GL.AttachShader(program, fragment);
         foreach ((string attribute, uint location) in VertexAttributes.Names)
-            fixed (byte* text = GL.Text(attribute))
+            fixed (byte* text = GL.ToCString(attribute))
                 GL.BindAttribLocation(program, location, text);
         GL.LinkProgram(program);
         GL.DeleteShader(vertex);
@@ -100,8 +108,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         return 0;
     }
 
-    /// <summary>Makes it the current one, with all values as the material and the globals have them now.</summary>
-    /// <param name="mainTexture">Takes the place of the material's "_MainTex".</param>
+    /// <summary>
+    /// Makes this the current program, and sends changed values of the material and changed global values.
+    /// </summary>
+    /// <param name="mainTexture">Replaces the material's "_MainTex"; null keeps it.</param>
     public void Use(Material material, Texture? mainTexture, Texture? lightMap)
     {
         Gpu.UseProgram(mName);
@@ -118,7 +128,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         {
             ref Sampler sampler = ref mSamplers[i];
             Texture? texture = sampler.Property == PropertyIds.MainTexture && mainTexture != null ? mainTexture
-                : sampler.Property == mLightMap ? lightMap
+                : sampler.Property == mLightMapId ? lightMap
                 : material.GetTexture(sampler.Property);
             if (texture == null)
                 texture = Graphics.Globals.GetTexture(sampler.Property);
@@ -126,30 +136,33 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
                 texture = sampler.Missing;
             Gpu.BindTexture(i, texture.Upload());
             if (sampler.TexelSize.Location >= 0)
-                sampler.TexelSize.Set(TexelSizeOf(texture));
+                sampler.TexelSize.Set(GetTexelSize(texture));
         }
     }
 
-    private static Vector4 TexelSizeOf(Texture t) => new(1f / t.Width, 1f / t.Height, t.Width, t.Height);
+    private static Vector4 GetTexelSize(Texture t) => new(1f / t.Width, 1f / t.Height, t.Width, t.Height);
 
-    /// <summary>Says where the next objects begin in the list of objects, and what shines on them.</summary>
-    public void Place(int firstObject, int layer, in Suns suns)
+    /// <summary>
+    /// Sends the values that all objects of the next draw call share: the index of the first object in the list of all
+    /// objects, their layer, and the lights that shine on them.
+    /// </summary>
+    public void SetObjects(int firstObject, int layer, in Suns suns)
     {
-        if (mFirstObject >= 0)
-            GL.Uniform1i(mFirstObject, firstObject);
-        if (mLayer >= 0)
-            GL.Uniform1i(mLayer, layer);
-        if (mSuns < 0 || mLastSuns == suns)
+        if (mFirstObjectLocation >= 0)
+            GL.Uniform1i(mFirstObjectLocation, firstObject);
+        if (mLayerLocation >= 0)
+            GL.Uniform1i(mLayerLocation, layer);
+        if (mSunsLocation < 0 || mLastSuns == suns)
             return;
         mLastSuns = suns;
         fixed (Suns* start = &suns)
-            GL.Uniform4fv(mSuns, 4, (float*)start);
+            GL.Uniform4fv(mSunsLocation, 4, (float*)start);
     }
 
     private static uint CompileStage(ShaderSource source, ShaderCode code, uint stage, string text, bool logs)
     {
         uint shader = GL.CreateShader(stage);
-        fixed (byte* start = GL.Text(text))
+        fixed (byte* start = GL.ToCString(text))
         {
             byte* p = start;
             GL.ShaderSource(shader, 1, &p, null);
@@ -165,23 +178,23 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         return 0;
     }
 
-    private static string StageText(ShaderSource source, ShaderCode code, bool isVertex, string defines)
+    private static string BuildStage(ShaderSource source, ShaderCode code, bool isVertex, string defines)
     {
         var text = new StringBuilder("#version 330 core\n");
         text.Append(isVertex ? "#define VERTEX 1\n#define varying out\n" : "#define FRAGMENT 1\n#define varying in\n");
         text.Append(defines);
-        // A processor does the graphics card's work: shaders may leave out what is hardly seen.
+        // With this symbol, shaders can leave out details that are hardly visible if the CPU renders.
         if (Gpu.IsSoftware)
             text.Append("#define PROCESSOR 1\n");
         foreach (ShaderProperty property in source.Properties)
-            text.Append(Declaration(property)).Append('\n');
+            text.Append(GetDeclaration(property)).Append('\n');
         foreach (ShaderCode shared in source.Shared)
             AppendCode(text, source, shared);
         AppendCode(text, source, code);
         return text.ToString();
     }
 
-    private static string Declaration(ShaderProperty property) => property.Kind switch
+    private static string GetDeclaration(ShaderProperty property) => property.Kind switch
     {
         PropertyKind.Float => $"uniform float {property.Name};",
         PropertyKind.Texture =>
@@ -189,15 +202,18 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         _ => $"uniform vec4 {property.Name};",
     };
 
-    /// <summary>Numbers the lines as in the file, so that the driver's complaints name the right ones.</summary>
+    /// <summary>
+    /// Appends the code of a section. The lines get the same numbers as in the file, so that error messages of the
+    /// driver are correct.
+    /// </summary>
     private static void AppendCode(StringBuilder text, ShaderSource source, ShaderCode code)
     {
-        int line = source.Files.IndexOf(code.File) * FILE_LINES + code.FirstLine;
+        int line = source.Files.IndexOf(code.File) * LINES_PER_FILE + code.FirstLine;
         text.Append(CultureInfo.InvariantCulture, $"#line {line}\n");
         foreach (string codeLine in code.Text.Split('\n'))
         {
             line++;
-            Match include = Include().Match(codeLine);
+            Match include = IncludePattern().Match(codeLine);
             if (include.Success)
                 AppendInclude(text, include.Groups[1].Value, line);
             else
@@ -205,12 +221,12 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         }
     }
 
-    /// <summary>Only the first time in a program.</summary>
+    /// <summary>Appends an include file of the engine, which is compiled only once per program.</summary>
     private static void AppendInclude(StringBuilder text, string name, int nextLine)
     {
         string guard = "HAS_" + name.ToUpperInvariant();
-        text.Append(CultureInfo.InvariantCulture, $"#ifndef {guard}\n#define {guard}\n#line {ENGINE_LINES}\n");
-        text.Append(EmbeddedShaders.Include(name) ?? $"#error there is no \"{name}\" to include");
+        text.Append(CultureInfo.InvariantCulture, $"#ifndef {guard}\n#define {guard}\n#line {FIRST_ENGINE_LINE}\n");
+        text.Append(EmbeddedShaders.GetInclude(name) ?? $"#error there is no \"{name}\" to include");
         text.Append(CultureInfo.InvariantCulture, $"\n#endif\n#line {nextLine}\n");
     }
 
@@ -222,13 +238,13 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         var log = new byte[Math.Max(length, 1)];
         fixed (byte* start = log)
             getLog(name, log.Length, &length, start);
-        string words = Encoding.UTF8.GetString(log, 0, length).Trim();
-        // Drivers write "0:12(5)", "0(12)" or "0:12:".
+        string message = Encoding.UTF8.GetString(log, 0, length).Trim();
+        // Drivers write the line as "0:12(5)", "0(12)" or "0:12:".
         (string file, int line) = (code.File, code.FirstLine);
-        Match place = Place().Match(words);
-        if (place.Success && int.Parse(place.Groups[1].ValueSpan) is var at && at < ENGINE_LINES)
-            (file, line) = (source.Files[at / FILE_LINES], at % FILE_LINES);
-        Log.Error($"{file} (line {line}): shader \"{source.Name}\" doesn't compile:\n{words}");
+        Match match = LinePattern().Match(message);
+        if (match.Success && int.Parse(match.Groups[1].ValueSpan) is var lineNumber && lineNumber < FIRST_ENGINE_LINE)
+            (file, line) = (source.Files[lineNumber / LINES_PER_FILE], lineNumber % LINES_PER_FILE);
+        Log.Error($"{file} (line {line}): shader \"{source.Name}\" doesn't compile:\n{message}");
     }
 
     private (Value[], Sampler[]) FindUniforms(ShaderSource source)
@@ -244,8 +260,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             uint type;
             GL.GetActiveUniform(mName, i, 256, &length, &size, &type, text);
             string name = Encoding.UTF8.GetString(text, length);
-            int location = LocationOf(name);
-            if (location < 0 || location == mFirstObject || location == mLayer || location == mSuns)
+            int location = GetLocation(name);
+            if (location < 0 || location == mFirstObjectLocation || location == mLayerLocation || location == mSunsLocation)
                 continue;
             if (name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal))
                 continue;
@@ -262,19 +278,19 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             else if (type == GL.SAMPLER_2D)
             {
                 GL.Uniform1i(location, samplers.Count);
-                var texelSize = new Value(LocationOf(name + TEXEL_SIZE), GL.FLOAT_VEC4, -1);
-                samplers.Add(new Sampler(PropertyIds.Of(name), Missing(source, name), texelSize));
+                var texelSize = new Value(GetLocation(name + TEXEL_SIZE), GL.FLOAT_VEC4, -1);
+                samplers.Add(new Sampler(PropertyIds.GetId(name), GetDefaultTexture(source, name), texelSize));
             }
             else
             {
                 Vector4? declared = source.Properties.Find(p => p.Name == name)?.Value;
-                values.Add(new Value(location, type, PropertyIds.Of(name), declared));
+                values.Add(new Value(location, type, PropertyIds.GetId(name), declared));
             }
         }
         return ([.. values], [.. samplers]);
     }
 
-    private static Texture Missing(ShaderSource source, string name) =>
+    private static Texture GetDefaultTexture(ShaderSource source, string name) =>
         source.Properties.Find(p => p.Name == name)?.Texture switch
         {
             "black" => Texture.Black,
@@ -288,17 +304,17 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         GL.DeleteProgram(mName);
     }
 
-    private int LocationOf(string name)
+    private int GetLocation(string name)
     {
-        fixed (byte* text = GL.Text(name))
+        fixed (byte* text = GL.ToCString(name))
             return GL.GetUniformLocation(mName, text);
     }
 
     [GeneratedRegex("^\\s*#include\\s+\"(\\w+)\"")]
-    private static partial Regex Include();
+    private static partial Regex IncludePattern();
 
     [GeneratedRegex(@"\b0[:(](\d+)")]
-    private static partial Regex Place();
+    private static partial Regex LinePattern();
 
     private struct Sampler(int property, Texture missing, Value texelSize)
     {
@@ -307,8 +323,11 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         public Value TexelSize = texelSize;
     }
 
-    /// <summary>One number of the program, sent only when it changes.</summary>
-    /// <param name="missing">What it is for materials of other shaders that don't know it; null for the global value.</param>
+    /// <summary>A uniform value of the program. Numbers are only sent after a change.</summary>
+    /// <param name="missing">
+    /// The value that this shader declares. It applies if the material belongs to another shader and has no such value.
+    /// Null if this shader doesn't declare the value; the global value applies then.
+    /// </param>
     private struct Value(int location, uint type, int property, Vector4? missing = null)
     {
         private Vector4 mLast;
@@ -321,7 +340,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             if (type == GL.FLOAT_MAT4)
                 SetMatrix(Graphics.Globals.GetMatrix(property));
             else
-                Set(material.FindValue(property, out Vector4 value) ? value : missing ?? Graphics.Globals.GetValue(property));
+                Set(material.TryGetValue(property, out Vector4 value) ? value : missing ?? Graphics.Globals.GetValue(property));
         }
 
         public void Set(Vector4 value)

@@ -2,19 +2,21 @@ namespace Engine;
 
 internal enum PropertyKind { Float, Color, Vector, Texture }
 
-/// <summary>A value that materials of a shader have, with what it is until somebody sets it.</summary>
+/// <summary>
+/// A property that materials with this shader have. <see cref="Value"/> and <see cref="Texture"/> are its defaults.
+/// </summary>
 internal sealed record ShaderProperty(string Name, PropertyKind Kind, Vector4 Value, string Texture)
 {
-    public int Id { get; } = PropertyIds.Of(Name);
+    public int Id { get; } = PropertyIds.GetId(Name);
 }
 
-/// <summary>A number in a pass's render state: a constant, or what the material's float property says.</summary>
+/// <summary>A number in the render state of a pass: a constant, or the value of a material's float property.</summary>
 internal readonly record struct StateValue(float Constant, int Property = -1)
 {
-    public float In(Material material) => Property < 0 ? Constant : material.GetFloat(Property);
+    public float GetValue(Material material) => Property < 0 ? Constant : material.GetFloat(Property);
 }
 
-/// <summary>A section of a file, with the line on which it begins there.</summary>
+/// <summary>A section of code in a shader file, and the number of its first line.</summary>
 internal sealed record ShaderCode(string File, string Text, int FirstLine);
 
 internal sealed record PassSource
@@ -28,15 +30,15 @@ internal sealed record PassSource
     public StateValue Offset = new(0);
     public ShaderCode? Vertex, Fragment;
 
-    public RenderState StateFor(Material material) => new(
-        (CullMode)Cull.In(material), Write.In(material) != 0, (DepthTest)Test.In(material),
-        (BlendMode)Blend.In(material), Color.In(material) != 0, Offset.In(material));
+    public RenderState GetState(Material material) => new(
+        (CullMode)Cull.GetValue(material), Write.GetValue(material) != 0, (DepthTest)Test.GetValue(material),
+        (BlendMode)Blend.GetValue(material), Color.GetValue(material) != 0, Offset.GetValue(material));
 }
 
-/// <summary>What a shader file says, before anything of it is compiled.</summary>
+/// <summary>The content of a shader file, before anything is compiled.</summary>
 internal sealed class ShaderSource
 {
-    /// <summary>Its own, and those that it began with.</summary>
+    /// <summary>The shader's own file, and those of the shaders that it inherits from.</summary>
     public readonly List<string> Files = [];
     public string Name = "";
     public string Fallback = "";

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Does something when it is clicked.</summary>
+/// <summary>A control that raises an event when it is clicked.</summary>
 public sealed class Button : Selectable, IPointerClick
 {
     public event Action? Clicked;

@@ -24,17 +24,17 @@ internal sealed class CaretGraphic : Graphic
             return;
         float scale = Canvas is { } canvas ? canvas.ScaleFactor : 1;
         Vector2 place = generator.Carets[Caret] + Scroll;
-        float height = LineAt(generator, Caret).Height;
-        Add(builder, place.X, place.X + Math.Max(1, MathF.Round(1.5f * scale)) / scale, place.Y, height, Color);
+        float height = FindLine(generator, Caret).Height;
+        AddRectangle(builder, place.X, place.X + Math.Max(1, MathF.Round(1.5f * scale)) / scale, place.Y, height, Color);
     }
 
-    internal override PixelSnap SnapAt(float scale, out Vector2 origin)
+    internal override PixelSnap GetPixelSnap(float scale, out Vector2 origin)
     {
         origin = default;
         return PixelSnap.Corners;
     }
 
-    internal static TextLine LineAt(TextGenerator generator, int index)
+    internal static TextLine FindLine(TextGenerator generator, int index)
     {
         TextLine found = generator.Lines[0];
         foreach (TextLine line in generator.Lines)
@@ -51,14 +51,14 @@ internal sealed class CaretGraphic : Graphic
         if (from >= to)
             return;
         float left = generator.Carets[from].X;
-        // The caret of a line's end stands in the next line already.
+        // Carets has no position for the end of this line: the entry at that index is the start of the next line.
         float lineEnd = generator.Carets[line.Start].X + line.Width;
         float right = to == next ? Math.Max(left + 4, lineEnd) : generator.Carets[to].X;
-        Add(builder, left + Scroll.X, right + Scroll.X, line.Top + Scroll.Y, line.Height, SelectionColor);
+        AddRectangle(builder, left + Scroll.X, right + Scroll.X, line.Top + Scroll.Y, line.Height, SelectionColor);
     }
 
-    /// <summary>Cut to the rectangle, as the text is.</summary>
-    private void Add(VertexBuilder builder, float left, float right, float top, float height, Color color)
+    /// <summary>Adds a rectangle. The parts of it that are outside the text field are cut off.</summary>
+    private void AddRectangle(VertexBuilder builder, float left, float right, float top, float height, Color color)
     {
         Rect rect = Rect.Rect;
         left = Math.Max(left, rect.XMin - 1);

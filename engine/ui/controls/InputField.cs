@@ -3,14 +3,13 @@ namespace Engine;
 public enum InputKind { Standard, Integer, Decimal, Password }
 
 /// <summary>
-/// A line or a page of text that the player writes: with caret, selection, clipboard and held keys, as text fields work
-/// everywhere.
+/// A text field with one or several lines. Supports a caret, selection, the clipboard and key repeat.
 /// </summary>
 public sealed class InputField : Selectable, IDrag, IUpdateSelected
 {
     private const char BULLET = '•';
-    private const float BLINK = 0.53f;
-    private const float CARET_ROOM = 2;
+    private const float BLINK_SECONDS = 0.53f;
+    private const float CARET_SPACE = 2;
 
     private readonly TextEditor mEditor = new();
     private readonly KeyRepeat mKeys = new();
@@ -19,8 +18,11 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     private Graphic? mPlaceholder;
     private Vector2 mScroll;
     private double mBlinkStart;
-    /// <summary>A key that was held already when the player came here, to walk perhaps, goes on typing.</summary>
-    private bool mIsKeyOld;
+    /// <summary>
+    /// True if the player was already holding a key when the field was selected, for example to walk. The field ignores
+    /// all characters until the player presses or releases a key.
+    /// </summary>
+    private bool mIgnoresHeldKeys;
 
     public string Value
     {
@@ -31,7 +33,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             if (before == (value ?? ""))
                 return;
             mEditor.Set(value ?? "");
-            Edited(before);
+            OnTextEdited(before);
         }
     }
 
@@ -41,18 +43,18 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         set
         {
             mTextView = value;
-            Show();
+            UpdateView();
         }
     }
 
-    /// <summary>Seen while nothing is written.</summary>
+    /// <summary>The graphic that is visible while the field is empty.</summary>
     public Graphic? Placeholder
     {
         get => mPlaceholder;
         set
         {
             mPlaceholder = value;
-            Show();
+            UpdateView();
         }
     }
 
@@ -62,11 +64,11 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         set
         {
             mEditor.Kind = value;
-            Show();
+            UpdateView();
         }
     }
 
-    /// <summary>0 for no limit.</summary>
+    /// <summary>The maximum number of characters; 0 for no limit.</summary>
     public int CharacterLimit { get => mEditor.Limit; set => mEditor.Limit = value; }
     public bool Multiline
     {
@@ -74,26 +76,28 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         set
         {
             mEditor.Multiline = value;
-            Show();
+            UpdateView();
         }
     }
 
     public Color SelectionColor { get; set; } = new(0.3f, 0.55f, 0.85f, 0.6f);
-    /// <summary>Takes the place of the image's own while the player writes here.</summary>
+    /// <summary>
+    /// The sprite that the field's image shows while the field is selected; null to keep the image's own sprite.
+    /// </summary>
     public Sprite? FocusedSprite { get; set; }
     public bool IsFocused => EventSystem.Current is { } events && events.Selected == SceneObject;
 
-    /// <summary>The player, or code, changed the text.</summary>
+    /// <summary>Raised when the player or the game's code has changed the text.</summary>
     public event Action<string>? Changed;
-    /// <summary>The player pressed Enter.</summary>
+    /// <summary>Raised when the player has pressed Enter in a field with a single line.</summary>
     public event Action<string>? Submitted;
 
-    /// <summary>Begins to write, behind what is there.</summary>
+    /// <summary>Selects the field and places the caret at the end of its text.</summary>
     public void Focus()
     {
         Select();
         mEditor.MoveTo(mEditor.Text.Length, false);
-        Show();
+        UpdateView();
     }
 
     public void Unfocus()
@@ -104,15 +108,15 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     public override void OnSelected()
     {
-        mIsKeyOld = Input.IsHoldingOnly;
+        mIgnoresHeldKeys = Input.IsOnlyHoldingKeys;
         Refresh();
-        Show();
+        UpdateView();
     }
 
     public override void OnDeselected()
     {
         Refresh();
-        Show();
+        UpdateView();
     }
 
     public override void OnPointerDown(PointerEvent e)
@@ -120,22 +124,22 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         base.OnPointerDown(e);
         if (e.PointerId != -1 && e.PointerId < 0)
             return;
-        int index = IndexAt(e);
+        int index = FindCaretIndex(e);
         if (e.ClickCount == 2)
             mEditor.SelectWord(index);
         else if (e.ClickCount > 2)
             mEditor.SelectAll();
         else
             mEditor.MoveTo(index, IsHeld(Key.LeftShift, Key.RightShift));
-        Show();
+        UpdateView();
     }
 
     public void OnDrag(PointerEvent e)
     {
         if (e.PointerId < -1)
             return;
-        mEditor.MoveTo(IndexAt(e), true);
-        Show();
+        mEditor.MoveTo(FindCaretIndex(e), true);
+        UpdateView();
     }
 
     public void OnUpdateSelected()
@@ -148,46 +152,46 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         Input.IsWriting = true;
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
-        mIsKeyOld &= Input.IsHoldingOnly;
-        if (Input.Typed.Length > 0 && !mIsKeyOld)
+        mIgnoresHeldKeys &= Input.IsOnlyHoldingKeys;
+        if (Input.Typed.Length > 0 && !mIgnoresHeldKeys)
             mEditor.Insert(Input.Typed);
         HandleKeys();
         if (before != mEditor.Text)
-            Edited(before);
+            OnTextEdited(before);
         else if (caret != mEditor.Caret || anchor != mEditor.Anchor)
-            Show();
+            UpdateView();
         else
             Blink();
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
-        Show();
+        base.OnActivated();
+        UpdateView();
     }
 
-    private protected override Sprite? SpriteOf(Look look) =>
-        FocusedSprite != null && look != Look.Disabled && IsFocused ? FocusedSprite : base.SpriteOf(look);
+    private protected override Sprite? GetSprite(VisualState state) =>
+        FocusedSprite != null && state != VisualState.Disabled && IsFocused ? FocusedSprite : base.GetSprite(state);
 
-    private static bool IsCommand => IsHeld(Key.LeftControl, Key.RightControl) && !Input.GetKey(Key.RightAlt);
+    private static bool IsControlHeld => IsHeld(Key.LeftControl, Key.RightControl) && !Input.GetKey(Key.RightAlt);
 
     private static bool IsHeld(Key left, Key right) => Input.GetKey(left) || Input.GetKey(right);
 
     private void HandleKeys()
     {
-        bool selecting = IsHeld(Key.LeftShift, Key.RightShift), command = IsCommand;
+        bool selecting = IsHeld(Key.LeftShift, Key.RightShift), command = IsControlHeld;
         if (mKeys.IsDue(Key.Left))
-            mEditor.Step(-1, command, selecting);
+            mEditor.MoveCaret(-1, command, selecting);
         if (mKeys.IsDue(Key.Right))
-            mEditor.Step(1, command, selecting);
+            mEditor.MoveCaret(1, command, selecting);
         if (mKeys.IsDue(Key.Up))
-            MoveLine(1, selecting);
+            MoveToLine(1, selecting);
         if (mKeys.IsDue(Key.Down))
-            MoveLine(-1, selecting);
+            MoveToLine(-1, selecting);
         if (mKeys.IsDue(Key.Home))
-            mEditor.MoveTo(command ? 0 : LineStart(), selecting);
+            mEditor.MoveTo(command ? 0 : FindLineStart(), selecting);
         if (mKeys.IsDue(Key.End))
-            mEditor.MoveTo(command ? mEditor.Text.Length : LineEnd(), selecting);
+            mEditor.MoveTo(command ? mEditor.Text.Length : FindLineEnd(), selecting);
         if (mKeys.IsDue(Key.Backspace))
             mEditor.Delete(-1, command);
         if (mKeys.IsDue(Key.Delete))
@@ -195,7 +199,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         if (command)
             HandleClipboard();
         if (Input.GetKeyDown(Key.Enter))
-            Enter();
+            HandleEnter();
         else if (Input.GetKeyDown(Key.Escape))
             Unfocus();
         else if (Input.GetKeyDown(Key.Tab))
@@ -206,7 +210,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         if (Input.GetKeyDown(Key.A))
             mEditor.SelectAll();
-        // What is hidden on the screen must not leave it another way.
+        // Passwords can't be copied, because they are hidden on the screen.
         bool copies = mEditor.Start != mEditor.End && Kind != InputKind.Password;
         if (copies && (Input.GetKeyDown(Key.C) || Input.GetKeyDown(Key.X)))
             Clipboard.Text = mEditor.Selected;
@@ -216,7 +220,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             mEditor.Insert(Clipboard.Text.Replace("\r", ""));
     }
 
-    private void Enter()
+    private void HandleEnter()
     {
         if (Multiline)
             mEditor.Insert("\n");
@@ -224,7 +228,10 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             Submitted?.Invoke(mEditor.Text);
     }
 
-    /// <summary>The field after this one on the same canvas, and after the last the first.</summary>
+    /// <summary>
+    /// Selects the next field on the same canvas, or the previous one if the direction is -1. After the last field
+    /// comes the first one.
+    /// </summary>
     private void FocusNext(int direction)
     {
         var fields = new List<InputField>();
@@ -239,13 +246,13 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         InputField next = fields[(index + fields.Count) % fields.Count];
         next.Focus();
         next.mEditor.SelectAll();
-        next.Show();
+        next.UpdateView();
     }
 
-    private int LineStart() =>
-        Multiline && HasLayout ? CaretGraphic.LineAt(mTextView!.Generator, mEditor.Caret).Start : 0;
+    private int FindLineStart() =>
+        Multiline && HasLayout ? CaretGraphic.FindLine(mTextView!.Generator, mEditor.Caret).Start : 0;
 
-    private int LineEnd()
+    private int FindLineEnd()
     {
         if (!Multiline || !HasLayout)
             return mEditor.Text.Length;
@@ -255,7 +262,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         return mEditor.Text.Length;
     }
 
-    private void MoveLine(int up, bool selecting)
+    private void MoveToLine(int up, bool selecting)
     {
         if (!Multiline || !HasLayout)
         {
@@ -263,23 +270,23 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             return;
         }
         TextGenerator generator = mTextView!.Generator;
-        TextLine line = CaretGraphic.LineAt(generator, mEditor.Caret);
+        TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
         Vector2 caret = generator.Carets[mEditor.Caret];
         float middleOfNext = line.Top + line.Height * (up > 0 ? 0.5f : -1.5f);
-        mEditor.MoveTo(IndexAt(new Vector2(caret.X, middleOfNext)), selecting);
+        mEditor.MoveTo(FindCaretIndex(new Vector2(caret.X, middleOfNext)), selecting);
     }
 
     private bool HasLayout => mTextView != null && mTextView.Generator.Carets.Count == mEditor.Text.Length + 1;
 
-    private int IndexAt(PointerEvent e)
+    private int FindCaretIndex(PointerEvent e)
     {
-        if (!HasLayout || !mTextView!.Rect.FromScreen(e.Position, e.Camera, out Vector2 local))
+        if (!HasLayout || !mTextView!.Rect.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local))
             return mEditor.Text.Length;
-        return IndexAt(local - mScroll);
+        return FindCaretIndex(local - mScroll);
     }
 
-    /// <summary>The caret position next to a point of the text.</summary>
-    private int IndexAt(Vector2 point)
+    /// <summary>Returns the caret position that is closest to a point of the text.</summary>
+    private int FindCaretIndex(Vector2 point)
     {
         TextGenerator generator = mTextView!.Generator;
         int line = 0;
@@ -293,15 +300,17 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         return best;
     }
 
-    private void Edited(string before)
+    private void OnTextEdited(string before)
     {
-        Show();
+        UpdateView();
         if (before != mEditor.Text)
             Changed?.Invoke(mEditor.Text);
     }
 
-    /// <summary>Brings text, caret and selection to the screen, scrolled so that the caret is seen.</summary>
-    private void Show()
+    /// <summary>
+    /// Updates the visible text, the caret and the selection. Scrolls the text so that the caret is visible.
+    /// </summary>
+    private void UpdateView()
     {
         if (SceneObject is null)
             return;
@@ -318,7 +327,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         view.Value = Kind == InputKind.Password ? new string(BULLET, mEditor.Text.Length) : mEditor.Text;
         view.Generator.Populate(view.Value, view.GetSettings(view.Rect.Rect.Size));
         mScroll = ScrollToCaret(view);
-        view.Window = mScroll;
+        view.ScrollOffset = mScroll;
         ShowCaret(view);
     }
 
@@ -329,20 +338,23 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         TextGenerator generator = view.Generator;
         Rect rect = view.Rect.Rect;
         Vector2 caret = generator.Carets[mEditor.Caret];
-        TextLine line = CaretGraphic.LineAt(generator, mEditor.Caret);
+        TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
         TextLine last = generator.Lines[^1];
         Vector2 scroll = Vector2.Zero;
-        float start = generator.Carets[0].X, end = generator.Carets[^1].X + CARET_ROOM;
+        float start = generator.Carets[0].X, end = generator.Carets[^1].X + CARET_SPACE;
         if (!Multiline && end - start > rect.Width)
-            scroll.X = Scroll(mScroll.X, caret.X, caret.X + CARET_ROOM, start, end, rect.XMin, rect.XMax);
+            scroll.X = ClampScroll(mScroll.X, caret.X, caret.X + CARET_SPACE, start, end, rect.XMin, rect.XMax);
         float top = generator.Lines[0].Top, bottom = last.Top - last.Height;
         if (Multiline && top - bottom > rect.Height)
-            scroll.Y = Scroll(mScroll.Y, line.Top - line.Height, line.Top, bottom, top, rect.YMin, rect.YMax);
+            scroll.Y = ClampScroll(mScroll.Y, line.Top - line.Height, line.Top, bottom, top, rect.YMin, rect.YMax);
         return scroll;
     }
 
-    /// <summary>The least movement that shows a part of a longer whole, without a gap at either end.</summary>
-    private static float Scroll(float now, float from, float to, float start, float end, float viewFrom, float viewTo)
+    /// <summary>
+    /// Changes the scroll position as little as possible so that the range between two positions of the text is
+    /// visible, without a gap before the start or after the end of the text.
+    /// </summary>
+    private static float ClampScroll(float now, float from, float to, float start, float end, float viewFrom, float viewTo)
     {
         now = Math.Clamp(now, viewFrom - from, Math.Max(viewFrom - from, viewTo - to));
         return Math.Clamp(now, viewTo - end, viewFrom - start);
@@ -373,17 +385,17 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         if (mCaret == null)
             return;
-        bool shows = (Time.RealNow - mBlinkStart) / BLINK % 2 < 1;
+        bool shows = (Time.RealNow - mBlinkStart) / BLINK_SECONDS % 2 < 1;
         if (shows == mCaret.ShowsCaret)
             return;
         mCaret.ShowsCaret = shows;
         mCaret.MarkDirty();
     }
 
-    /// <summary>Lies over the same place as the text, and behind it.</summary>
+    /// <summary>Creates the graphic that draws the caret, in the same place as the text and behind it.</summary>
     private static CaretGraphic CreateCaret(Text view)
     {
-        // The field can be a copy of one that was in use.
+        // If the field is a copy of a field that was in use, it already has a caret.
         Transform around = view.Transform.Parent ?? view.Transform;
         if (around.Find("Caret") is { } existing && existing.GetComponent<CaretGraphic>() is { } copied)
             return copied;

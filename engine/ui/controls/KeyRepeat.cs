@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Makes a key that is held count again and again, after a moment.</summary>
+/// <summary>Repeats a key that is held, after a short delay.</summary>
 internal sealed class KeyRepeat
 {
     private const float DELAY = 0.4f;
@@ -9,7 +9,9 @@ internal sealed class KeyRepeat
     private Key mHeld;
     private double mNext;
 
-    /// <summary>Whether the key counts in this frame.</summary>
+    /// <summary>
+    /// Returns true if the key was pressed in this frame, or if it is held and its next repetition is due.
+    /// </summary>
     public bool IsDue(Key key)
     {
         if (Input.GetKeyDown(key))

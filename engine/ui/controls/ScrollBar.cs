@@ -1,23 +1,23 @@
 namespace Engine;
 
-/// <summary>Shows which part of a longer content is seen, and moves it.</summary>
+/// <summary>Shows which part of a longer content is visible, and lets the player scroll it.</summary>
 public sealed class ScrollBar : Selectable, IDrag
 {
-    private const float SHORTEST_HANDLE = 0.08f;
+    private const float MIN_HANDLE_SIZE = 0.08f;
 
     private RectTransform? mHandle;
     private bool mVertical = true;
-    private float mValue, mSize = 1, mGrip;
+    private float mValue, mSize = 1, mGripOffset;
 
-    /// <summary>Lies in the track, its parent, which it fills across.</summary>
-    public RectTransform? Handle { get => mHandle; set => ChangeLook(ref mHandle, value); }
-    public bool Vertical { get => mVertical; set => ChangeLook(ref mVertical, value); }
-    /// <summary>From 0 (left, bottom) to 1.</summary>
-    public float Value { get => mValue; set => ChangeLook(ref mValue, Math.Clamp(value, 0, 1)); }
-    /// <summary>The part of the content that is seen at once.</summary>
-    public float Size { get => mSize; set => ChangeLook(ref mSize, Math.Clamp(value, SHORTEST_HANDLE, 1)); }
+    /// <summary>The part that the player drags. Its parent is the track of the scroll bar.</summary>
+    public RectTransform? Handle { get => mHandle; set => SetAndUpdate(ref mHandle, value); }
+    public bool Vertical { get => mVertical; set => SetAndUpdate(ref mVertical, value); }
+    /// <summary>The scroll position, from 0 (left or bottom) to 1 (right or top).</summary>
+    public float Value { get => mValue; set => SetAndUpdate(ref mValue, Math.Clamp(value, 0, 1)); }
+    /// <summary>The visible fraction of the content, which determines the length of the handle.</summary>
+    public float Size { get => mSize; set => SetAndUpdate(ref mSize, Math.Clamp(value, MIN_HANDLE_SIZE, 1)); }
 
-    /// <summary>The player moved it.</summary>
+    /// <summary>Raised when the player has moved the handle.</summary>
     public event Action<float>? Changed;
 
     private int Axis => mVertical ? 1 : 0;
@@ -25,56 +25,56 @@ public sealed class ScrollBar : Selectable, IDrag
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (!IsInteractable || !PartAt(e, out float part))
+        if (!IsInteractable || !TryGetTrackPosition(e, out float part))
             return;
         float start = mValue * (1 - mSize);
         bool onHandle = part >= start && part <= start + mSize;
-        mGrip = onHandle ? part - start : mSize / 2;
+        mGripOffset = onHandle ? part - start : mSize / 2;
         if (!onHandle)
-            Follow(part);
+            MoveHandle(part);
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (IsInteractable && PartAt(e, out float part))
-            Follow(part);
+        if (IsInteractable && TryGetTrackPosition(e, out float part))
+            MoveHandle(part);
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
-        Show();
+        base.OnActivated();
+        UpdateHandle();
     }
 
-    private bool PartAt(PointerEvent e, out float part)
+    private bool TryGetTrackPosition(PointerEvent e, out float part)
     {
         part = 0;
         if (mHandle == null || mHandle.Parent is not RectTransform track)
             return false;
-        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local))
+        if (!track.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local))
             return false;
         Rect rect = track.Rect;
         part = (local[Axis] - (Axis == 0 ? rect.X : rect.Y)) / Math.Max(1, rect.Size[Axis]);
         return true;
     }
 
-    private void Follow(float part)
+    private void MoveHandle(float part)
     {
         if (mSize >= 1)
             return;
-        Value = (part - mGrip) / (1 - mSize);
+        Value = (part - mGripOffset) / (1 - mSize);
         Changed?.Invoke(mValue);
     }
 
-    private void ChangeLook<T>(ref T field, T value)
+    private void SetAndUpdate<T>(ref T field, T value)
     {
         if (EqualityComparer<T>.Default.Equals(field, value))
             return;
         field = value;
-        Show();
+        UpdateHandle();
     }
 
-    private void Show()
+    private void UpdateHandle()
     {
         if (mHandle == null)
             return;

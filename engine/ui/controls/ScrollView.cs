@@ -1,47 +1,54 @@
 namespace Engine;
 
 /// <summary>
-/// A window onto a larger content, moved by dragging, by the wheel and by its bars. Let go in motion it glides on, and
-/// from beyond its edge it springs back.
+/// Shows a part of a larger content. The player scrolls it by dragging, with the mouse wheel or with scroll bars. After
+/// a quick drag the content glides on. Content that was pulled beyond its edge springs back.
 /// </summary>
 public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag, IEndDrag, IScroll, IPressedWithin
 {
-    /// <summary>The speed that is left after a second of gliding.</summary>
-    private const float GLIDE = 0.08f;
-    /// <summary>Seconds in which most of the way back to the edge is done.</summary>
-    private const float SPRING = 0.1f;
-    private const float SLOWEST = 5;
+    /// <summary>The fraction of the gliding speed that is left after one second.</summary>
+    private const float SPEED_AFTER_SECOND = 0.08f;
+    /// <summary>
+    /// The time in seconds in which content that was pulled beyond its edge covers most of the way back.
+    /// </summary>
+    private const float SPRING_SECONDS = 0.1f;
+    private const float MIN_SPEED = 5;
 
-    private Vector2 mContentStart, mPointerStart, mSpeed, mLastPlace, mWheelRest;
+    private Vector2 mContentStart, mPointerStart, mSpeed, mLastPosition, mWheelDistance;
     private bool mIsDragged;
     private RectTransform? mContent;
     private ScrollBar? mHorizontalBar, mVerticalBar;
 
     public RectTransform? Content { get => mContent; set => mContent = value; }
-    /// <summary>What the content is seen through; the view itself unless set.</summary>
+    /// <summary>
+    /// The area in which the content is visible. If it isn't set, the content is visible in the rectangle of the scroll
+    /// view itself.
+    /// </summary>
     public RectTransform? Viewport { get; set; }
     public bool Horizontal { get; set; }
     public bool Vertical { get; set; } = true;
-    /// <summary>The content can be pulled a little beyond its edge.</summary>
+    /// <summary>True if the player can pull the content a little beyond its edge.</summary>
     public bool Elastic { get; set; } = true;
     public bool Inertia { get; set; } = true;
-    /// <summary>Units for a notch of the wheel.</summary>
+    /// <summary>The distance that one notch of the mouse wheel scrolls, in units of the interface.</summary>
     public float WheelStep { get; set; } = 48;
 
-    /// <summary>Bars show where the content stands, and hide while all of it is seen.</summary>
+    /// <summary>
+    /// The scroll bar that shows the position of the content. It is hidden while all of the content is visible.
+    /// </summary>
     public ScrollBar? HorizontalBar
     {
         get => mHorizontalBar;
-        set => Connect(ref mHorizontalBar, value, OnHorizontalBar);
+        set => Connect(ref mHorizontalBar, value, OnHorizontalBarMoved);
     }
 
     public ScrollBar? VerticalBar
     {
         get => mVerticalBar;
-        set => Connect(ref mVerticalBar, value, OnVerticalBar);
+        set => Connect(ref mVerticalBar, value, OnVerticalBarMoved);
     }
 
-    /// <summary>From 0 (left, bottom) to 1.</summary>
+    /// <summary>The scroll position on both axes, from 0 (left or bottom) to 1 (right or top).</summary>
     [NotCopied]
     public Vector2 Position
     {
@@ -49,50 +56,50 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         {
             if (mContent == null)
                 return new Vector2(0, 1);
-            (Vector2 min, Vector2 max) = Bounds();
-            Vector2 place = Place;
-            return new Vector2(Part(place.X, max.X, min.X, 0), Part(place.Y, max.Y, min.Y, 1));
+            (Vector2 min, Vector2 max) = GetPositionRange();
+            Vector2 place = ContentPosition;
+            return new Vector2(GetFraction(place.X, max.X, min.X, 0), GetFraction(place.Y, max.Y, min.Y, 1));
         }
         set
         {
             if (mContent == null)
                 return;
-            (Vector2 min, Vector2 max) = Bounds();
-            mSpeed = mWheelRest = Vector2.Zero;
-            Place = new Vector2(float.Lerp(max.X, min.X, value.X), float.Lerp(max.Y, min.Y, value.Y));
+            (Vector2 min, Vector2 max) = GetPositionRange();
+            mSpeed = mWheelDistance = Vector2.Zero;
+            ContentPosition = new Vector2(float.Lerp(max.X, min.X, value.X), float.Lerp(max.Y, min.Y, value.Y));
         }
     }
 
     public event Action<Vector2>? Scrolled;
 
-    private RectTransform View => Viewport == null ? (RectTransform)Transform : Viewport;
+    private RectTransform ViewportOrSelf => Viewport == null ? (RectTransform)Transform : Viewport;
 
-    /// <summary>Of the content's pivot, in the space of its parent.</summary>
-    private Vector2 Place
+    /// <summary>The position of the content's pivot, in the space of its parent.</summary>
+    private Vector2 ContentPosition
     {
         get => new(mContent!.LocalPosition.X, mContent.LocalPosition.Y);
         set => mContent!.LocalPosition = new Vector3(value, mContent.LocalPosition.Z);
     }
 
-    /// <summary>A touch stops the glide.</summary>
-    void IPressedWithin.OnPressedWithin() => mSpeed = mWheelRest = Vector2.Zero;
+    /// <summary>Stops the gliding content when the player presses it.</summary>
+    void IPressedWithin.OnPressedWithin() => mSpeed = mWheelDistance = Vector2.Zero;
 
     public void OnBeginDrag(PointerEvent e)
     {
-        if (e.PointerId < -1 || mContent == null || !View.FromScreen(e.PressPosition, e.Camera, out mPointerStart))
+        if (e.PointerId < -1 || mContent == null || !ViewportOrSelf.TryGetLocalPoint(e.PressPosition, e.Camera, out mPointerStart))
             return;
         mIsDragged = true;
-        mContentStart = Place;
-        mSpeed = mWheelRest = Vector2.Zero;
+        mContentStart = ContentPosition;
+        mSpeed = mWheelDistance = Vector2.Zero;
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (!mIsDragged || mContent == null || !View.FromScreen(e.Position, e.Camera, out Vector2 pointer))
+        if (!mIsDragged || mContent == null || !ViewportOrSelf.TryGetLocalPoint(e.Position, e.Camera, out Vector2 pointer))
             return;
-        Vector2 place = mContentStart + Allowed(pointer - mPointerStart);
-        Vector2 excess = place - Clamped(place);
-        Place = place - excess + (Elastic ? Resisted(excess, View.Rect.Size) : Vector2.Zero);
+        Vector2 place = mContentStart + KeepScrollableAxes(pointer - mPointerStart);
+        Vector2 excess = place - ClampPosition(place);
+        ContentPosition = place - excess + (Elastic ? ApplyResistance(excess, ViewportOrSelf.Rect.Size) : Vector2.Zero);
     }
 
     public void OnEndDrag(PointerEvent e) => mIsDragged = false;
@@ -101,18 +108,18 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     {
         if (mContent == null)
             return;
-        // The usual wheel turns one way only, so it moves a list that lies flat as well.
+        // Most mice have only a vertical wheel, so it also scrolls lists that can only be scrolled horizontally.
         bool isFlat = Horizontal && !Vertical;
         Vector2 turn = isFlat ? new Vector2(e.Scroll.X + e.Scroll.Y, 0) : new Vector2(e.Scroll.X, -e.Scroll.Y);
         mSpeed = Vector2.Zero;
-        Vector2 target = Clamped(Place + mWheelRest + Allowed(turn * WheelStep));
-        mWheelRest = target - Place;
+        Vector2 target = ClampPosition(ContentPosition + mWheelDistance + KeepScrollableAxes(turn * WheelStep));
+        mWheelDistance = target - ContentPosition;
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
         mIsDragged = false;
-        mSpeed = mWheelRest = Vector2.Zero;
+        mSpeed = mWheelDistance = Vector2.Zero;
     }
 
     protected internal override void OnLate()
@@ -120,31 +127,34 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         if (mContent == null)
             return;
         float seconds = Time.RealDelta;
-        Vector2 place = Place;
+        Vector2 place = ContentPosition;
         if (mIsDragged)
         {
             if (seconds > 0)
-                mSpeed = Vector2.Lerp(mSpeed, (place - mLastPlace) / seconds, Math.Min(1, seconds * 20));
+                mSpeed = Vector2.Lerp(mSpeed, (place - mLastPosition) / seconds, Math.Min(1, seconds * 20));
         }
-        else if (mWheelRest != Vector2.Zero)
+        else if (mWheelDistance != Vector2.Zero)
             place += GlideWheel(seconds);
         else
             place = Glide(place, seconds);
-        if (place != Place)
-            Place = place;
-        if (place != mLastPlace)
+        if (place != ContentPosition)
+            ContentPosition = place;
+        if (place != mLastPosition)
         {
-            mLastPlace = place;
+            mLastPosition = place;
             Scrolled?.Invoke(Position);
         }
-        ShowBars();
+        UpdateBars();
     }
 
-    private static float Part(float value, float from, float to, float otherwise) =>
+    private static float GetFraction(float value, float from, float to, float otherwise) =>
         Math.Abs(to - from) < 0.01f ? otherwise : Math.Clamp((value - from) / (to - from), 0, 1);
 
-    /// <summary>The further, the harder, and never by more than the view's own size.</summary>
-    private static Vector2 Resisted(Vector2 excess, Vector2 view)
+    /// <summary>
+    /// Returns how far the content really moves beyond its edge if the player pulls it by this distance. The further
+    /// the player pulls, the less the content follows. It never moves further than the size of the view.
+    /// </summary>
+    private static Vector2 ApplyResistance(Vector2 excess, Vector2 view)
     {
         for (int axis = 0; axis < 2; axis++)
         {
@@ -154,16 +164,17 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         return excess;
     }
 
-    private Vector2 Allowed(Vector2 way) => new(Horizontal ? way.X : 0, Vertical ? way.Y : 0);
+    private Vector2 KeepScrollableAxes(Vector2 way) => new(Horizontal ? way.X : 0, Vertical ? way.Y : 0);
 
     /// <summary>
-    /// Between which places the content covers the view; a content that is smaller stays left and on top.
+    /// Returns the lowest and highest positions of the content at which it still fills the view. Content that is
+    /// smaller than the view stays at the upper left.
     /// </summary>
-    private (Vector2 Min, Vector2 Max) Bounds()
+    private (Vector2 Min, Vector2 Max) GetPositionRange()
     {
         RectTransform content = mContent!;
         Span<Vector3> corners = stackalloc Vector3[4];
-        View.GetWorldCorners(corners);
+        ViewportOrSelf.GetWorldCorners(corners);
         Transform? parent = content.Parent;
         Vector3 low = parent is null ? corners[0] : parent.InverseTransformPoint(corners[0]);
         Vector3 high = parent is null ? corners[2] : parent.InverseTransformPoint(corners[2]);
@@ -174,56 +185,56 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         return (new Vector2(Math.Min(atHigh.X, atLow.X), atHigh.Y), new Vector2(atLow.X, Math.Max(atLow.Y, atHigh.Y)));
     }
 
-    private Vector2 Clamped(Vector2 place)
+    private Vector2 ClampPosition(Vector2 place)
     {
-        (Vector2 min, Vector2 max) = Bounds();
+        (Vector2 min, Vector2 max) = GetPositionRange();
         Vector2 clamped = Vector2.Clamp(place, min, max);
         return new Vector2(Horizontal ? clamped.X : place.X, Vertical ? clamped.Y : place.Y);
     }
 
     private Vector2 GlideWheel(float seconds)
     {
-        Vector2 step = mWheelRest * Math.Min(1, seconds * 18);
-        if (mWheelRest.LengthSquared() < 0.25f)
-            step = mWheelRest;
-        mWheelRest -= step;
+        Vector2 step = mWheelDistance * Math.Min(1, seconds * 18);
+        if (mWheelDistance.LengthSquared() < 0.25f)
+            step = mWheelDistance;
+        mWheelDistance -= step;
         return step;
     }
 
     private Vector2 Glide(Vector2 place, float seconds)
     {
-        Vector2 clamped = Clamped(place);
+        Vector2 clamped = ClampPosition(place);
         for (int axis = 0; axis < 2; axis++)
         {
             float excess = place[axis] - clamped[axis];
             if (Math.Abs(excess) > 0.01f)
             {
                 mSpeed[axis] = 0;
-                float rest = excess * MathF.Exp(-seconds / SPRING * 2);
+                float rest = excess * MathF.Exp(-seconds / SPRING_SECONDS * 2);
                 place[axis] = clamped[axis] + (Math.Abs(rest) < 0.5f ? 0 : rest);
                 continue;
             }
-            if (!Inertia || Math.Abs(mSpeed[axis]) < SLOWEST)
+            if (!Inertia || Math.Abs(mSpeed[axis]) < MIN_SPEED)
             {
                 mSpeed[axis] = 0;
                 continue;
             }
-            mSpeed[axis] *= MathF.Pow(GLIDE, seconds);
+            mSpeed[axis] *= MathF.Pow(SPEED_AFTER_SECOND, seconds);
             place[axis] += mSpeed[axis] * seconds;
         }
-        return Elastic ? place : Clamped(place);
+        return Elastic ? place : ClampPosition(place);
     }
 
-    private void ShowBars()
+    private void UpdateBars()
     {
         if (mHorizontalBar == null && mVerticalBar == null)
             return;
-        Vector2 seen = View.Rect.Size / Vector2.Max(mContent!.Rect.Size, Vector2.One), position = Position;
-        Show(mHorizontalBar, seen.X, position.X);
-        Show(mVerticalBar, seen.Y, position.Y);
+        Vector2 seen = ViewportOrSelf.Rect.Size / Vector2.Max(mContent!.Rect.Size, Vector2.One), position = Position;
+        UpdateBar(mHorizontalBar, seen.X, position.X);
+        UpdateBar(mVerticalBar, seen.Y, position.Y);
     }
 
-    private static void Show(ScrollBar? bar, float seen, float position)
+    private static void UpdateBar(ScrollBar? bar, float seen, float position)
     {
         if (bar == null)
             return;
@@ -241,6 +252,6 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
             bar.Changed += moved;
     }
 
-    private void OnHorizontalBar(float value) => Position = Position with { X = value };
-    private void OnVerticalBar(float value) => Position = Position with { Y = value };
+    private void OnHorizontalBarMoved(float value) => Position = Position with { X = value };
+    private void OnVerticalBarMoved(float value) => Position = Position with { Y = value };
 }

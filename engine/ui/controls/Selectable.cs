@@ -1,10 +1,12 @@
 namespace Engine;
 
-/// <summary>An element that answers the pointer: it shows whether it is normal, hovered, pressed or disabled.</summary>
+/// <summary>
+/// An element that reacts to the pointer: it looks different while it is hovered, pressed or disabled.
+/// </summary>
 public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp, IPointerEnter, IPointerExit,
     ISelected, IDeselected
 {
-    private protected enum Look { Normal, Hovered, Pressed, Disabled }
+    private protected enum VisualState { Normal, Hovered, Pressed, Disabled }
 
     private bool mInteractable = true;
     private Graphic? mTargetGraphic;
@@ -14,32 +16,37 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     private Color mDisabledColor = new(0.78f, 0.78f, 0.78f, 0.5f);
     private Sprite? mNormalSprite, mHoverSprite, mPressedSprite, mDisabledSprite;
     private bool mSwapsSprite;
-    private Look? mShown;
+    private VisualState? mShownState;
 
     public bool Interactable { get => mInteractable; set => Change(ref mInteractable, value); }
-    /// <summary>What changes its look; the graphic on the same object unless set.</summary>
+    /// <summary>
+    /// The graphic whose colour and sprite show the state of the element. If it isn't set, the graphic on the same
+    /// object is used.
+    /// </summary>
     public Graphic? TargetGraphic { get => mTargetGraphic; set => Change(ref mTargetGraphic, value); }
-    /// <summary>Colours are multiplied with the graphic's own.</summary>
+    /// <summary>The colours for each state. They are multiplied with the graphic's own colour.</summary>
     public Color NormalColor { get => mNormalColor; set => Change(ref mNormalColor, value); }
     public Color HoverColor { get => mHoverColor; set => Change(ref mHoverColor, value); }
     public Color PressedColor { get => mPressedColor; set => Change(ref mPressedColor, value); }
     public Color DisabledColor { get => mDisabledColor; set => Change(ref mDisabledColor, value); }
-    /// <summary>Sprites take the place of the image's own while their state lasts.</summary>
+    /// <summary>The sprites for each state. They replace the image's own sprite while the state lasts.</summary>
     public Sprite? HoverSprite { get => mHoverSprite; set => Change(ref mHoverSprite, value); }
     public Sprite? PressedSprite { get => mPressedSprite; set => Change(ref mPressedSprite, value); }
     public Sprite? DisabledSprite { get => mDisabledSprite; set => Change(ref mDisabledSprite, value); }
-    /// <summary>Seconds from one colour to the next.</summary>
+    /// <summary>The duration of the change from one state's colour to the next, in seconds.</summary>
     public float FadeSeconds { get; set; } = 0.1f;
 
     protected bool IsHovered { get; private set; }
     protected bool IsPressed { get; private set; }
 
-    /// <summary>It is switched on, and so are all groups around it.</summary>
-    public bool IsInteractable => mInteractable && IsActiveAndEnabled && CanvasGroup.AllowsUse(Transform);
+    /// <summary>
+    /// True if the player can use the element. This also requires that all groups that contain the element allow it.
+    /// </summary>
+    public bool IsInteractable => mInteractable && IsActiveAndEnabled && CanvasGroup.AllowsInteraction(Transform);
 
     private Graphic? Target => mTargetGraphic == null ? GetComponent<Graphic>() : mTargetGraphic;
 
-    /// <summary>Makes it the one that hears the keys.</summary>
+    /// <summary>Selects this element, so that it receives the keyboard input.</summary>
     public void Select() => EventSystem.Current?.Select(SceneObject);
 
     public virtual void OnPointerDown(PointerEvent e)
@@ -73,33 +80,41 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     public virtual void OnSelected() { }
     public virtual void OnDeselected() { }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
         IsHovered = IsPressed = false;
-        mShown = null;
+        mShownState = null;
         Refresh();
     }
 
     protected internal override void OnEnabled() => Refresh();
     protected internal override void OnDisabled() => Refresh();
 
-    /// <summary>Shows the state that it is in, at once when it has just come.</summary>
+    /// <summary>
+    /// Updates the colour and the sprite for the current state. The colour changes gradually, unless the element has
+    /// just appeared.
+    /// </summary>
     internal void Refresh()
     {
         if (SceneObject is null || !SceneObject.ActiveInHierarchy)
             return;
-        Look look = !IsInteractable ? Look.Disabled : IsPressed ? Look.Pressed : IsHovered ? Look.Hovered : Look.Normal;
+        VisualState state = !IsInteractable ? VisualState.Disabled
+            : IsPressed ? VisualState.Pressed
+            : IsHovered ? VisualState.Hovered
+            : VisualState.Normal;
         Graphic? target = Target;
         if (target == null)
             return;
-        target.CrossFadeColor(ColorOf(look), mShown is null ? 0 : FadeSeconds);
+        target.CrossFadeColor(GetColor(state), mShownState is null ? 0 : FadeSeconds);
         if (target is Image image)
-            ShowSprite(image, SpriteOf(look));
-        mShown = look;
+            ShowSprite(image, GetSprite(state));
+        mShownState = state;
         OnRefreshed();
     }
 
-    /// <summary>For controls with further parts that show whether they can be used.</summary>
+    /// <summary>
+    /// Called after the look has been updated. Controls with further parts override it to update these too.
+    /// </summary>
     private protected virtual void OnRefreshed() { }
 
     private protected void Change<T>(ref T field, T value)
@@ -110,23 +125,23 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
         Refresh();
     }
 
-    private Color ColorOf(Look look) => look switch
+    private Color GetColor(VisualState state) => state switch
     {
-        Look.Hovered => mHoverColor,
-        Look.Pressed => mPressedColor,
-        Look.Disabled => mDisabledColor,
+        VisualState.Hovered => mHoverColor,
+        VisualState.Pressed => mPressedColor,
+        VisualState.Disabled => mDisabledColor,
         _ => mNormalColor,
     };
 
-    private protected virtual Sprite? SpriteOf(Look look) => look switch
+    private protected virtual Sprite? GetSprite(VisualState state) => state switch
     {
-        Look.Hovered => mHoverSprite,
-        Look.Pressed => mPressedSprite,
-        Look.Disabled => mDisabledSprite,
+        VisualState.Hovered => mHoverSprite,
+        VisualState.Pressed => mPressedSprite,
+        VisualState.Disabled => mDisabledSprite,
         _ => null,
     };
 
-    /// <summary>The image keeps its own sprite aside while another one shows.</summary>
+    /// <summary>Shows the sprite of a state, or the image's own sprite if the state has none.</summary>
     private void ShowSprite(Image image, Sprite? sprite)
     {
         if (sprite != null)

@@ -3,8 +3,8 @@ namespace Engine;
 public enum SliderDirection { LeftToRight, RightToLeft, BottomToTop, TopToBottom }
 
 /// <summary>
-/// A value between two ends, set by dragging or by a click anywhere on it. Without
-/// <see cref="Selectable.Interactable"/> it is a progress bar.
+/// Lets the player choose a value between a minimum and a maximum, by dragging or by a click. If
+/// <see cref="Selectable.Interactable"/> is false, it only shows the value, as a progress bar does.
 /// </summary>
 public sealed class Slider : Selectable, IDrag
 {
@@ -12,7 +12,7 @@ public sealed class Slider : Selectable, IDrag
     private bool mWholeNumbers;
     private SliderDirection mDirection;
     private RectTransform? mFill, mHandle;
-    private Vector2 mGrip;
+    private Vector2 mGripOffset;
 
     public float Min { get => mMin; set => ChangeRange(ref mMin, value); }
     public float Max { get => mMax; set => ChangeRange(ref mMax, value); }
@@ -24,16 +24,16 @@ public sealed class Slider : Selectable, IDrag
         get => mValue;
         set
         {
-            value = Sound(value);
+            value = ClampToRange(value);
             if (mValue == value)
                 return;
             mValue = value;
-            Show();
+            UpdateParts();
             Changed?.Invoke(value);
         }
     }
 
-    /// <summary>The value as a part of the way from end to end.</summary>
+    /// <summary>The value as a fraction of the range, from 0 to 1.</summary>
     [NotCopied]
     public float NormalizedValue
     {
@@ -41,9 +41,12 @@ public sealed class Slider : Selectable, IDrag
         set => Value = mMin + (mMax - mMin) * Math.Clamp(value, 0, 1);
     }
 
-    /// <summary>Reaches from the start to the value in its parent; a filled image fills instead.</summary>
+    /// <summary>
+    /// The part that extends from the start of the slider to the value. If it is an image of the kind Filled, its fill
+    /// amount changes instead of its size.
+    /// </summary>
     public RectTransform? Fill { get => mFill; set => ChangeRange(ref mFill, value); }
-    /// <summary>Stands at the value in its parent.</summary>
+    /// <summary>The part that the player drags. It is placed at the value.</summary>
     public RectTransform? Handle { get => mHandle; set => ChangeRange(ref mHandle, value); }
 
     public event Action<float>? Changed;
@@ -51,7 +54,7 @@ public sealed class Slider : Selectable, IDrag
     private int Axis => mDirection is SliderDirection.LeftToRight or SliderDirection.RightToLeft ? 0 : 1;
     private bool IsReversed => mDirection is SliderDirection.RightToLeft or SliderDirection.TopToBottom;
 
-    /// <summary>Along which the parts move.</summary>
+    /// <summary>The rectangle along which the handle and the fill move.</summary>
     private RectTransform Track
     {
         get
@@ -66,41 +69,41 @@ public sealed class Slider : Selectable, IDrag
         base.OnPointerDown(e);
         if (e.PointerId < -1 || !IsInteractable)
             return;
-        // A handle taken at its edge doesn't jump below the pointer.
-        mGrip = default;
-        if (mHandle != null && mHandle.FromScreen(e.Position, e.Camera, out Vector2 local)
+        // If the player presses the handle near its edge, the centre of the handle must not jump to the pointer.
+        mGripOffset = default;
+        if (mHandle != null && mHandle.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local)
             && mHandle.Rect.Contains(local))
-            mGrip = local - mHandle.Rect.Center;
+            mGripOffset = local - mHandle.Rect.Center;
         else
-            Follow(e);
+            MoveToPointer(e);
     }
 
     public void OnDrag(PointerEvent e)
     {
         if (e.PointerId >= -1 && IsInteractable)
-            Follow(e);
+            MoveToPointer(e);
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
-        Show();
+        base.OnActivated();
+        UpdateParts();
     }
 
-    private void Follow(PointerEvent e)
+    private void MoveToPointer(PointerEvent e)
     {
         RectTransform track = Track;
-        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local))
+        if (!track.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local))
             return;
         Rect rect = track.Rect;
         float length = rect.Size[Axis];
         if (length <= 0)
             return;
-        float part = (local[Axis] - mGrip[Axis] - (Axis == 0 ? rect.X : rect.Y)) / length;
+        float part = (local[Axis] - mGripOffset[Axis] - (Axis == 0 ? rect.X : rect.Y)) / length;
         NormalizedValue = IsReversed ? 1 - part : part;
     }
 
-    private float Sound(float value)
+    private float ClampToRange(float value)
     {
         if (float.IsNaN(value))
             value = mMin;
@@ -113,11 +116,14 @@ public sealed class Slider : Selectable, IDrag
     {
         field = value;
         Value = mValue;
-        Show();
+        UpdateParts();
     }
 
-    /// <summary>Moves the anchors, so that the parts follow when the slider grows.</summary>
-    private void Show()
+    /// <summary>
+    /// Places the fill and the handle by their anchors, so that they stay at the right place when the slider is
+    /// resized.
+    /// </summary>
+    private void UpdateParts()
     {
         float part = NormalizedValue, place = IsReversed ? 1 - part : part;
         if (mFill != null)
@@ -125,13 +131,13 @@ public sealed class Slider : Selectable, IDrag
             if (mFill.GetComponent<Image>() is { Kind: ImageKind.Filled } image)
                 image.FillAmount = part;
             else
-                Stretch(mFill, IsReversed ? place : 0, IsReversed ? 1 : place);
+                SetAnchors(mFill, IsReversed ? place : 0, IsReversed ? 1 : place);
         }
         if (mHandle != null)
-            Stretch(mHandle, place, place);
+            SetAnchors(mHandle, place, place);
     }
 
-    private void Stretch(RectTransform element, float from, float to)
+    private void SetAnchors(RectTransform element, float from, float to)
     {
         Vector2 min = element.AnchorMin, max = element.AnchorMax;
         (min[Axis], max[Axis]) = (from, to);

@@ -1,22 +1,24 @@
 namespace Engine;
 
-/// <summary>A text with a caret and a selection, and what keys do to them. Knows nothing of the screen.</summary>
+/// <summary>A text with a caret and a selection, and the operations for editing it. It doesn't draw anything.</summary>
 internal sealed class TextEditor
 {
     public string Text { get; private set; } = "";
     public int Caret { get; private set; }
-    /// <summary>The other end of the selection; the same as the caret when there is none.</summary>
+    /// <summary>
+    /// The end of the selection that is opposite the caret. If nothing is selected, it is the same as the caret.
+    /// </summary>
     public int Anchor { get; private set; }
     public InputKind Kind { get; set; }
     public bool Multiline { get; set; }
-    /// <summary>0 for no limit.</summary>
+    /// <summary>The maximum number of characters; 0 for no limit.</summary>
     public int Limit { get; set; }
 
     public int Start => Math.Min(Caret, Anchor);
     public int End => Math.Max(Caret, Anchor);
     public string Selected => Text[Start..End];
 
-    /// <summary>Replaces all, with the caret behind it.</summary>
+    /// <summary>Replaces the whole text and places the caret at its end.</summary>
     public void Set(string text)
     {
         Text = "";
@@ -33,13 +35,16 @@ internal sealed class TextEditor
             Anchor = Caret;
     }
 
-    /// <summary>Moves by a character or a word; a selection is left at the end that the key points to.</summary>
-    public void Step(int direction, bool word, bool selecting)
+    /// <summary>
+    /// Moves the caret by a character or a word. If text is selected, a step by a character only ends the selection and
+    /// places the caret at its start or its end.
+    /// </summary>
+    public void MoveCaret(int direction, bool word, bool selecting)
     {
         if (!selecting && Caret != Anchor && !word)
             MoveTo(direction < 0 ? Start : End, false);
         else
-            MoveTo(Neighbour(direction, word), selecting);
+            MoveTo(FindNextPosition(direction, word), selecting);
     }
 
     public void SelectAll() => (Anchor, Caret) = (0, Text.Length);
@@ -48,16 +53,18 @@ internal sealed class TextEditor
     {
         index = Math.Clamp(index, 0, Text.Length);
         int start = index, end = index;
-        while (start > 0 && IsWord(Text[start - 1]))
+        while (start > 0 && IsWordCharacter(Text[start - 1]))
             start--;
-        while (end < Text.Length && IsWord(Text[end]))
+        while (end < Text.Length && IsWordCharacter(Text[end]))
             end++;
         if (start == end && end < Text.Length)
             end++;
         (Anchor, Caret) = (start, end);
     }
 
-    /// <summary>Puts as much of a text as is allowed in the place of the selection.</summary>
+    /// <summary>
+    /// Replaces the selection with a text. Leaves out characters that aren't allowed and those beyond the limit.
+    /// </summary>
     public void Insert(string text)
     {
         string rest = Text.Remove(Start, End - Start);
@@ -69,7 +76,7 @@ internal sealed class TextEditor
                 continue;
             rest = rest.Insert(at++, added.ToString());
         }
-        // A limit must not leave one half of a pair.
+        // The limit may have cut a surrogate pair. Then remove its first half too.
         if (at > 0 && char.IsHighSurrogate(rest[at - 1]) && (at == rest.Length || !char.IsLowSurrogate(rest[at])))
             rest = rest.Remove(--at, 1);
         Text = rest;
@@ -79,37 +86,37 @@ internal sealed class TextEditor
     public void Delete(int direction, bool word)
     {
         if (Caret == Anchor)
-            Caret = Neighbour(direction, word);
+            Caret = FindNextPosition(direction, word);
         int start = Start;
         Text = Text.Remove(start, End - start);
         Caret = Anchor = start;
     }
 
-    private static bool IsWord(char c) => char.IsLetterOrDigit(c) || c == '_';
+    private static bool IsWordCharacter(char c) => char.IsLetterOrDigit(c) || c == '_';
 
-    private int Neighbour(int direction, bool word)
+    private int FindNextPosition(int direction, bool word)
     {
         int at = Caret;
         if (word)
-            return direction < 0 ? WordBefore(at) : WordAfter(at);
+            return direction < 0 ? FindWordStart(at) : FindNextWord(at);
         at = Math.Clamp(at + direction, 0, Text.Length);
         return at > 0 && at < Text.Length && char.IsLowSurrogate(Text[at]) ? at + direction : at;
     }
 
-    private int WordBefore(int at)
+    private int FindWordStart(int at)
     {
-        while (at > 0 && !IsWord(Text[at - 1]))
+        while (at > 0 && !IsWordCharacter(Text[at - 1]))
             at--;
-        while (at > 0 && IsWord(Text[at - 1]))
+        while (at > 0 && IsWordCharacter(Text[at - 1]))
             at--;
         return at;
     }
 
-    private int WordAfter(int at)
+    private int FindNextWord(int at)
     {
-        while (at < Text.Length && IsWord(Text[at]))
+        while (at < Text.Length && IsWordCharacter(Text[at]))
             at++;
-        while (at < Text.Length && !IsWord(Text[at]))
+        while (at < Text.Length && !IsWordCharacter(Text[at]))
             at++;
         return at;
     }

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Is on or off. Of several with the same <see cref="Group"/> one at most is on.</summary>
+/// <summary>A control that is on or off. Of all toggles with the same <see cref="Group"/>, at most one is on.</summary>
 public sealed class Toggle : Selectable, IPointerClick
 {
     private bool mIsOn;
@@ -21,7 +21,7 @@ public sealed class Toggle : Selectable, IPointerClick
         }
     }
 
-    /// <summary>Seen while it is on.</summary>
+    /// <summary>The graphic that is visible while the toggle is on.</summary>
     public Graphic? Checkmark
     {
         get => mCheckmark;
@@ -33,7 +33,8 @@ public sealed class Toggle : Selectable, IPointerClick
     }
 
     /// <summary>
-    /// An object that all toggles of a choice name, such as the one around them. A click can't undo a choice.
+    /// The object that contains this toggle and its alternatives. The player can switch on another toggle of the group,
+    /// but can't switch off the current one.
     /// </summary>
     public SceneObject? Group { get; set; }
 
@@ -47,9 +48,9 @@ public sealed class Toggle : Selectable, IPointerClick
             IsOn = !mIsOn;
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
+        base.OnActivated();
         ShowCheckmark(0);
     }
 

@@ -1,13 +1,14 @@
 namespace Engine;
 
 /// <summary>
-/// Finds the topmost graphic under each pointer and tells it, or its nearest ancestor that listens, what happens. On
-/// release: release, click, drop, end drag. A pressed element becomes the selected one.
+/// Sends pointer events to the topmost graphic under each pointer, or to its nearest ancestor that has a handler for
+/// the event. When a pointer is released, the order of the events is: pointer up, click or drop, end drag. A pressed
+/// element becomes the selected one.
 /// </summary>
 public sealed class EventSystem : Behaviour
 {
-    private const int MOUSE = -1;
-    private const int BUTTONS = 3;
+    private const int MOUSE_ID = -1;
+    private const int MOUSE_BUTTONS = 3;
     private const float DOUBLE_CLICK_SECONDS = 0.3f;
 
     private static readonly List<EventSystem> mEnabled = [];
@@ -16,16 +17,20 @@ public sealed class EventSystem : Behaviour
     private readonly List<SceneObject> mHits = [];
     private bool mInputEnabled = true;
 
-    /// <summary>The one that was enabled last.</summary>
+    /// <summary>The event system that was enabled last.</summary>
     public static EventSystem? Current => mEnabled.Count > 0 ? mEnabled[^1] : null;
 
     public SceneObject? Selected { get; private set; }
-    /// <summary>The press that chose it; an empty one where nobody pressed.</summary>
+    /// <summary>The pointer event that selected the element. If code selected it, this is an empty event.</summary>
     public PointerEvent SelectedBy { get; private set; } = new();
-    /// <summary>Pixels that a press may move before it is a drag.</summary>
+    /// <summary>
+    /// The distance in pixels by which a pressed pointer must move before the movement counts as a drag.
+    /// </summary>
     public float DragThreshold { get; set; } = 5;
 
-    /// <summary>Whether pointers and keys reach the interface. Switching it off lets go of whatever is held.</summary>
+    /// <summary>
+    /// True if the interface reacts to pointers and keys. Setting it to false releases everything that is pressed.
+    /// </summary>
     public bool InputEnabled
     {
         get => mInputEnabled;
@@ -57,8 +62,8 @@ public sealed class EventSystem : Behaviour
             Send<ISelected>(element, null, (handler, _) => handler.OnSelected());
     }
 
-    /// <summary>Whether the pointer is over any element; -1 is the mouse.</summary>
-    public bool IsPointerOver(int pointerId = MOUSE)
+    /// <summary>Returns true if a pointer is over any element. The ID -1 is the mouse.</summary>
+    public bool IsPointerOver(int pointerId = MOUSE_ID)
     {
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == pointerId)
@@ -66,21 +71,24 @@ public sealed class EventSystem : Behaviour
         return false;
     }
 
-    /// <summary>All elements at a point of the screen, topmost first.</summary>
+    /// <summary>Finds all elements at a point of the screen, topmost first.</summary>
     public void RaycastAll(Vector2 screen, List<SceneObject> hits)
     {
         hits.Clear();
-        Find(screen, false, hits);
+        FindElements(screen, false, hits);
     }
 
-    /// <summary>Calls all handlers of a kind on one element; false when it has none.</summary>
+    /// <summary>
+    /// Calls all components of an element that implement the handler interface <typeparamref name="T"/>. Returns false
+    /// if there are none.
+    /// </summary>
     public static bool Send<T>(SceneObject element, PointerEvent? e, Action<T, PointerEvent> call) where T : class
     {
         bool any = false;
         for (int i = 0; i < element.Components.Count; i++)
         {
             Component component = element.Components[i];
-            if (component is not T handler || !IsListening(component))
+            if (component is not T handler || !CanReceiveEvents(component))
                 continue;
             any = true;
             try
@@ -95,12 +103,15 @@ public sealed class EventSystem : Behaviour
         return any;
     }
 
-    /// <summary>The element, or its nearest ancestor, that has a handler of a kind.</summary>
+    /// <summary>
+    /// Returns the element or its nearest ancestor that has a component with the handler interface
+    /// <typeparamref name="T"/>. Returns null if there is none.
+    /// </summary>
     public static SceneObject? FindHandler<T>(SceneObject? element) where T : class
     {
         for (Transform? at = element == null ? null : element!.Transform; at is not null; at = at.Parent)
             foreach (Component component in at.SceneObject.Components)
-                if (component is T && IsListening(component))
+                if (component is T && CanReceiveEvents(component))
                     return at.SceneObject;
         return null;
     }
@@ -113,19 +124,19 @@ public sealed class EventSystem : Behaviour
         ReleaseAll();
     }
 
-    private static bool IsListening(Component component) =>
+    private static bool CanReceiveEvents(Component component) =>
         component is Behaviour behaviour ? behaviour.IsActiveAndEnabled : !component.IsDestroyed;
 
-    private static void Bubble<T>(SceneObject? element, PointerEvent e, Action<T, PointerEvent> call) where T : class
+    private static void SendToNearest<T>(SceneObject? element, PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
         SceneObject? target = FindHandler<T>(element);
         if (target != null)
             Send(target!, e, call);
     }
 
-    private static Camera? Find(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
+    private static Camera? FindElements(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
     {
-        IReadOnlyList<CanvasPage> pages = CanvasStage.Pages;
+        IReadOnlyList<CanvasPage> pages = CanvasSystem.Pages;
         for (int i = pages.Count - 1; i >= 0; i--)
         {
             Canvas canvas = pages[i].Canvas;
@@ -147,7 +158,7 @@ public sealed class EventSystem : Behaviour
             return;
         for (int i = 0; i < Input.TouchCount; i++)
             ProcessTouch(Input.GetTouch(i));
-        if (Input.TouchCount == 0 && !Input.IsTouched)
+        if (Input.TouchCount == 0 && !Input.IsLastInputTouch)
             ProcessMouse();
         if (Selected != null)
             Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());
@@ -156,25 +167,25 @@ public sealed class EventSystem : Behaviour
     private void ProcessMouse()
     {
         SceneObject? hit = FindTopmost(Input.MousePosition, out Camera? camera);
-        for (int button = 0; button < BUTTONS; button++)
+        for (int button = 0; button < MOUSE_BUTTONS; button++)
         {
-            PointerEvent e = PointerOf(MOUSE - button);
-            Move(e, Input.MousePosition, hit, camera);
+            PointerEvent e = GetPointer(MOUSE_ID - button);
+            UpdatePosition(e, Input.MousePosition, hit, camera);
             if (Input.GetMouseButtonDown(button))
                 Press(e);
             Drag(e);
             if (Input.GetMouseButtonUp(button))
                 Release(e);
             e.Scroll = Input.Scroll;
-            if (e.Hovers && e.Scroll != Vector2.Zero)
-                Bubble<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
+            if (e.SendsHoverEvents && e.Scroll != Vector2.Zero)
+                SendToNearest<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
         }
     }
 
     private void ProcessTouch(in Touch touch)
     {
-        PointerEvent e = PointerOf(touch.Id);
-        Move(e, touch.Position, FindTopmost(touch.Position, out Camera? camera), camera);
+        PointerEvent e = GetPointer(touch.Id);
+        UpdatePosition(e, touch.Position, FindTopmost(touch.Position, out Camera? camera), camera);
         if (touch.Phase == TouchPhase.Began)
             Press(e);
         Drag(e);
@@ -183,16 +194,16 @@ public sealed class EventSystem : Behaviour
         if (touch.Phase == TouchPhase.Canceled)
             e.EligibleForClick = false;
         Release(e);
-        Enter(e, null);
+        ChangeEntered(e, null);
         mPointers.Remove(e);
     }
 
-    private PointerEvent PointerOf(int id)
+    private PointerEvent GetPointer(int id)
     {
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == id)
                 return pointer;
-        var added = new PointerEvent { PointerId = id, Hovers = id >= MOUSE };
+        var added = new PointerEvent { PointerId = id, SendsHoverEvents = id >= MOUSE_ID };
         if (id < 0)
             added.Position = Input.MousePosition;
         mPointers.Add(added);
@@ -202,11 +213,11 @@ public sealed class EventSystem : Behaviour
     private SceneObject? FindTopmost(Vector2 position, out Camera? camera)
     {
         mHits.Clear();
-        camera = Find(position, true, mHits);
+        camera = FindElements(position, true, mHits);
         return mHits.Count > 0 ? mHits[0] : null;
     }
 
-    private static void Move(PointerEvent e, Vector2 position, SceneObject? hit, Camera? camera)
+    private static void UpdatePosition(PointerEvent e, Vector2 position, SceneObject? hit, Camera? camera)
     {
         e.Delta = position - e.Position;
         e.Position = position;
@@ -214,15 +225,16 @@ public sealed class EventSystem : Behaviour
             hit = null;
         if (e.Pressed == null && !e.Dragging)
             e.Camera = camera;
-        if (hit != null && ((RectTransform)hit!.Transform).FromScreen(position, camera, out Vector2 local))
+        if (hit != null && ((RectTransform)hit!.Transform).TryGetLocalPoint(position, camera, out Vector2 local))
             e.WorldPosition = hit.Transform.TransformPoint(new Vector3(local, 0));
-        Enter(e, hit);
+        ChangeEntered(e, hit);
     }
 
     /// <summary>
-    /// Tells those that the pointer left, from the inside out, then those that it came to, from the outside in.
+    /// Sends exit events to the elements that the pointer has left, from the innermost to the outermost one. Then sends
+    /// enter events to the elements that it has entered, from the outermost to the innermost one.
     /// </summary>
-    private static void Enter(PointerEvent e, SceneObject? hit)
+    private static void ChangeEntered(PointerEvent e, SceneObject? hit)
     {
         SceneObject? before = e.Entered;
         if (before == null)
@@ -230,7 +242,7 @@ public sealed class EventSystem : Behaviour
         if (ReferenceEquals(before, hit))
             return;
         e.Entered = hit;
-        if (!e.Hovers)
+        if (!e.SendsHoverEvents)
             return;
         for (Transform? at = before?.Transform; at is not null; at = at.Parent)
         {
@@ -239,15 +251,15 @@ public sealed class EventSystem : Behaviour
             Send<IPointerExit>(at.SceneObject, e, (handler, x) => handler.OnPointerExit(x));
         }
         if (hit is not null)
-            EnterFrom(hit.Transform, before?.Transform, e);
+            SendEnterEvents(hit.Transform, before?.Transform, e);
     }
 
-    private static void EnterFrom(Transform at, Transform? before, PointerEvent e)
+    private static void SendEnterEvents(Transform at, Transform? before, PointerEvent e)
     {
         if (before is not null && before.IsChildOf(at))
             return;
         if (at.Parent is { } parent)
-            EnterFrom(parent, before, e);
+            SendEnterEvents(parent, before, e);
         Send<IPointerEnter>(at.SceneObject, e, (handler, x) => handler.OnPointerEnter(x));
     }
 
@@ -287,14 +299,17 @@ public sealed class EventSystem : Behaviour
                 return;
             e.Dragging = true;
             Send<IBeginDrag>(e.Dragged!, e, (handler, x) => handler.OnBeginDrag(x));
-            LetGoOfOthers(e);
+            CancelOtherPress(e);
         }
         if (e.Dragged != null)
             Send<IDrag>(e.Dragged!, e, (handler, x) => handler.OnDrag(x));
     }
 
-    /// <summary>A list that begins to move takes the press away from the button in it.</summary>
-    private static void LetGoOfOthers(PointerEvent e)
+    /// <summary>
+    /// Releases the pressed element when a drag of another one begins. For example, a button in a list isn't clicked if
+    /// the player scrolls the list.
+    /// </summary>
+    private static void CancelOtherPress(PointerEvent e)
     {
         if (e.Pressed == null || e.Pressed == e.Dragged)
             return;
@@ -311,7 +326,7 @@ public sealed class EventSystem : Behaviour
         if (e.EligibleForClick && clickTarget != null && clickTarget == e.ClickTarget)
             Send<IPointerClick>(clickTarget!, e, (handler, x) => handler.OnPointerClick(x));
         else if (e.Dragging)
-            Bubble<IDrop>(e.Entered, e, (handler, x) => handler.OnDrop(x));
+            SendToNearest<IDrop>(e.Entered, e, (handler, x) => handler.OnDrop(x));
         if (e.Dragging && e.Dragged != null)
             Send<IEndDrag>(e.Dragged!, e, (handler, x) => handler.OnEndDrag(x));
         e.EligibleForClick = e.Dragging = false;
@@ -324,7 +339,7 @@ public sealed class EventSystem : Behaviour
         {
             PointerEvent e = mPointers[i];
             e.EligibleForClick = false;
-            Enter(e, null);
+            ChangeEntered(e, null);
             Release(e);
         }
         mPointers.Clear();

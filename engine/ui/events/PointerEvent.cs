@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>What a pointer (a mouse button or a finger) is doing.</summary>
+/// <summary>The state of a pointer: a mouse button or a finger.</summary>
 public sealed class PointerEvent
 {
-    /// <summary>-1 to -3 for the mouse buttons, from 0 on for touches.</summary>
+    /// <summary>The ID of the pointer: -1 to -3 for the mouse buttons, 0 or more for touches.</summary>
     public int PointerId { get; internal set; }
     public Vector2 Position { get; internal set; }
     public Vector2 Delta { get; internal set; }
@@ -11,23 +11,34 @@ public sealed class PointerEvent
     public Vector2 Scroll { get; internal set; }
     /// <summary>The topmost element under the pointer.</summary>
     public SceneObject? Entered { get; internal set; }
-    /// <summary>The element that took the press.</summary>
+    /// <summary>The element that received the pointer down event.</summary>
     public SceneObject? Pressed { get; internal set; }
-    /// <summary>The element that is dragged, or would be once the pointer moves.</summary>
+    /// <summary>The element that the player drags, or that would be dragged if the pointer moved.</summary>
     public SceneObject? Dragged { get; internal set; }
     public bool Dragging { get; internal set; }
-    /// <summary>Cleared by a drag that belongs to another element, such as the list around a button.</summary>
+    /// <summary>
+    /// True if releasing the pointer counts as a click. It becomes false when the player drags another element, such as
+    /// the list that contains the pressed button.
+    /// </summary>
     public bool EligibleForClick { get; set; }
-    /// <summary>2 for the second press of a double click.</summary>
+    /// <summary>The number of presses in quick succession, such as 2 for the second press of a double click.</summary>
     public int ClickCount { get; internal set; }
-    /// <summary>Of the canvas that was pressed; none for screen canvases.</summary>
+    /// <summary>
+    /// The camera that shows the canvas of the pressed element, or of the hovered one if none is pressed; null for
+    /// canvases in the mode Screen.
+    /// </summary>
     public Camera? Camera { get; internal set; }
-    /// <summary>Where the pointer meets the element.</summary>
+    /// <summary>The point of the element under the pointer, in world coordinates.</summary>
     public Vector3 WorldPosition { get; internal set; }
 
-    /// <summary>Elements hear of it when it comes and goes; of a mouse only one button counts for that.</summary>
-    internal bool Hovers;
-    /// <summary>The element that would take a click, found when the pointer went down.</summary>
+    /// <summary>
+    /// True if this pointer sends enter and exit events. Of the mouse buttons, only the first one does.
+    /// </summary>
+    internal bool SendsHoverEvents;
+    /// <summary>
+    /// The element that receives the click if the pointer is released over it. It is determined when the pointer is
+    /// pressed.
+    /// </summary>
     internal SceneObject? ClickTarget;
     internal double PressTime;
 }

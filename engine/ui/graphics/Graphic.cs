@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>A visible element. Its mesh is rebuilt only when it is marked dirty.</summary>
+/// <summary>
+/// A visible element of the interface. Its mesh is rebuilt only after a call of <see cref="MarkDirty"/>.
+/// </summary>
 public abstract class Graphic : Behaviour, IInterfaceElement
 {
     private static readonly VertexBuilder mBuilder = new();
@@ -11,7 +13,7 @@ public abstract class Graphic : Behaviour, IInterfaceElement
 
     public RectTransform Rect => (RectTransform)Transform;
 
-    /// <summary>The nearest one above it.</summary>
+    /// <summary>The innermost canvas that contains the element.</summary>
     public Canvas? Canvas => SceneObject.GetInParents<Canvas>();
 
     public virtual Color Color
@@ -20,33 +22,42 @@ public abstract class Graphic : Behaviour, IInterfaceElement
         set => Change(ref mColor, value);
     }
 
-    /// <summary>None for the plain one that all pictures and texts share.</summary>
+    /// <summary>The material of the element; null for the default material, which images and texts share.</summary>
     public Material? Material { get => mMaterial; set => Change(ref mMaterial, value); }
     public virtual Texture? MainTexture => null;
     public bool RaycastTarget { get; set; } = true;
 
     /// <summary>
-    /// Holds the edges to whole pixels while the element stands upright, which keeps them sharp. To be switched off for
-    /// pictures that glide slowly.
+    /// True if the edges are aligned to whole pixels, which keeps them sharp. Has no effect on rotated elements. Images
+    /// that move slowly should switch it off, because they would move in visible steps.
     /// </summary>
     public bool SnapToPixels { get; set; } = true;
 
-    /// <summary>Colours the finished mesh without building it anew: fades and the states of controls.</summary>
+    /// <summary>
+    /// A colour by which the finished mesh is multiplied. It can change without rebuilding the mesh. Fades and the
+    /// states of controls use it.
+    /// </summary>
     internal Color Tint => mFade.At(Time.RealNow);
     internal bool IsDirty { get; private set; } = true;
     internal GraphicMesh Mesh { get; } = new();
 
-    /// <summary>Asks for a new mesh before the next drawing.</summary>
+    /// <summary>Marks the mesh as outdated, so that it is rebuilt before the next frame is drawn.</summary>
     public virtual void MarkDirty() => IsDirty = true;
 
     protected abstract void OnFillMesh(VertexBuilder builder);
 
-    /// <summary>Whether the pointer at a screen point hits it, beyond lying in its rectangle.</summary>
+    /// <summary>
+    /// Returns true if a point of the screen is on the element. Called only for points inside the rectangle, so only
+    /// elements with another shape override it.
+    /// </summary>
     public virtual bool IsHit(Vector2 screen, Camera? camera) => true;
 
     public void CrossFadeAlpha(float alpha, float seconds) => CrossFadeColor(Tint with { A = alpha }, seconds);
 
-    /// <summary>Moves the colour that is multiplied with the element's own, in real time.</summary>
+    /// <summary>
+    /// Fades to a colour that is multiplied with the element's own colour. The fade runs in real time, even if the game
+    /// is stopped.
+    /// </summary>
     public void CrossFadeColor(Color color, float seconds)
     {
         if (mFade.To == color && (seconds > 0 || mFade.IsOver(Time.RealNow)))
@@ -54,24 +65,26 @@ public abstract class Graphic : Behaviour, IInterfaceElement
         mFade = new Fade(Tint, color, Time.RealNow, seconds);
     }
 
-    /// <summary>How the mesh meets the pixels when it is drawn at a scale, in pixels for a unit.</summary>
-    /// <param name="origin">The point that goes to the nearest pixel, when the mesh moves as a whole.</param>
-    internal virtual PixelSnap SnapAt(float scale, out Vector2 origin)
+    /// <summary>
+    /// Returns how to align the mesh to whole pixels when it is drawn in this scale. The scale is in pixels per unit.
+    /// </summary>
+    /// <param name="origin">The point that is moved to the nearest pixel if the mesh is aligned as a whole.</param>
+    internal virtual PixelSnap GetPixelSnap(float scale, out Vector2 origin)
     {
         origin = default;
         return PixelSnap.None;
     }
 
-    /// <summary>The element stands still at a scale in pixels for a unit.</summary>
-    internal virtual void SettledAt(float scale) { }
+    /// <summary>Called in each frame in which the element hasn't moved. The scale is in pixels per unit.</summary>
+    internal virtual void OnScaleSettled(float scale) { }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
         Rect.MarkTreeChanged();
         MarkDirty();
     }
 
-    internal override void Deactivated() => Transform.MarkTreeChanged();
+    internal override void OnDeactivated() => Transform.MarkTreeChanged();
 
     internal void Rebuild()
     {
@@ -89,10 +102,10 @@ public abstract class Graphic : Behaviour, IInterfaceElement
             Log.Exception(e);
             mBuilder.Clear();
         }
-        Mesh.Take(mBuilder, Rect.Rect.Size);
+        Mesh.CopyFrom(mBuilder, Rect.Rect.Size);
     }
 
-    /// <summary>Sets a field of which the mesh depends.</summary>
+    /// <summary>Sets a field that affects the mesh. If the value has changed, marks the mesh as outdated.</summary>
     private protected void Change<T>(ref T field, T value)
     {
         if (EqualityComparer<T>.Default.Equals(field, value))

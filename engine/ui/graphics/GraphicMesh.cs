@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// The mesh of one graphic in the element's own space, and what the canvas last made of it: with that it tells whether
-/// anything must be done.
+/// The mesh of one graphic in local coordinates, and the position, colour and mask with which the canvas last drew it.
+/// The canvas compares these with the current values to find out what has changed.
 /// </summary>
 internal sealed class GraphicMesh
 {
@@ -14,32 +14,37 @@ internal sealed class GraphicMesh
 
     public ReadOnlySpan<UIVertex> Vertices => mVertices.AsSpan(0, mVertexCount);
     public ReadOnlySpan<int> Indices => mIndices.AsSpan(0, mIndexCount);
-    /// <summary>The rectangle's size for which it was built.</summary>
+    /// <summary>The size of the rectangle for which the mesh was built.</summary>
     public Vector2 Size { get; private set; }
 
-    /// <summary>Of the canvas's vertices in which this one has its place.</summary>
+    /// <summary>
+    /// The <see cref="CanvasBatches.Generation"/> for which <see cref="FirstVertex"/> and
+    /// <see cref="ReservedVertices"/> are valid.
+    /// </summary>
     public int Generation;
-    /// <summary>Where its vertices begin among the canvas's, and for how many there is room.</summary>
-    public int Start, Room;
+    /// <summary>
+    /// The index of the first vertex in the canvas's vertex array, and the number of vertices that are reserved there.
+    /// </summary>
+    public int FirstVertex, ReservedVertices;
     public int TransformVersion;
-    /// <summary>From the element's own space to the canvas's pixels.</summary>
-    public Matrix4x4 Place;
+    /// <summary>Converts from local coordinates to pixels of the canvas.</summary>
+    public Matrix4x4 ToPixels;
     public Color Tint;
     public Rect Clip;
     public Rect Bounds;
     public bool IsShown;
-    /// <summary>The next one in the same drawing call; -1 at its end.</summary>
-    public int Next;
+    /// <summary>The index of the next graphic in the same draw call; -1 for the last one.</summary>
+    public int NextInBatch;
 
-    public void Take(VertexBuilder builder, Vector2 size)
+    public void CopyFrom(VertexBuilder builder, Vector2 size)
     {
         Size = size;
         Copy(builder.Vertices, ref mVertices, out mVertexCount);
         Copy(builder.Indices, ref mIndices, out mIndexCount);
     }
 
-    /// <summary>Pixels for one unit.</summary>
-    public float Scale => new Vector2(Place.M11, Place.M12).Length();
+    /// <summary>The scale in which the graphic is drawn, in pixels per unit of the interface.</summary>
+    public float Scale => new Vector2(ToPixels.M11, ToPixels.M12).Length();
 
     private static void Copy<T>(List<T> from, ref T[] to, out int count)
     {

@@ -3,12 +3,15 @@ namespace Engine;
 public enum ImageKind { Simple, Sliced, Tiled, Filled }
 public enum FillMethod { Horizontal, Vertical, Radial360 }
 
-/// <summary>A sprite, or a plain rectangle of its colour when it has none.</summary>
+/// <summary>Shows a sprite, or a plain rectangle if it has none.</summary>
 public sealed class Image : Graphic
 {
-    /// <summary>Sprite pixels for one unit of the interface, unless the sprite is made for sharper screens.</summary>
-    private const float DESIGN_PIXELS_PER_UNIT = 100;
-    private const int MOST_TILES = 4096;
+    /// <summary>
+    /// If a sprite has this value of <see cref="Sprite.PixelsPerUnit"/>, each of its pixels is as large as a unit of
+    /// the interface. Sprites for screens with a higher resolution have a higher value.
+    /// </summary>
+    private const float NORMAL_PIXELS_PER_UNIT = 100;
+    private const int MAX_TILES = 4096;
 
     private Sprite? mSprite;
     private ImageKind mKind;
@@ -20,15 +23,18 @@ public sealed class Image : Graphic
     public Sprite? Sprite { get => mSprite; set => Change(ref mSprite, value); }
     public ImageKind Kind { get => mKind; set => Change(ref mKind, value); }
     public FillMethod FillMethod { get => mFillMethod; set => Change(ref mFillMethod, value); }
-    /// <summary>From left, bottom or the top clockwise; reversed when set.</summary>
+    /// <summary>
+    /// Reverses the direction in which the image is filled. Without it, the image is filled from the left, from the
+    /// bottom, or clockwise from the top.
+    /// </summary>
     public bool FillReversed { get => mFillReversed; set => Change(ref mFillReversed, value); }
     public float FillAmount { get => mFillAmount; set => Change(ref mFillAmount, Math.Clamp(value, 0, 1)); }
-    /// <summary>Shows all of the sprite, undistorted, in the middle of the rectangle.</summary>
+    /// <summary>True if the whole sprite is shown undistorted in the middle of the rectangle.</summary>
     public bool PreserveAspect { get => mPreserveAspect; set => Change(ref mPreserveAspect, value); }
     public override Texture? MainTexture => mSprite == null ? null : mSprite.Texture;
 
-    /// <summary>In units of the interface.</summary>
-    private float UnitsPerPixel => mSprite == null ? 1 : DESIGN_PIXELS_PER_UNIT / mSprite.PixelsPerUnit;
+    /// <summary>The size of a sprite's pixel, in units of the interface.</summary>
+    private float UnitsPerPixel => mSprite == null ? 1 : NORMAL_PIXELS_PER_UNIT / mSprite.PixelsPerUnit;
 
     public void SetNativeSize()
     {
@@ -38,8 +44,8 @@ public sealed class Image : Graphic
 
     protected override void OnFillMesh(VertexBuilder builder)
     {
-        Rect place = PreservedPlace();
-        Rect coordinates = CoordinatesOf(mSprite);
+        Rect place = GetTargetRect();
+        Rect coordinates = GetTextureCoordinates(mSprite);
         switch (mKind)
         {
             case ImageKind.Sliced when mSprite != null && mSprite.Border != default:
@@ -57,13 +63,13 @@ public sealed class Image : Graphic
         }
     }
 
-    internal override PixelSnap SnapAt(float scale, out Vector2 origin)
+    internal override PixelSnap GetPixelSnap(float scale, out Vector2 origin)
     {
         origin = default;
         return mKind == ImageKind.Filled && mFillMethod == FillMethod.Radial360 ? PixelSnap.None : PixelSnap.Corners;
     }
 
-    private static Rect CoordinatesOf(Sprite? sprite)
+    private static Rect GetTextureCoordinates(Sprite? sprite)
     {
         if (sprite == null || sprite.Texture == null)
             return new Rect(0, 0, 1, 1);
@@ -71,7 +77,7 @@ public sealed class Image : Graphic
         return new Rect(sprite.Rect.X * u, sprite.Rect.Y * v, sprite.Rect.Width * u, sprite.Rect.Height * v);
     }
 
-    private Rect PreservedPlace()
+    private Rect GetTargetRect()
     {
         Rect rect = Rect.Rect;
         if (!mPreserveAspect || mSprite == null || mKind is ImageKind.Sliced or ImageKind.Tiled)
@@ -84,7 +90,7 @@ public sealed class Image : Graphic
     private void FillSliced(VertexBuilder builder, Rect place, Sprite sprite)
     {
         Rect source = sprite.Rect;
-        Vector4 border = sprite.Border, width = BorderWidths(border, place.Size);
+        Vector4 border = sprite.Border, width = GetBorderWidths(border, place.Size);
         Span<float> x = [place.XMin, place.XMin + width.X, place.XMax - width.Z, place.XMax];
         Span<float> y = [place.YMin, place.YMin + width.Y, place.YMax - width.W, place.YMax];
         Span<float> u = [source.XMin, source.XMin + border.X, source.XMax - border.Z, source.XMax];
@@ -103,9 +109,10 @@ public sealed class Image : Graphic
     }
 
     /// <summary>
-    /// In units, but whole pixels wide, so that thin edges look alike on all sides; less where there is no room.
+    /// Returns the widths of the borders in units of the interface. They are whole numbers of pixels, so that thin
+    /// borders look alike on all sides. They shrink if there isn't enough room.
     /// </summary>
-    private Vector4 BorderWidths(Vector4 border, Vector2 room)
+    private Vector4 GetBorderWidths(Vector4 border, Vector2 room)
     {
         Canvas? canvas = Canvas;
         float scale = canvas == null ? 1 : canvas.ScaleFactor;
@@ -122,7 +129,7 @@ public sealed class Image : Graphic
     {
         if (tile.X <= 0 || tile.Y <= 0)
             return;
-        if (place.Width / tile.X * (place.Height / tile.Y) > MOST_TILES)
+        if (place.Width / tile.X * (place.Height / tile.Y) > MAX_TILES)
             tile = place.Size;
         for (float y = 0; y < place.Height; y += tile.Y)
             for (float x = 0; x < place.Width; x += tile.X)
@@ -144,10 +151,10 @@ public sealed class Image : Graphic
         else if (mFillMethod == FillMethod.Radial360)
             FillRadial(builder, place, coordinates);
         else
-            builder.AddQuad(PartOf(place), PartOf(coordinates), Color);
+            builder.AddQuad(GetFilledPart(place), GetFilledPart(coordinates), Color);
     }
 
-    private Rect PartOf(Rect whole)
+    private Rect GetFilledPart(Rect whole)
     {
         if (mFillMethod == FillMethod.Horizontal)
         {
@@ -159,7 +166,8 @@ public sealed class Image : Graphic
     }
 
     /// <summary>
-    /// A fan around the middle, from the top over the corners that it passes to where the amount ends.
+    /// Adds triangles that meet in the centre and cover a sector of the rectangle. The sector begins at the top and is
+    /// as large as the fill amount.
     /// </summary>
     private void FillRadial(VertexBuilder builder, Rect place, Rect coordinates)
     {
@@ -168,7 +176,7 @@ public sealed class Image : Graphic
         int points = 0;
         foreach (float stop in stops)
         {
-            AddPoint(builder, place, coordinates, EdgePoint(Math.Min(stop, mFillAmount)));
+            AddPoint(builder, place, coordinates, GetEdgePoint(Math.Min(stop, mFillAmount)));
             if (++points > 1)
             {
                 if (mFillReversed)
@@ -181,8 +189,11 @@ public sealed class Image : Graphic
         }
     }
 
-    /// <summary>Where a hand that has gone so much of its round points at the edge of the unit square.</summary>
-    private Vector2 EdgePoint(float turn)
+    /// <summary>
+    /// Returns the point on the edge of the unit square to which a clock hand in the centre of the square points. The
+    /// hand begins at the top, and a value of 1 is a full turn.
+    /// </summary>
+    private Vector2 GetEdgePoint(float turn)
     {
         (float sin, float cos) = MathF.SinCos(turn * MathF.Tau);
         Vector2 direction = new Vector2(mFillReversed ? -sin : sin, cos);
@@ -193,13 +204,13 @@ public sealed class Image : Graphic
     {
         builder.Vertices.Add(new UIVertex
         {
-            Position = new Vector3(PointIn(place, part), 0),
-            Coordinates = PointIn(coordinates, part),
+            Position = new Vector3(GetPointIn(place, part), 0),
+            Coordinates = GetPointIn(coordinates, part),
             Color = Color,
             Normal = -Vector3.UnitZ,
             Tangent = new Vector4(1, 0, 0, -1),
         });
     }
 
-    private static Vector2 PointIn(Rect rect, Vector2 part) => new Vector2(rect.X, rect.Y) + rect.Size * part;
+    private static Vector2 GetPointIn(Rect rect, Vector2 part) => new Vector2(rect.X, rect.Y) + rect.Size * part;
 }

@@ -5,11 +5,11 @@ public abstract class MeshEffect : Behaviour
 {
     public abstract void ModifyMesh(VertexBuilder builder);
 
-    internal override void Activated() => MarkGraphic();
-    internal override void Deactivated() => MarkGraphic();
+    internal override void OnActivated() => MarkGraphicDirty();
+    internal override void OnDeactivated() => MarkGraphicDirty();
 
-    /// <summary>To be called when a setting changed that the mesh depends on.</summary>
-    protected void MarkGraphic()
+    /// <summary>Must be called after every change of a setting that affects the mesh.</summary>
+    protected void MarkGraphicDirty()
     {
         Graphic? graphic = GetComponent<Graphic>();
         if (graphic != null)

@@ -1,4 +1,4 @@
 namespace Engine;
 
-/// <summary>What is taken to the nearest pixel: nothing, the mesh as a whole, or each of its corners.</summary>
+/// <summary>What is moved to the nearest whole pixel: nothing, the mesh as a whole, or each of its corners.</summary>
 internal enum PixelSnap { None, Whole, Corners }

@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Text with the tags color, size, b, i and quad.</summary>
+/// <summary>Shows text, which can contain the tags color, size, b, i and quad.</summary>
 public class Text : Graphic, ILayoutContent
 {
     private string mValue = "";
@@ -13,42 +13,44 @@ public class Text : Graphic, ILayoutContent
     private float mLineSpacing = 1;
     private bool mRich = true, mWrap = true, mOverflow = true, mBestFit;
     private int mMinSize = 12;
-    /// <summary>Of the last drawing; 0 before the first.</summary>
+    /// <summary>The scale for which the glyphs were last drawn, in pixels per unit; 0 before the first time.</summary>
     private float mPixelsPerUnit;
-    private Vector2? mWindow;
+    private Vector2? mScrollOffset;
     private float mPreferredWidth = -1, mPreferredHeight = -1, mMeasuredWidth;
 
     public string Value { get => mValue; set => ChangeText(ref mValue, value ?? ""); }
-    /// <summary>None for the engine's own.</summary>
+    /// <summary>The font of the text; null for the engine's default font.</summary>
     public Font? Font { get => mFont; set => ChangeText(ref mFont, value); }
     public int FontSize { get => mFontSize; set => ChangeText(ref mFontSize, Math.Max(1, value)); }
     public FontStyle Style { get => mStyle; set => ChangeText(ref mStyle, value); }
     public TextAlign Align { get => mAlign; set => ChangeText(ref mAlign, value); }
-    /// <summary>Times the font's own distance between lines.</summary>
+    /// <summary>A factor for the distance between lines that the font defines.</summary>
     public float LineSpacing { get => mLineSpacing; set => ChangeText(ref mLineSpacing, value); }
-    /// <summary>Reads tags.</summary>
+    /// <summary>True if tags change the look of the text. Otherwise they are shown like other characters.</summary>
     public bool Rich { get => mRich; set => ChangeText(ref mRich, value); }
-    /// <summary>Breaks lines at the edge of the rectangle.</summary>
+    /// <summary>True if lines are broken at the edge of the rectangle.</summary>
     public bool Wrap { get => mWrap; set => ChangeText(ref mWrap, value); }
-    /// <summary>Shows lines that go beyond the lower edge.</summary>
+    /// <summary>True if lines below the lower edge of the rectangle are visible.</summary>
     public bool Overflow { get => mOverflow; set => ChangeText(ref mOverflow, value); }
-    /// <summary>Shrinks the text until it fits, not below <see cref="MinSize"/>.</summary>
+    /// <summary>
+    /// True if the text shrinks until it fits into the rectangle, but not below <see cref="MinSize"/>.
+    /// </summary>
     public bool BestFit { get => mBestFit; set => ChangeText(ref mBestFit, value); }
     public int MinSize { get => mMinSize; set => ChangeText(ref mMinSize, value); }
     public override Texture? MainTexture => FontOrDefault.Texture;
 
-    /// <summary>Of the text on one line.</summary>
+    /// <summary>The width of the text without wrapping.</summary>
     public virtual float PreferredWidth
     {
         get
         {
             if (mPreferredWidth < 0)
-                mPreferredWidth = Generator.PreferredWidth(ShownText, GetSettings(default));
+                mPreferredWidth = Generator.MeasureWidth(ShownText, GetSettings(default));
             return mPreferredWidth;
         }
     }
 
-    /// <summary>Of the text wrapped at the width of the rectangle.</summary>
+    /// <summary>The height of the text when it is wrapped at the width of the rectangle.</summary>
     public virtual float PreferredHeight
     {
         get
@@ -57,23 +59,26 @@ public class Text : Graphic, ILayoutContent
             if (mPreferredHeight >= 0 && (mMeasuredWidth == width || !mWrap))
                 return mPreferredHeight;
             mMeasuredWidth = width;
-            return mPreferredHeight = Generator.PreferredHeight(ShownText, GetSettings(new Vector2(width, 0)));
+            return mPreferredHeight = Generator.MeasureHeight(ShownText, GetSettings(new Vector2(width, 0)));
         }
     }
 
     public TextGenerator Generator { get; } = new();
 
     /// <summary>
-    /// How far the text is moved behind its rectangle, which then cuts it off; for fields that scroll.
+    /// The distance by which a text field has scrolled its text; null for all other texts. If it is set, the text is
+    /// cut off at the edges of its rectangle.
     /// </summary>
-    internal Vector2? Window { get => mWindow; set => Change(ref mWindow, value); }
+    internal Vector2? ScrollOffset { get => mScrollOffset; set => Change(ref mScrollOffset, value); }
 
-    /// <summary>What is laid out, for texts that read tags of their own.</summary>
+    /// <summary>
+    /// The text that is laid out. Classes with tags of their own override it and return the text without these tags.
+    /// </summary>
     protected virtual string ShownText => mValue;
 
     private Font FontOrDefault => mFont == null ? Engine.Font.Default : mFont;
 
-    /// <summary>How this element lays out a text in a rectangle of a size.</summary>
+    /// <summary>Returns the settings with which this element lays out text in a rectangle of this size.</summary>
     public TextSettings GetSettings(Vector2 extents) => new()
     {
         Font = FontOrDefault,
@@ -97,42 +102,42 @@ public class Text : Graphic, ILayoutContent
         TextSettings settings = GetSettings(Rect.Rect.Size);
         mPixelsPerUnit = settings.Scale;
         Generator.Populate(ShownText, settings);
-        // The last four stand for the end of the text.
+        // The last four vertices only mark the end of the text.
         ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
         for (int i = 0; i < vertices.Length; i += 4)
             builder.AddQuad(vertices.Slice(i, 4));
-        if (mWindow is not { } scroll)
+        if (mScrollOffset is not { } scroll)
             return;
         foreach (ref UIVertex vertex in CollectionsMarshal.AsSpan(builder.Vertices))
             vertex.Position += new Vector3(scroll, 0);
-        builder.TrimQuads(Rect.Rect);
+        builder.ClipQuads(Rect.Rect);
     }
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
-        base.Activated();
+        base.OnActivated();
         Font.Rebuilt += OnFontRebuilt;
-        LayoutPass.MarkAround(Transform);
+        LayoutPass.MarkParentsDirty(Transform);
     }
 
-    internal override void Deactivated()
+    internal override void OnDeactivated()
     {
-        base.Deactivated();
+        base.OnDeactivated();
         Font.Rebuilt -= OnFontRebuilt;
     }
 
-    internal override PixelSnap SnapAt(float scale, out Vector2 origin)
+    internal override PixelSnap GetPixelSnap(float scale, out Vector2 origin)
     {
         origin = Generator.PixelOrigin;
         return IsDrawnFor(scale) ? PixelSnap.Whole : PixelSnap.None;
     }
 
-    internal override void SettledAt(float scale)
+    internal override void OnScaleSettled(float scale)
     {
         if (IsDrawnFor(scale) || scale <= 0)
             return;
         mPixelsPerUnit = scale;
-        ForgetSizes();
+        ResetPreferredSizes();
         MarkDirty();
     }
 
@@ -143,15 +148,15 @@ public class Text : Graphic, ILayoutContent
         if (EqualityComparer<T>.Default.Equals(field, value))
             return;
         field = value;
-        ForgetSizes();
+        ResetPreferredSizes();
         MarkDirty();
     }
 
-    private void ForgetSizes()
+    private void ResetPreferredSizes()
     {
         mPreferredWidth = mPreferredHeight = -1;
         if (SceneObject is not null)
-            LayoutPass.MarkAround(Transform);
+            LayoutPass.MarkParentsDirty(Transform);
     }
 
     private void OnFontRebuilt(Font font)
@@ -159,6 +164,6 @@ public class Text : Graphic, ILayoutContent
         if (font != FontOrDefault)
             return;
         MarkDirty();
-        CanvasStage.AskAgain();
+        CanvasSystem.RepeatUpdate();
     }
 }

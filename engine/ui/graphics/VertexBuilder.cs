@@ -15,9 +15,7 @@ public sealed class VertexBuilder
         Indices.Add(c);
     }
 
-    /// <summary>
-    /// Four corners in the order of the clock, as two triangles: first to third, and third back to first.
-    /// </summary>
+    /// <summary>Adds a rectangle as two triangles. Its four corners are in clockwise order.</summary>
     public void AddQuad(ReadOnlySpan<UIVertex> corners)
     {
         int start = Vertices.Count;
@@ -42,9 +40,10 @@ public sealed class VertexBuilder
     }
 
     /// <summary>
-    /// Cuts upright quads off at the edges of a rectangle. Those outside keep their places in the list, without an area.
+    /// Cuts off all quads at the edges of a rectangle. The quads must not be rotated. Quads that are completely outside
+    /// stay in the list, but have no area.
     /// </summary>
-    public void TrimQuads(Rect window)
+    public void ClipQuads(Rect window)
     {
         Vector2 min = new(window.XMin, window.YMin), max = new(window.XMax, window.YMax);
         Span<UIVertex> vertices = CollectionsMarshal.AsSpan(Vertices);
@@ -63,7 +62,10 @@ public sealed class VertexBuilder
         }
     }
 
-    /// <summary>The vertices of all triangles, three each: for effects that see to every triangle by itself.</summary>
+    /// <summary>
+    /// Copies the vertices of all triangles into a list, three for each triangle. Effects that change single triangles
+    /// use it.
+    /// </summary>
     public void GetTriangleStream(List<UIVertex> into)
     {
         into.Clear();
@@ -71,7 +73,7 @@ public sealed class VertexBuilder
             into.Add(Vertices[index]);
     }
 
-    /// <summary>Replaces everything by triangles of three vertices each.</summary>
+    /// <summary>Replaces the whole mesh. Every three vertices of the list are a triangle.</summary>
     public void SetTriangleStream(List<UIVertex> vertices)
     {
         Clear();

@@ -1,46 +1,52 @@
 namespace Engine;
 
 /// <summary>
-/// Controls for tools, asked for anew in every <see cref="Behaviour.OnGui"/>: each is drawn over everything else and
-/// answers at once what the player did with it. Lengths in pixels from the upper left.
+/// Controls for developer tools. Call them in <see cref="Behaviour.OnGui"/> in every frame: each call draws a control
+/// over everything else, and returns what the player did with it. Positions are in pixels from the upper left.
 /// </summary>
 /// <remarks>
-/// Controls go below one another, in a row beside one another. There a label, a toggle and a button are as wide as their
-/// text; toolbars and text fields take what is left. Groups, rows and columns last until they are disposed.
+/// Controls are placed one below the other, or side by side in a row. In a row, labels, toggles and buttons are as wide
+/// as their text, and toolbars and text fields take the remaining width. Groups, rows and columns end when they are
+/// disposed.
 /// </remarks>
 public static class Gui
 {
-    private const float LINE = 20, BOX = 12, MARGIN = 6;
+    private const float LINE_HEIGHT = 20, BOX_SIZE = 12, MARGIN = 6;
 
-    private static readonly Color mText = new(0.95f, 0.93f, 0.88f), mOutline = new(0.05f, 0.06f, 0.1f, 0.3f);
-    private static readonly Color mPlain = new(0.13f, 0.15f, 0.2f, 0.85f), mHovered = new(0.25f, 0.29f, 0.37f, 0.9f);
-    private static readonly Color mChosen = new(0.64f, 0.45f, 0.15f, 0.95f), mMarked = new(0.3f, 0.5f, 0.8f, 0.6f);
+    private static readonly Color mTextColor = new(0.95f, 0.93f, 0.88f), mOutlineColor = new(0.05f, 0.06f, 0.1f, 0.3f);
+    private static readonly Color mPlainColor = new(0.13f, 0.15f, 0.2f, 0.85f), mHoveredColor = new(0.25f, 0.29f, 0.37f, 0.9f);
+    private static readonly Color mChosenColor = new(0.64f, 0.45f, 0.15f, 0.95f), mSelectionColor = new(0.3f, 0.5f, 0.8f, 0.6f);
 
     private static readonly GuiLayout mLayout = new();
-    private static readonly GuiSheet mSheet = new();
+    private static readonly GuiMesh mMesh = new();
     private static readonly TextEditor mEditor = new();
     private static readonly KeyRepeat mKeys = new();
 
-    /// <summary>Controls are known by their places: the one that the mouse went down on, and the one written in.</summary>
+    /// <summary>
+    /// The control on which the mouse button was pressed, and the text field that is being edited. Controls are
+    /// identified by their rectangles.
+    /// </summary>
     private static Rect? mPressed, mFocused;
 
-    /// <summary>Where the mouse was of use in the last frame.</summary>
-    private static readonly List<Rect> mTaken = [];
+    /// <summary>The rectangles of the controls that react to the mouse.</summary>
+    private static readonly List<Rect> mControls = [];
 
-    /// <summary>None for the engine's own.</summary>
+    /// <summary>The font of all controls; null for the engine's default font.</summary>
     public static Font? Font { get; set; }
 
-    /// <summary>The player writes into a field, so keys have no other meaning.</summary>
-    public static bool IsWriting => mFocused is not null && mTaken.Contains(mFocused.Value);
+    /// <summary>True while the player writes into a text field. Other code must then ignore the keys.</summary>
+    public static bool IsWriting => mFocused is not null && mControls.Contains(mFocused.Value);
 
-    /// <summary>Whether the mouse at this place of the screen, which counts from below, means a control.</summary>
+    /// <summary>
+    /// Returns true if there is a control at a point of the screen, in pixels from the lower left corner.
+    /// </summary>
     public static bool Covers(Vector2 place)
     {
         place.Y = Screen.Height - place.Y;
-        return mTaken.Exists(taken => taken.Contains(place));
+        return mControls.Exists(control => control.Contains(place));
     }
 
-    /// <summary>A part of the group around it that cuts off what leaves it.</summary>
+    /// <summary>Begins a group within the current one. Its controls are cut off at the edges of the area.</summary>
     public static Scope Group(Rect area)
     {
         mLayout.BeginGroup(area);
@@ -59,76 +65,76 @@ public static class Gui
         return default;
     }
 
-    public static void Label(string text) => Write(text, mLayout.Take(LINE, mSheet.WidthOf(text)));
+    public static void Label(string text) => DrawText(text, mLayout.PlaceControl(LINE_HEIGHT, mMesh.MeasureWidth(text)));
 
-    /// <summary>At a place of its own in the group.</summary>
-    public static void Label(Rect place, string text) => Write(text, mLayout.InGroup(place));
+    /// <summary>Draws a label at a given place in the current group.</summary>
+    public static void Label(Rect place, string text) => DrawText(text, mLayout.ToScreen(place));
 
-    /// <summary>True when it was clicked.</summary>
-    public static bool Button(string text, float height = LINE)
+    /// <summary>Draws a button. Returns true if the player has clicked it.</summary>
+    public static bool Button(string text, float height = LINE_HEIGHT)
     {
-        float width = mSheet.WidthOf(text) + MARGIN * 2;
-        return Press(mLayout.IsRow ? mLayout.Take(height, width) : mLayout.Take(height), text);
+        float width = mMesh.MeasureWidth(text) + MARGIN * 2;
+        return DrawButton(mLayout.IsRow ? mLayout.PlaceControl(height, width) : mLayout.PlaceControl(height), text);
     }
 
-    /// <summary>Whether it is on now.</summary>
+    /// <summary>Draws a control that the player can switch on and off. Returns its new state.</summary>
     public static bool Toggle(bool on, string text)
     {
-        Rect place = mLayout.Take(LINE, BOX + MARGIN + mSheet.WidthOf(text));
-        var box = new Rect(place.X, place.Y + (LINE - BOX) / 2, BOX, BOX);
+        Rect place = mLayout.PlaceControl(LINE_HEIGHT, BOX_SIZE + MARGIN + mMesh.MeasureWidth(text));
+        var box = new Rect(place.X, place.Y + (LINE_HEIGHT - BOX_SIZE) / 2, BOX_SIZE, BOX_SIZE);
         bool isClicked = IsClicked(place, out bool isHovered);
-        mSheet.AddBox(box, isHovered ? mHovered : mPlain, mLayout.Clip);
+        mMesh.AddBox(box, isHovered ? mHoveredColor : mPlainColor, mLayout.Clip);
         if (on)
-            mSheet.AddBox(new(box.X + 3, box.Y + 3, BOX - 6, BOX - 6), mText, mLayout.Clip);
-        Write(text, place with { X = place.X + BOX + MARGIN, Width = place.Width - BOX - MARGIN });
+            mMesh.AddBox(new(box.X + 3, box.Y + 3, BOX_SIZE - 6, BOX_SIZE - 6), mTextColor, mLayout.Clip);
+        DrawText(text, place with { X = place.X + BOX_SIZE + MARGIN, Width = place.Width - BOX_SIZE - MARGIN });
         return on ^ isClicked;
     }
 
-    /// <summary>Which of the buttons is chosen now.</summary>
+    /// <summary>Draws a row of options, one of which is selected. Returns the index of the selected option.</summary>
     public static int Toolbar(int chosen, ReadOnlySpan<string> options)
     {
-        Rect place = mLayout.Take(LINE);
+        Rect place = mLayout.PlaceControl(LINE_HEIGHT);
         float width = place.Width / options.Length;
         for (int i = 0; i < options.Length; i++)
-            if (Press(new(place.X + width * i, place.Y, width - 1, LINE), options[i], i == chosen))
+            if (DrawButton(new(place.X + width * i, place.Y, width - 1, LINE_HEIGHT), options[i], i == chosen))
                 chosen = i;
         return chosen;
     }
 
-    /// <summary>The text as the player has changed it.</summary>
+    /// <summary>Draws a text field. Returns the text with the player's changes.</summary>
     public static string TextField(string text)
     {
-        Rect place = mLayout.Take(LINE);
-        mTaken.Add(place);
+        Rect place = mLayout.PlaceControl(LINE_HEIGHT);
+        mControls.Add(place);
         if (Input.GetMouseButtonDown(0) && IsOver(place))
         {
             mFocused = place;
             mEditor.Set(text);
             mEditor.SelectAll();
         }
-        mSheet.AddBox(place, mFocused == place ? mHovered : mPlain, mLayout.Clip);
+        mMesh.AddBox(place, mFocused == place ? mHoveredColor : mPlainColor, mLayout.Clip);
         if (mFocused == place)
-            text = Edit(text, place);
-        Write(text, place with { X = place.X + MARGIN });
+            text = EditText(text, place);
+        DrawText(text, place with { X = place.X + MARGIN });
         return text;
     }
 
-    /// <summary>Lets the behaviours ask for their controls, and draws them.</summary>
+    /// <summary>Calls the OnGui hooks of all behaviours, and draws their controls.</summary>
     internal static void Run()
     {
         mLayout.Begin();
-        mTaken.Clear();
-        Behaviours.Gui();
-        mSheet.Paint();
+        mControls.Clear();
+        Behaviours.RunGui();
+        mMesh.Paint();
         if (!Input.GetMouseButton(0))
             mPressed = null;
     }
 
     internal static void Reset()
     {
-        mSheet.Free();
+        mMesh.Free();
         mPressed = mFocused = null;
-        mTaken.Clear();
+        mControls.Clear();
         Font = null;
     }
 
@@ -140,40 +146,40 @@ public static class Gui
 
     private static bool IsClicked(Rect place, out bool isHovered)
     {
-        mTaken.Add(place);
+        mControls.Add(place);
         isHovered = IsOver(place);
         if (isHovered && Input.GetMouseButtonDown(0))
             (mPressed, mFocused) = (place, null);
         return isHovered && mPressed == place && Input.GetMouseButtonUp(0);
     }
 
-    private static bool Press(Rect place, string text, bool isChosen = false)
+    private static bool DrawButton(Rect place, string text, bool isChosen = false)
     {
         bool isClicked = IsClicked(place, out bool isHovered);
-        mSheet.AddBox(place, isChosen || mPressed == place ? mChosen : isHovered ? mHovered : mPlain, mLayout.Clip);
-        Write(text, place with { X = place.X + MathF.Max(MARGIN, (place.Width - mSheet.WidthOf(text)) / 2) });
+        mMesh.AddBox(place, isChosen || mPressed == place ? mChosenColor : isHovered ? mHoveredColor : mPlainColor, mLayout.Clip);
+        DrawText(text, place with { X = place.X + MathF.Max(MARGIN, (place.Width - mMesh.MeasureWidth(text)) / 2) });
         return isClicked;
     }
 
-    private static void Write(string text, Rect place)
+    private static void DrawText(string text, Rect place)
     {
-        // Dark on all sides, so that it can be read over snow too.
+        // A dark outline makes the text readable over snow too.
         for (int x = -1; x <= 1; x++)
             for (int y = -1; y <= 1; y++)
-                mSheet.AddText(text, place with { X = place.X + x, Y = place.Y + y }, mOutline, mLayout.Clip);
-        mSheet.AddText(text, place, mText, mLayout.Clip);
+                mMesh.AddText(text, place with { X = place.X + x, Y = place.Y + y }, mOutlineColor, mLayout.Clip);
+        mMesh.AddText(text, place, mTextColor, mLayout.Clip);
     }
 
-    private static string Edit(string text, Rect place)
+    private static string EditText(string text, Rect place)
     {
-        // Whoever asks for the field may have refused the last change.
+        // The caller may have rejected the last change and passed another text than this control returned.
         if (mEditor.Text != text)
             mEditor.Set(text);
         bool selecting = Input.GetKey(Key.LeftShift) || Input.GetKey(Key.RightShift);
         if (mKeys.IsDue(Key.Left))
-            mEditor.Step(-1, word: false, selecting);
+            mEditor.MoveCaret(-1, word: false, selecting);
         if (mKeys.IsDue(Key.Right))
-            mEditor.Step(1, word: false, selecting);
+            mEditor.MoveCaret(1, word: false, selecting);
         if (mKeys.IsDue(Key.Backspace))
             mEditor.Delete(-1, word: false);
         if (mKeys.IsDue(Key.Delete))
@@ -183,13 +189,13 @@ public static class Gui
         if (Input.GetKeyDown(Key.Enter) || Input.GetKeyDown(Key.Escape))
             mFocused = null;
 
-        float start = place.X + MARGIN + mSheet.WidthOf(mEditor.Text.AsSpan(0, mEditor.Start));
-        float width = MathF.Max(1, mSheet.WidthOf(mEditor.Selected));
-        mSheet.AddBox(new(start, place.Y + 3, width, LINE - 6), width > 1 ? mMarked : mText, mLayout.Clip);
+        float start = place.X + MARGIN + mMesh.MeasureWidth(mEditor.Text.AsSpan(0, mEditor.Start));
+        float width = MathF.Max(1, mMesh.MeasureWidth(mEditor.Selected));
+        mMesh.AddBox(new(start, place.Y + 3, width, LINE_HEIGHT - 6), width > 1 ? mSelectionColor : mTextColor, mLayout.Clip);
         return mEditor.Text;
     }
 
-    /// <summary>Ends what was begun last.</summary>
+    /// <summary>Ends the group, row or column that was begun last.</summary>
     public readonly ref struct Scope
     {
         public void Dispose() => mLayout.End();

@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Gives each control its place as it comes, in pixels from the upper left of the screen.</summary>
+/// <summary>
+/// Determines the position of each control at the moment when the control is drawn, in pixels from the upper left
+/// corner of the screen.
+/// </summary>
 internal sealed class GuiLayout
 {
     private const float GAP = 4;
@@ -11,43 +14,43 @@ internal sealed class GuiLayout
     {
         public AreaKind Kind;
         public Rect Clip;
-        /// <summary>Where the group around it begins.</summary>
+        /// <summary>The upper left corner of the current group.</summary>
         public Vector2 Origin;
         public float Left, Top, Width;
-        /// <summary>Where the next control goes.</summary>
+        /// <summary>The position of the next control.</summary>
         public Vector2 Next;
-        /// <summary>Of a row's highest control.</summary>
+        /// <summary>The height of the highest control in a row.</summary>
         public float Height;
     }
 
-    private readonly Stack<Area> mOuter = [];
+    private readonly Stack<Area> mOuterAreas = [];
     private Area mArea;
 
     public bool IsRow => mArea.Kind == AreaKind.Row;
-    /// <summary>What can be seen of the controls.</summary>
+    /// <summary>The area in which controls are visible.</summary>
     public Rect Clip => mArea.Clip;
 
-    /// <summary>With all of the screen, whatever was left open.</summary>
+    /// <summary>Begins with the whole screen. Groups, rows and columns that weren't ended are forgotten.</summary>
     public void Begin()
     {
-        mOuter.Clear();
+        mOuterAreas.Clear();
         mArea = new Area { Clip = new(0, 0, Screen.Width, Screen.Height), Width = Screen.Width };
     }
 
-    public Rect InGroup(Rect place) => place with { X = place.X + mArea.Origin.X, Y = place.Y + mArea.Origin.Y };
+    public Rect ToScreen(Rect place) => place with { X = place.X + mArea.Origin.X, Y = place.Y + mArea.Origin.Y };
 
     public void BeginGroup(Rect area)
     {
-        area = InGroup(area);
-        Rect clip = Common(area, mArea.Clip);
-        mOuter.Push(mArea);
+        area = ToScreen(area);
+        Rect clip = Intersect(area, mArea.Clip);
+        mOuterAreas.Push(mArea);
         mArea = new Area { Clip = clip, Origin = new(area.X, area.Y), Left = area.X, Top = area.Y, Width = area.Width };
         mArea.Next = mArea.Origin;
     }
 
     public void Begin(float width, bool isRow)
     {
-        mOuter.Push(mArea);
+        mOuterAreas.Push(mArea);
         mArea.Kind = isRow ? AreaKind.Row : AreaKind.Column;
         (mArea.Left, mArea.Top, mArea.Width, mArea.Height) = (mArea.Next.X, mArea.Next.Y, width, 0);
     }
@@ -55,15 +58,15 @@ internal sealed class GuiLayout
     public void End()
     {
         Area ended = mArea;
-        mArea = mOuter.Pop();
+        mArea = mOuterAreas.Pop();
         if (ended.Kind == AreaKind.Group)
             return;
         float height = ended.Kind == AreaKind.Row ? ended.Height : MathF.Max(0, ended.Next.Y - GAP - ended.Top);
-        Take(height, ended.Width);
+        PlaceControl(height, ended.Width);
     }
 
-    /// <param name="width">As wide as there is room unless given.</param>
-    public Rect Take(float height, float? width = null)
+    /// <param name="width">The width of the control; null for all the remaining width.</param>
+    public Rect PlaceControl(float height, float? width = null)
     {
         float room = MathF.Max(0, mArea.Left + mArea.Width - mArea.Next.X);
         var place = new Rect(mArea.Next.X, mArea.Next.Y, width ?? room, height);
@@ -75,7 +78,7 @@ internal sealed class GuiLayout
         return place;
     }
 
-    private static Rect Common(Rect a, Rect b)
+    private static Rect Intersect(Rect a, Rect b)
     {
         float left = MathF.Max(a.XMin, b.XMin), top = MathF.Max(a.YMin, b.YMin);
         float right = MathF.Min(a.XMax, b.XMax), bottom = MathF.Min(a.YMax, b.YMax);

@@ -1,55 +1,63 @@
 namespace Engine;
 
-/// <summary>Places its children, and gives them their sizes. All layouts settle together, once a frame.</summary>
+/// <summary>
+/// Sets the positions and sizes of its child elements. All layouts are updated together, once per frame.
+/// </summary>
 public abstract class Layout : Behaviour, IInterfaceElement
 {
     private Vector4 mPadding;
     private TextAlign mAlign;
     private bool mFitWidth, mFitHeight;
-    private int mSeen;
+    private int mStateHash;
 
-    /// <summary>Left, bottom, right, top.</summary>
+    /// <summary>The empty space at the edges of the layout, in the order left, bottom, right, top.</summary>
     public Vector4 Padding { get => mPadding; set => Change(ref mPadding, value); }
-    /// <summary>Where the children stand when there is more room than they need.</summary>
+    /// <summary>Where the children are placed if there is more room than they need.</summary>
     public TextAlign Align { get => mAlign; set => Change(ref mAlign, value); }
-    /// <summary>Takes the size that its content needs.</summary>
+    /// <summary>
+    /// True if the layout sets its own width to the width that its content needs. <see cref="FitHeight"/> does the same
+    /// for the height.
+    /// </summary>
     public bool FitWidth { get => mFitWidth; set => Change(ref mFitWidth, value); }
     public bool FitHeight { get => mFitHeight; set => Change(ref mFitHeight, value); }
 
     internal RectTransform Rect => (RectTransform)Transform;
     internal bool IsDirty { get; set; } = true;
     internal int Depth { get; private set; }
-    /// <summary>What its content needs, padding included.</summary>
-    internal Vector2 Measured;
+    /// <summary>The size that the content needs, including the padding.</summary>
+    internal Vector2 MeasuredSize;
 
     private protected List<RectTransform> Children { get; } = [];
 
-    /// <summary>Places the children anew in this frame.</summary>
+    /// <summary>Makes the layout place its children again before the next frame is drawn.</summary>
     public void MarkDirty() => IsDirty = true;
 
-    internal override void Activated()
+    internal override void OnActivated()
     {
         IsDirty = true;
         LayoutPass.Add(this);
     }
 
-    internal override void Deactivated() => LayoutPass.Remove(this);
+    internal override void OnDeactivated() => LayoutPass.Remove(this);
 
-    internal bool Fits(int axis) => axis == 0 ? mFitWidth : mFitHeight;
+    internal bool FitsContent(int axis) => axis == 0 ? mFitWidth : mFitHeight;
 
-    /// <summary>Whether children came, went or changed their size, or its own size is another one.</summary>
+    /// <summary>
+    /// Returns true if the layout has to be updated, because children were added, removed or resized, or because its
+    /// own size or a setting has changed.
+    /// </summary>
     internal bool HasChanged()
     {
-        int seen = Look();
-        if (seen == mSeen)
+        int seen = GetStateHash();
+        if (seen == mStateHash)
             return IsDirty;
-        mSeen = seen;
+        mStateHash = seen;
         return IsDirty = true;
     }
 
-    internal void Remember() => mSeen = Look();
+    internal void RememberState() => mStateHash = GetStateHash();
 
-    internal void Prepare()
+    internal void CollectChildren()
     {
         Depth = 0;
         for (Transform? at = Transform.Parent; at is not null; at = at.Parent)
@@ -65,30 +73,36 @@ public abstract class Layout : Behaviour, IInterfaceElement
         }
     }
 
-    /// <summary>Finds what the content needs along an axis; the layouts below know theirs already.</summary>
+    /// <summary>
+    /// Calculates the size that the content needs along an axis. Inner layouts have already been measured at this
+    /// point.
+    /// </summary>
     internal abstract void Measure(int axis);
 
     /// <summary>
-    /// Takes its own size, unless the layout around it gave one, and places the children along an axis.
+    /// Sets the layout's own size, unless the layout of its parent does that. Then places the children along an axis.
     /// </summary>
-    internal void Settle(int axis)
+    internal void ApplyLayout(int axis)
     {
-        if (Fits(axis) && !LayoutPass.IsPlaced(Transform))
+        if (FitsContent(axis) && !LayoutPass.IsSizedByParent(Transform))
         {
             Vector2 size = Rect.Rect.Size;
-            size[axis] = Measured[axis];
+            size[axis] = MeasuredSize[axis];
             Rect.SetSize(size);
         }
-        Arrange(axis);
+        ArrangeChildren(axis);
     }
 
-    private protected abstract void Arrange(int axis);
+    private protected abstract void ArrangeChildren(int axis);
 
-    private protected float PaddingBefore(int axis) => axis == 0 ? mPadding.X : mPadding.Y;
-    private protected float PaddingAround(int axis) => axis == 0 ? mPadding.X + mPadding.Z : mPadding.Y + mPadding.W;
+    private protected float GetPaddingBefore(int axis) => axis == 0 ? mPadding.X : mPadding.Y;
+    private protected float GetTotalPadding(int axis) => axis == 0 ? mPadding.X + mPadding.Z : mPadding.Y + mPadding.W;
 
-    /// <summary>Puts a child somewhere between the paddings; from the left, or from below.</summary>
-    private protected void Put(RectTransform child, int axis, float start, float length)
+    /// <summary>
+    /// Sets the position and length of a child along an axis. The start is the distance from the inner edge of the left
+    /// or lower padding.
+    /// </summary>
+    private protected void PlaceChild(RectTransform child, int axis, float start, float length)
     {
         Vector2 size = child.Rect.Size;
         if (size[axis] != length)
@@ -98,7 +112,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
         }
         Rect own = Rect.Rect;
         Vector3 position = child.LocalPosition;
-        position[axis] = (axis == 0 ? own.X : own.Y) + PaddingBefore(axis) + start + length * child.Pivot[axis];
+        position[axis] = (axis == 0 ? own.X : own.Y) + GetPaddingBefore(axis) + start + length * child.Pivot[axis];
         child.LocalPosition = position;
     }
 
@@ -110,7 +124,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
         IsDirty = true;
     }
 
-    private int Look()
+    private int GetStateHash()
     {
         var seen = new HashCode();
         seen.Add(Rect.Rect.Size);

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>What an element asks of the layout around it; -1 leaves it to the element.</summary>
+/// <summary>
+/// The sizes that an element requests from its parent's layout. If a size is -1, it depends on the element's content.
+/// </summary>
 public sealed class LayoutElement : Behaviour, IInterfaceElement
 {
     private bool mIgnore;
@@ -8,18 +10,20 @@ public sealed class LayoutElement : Behaviour, IInterfaceElement
     private float mPreferredWidth = -1, mPreferredHeight = -1;
     private float mFlexibleWidth = -1, mFlexibleHeight = -1;
 
-    /// <summary>The layout passes over this element.</summary>
+    /// <summary>True if the parent's layout doesn't place this element.</summary>
     public bool Ignore { get => mIgnore; set => Change(ref mIgnore, value); }
     public float MinWidth { get => mMinWidth; set => Change(ref mMinWidth, value); }
     public float MinHeight { get => mMinHeight; set => Change(ref mMinHeight, value); }
     public float PreferredWidth { get => mPreferredWidth; set => Change(ref mPreferredWidth, value); }
     public float PreferredHeight { get => mPreferredHeight; set => Change(ref mPreferredHeight, value); }
-    /// <summary>Its share of the room that is left over.</summary>
+    /// <summary>
+    /// The element's share of the remaining room. An element with 2 gets twice as much as one with 1.
+    /// </summary>
     public float FlexibleWidth { get => mFlexibleWidth; set => Change(ref mFlexibleWidth, value); }
     public float FlexibleHeight { get => mFlexibleHeight; set => Change(ref mFlexibleHeight, value); }
 
-    internal override void Activated() => LayoutPass.MarkAround(Transform);
-    internal override void Deactivated() => LayoutPass.MarkAround(Transform);
+    internal override void OnActivated() => LayoutPass.MarkParentsDirty(Transform);
+    internal override void OnDeactivated() => LayoutPass.MarkParentsDirty(Transform);
 
     private void Change<T>(ref T field, T value)
     {
@@ -27,6 +31,6 @@ public sealed class LayoutElement : Behaviour, IInterfaceElement
             return;
         field = value;
         if (SceneObject is not null)
-            LayoutPass.MarkAround(Transform);
+            LayoutPass.MarkParentsDirty(Transform);
     }
 }

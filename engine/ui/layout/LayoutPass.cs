@@ -1,8 +1,9 @@
 namespace Engine;
 
 /// <summary>
-/// Settles all layouts that changed, together: widths from the inside out and back, then heights, which may depend on
-/// them. So one pass is enough, however deep they are nested.
+/// Updates all layouts together. First measures the widths from the innermost layout to the outermost one, and sets
+/// them in the opposite order. Then does the same for the heights, which can depend on the widths. So one pass is
+/// enough, however deeply the layouts are nested.
 /// </summary>
 internal static class LayoutPass
 {
@@ -14,8 +15,11 @@ internal static class LayoutPass
     public static void Add(Layout layout) => mLayouts.Add(layout);
     public static void Remove(Layout layout) => mLayouts.Remove(layout);
 
-    /// <summary>An element wants another size: the layouts around it place theirs anew.</summary>
-    public static void MarkAround(Transform element)
+    /// <summary>
+    /// Makes the layouts around an element place their children again, because the element's preferred size has
+    /// changed. Stops at the first ancestor without a layout.
+    /// </summary>
+    public static void MarkParentsDirty(Transform element)
     {
         for (Transform? at = element.Parent; at is not null; at = at.Parent)
         {
@@ -25,8 +29,8 @@ internal static class LayoutPass
         }
     }
 
-    /// <summary>Whether a layout around an element gives it its size.</summary>
-    public static bool IsPlaced(Transform element) =>
+    /// <summary>Returns true if the layout of an element's parent sets the size of the element.</summary>
+    public static bool IsSizedByParent(Transform element) =>
         element.Parent is { } parent && parent.SceneObject.GetComponent<Layout>() is { Enabled: true }
         && element.SceneObject.GetComponent<LayoutElement>() is not { Enabled: true, Ignore: true };
 
@@ -38,7 +42,7 @@ internal static class LayoutPass
             if (!layout.Enabled || !layout.HasChanged())
                 continue;
             any = true;
-            MarkAround(layout.Transform);
+            MarkParentsDirty(layout.Transform);
         }
         if (!any)
             return;
@@ -48,7 +52,7 @@ internal static class LayoutPass
         {
             if (!layout.Enabled)
                 continue;
-            layout.Prepare();
+            layout.CollectChildren();
             mOrdered.Add(layout);
         }
         mOrdered.Sort(mOuterFirst);
@@ -57,14 +61,14 @@ internal static class LayoutPass
             for (int i = mOrdered.Count - 1; i >= 0; i--)
                 mOrdered[i].Measure(axis);
             foreach (Layout layout in mOrdered)
-                layout.Settle(axis);
+                layout.ApplyLayout(axis);
         }
         foreach (Layout layout in mOrdered)
         {
             layout.IsDirty = false;
-            layout.Remember();
+            layout.RememberState();
         }
-        // Closed windows must not live on here.
+        // Empty the list, because it would keep closed windows in memory.
         mOrdered.Clear();
     }
 }

@@ -1,27 +1,30 @@
 namespace Engine;
 
-/// <summary>An element whose content says how large it wants to be.</summary>
+/// <summary>An element whose preferred size depends on its content, such as a text.</summary>
 internal interface ILayoutContent
 {
     float PreferredWidth { get; }
-    /// <summary>At the width that it has now.</summary>
+    /// <summary>The height that the content needs at the current width.</summary>
     float PreferredHeight { get; }
 }
 
-/// <summary>The length that an element wants along one axis (0 across, 1 up), and what it puts up with.</summary>
+/// <summary>
+/// The length that an element requests along one axis (0 is horizontal, 1 is vertical), the minimum length, and the
+/// element's share of the remaining room.
+/// </summary>
 internal readonly record struct LayoutSize(float Min, float Preferred, float Flexible)
 {
-    public static LayoutSize Of(RectTransform element, int axis)
+    public static LayoutSize Calculate(RectTransform element, int axis)
     {
         float min = -1, preferred = -1, flexible = 0;
-        if (element.SceneObject.GetComponent<LayoutElement>() is { Enabled: true } wish)
+        if (element.SceneObject.GetComponent<LayoutElement>() is { Enabled: true } wanted)
         {
-            min = axis == 0 ? wish.MinWidth : wish.MinHeight;
-            preferred = axis == 0 ? wish.PreferredWidth : wish.PreferredHeight;
-            flexible = Math.Max(0, axis == 0 ? wish.FlexibleWidth : wish.FlexibleHeight);
+            min = axis == 0 ? wanted.MinWidth : wanted.MinHeight;
+            preferred = axis == 0 ? wanted.PreferredWidth : wanted.PreferredHeight;
+            flexible = Math.Max(0, axis == 0 ? wanted.FlexibleWidth : wanted.FlexibleHeight);
         }
-        if (preferred < 0 && element.SceneObject.GetComponent<Layout>() is { Enabled: true } inner && inner.Fits(axis))
-            preferred = inner.Measured[axis];
+        if (preferred < 0 && element.SceneObject.GetComponent<Layout>() is { Enabled: true } inner && inner.FitsContent(axis))
+            preferred = inner.MeasuredSize[axis];
         if (preferred < 0 && element.SceneObject.GetComponent<ILayoutContent>() is { } content)
         {
             preferred = axis == 0 ? content.PreferredWidth : content.PreferredHeight;

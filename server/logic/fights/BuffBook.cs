@@ -5,8 +5,8 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Server;
 
 /// <summary>
-/// A fighter's buffs. What they do say his data, which are those by which a client simulates who plays alone; here stands what all
-/// who see him hear of it.
+/// The buffs of a fighter. What a buff does is decided by the same data classes that the client uses for players who
+/// play alone. This class sends the results to all players who see the fighter.
 /// </summary>
 internal sealed class BuffBook
 {
@@ -14,51 +14,58 @@ internal sealed class BuffBook
 
     private readonly Fighter mOwner;
     private readonly FightData mData;
-    private double mGained;
-    /// <summary>How fast his cooldowns run, and since when.</summary>
-    private float mHaste = 1;
-    private double mSince;
+    private double mCooldownLead;
+    /// <summary>The factor by which buffs make the fighter's cooldowns faster now.</summary>
+    private float mCooldownSpeed = 1;
+    /// <summary>The time at which the cooldowns got their current speed.</summary>
+    private double mSpeedSince;
 
     public BuffBook(Fighter owner)
     {
         mOwner = owner;
         mData = owner.Data;
-        mData.buffData.notify.Bind(_ => Tell(mData.buffData.notify));
-        mData.skillCDData.Bind(_ => Hasten(mData.skillCDData));
-        mData.coreData.behitBox.Bind(_ => Wound(mData.coreData.behitBox));
-        mData.damage.Bind(_ => Cure(mData.damage));
+        mData.buffData.notify.Bind(_ => OnBuffChanged(mData.buffData.notify));
+        mData.skillCDData.Bind(_ => OnCooldownChanged(mData.skillCDData));
+        mData.coreData.behitBox.Bind(_ => OnHurtByBuff(mData.coreData.behitBox));
+        mData.damage.Bind(_ => OnHealedByBuff(mData.damage));
     }
 
-    /// <summary>Whose shape he has; null in his own.</summary>
+    /// <summary>
+    /// The monster whose shape the fighter has taken because of a buff; null if the fighter has its own shape.
+    /// </summary>
     public MonsterConfig? Shape => Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, mData.cosPlayData.monsterID);
 
-    /// <summary>Seconds by which his cooldowns have run faster than time, since the beginning.</summary>
-    public double Gained => mGained + (mOwner.World.Schedule.Now - mSince) * (mHaste - 1);
+    /// <summary>
+    /// How many seconds the fighter's cooldowns are ahead of the world's time, because buffs have made them faster.
+    /// </summary>
+    public double CooldownLead => mCooldownLead + (mOwner.World.Schedule.Now - mSpeedSince) * (mCooldownSpeed - 1);
 
-    /// <returns>The skill that comes in the place of one of his; -1 for none.</returns>
-    public int FindStandIn(Skill skill) => mData.gestData.GetSkill(skill.Gesture);
+    /// <summary>Returns the skill that replaces another one because of a buff; -1 if there is none.</summary>
+    public int FindReplacement(Skill skill) => mData.gestData.GetSkill(skill.InitiativeSkillId);
 
     public bool Has(int id) => mData.buffData.IsHaveBuff(id, 0);
 
-    /// <summary>Gives him a buff, unless another one keeps it away.</summary>
-    public void Give(int id, Fighter giver)
+    /// <summary>Gives the fighter a buff, unless another buff prevents that.</summary>
+    public void Add(int id, Fighter giver)
     {
-        if (!mOwner.IsTarget)
+        if (!mOwner.CanBeHit)
             return;
-        if (giver.IsFoe(mOwner))
+        if (giver.IsEnemy(mOwner))
             mData.buffData.SetEnemy(giver.Id);
         mData.buffData.AddBuff(id);
     }
 
-    public void Take(int id) => mData.buffData.RemoveBuff(id);
+    public void Remove(int id) => mData.buffData.RemoveBuff(id);
 
-    public void TakeAll()
+    public void RemoveAll()
     {
         while (mData.buffData.buffs is [var first, ..])
-            Take(first.buffId);
+            Remove(first.buffId);
     }
 
-    /// <summary>Those who come to see him hear of all.</summary>
+    /// <summary>
+    /// Returns all buffs in the form that messages use, for players who have just come into view of the fighter.
+    /// </summary>
     public SpObject Describe()
     {
         SpObject list = ProtoHelper.GetObj();
@@ -67,21 +74,22 @@ internal sealed class BuffBook
         return list;
     }
 
-    private void Tell(BuffNotifyData what)
+    private void OnBuffChanged(BuffNotifyData change)
     {
-        if (what.buffEvent == BuffEvent.ADD)
+        if (change.buffEvent == BuffEvent.ADD)
         {
-            BuffInfo buff = mData.buffData.buffs.First(buff => buff.buffId == what.buffID);
-            mOwner.Place?.Tell(mOwner, AOIType.BuffAdd, record => record.Insert("info", Describe(buff)));
+            BuffInfo buff = mData.buffData.buffs.First(buff => buff.buffId == change.buffID);
+            mOwner.Place?.SendToViewers(mOwner, AOIType.BuffAdd, record => record.Insert("info", Describe(buff)));
         }
-        else if (what.buffEvent == BuffEvent.DEL)
+        else if (change.buffEvent == BuffEvent.DEL)
         {
-            // One that he has already begins anew. It keeps its place among the others, and which is the newest counts.
-            if (!mData.buffData.buffs.Any(buff => buff.buffId == what.buffID && !buff.removeState))
-                mOwner.Place?.Tell(mOwner, AOIType.BuffRemove, record => record.Insert("id", what.buffID));
+            // A buff that is still in the list was only restarted. Clients must not remove it, because the buff keeps
+            // its position in the list, and the newest buff can take precedence.
+            if (!mData.buffData.buffs.Any(buff => buff.buffId == change.buffID && !buff.removeState))
+                mOwner.Place?.SendToViewers(mOwner, AOIType.BuffRemove, record => record.Insert("id", change.buffID));
         }
         else
-            mOwner.OnGiven();
+            mOwner.OnBuffAdded();
     }
 
     private SpObject Describe(BuffInfo buff)
@@ -95,27 +103,29 @@ internal sealed class BuffBook
         return record;
     }
 
-    private void Hasten(SkillCDData cooldown)
+    private void OnCooldownChanged(SkillCDData cooldown)
     {
         if (cooldown.cdType == CDHandleType.CLEAR)
-            (mOwner as Hero)?.Skills.Refresh(cooldown.skillId);
+            (mOwner as Hero)?.Skills.ResetCooldown(cooldown.skillId);
         if (cooldown.cdType != CDHandleType.SPEED)
             return;
-        mGained = Gained;
-        mSince = mOwner.World.Schedule.Now;
-        mHaste = Math.Max(1, cooldown.speed);
+        mCooldownLead = CooldownLead;
+        mSpeedSince = mOwner.World.Schedule.Now;
+        mCooldownSpeed = Math.Max(1, cooldown.speed);
     }
 
-    /// <summary>It costs him some of his life, as a blow of whoever struck him last.</summary>
-    private void Wound(BeHitBoxData wound)
+    /// <summary>
+    /// Takes life from the fighter because of a buff. This counts as a hit by the fighter's last attacker.
+    /// </summary>
+    private void OnHurtByBuff(BeHitBoxData hit)
     {
-        Fighter hitter = mOwner.Place?.Find(wound.hitId) as Fighter ?? mOwner;
-        Blows.Wound(hitter, mOwner, (int)(wound.hurt * (hitter == mOwner ? 1 : hitter.Strength)));
+        Fighter attacker = mOwner.Place?.Find(hit.hitId) as Fighter ?? mOwner;
+        Attacks.HurtByEffect(attacker, mOwner, (int)(hit.hurt * (attacker == mOwner ? 1 : attacker.DamageFactor)));
     }
 
-    private void Cure(DamageData cure)
+    private void OnHealedByBuff(DamageData healing)
     {
-        if (cure.type == DamageType.CURE && mOwner.IsTarget)
-            Blows.ShowChange(mOwner, mOwner, cure.value);
+        if (healing.type == DamageType.CURE && mOwner.CanBeHit)
+            Attacks.SendLifeChange(mOwner, mOwner, healing.value);
     }
 }

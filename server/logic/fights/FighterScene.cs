@@ -4,10 +4,12 @@ using static Kestrun.GlobalConstant;
 
 namespace Kestrun.Server;
 
-/// <summary>The world as a fighter's data see it: who is around him, and its time, chance and tables.</summary>
+/// <summary>
+/// Gives the data of a fighter access to the server's world: the entities nearby, the time, random numbers and tables.
+/// </summary>
 internal sealed class FighterScene(Fighter owner) : IDataScene
 {
-    private static readonly SceneData mNowhere = new();
+    private static readonly SceneData mEmptyScene = new();
 
     public double now => owner.World.Schedule.Now;
     public KeyValueConfig parameters => Tables.Parameters;
@@ -16,30 +18,31 @@ internal sealed class FighterScene(Fighter owner) : IDataScene
 
     public T? GetRow<T>(string table, long key) where T : KxConfig => Tables.Find<T>(table, key);
     public T? GetRow<T>(string table, string key) where T : KxConfig => Tables.Find<T>(table, key);
-    public int Draw(int limit) => owner.World.Random.Next(limit);
-    public SceneData GetSceneData() => mNowhere;
+    public int GetRandom(int limit) => owner.World.Random.Next(limit);
+    public SceneData GetSceneData() => mEmptyScene;
     public EntityData? GetEntityData(long id) => (owner.Place?.Find(id) as Fighter)?.Data;
 
-    /// <summary>No client leads these data, so nobody is its own player.</summary>
+    /// <summary>Always false: only a client has one entity that is the player's own hero.</summary>
     public bool IsHero(long id) => false;
     public bool IsHeroPet(long id, EntityData? data = null) => false;
 
-    public bool IsNear<T>(EntityData data, float distance) where T : EntityData => Around(distance).Any(other => other.Data is T);
+    public bool IsNear<T>(EntityData data, float distance) where T : EntityData =>
+        GetFightersNearby(distance).Any(other => other.Data is T);
 
     public void CalcAroundList(PosData center, float radius)
     {
-        foreach (Fighter other in Around(radius == 0 ? ENTITY_OUTTER_DIS : radius))
+        foreach (Fighter other in GetFightersNearby(radius == 0 ? ENTITY_OUTTER_DIS : radius))
             center.AddAround(other.Id);
     }
 
-    public void ShareLevels(int replacedId, int replacingId)
+    public void CopySkillLevels(int replacedId, int replacingId)
     {
-        // A server asks for no levels.
+        // There is nothing to copy, because only clients need the levels of skills.
     }
 
     public bool CanShowPlayerEffect() => true;
     public bool CanShowPet() => true;
 
-    private IEnumerable<Fighter> Around(float radius) =>
-        (owner.Place?.Beings ?? []).OfType<Fighter>().Where(other => owner.DistanceTo(other.Position) < radius);
+    private IEnumerable<Fighter> GetFightersNearby(float radius) =>
+        (owner.Place?.Entities ?? []).OfType<Fighter>().Where(other => owner.DistanceTo(other.Position) < radius);
 }

@@ -5,102 +5,116 @@ using Kestrun.Data;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Whoever guards a place that a hero enters alone. His client leads that fight, and tells which skills of the two who fight
-/// there have met. By these it loses its life here, so that nobody has won who hasn't struck for long enough.
+/// The boss of a place where each hero is alone. The client controls the fight, and reports each skill that has hit.
+/// The server counts the damage here, so that nobody can win without having fought for long enough.
 /// </summary>
 internal sealed class Guardian
 {
-    /// <summary>Metres from what it leaves behind to about where his client lets the victor stand, who looks at it.</summary>
-    private const float VICTOR = 3;
-    /// <summary>Seconds from one of its victories to the next at least.</summary>
-    private const double AGAIN = 5;
+    /// <summary>
+    /// Metres between the item that the guardian drops and the position where the client puts the hero after a victory.
+    /// </summary>
+    private const float VICTOR_DISTANCE = 3;
+    /// <summary>The shortest time in seconds between two reports that the guardian has defeated the hero.</summary>
+    private const double MIN_TIME_BETWEEN_VICTORIES = 5;
 
-    /// <summary>Metres from its middle to that.</summary>
-    private static readonly float mBefore = Tables.Parameters.GetFloat("guardianLeaves");
+    /// <summary>Metres between the centre of the guardian and the item that it drops.</summary>
+    private static readonly float mItemDistance = Tables.Parameters.GetFloat("guardianLeaves");
 
     private readonly MonsterConfig mRow;
     private readonly Vector3 mHome;
-    private readonly int mMostLife;
-    /// <summary>What those can do who help the hero, by their kinds.</summary>
-    private readonly Dictionary<int, SkillBook> mHelpers = new()
+    private readonly int mMaxLife;
+    /// <summary>The skills of the companions that help the hero, by their kind of entity.</summary>
+    private readonly Dictionary<int, SkillBook> mCompanionSkills = new()
     {
-        [EntityType.Deputy] = Deputies.LearnSkills(),
-        [EntityType.Pet] = Kestrel.LearnSkills(),
+        [EntityType.Deputy] = Deputies.CreateSkillBook(),
+        [EntityType.Pet] = Kestrel.CreateSkillBook(),
     };
-    private float mLost;
-    private bool mHasFallen;
-    private double mWon = double.NegativeInfinity;
-    /// <summary>What it has for the hero, until that lies there; a row of "goods_type".</summary>
-    private int? mThing;
+    private float mDamageTaken;
+    private bool mIsDefeated;
+    private double mLastVictory = double.NegativeInfinity;
+    /// <summary>
+    /// The item that the guardian still has to drop for the hero, as a row of "goods_type"; null if there is none.
+    /// </summary>
+    private int? mItem;
 
-    private Guardian(World world, MonsterDistributeConfig home, MonsterConfig row)
+    private Guardian(World world, MonsterDistributeConfig spawn, MonsterConfig row)
     {
         mRow = row;
-        mHome = MathHelper.ToVector3(home.spawnPos);
-        mMostLife = new Beast(world, home).MostLife;
+        mHome = MathHelper.ToVector3(spawn.spawnPos);
+        mMaxLife = new Monster(world, spawn).MaxLife;
     }
 
-    /// <returns>Null where nobody guards a place.</returns>
-    public static Guardian? Of(Place place) => Tables.Inhabitants<MonsterDistributeConfig>(place.Id, "monster")
-        .Select(home => (Home: home, Row: Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!))
+    /// <summary>Returns the guardian of a place; null if there is none.</summary>
+    public static Guardian? CreateFor(Place place) => Tables.GetSpawns<MonsterDistributeConfig>(place.Id, "monster")
+        .Select(spawn => (Home: spawn, Row: Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, spawn.configId)!))
         .Where(found => found.Row.monsterType == MonsterType.BOSS)
         .Select(found => new Guardian(place.World, found.Home, found.Row)).FirstOrDefault();
 
-    /// <summary>A skill has met it. One that can't have been used yet does nothing.</summary>
-    /// <param name="striker">The kind of who has used it: the hero himself, or somebody who helps him.</param>
-    public void Suffer(Hero hero, int skill, int striker)
+    /// <summary>
+    /// Counts the damage of a skill that has hit the guardian. Skills that can't have been used yet are ignored.
+    /// </summary>
+    /// <param name="attackerKind">The kind of entity that has used the skill: the hero itself, or one of its companions.</param>
+    public void AddHit(Hero hero, int skill, int attackerKind)
     {
-        bool isOwn = striker == EntityType.Hero;
-        SkillBook? known = isOwn ? hero.Skills : mHelpers.GetValueOrDefault(striker);
-        if (known?.Begin(skill, hero.World.Schedule.Now, hero.Buffs) is null)
+        bool isHero = attackerKind == EntityType.Hero;
+        SkillBook? skills = isHero ? hero.Skills : mCompanionSkills.GetValueOrDefault(attackerKind);
+        if (skills?.TryBegin(skill, hero.World.Schedule.Now, hero.Buffs) is null)
             return;
-        // His client has drawn the damage. With the best of luck it was so much.
-        int most = DamageHelper.CalcDamage(mMostLife, mRow.clientConsumeHp, DamageHelper.MAX_CHANCE);
-        mLost += most * (isOwn ? hero.Strength : 1);
+        // The client has chosen the damage at random. Assume the highest possible one.
+        int maxDamage = DamageHelper.CalcDamage(mMaxLife, mRow.clientConsumeHp, DamageHelper.MAX_RANDOM_DAMAGE);
+        mDamageTaken += maxDamage * (isHero ? hero.DamageFactor : 1);
     }
 
-    /// <summary>The hero says that it has fallen. What he has won is his, whether he sees it lie there or not.</summary>
-    /// <returns>False if that can't be.</returns>
-    public bool TryFall(Hero hero)
+    /// <summary>
+    /// Handles the client's report that the hero has defeated the guardian. The reward is reserved for the hero at
+    /// once, so the hero gets it even if it leaves before the item lies on the ground.
+    /// </summary>
+    /// <returns>False if the hero hasn't fought for long enough, or has already won.</returns>
+    public bool TryDefeat(Hero hero)
     {
-        if (mHasFallen || mLost < mMostLife)
+        if (mIsDefeated || mDamageTaken < mMaxLife)
             return false;
-        mHasFallen = true;
-        mThing = Drop.Choose(mRow, hero.Place!, hero);
-        if (mThing is { } thing)
-            Goods.Keep(hero, thing);
-        hero.Position = StepAway(hero.Place!, mBefore + VICTOR);
-        hero.Gain(Levels.LengthOf(hero.Level));
-        hero.TellFriends(ScriptEvent.Won);
+        mIsDefeated = true;
+        mItem = DroppedItem.ChooseItem(mRow, hero.Place!, hero);
+        if (mItem is { } item)
+            Items.Reserve(hero, item);
+        hero.Position = GetPositionTowardsEntrance(hero.Place!, mItemDistance + VICTOR_DISTANCE);
+        hero.AddExperience(Levels.GetExperienceToNext(hero.Level));
+        hero.SendToFriends(ScriptEvent.Won);
         return true;
     }
 
-    /// <summary>The hero says that it has beaten him. His friends hear of each time once.</summary>
-    /// <returns>False if that can't be.</returns>
-    public bool TryWin(Hero hero)
+    /// <summary>
+    /// Handles the client's report that the guardian has defeated the hero. Friends are informed once for each defeat.
+    /// </summary>
+    /// <returns>False if the report can't be true.</returns>
+    public bool TryDefeatHero(Hero hero)
     {
-        if (mHasFallen || hero.World.Schedule.Now < mWon + AGAIN)
+        if (mIsDefeated || hero.World.Schedule.Now < mLastVictory + MIN_TIME_BETWEEN_VICTORIES)
             return false;
-        mWon = hero.World.Schedule.Now;
-        hero.TellFriends(ScriptEvent.Fell);
+        mLastVictory = hero.World.Schedule.Now;
+        hero.SendToFriends(ScriptEvent.Fell);
         return true;
     }
 
-    /// <summary>The hero has seen how it fell. What it leaves lies between its stones and the way in.</summary>
-    /// <returns>False if nothing does.</returns>
-    public bool TryLeave(Hero hero)
+    /// <summary>
+    /// Drops the guardian's item. Clients request this when they have shown how the guardian falls. The item lies
+    /// between the guardian's stones and the entrance.
+    /// </summary>
+    /// <returns>False if there is no item to drop.</returns>
+    public bool TryDropItem(Hero hero)
     {
-        if (mThing is not { } thing)
+        if (mItem is not { } item)
             return false;
-        mThing = null;
-        Drop.Leave(hero.Place!, StepAway(hero.Place!, mBefore), thing, hero);
+        mItem = null;
+        DroppedItem.PutOnGround(hero.Place!, GetPositionTowardsEntrance(hero.Place!, mItemDistance), item, hero);
         return true;
     }
 
-    /// <summary>So many metres from its middle, on the way in.</summary>
-    private Vector3 StepAway(Place place, float distance)
+    /// <summary>Returns the position at a distance from the guardian's centre, in the direction of the entrance.</summary>
+    private Vector3 GetPositionTowardsEntrance(Place place, float distance)
     {
-        Vector3 way = place.Arrival - mHome;
-        return mHome + way * (distance / way.Length());
+        Vector3 direction = place.ArrivalPosition - mHome;
+        return mHome + direction * (distance / direction.Length());
     }
 }

@@ -4,128 +4,148 @@ using Kestrun.Data;
 
 namespace Kestrun.Server;
 
-/// <summary>A skill as somebody's model performs it: what its motion strikes, and when.</summary>
+/// <summary>A skill as a certain model performs it: what its motion hits, and when.</summary>
 internal sealed class Skill
 {
-    /// <summary>Half the width of a body.</summary>
-    private const float BODY = 0.4f;
+    /// <summary>Half the width of an entity's body, in metres.</summary>
+    private const float BODY_RADIUS = 0.4f;
 
-    private static readonly float mNear = Tables.Parameters.GetFloat("skillNear");
-    private static readonly float mClose = Tables.Parameters.GetFloat("skillClose");
+    private static readonly float mAttackDistanceFactor = Tables.Parameters.GetFloat("skillNear");
+    private static readonly float mStopDistanceFactor = Tables.Parameters.GetFloat("skillClose");
 
     private readonly ExpreSkillConfig mRow;
     private readonly ActionConfig mMotion;
     private readonly InitiativeSkillLevelConfig? mLevel;
 
-    /// <param name="replaced">In whose place it comes; null for one of its user's own.</param>
-    /// <exception cref="InvalidDataException">The tables don't go together.</exception>
+    /// <param name="replaced">The skill that this one replaces because of a buff; null if it replaces none.</param>
+    /// <exception cref="InvalidDataException">The tables lack the skill, or the model has no motion for it.</exception>
     public Skill(int id, int model, Skill? replaced = null)
     {
         Id = id;
-        Model = model;
+        ModelId = model;
         mRow = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) ??
             throw new InvalidDataException($"there is no skill {id}");
         mLevel = replaced is null ? FindLevel(id) : replaced.mLevel;
         mMotion = FindMotion(mRow, model) ?? throw new InvalidDataException($"model {model} has no motion for skill {id}");
         Speed = SkillFactory.CreateSkill(new(), mRow)?.Speed ?? 0;
-        Shots = [.. Bullets.SelectMany(shot => FindShots(shot.bulletId))];
-        Length = new[] { LastOf(mMotion.checkBox), LastOf(mMotion.hitBox), LastOf(mMotion.bullet) }.Max();
+        BulletIds = [.. Bullets.SelectMany(bullet => FindBulletIds(bullet.bulletId))];
+        Duration = new[] { GetLastTime(mMotion.checkBox), GetLastTime(mMotion.hitBox), GetLastTime(mMotion.bullet) }.Max();
     }
 
     public int Id { get; }
-    public int Model { get; }
+    public int ModelId { get; }
     public float Reach => mRow.triggerDistance![1];
-    /// <summary>Metres from which those whom the server leads strike.</summary>
-    public float Near => Reach * mNear;
-    /// <summary>And at which they stop, so that bodies keep apart.</summary>
-    public float Close => Reach * mClose;
-    /// <summary>Seconds until it can be used again.</summary>
-    public float Rest => mRow.skillCD;
-    /// <summary>As its type and buffs call it.</summary>
-    public int Gesture => mLevel?.id ?? Id;
-    public int MostTargets => mRow.targetQuantity > 0 ? mRow.targetQuantity : int.MaxValue;
-    public int Type => Tables.Find<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, Gesture)?.type ?? 0;
-    /// <summary>Metres a second at which it leads its user; 0 where it leaves him his own speed.</summary>
+    /// <summary>
+    /// The distance from a target in metres at which entities that the server controls begin to use the skill.
+    /// </summary>
+    public float AttackDistance => Reach * mAttackDistanceFactor;
+    /// <summary>
+    /// The distance from a target in metres at which entities that the server controls stop, so that the bodies don't
+    /// overlap.
+    /// </summary>
+    public float StopDistance => Reach * mStopDistanceFactor;
+    /// <summary>The cooldown in seconds.</summary>
+    public float Cooldown => mRow.skillCD;
+    /// <summary>The ID that buffs and the table of skill types use for this skill.</summary>
+    public int InitiativeSkillId => mLevel?.id ?? Id;
+    public int MaxTargets => mRow.targetQuantity > 0 ? mRow.targetQuantity : int.MaxValue;
+    public int Type => Tables.Find<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, InitiativeSkillId)?.type ?? 0;
+    /// <summary>
+    /// The speed at which the skill moves its user, in metres per second; 0 if the user keeps its own speed.
+    /// </summary>
     public float Speed { get; }
-    /// <summary>Seconds to its last blow.</summary>
-    public float Length { get; }
+    /// <summary>Seconds from the start of the skill until the last check box, hit or bullet of its motion.</summary>
+    public float Duration { get; }
     public BulletStruct[] Bullets => mMotion.bullet ?? [];
-    /// <summary>Ways on which its motion takes its user along.</summary>
-    public OffsetStruct[] Leaps => mMotion.offset ?? [];
-    /// <summary>Those bullets, and what comes in the place of each where it hits somebody or ends.</summary>
-    public int[] Shots { get; }
+    /// <summary>Movements of the user that are part of the motion.</summary>
+    public OffsetStruct[] Movements => mMotion.offset ?? [];
+    /// <summary>
+    /// The IDs of the skill's bullets, and of further bullets that follow when one of them hits something or ends.
+    /// </summary>
+    public int[] BulletIds { get; }
 
-    /// <summary>A model can perform a skill.</summary>
+    /// <summary>Returns whether a model has a motion for a skill.</summary>
     public static bool HasMotion(int id, int model) =>
         FindMotion(Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id), model) is not null;
 
-    /// <summary>What whoever can do some skills also does by himself.</summary>
-    public static IEnumerable<int> FeaturesOf(IEnumerable<int> skills) => skills.SelectMany(id => FindLevel(id)?.addFeature ?? []);
+    /// <summary>
+    /// Returns the features that an entity has because of its skills. A feature is an effect that starts by itself.
+    /// </summary>
+    public static IEnumerable<int> GetFeatures(IEnumerable<int> skills) => skills.SelectMany(id => FindLevel(id)?.addFeature ?? []);
 
-    /// <summary>The moments at which its motion, or one of its bullets, looks for somebody to strike.</summary>
+    /// <summary>
+    /// Returns the check boxes of the motion or of a bullet. Each box looks for targets at a certain moment.
+    /// </summary>
     /// <param name="bullet">0 for the motion.</param>
-    public CheckBoxStruct[] BoxesOf(int bullet) =>
+    public CheckBoxStruct[] GetCheckBoxes(int bullet) =>
         (bullet == 0 ? mMotion.checkBox : FindBullet(bullet)?.checkBox) ?? [];
 
-    /// <summary>Seconds from a box to each blow that follows it, and which part of the damage that one does.</summary>
+    /// <summary>
+    /// Returns the hits that follow a check box, each with the seconds since the box and its part of the damage.
+    /// </summary>
     /// <param name="step">The number of the box, from 1.</param>
-    public IEnumerable<(float Delay, float Part, HitBoxStruct Blow)> BlowsAfter(int step, int bullet)
+    public IEnumerable<(float Delay, float Part, HitBoxStruct Hit)> GetHitsAfter(int step, int bullet)
     {
-        CheckBoxStruct[] boxes = BoxesOf(bullet);
+        CheckBoxStruct[] boxes = GetCheckBoxes(bullet);
         float start = boxes[step - 1].time, end = step < boxes.Length ? boxes[step].time : float.PositiveInfinity;
-        HitBoxStruct[] blows =
+        HitBoxStruct[] hits =
             [.. ((bullet == 0 ? mMotion.hitBox : FindBullet(bullet)?.hitBox) ?? []).Where(hit => hit.time >= start && hit.time <= end)];
-        return blows.Select(hit => (hit.time - start, blows.Length == 1 ? 1 : hit.hurtRate, hit));
+        return hits.Select(hit => (hit.time - start, hits.Length == 1 ? 1 : hit.hurtRate, hit));
     }
 
-    /// <summary>Whom it finds: most skills strike foes, some help friends.</summary>
-    public bool IsFor(Fighter user, Fighter other) => other.IsTarget && mRow.selectType switch
+    /// <summary>Returns whether an entity is a possible target. Most skills are for enemies, some for friends.</summary>
+    public bool CanTarget(Fighter user, Fighter other) => other.CanBeHit && mRow.selectType switch
     {
         SelectType.ALL => true,
         SelectType.SELF => other == user,
-        // Only players have one.
+        // Only players have a team.
         SelectType.TEATM => user.Data is PlayerData && user.Data.IsSameTeam(other.Data),
         SelectType.SELF_TEAM => user.Data is PlayerData player && player.IsTeamMember(other.Data),
-        _ => user.IsFoe(other),
+        _ => user.IsEnemy(other),
     };
 
-    /// <summary>Whether somebody stands in a box before who strikes, or around whom he aims at.</summary>
-    /// <param name="aim">Where that one is.</param>
-    public static bool IsIn(CheckBoxStruct box, Being hitter, Vector3 aim, Vector3 place)
+    /// <summary>
+    /// Returns whether a position is in a check box. The box is in front of the attacker or around the target.
+    /// </summary>
+    /// <param name="targetPosition">The position of the target.</param>
+    public static bool IsInBox(CheckBoxStruct box, WorldEntity attacker, Vector3 targetPosition, Vector3 position)
     {
-        (float aside, float forward) = Measure(hitter.Position, hitter.Forward, place);
-        float center = box.targetCheck ? hitter.DistanceTo(aim) : box.hitBoxCenter![2];
-        return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY &&
-            Math.Abs(forward - center) <= box.hitBoxSize[2] / 2 + BODY;
+        (float aside, float forward) = GetOffset(attacker.Position, attacker.Forward, position);
+        float center = box.targetCheck ? attacker.DistanceTo(targetPosition) : box.hitBoxCenter![2];
+        return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY_RADIUS &&
+            Math.Abs(forward - center) <= box.hitBoxSize[2] / 2 + BODY_RADIUS;
     }
 
-    /// <summary>Whether somebody stands where a bullet flies along while it looks by one of its boxes.</summary>
-    /// <param name="step">The number of the box, from 1. Together they look all along the skill's reach.</param>
-    /// <param name="start">Where it was shot, and the direction.</param>
-    public bool IsInWay(int bullet, int step, Vector3 start, Vector3 ahead, Vector3 place)
+    /// <summary>Returns whether a position is in the part of a bullet's path that one of its check boxes covers.</summary>
+    /// <param name="step">
+    /// The number of the box, from 1. Together, the boxes cover the path up to the reach of the skill.
+    /// </param>
+    /// <param name="start">Where the bullet was fired.</param>
+    /// <param name="direction">The direction of the bullet.</param>
+    public bool IsInBulletPath(int bullet, int step, Vector3 start, Vector3 direction, Vector3 position)
     {
-        CheckBoxStruct[] boxes = BoxesOf(bullet);
+        CheckBoxStruct[] boxes = GetCheckBoxes(bullet);
         float stride = Reach / Math.Max(1, boxes.Length - 1);
-        (float aside, float forward) = Measure(start, ahead, place);
-        return Math.Abs(aside) <= boxes[step - 1].hitBoxSize![0] / 2 + BODY &&
-            Math.Abs(forward - (step - 0.5f) * stride) <= stride / 2 + BODY;
+        (float aside, float forward) = GetOffset(start, direction, position);
+        return Math.Abs(aside) <= boxes[step - 1].hitBoxSize![0] / 2 + BODY_RADIUS &&
+            Math.Abs(forward - (step - 0.5f) * stride) <= stride / 2 + BODY_RADIUS;
     }
 
-    /// <summary>Whether it strikes nobody twice, however many of its boxes find him.</summary>
+    /// <summary>Returns whether each target is hit only once, even if several check boxes find it.</summary>
     /// <param name="bullet">0 for the motion.</param>
-    public bool MeetsOnce(int bullet) => bullet == 0 ? mMotion.isCheckOneTime : FindBullet(bullet)?.isCheckOneTime == true;
+    public bool HitsTargetsOnce(int bullet) => bullet == 0 ? mMotion.isCheckOneTime : FindBullet(bullet)?.isCheckOneTime == true;
 
-    /// <summary>Whether a bullet is gone once it has met somebody.</summary>
-    public static bool EndsWithBlow(int bullet) => FindBullet(bullet)?.isRemoveOnHitTarget == true;
+    /// <summary>Returns whether a bullet disappears as soon as it has hit something.</summary>
+    public static bool EndsWithHit(int bullet) => FindBullet(bullet)?.isRemoveOnHitTarget == true;
 
-    /// <summary>Metres to the side and ahead.</summary>
-    private static (float Aside, float Forward) Measure(Vector3 start, Vector3 ahead, Vector3 place)
+    /// <summary>Returns how far a position is to the side and ahead of a start position, in metres.</summary>
+    private static (float Aside, float Forward) GetOffset(Vector3 start, Vector3 direction, Vector3 position)
     {
-        Vector3 way = place - start;
-        return (way.X * ahead.Z - way.Z * ahead.X, way.X * ahead.X + way.Z * ahead.Z);
+        Vector3 offset = position - start;
+        return (offset.X * direction.Z - offset.Z * direction.X, offset.X * direction.X + offset.Z * direction.Z);
     }
 
-    private static List<int> FindShots(int first)
+    private static List<int> FindBulletIds(int first)
     {
         List<int> all = [first];
         for (int i = 0; i < all.Count; i++)
@@ -139,11 +159,11 @@ internal sealed class Skill
 
     private static InitiativeSkillLevelConfig? FindLevel(int id) =>
         Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) is { } skill
-            ? Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
+            ? Tables.GetAll<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
                 .FirstOrDefault(row => row.exprId == skill.head && row.level == 1)
             : null;
 
     private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);
 
-    private static float LastOf(KxFrame[]? frames) => frames is { Length: > 0 } ? frames.Max(frame => frame.time) : 0;
+    private static float GetLastTime(KxFrame[]? frames) => frames is { Length: > 0 } ? frames.Max(frame => frame.time) : 0;
 }

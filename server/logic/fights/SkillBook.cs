@@ -4,97 +4,106 @@ using Kestrun.Config;
 namespace Kestrun.Server;
 
 /// <summary>
-/// A player's skills. His client says when a blow falls and whom it meets; here stands which of that can be true.
+/// The skills of a player's hero. The client reports when a skill hits, and which targets. This class checks whether
+/// that can be true.
 /// </summary>
 internal sealed class SkillBook(IEnumerable<int> ids, int model)
 {
-    /// <summary>Messages may come nearer together than what they tell of, by so many seconds.</summary>
-    private const double HASTE = 0.25;
-    /// <summary>So many seconds after its last blow nothing is left of a skill, not even an arrow.</summary>
-    private const double LONGEST = 4;
-    /// <summary>Metres by which a target may be farther away than a skill reaches: both move.</summary>
-    private const float SLACK = 2;
-    /// <summary>No skill finds more at once.</summary>
-    public const int MOST_FOUND = 30;
+    /// <summary>Messages can follow each other faster than the actions that they report, by this many seconds.</summary>
+    private const double TIME_TOLERANCE = 0.25;
+    /// <summary>Seconds after the last hit of a skill until all of its bullets are gone too.</summary>
+    private const double MAX_BULLET_TIME = 4;
+    /// <summary>Metres that a target can be beyond the reach of a skill, because both entities are moving.</summary>
+    private const float DISTANCE_TOLERANCE = 2;
+    /// <summary>The highest number of targets that a skill can find at once.</summary>
+    public const int MAX_TARGETS = 30;
 
     private readonly Dictionary<int, Skill> mSkills =
         ids.SelectMany(FindChain).Distinct().ToDictionary(id => id, id => new Skill(id, model));
-    /// <summary>What buffs have put in the place of some.</summary>
-    private readonly Dictionary<int, Skill> mStandIns = [];
-    private readonly Dictionary<Skill, double> mRested = [];
-    /// <summary>What can strike at this moment, the oldest first.</summary>
-    private readonly List<Striker> mStrikers = [];
-    /// <summary>When the skill in use has struck for the last time.</summary>
-    private double mDone;
+    /// <summary>The skills that replace others because of buffs, by their IDs.</summary>
+    private readonly Dictionary<int, Skill> mReplacements = [];
+    private readonly Dictionary<Skill, double> mReadyTimes = [];
+    /// <summary>The motions and bullets that can hit something at the moment, the oldest first.</summary>
+    private readonly List<HitSource> mHitSources = [];
+    /// <summary>The time at which the skill in use ends.</summary>
+    private double mEndTime;
 
     public IEnumerable<Skill> All => mSkills.Values;
 
-    /// <summary>Metres a second at which the skill in use leads him; 0 where he goes by himself.</summary>
-    public float SpeedAt(double now) => mStrikers.Find(striker => striker.Bullet == 0 && !striker.IsOver(now))?.Skill.Speed ?? 0;
+    /// <summary>
+    /// Returns the speed at which the skill in use moves the hero, in metres per second; 0 if no skill moves it.
+    /// </summary>
+    public float GetSpeed(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now))?.Skill.Speed ?? 0;
 
-    /// <returns>The way on which the motion of the skill in use takes him along next; null if there is none. Each comes once.</returns>
-    public OffsetStruct? TakeLeap(double now) => mStrikers.Find(striker => striker.Bullet == 0 && !striker.IsOver(now))?.TakeLeap();
+    /// <summary>Returns the next movement that is part of the skill in use; null if there are no more.</summary>
+    public OffsetStruct? TakeMovement(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now))?.TakeMovement();
 
-    /// <param name="buffs">Those of whoever uses it.</param>
-    /// <returns>Null if he can't use the skill now.</returns>
-    public Skill? Begin(int id, double now, BuffBook buffs)
+    /// <summary>Starts to use a skill. Returns null if that isn't possible now.</summary>
+    /// <param name="buffs">The buffs that affect the skill. For the skills of a companion, these are the hero's.</param>
+    public Skill? TryBegin(int id, double now, BuffBook buffs)
     {
-        // One of his own may stand in for another of them, too. Whether he has asked for that one, nobody can tell.
+        // If this is one of the hero's own skills, use it as such, even if it also replaces another one at the
+        // moment. The request doesn't show which of the two the player wanted.
         Skill? skill = mSkills.GetValueOrDefault(id);
-        Skill? replaced = skill is null && id > 0 ? mSkills.Values.FirstOrDefault(own => buffs.FindStandIn(own) == id) : null;
-        if (replaced is not null && !mStandIns.TryGetValue(id, out skill))
-            mStandIns.Add(id, skill = new Skill(id, model, replaced));
-        if (skill is null || now < mDone - HASTE)
+        Skill? replaced = skill is null && id > 0 ? mSkills.Values.FirstOrDefault(own => buffs.FindReplacement(own) == id) : null;
+        if (replaced is not null && !mReplacements.TryGetValue(id, out skill))
+            mReplacements.Add(id, skill = new Skill(id, model, replaced));
+        if (skill is null || now < mEndTime - TIME_TOLERANCE)
             return null;
-        // Whom another one stands in for rests with it.
-        Skill[] tired = replaced is null ? [skill] : [skill, replaced];
-        double passed = now + buffs.Gained;
-        if (Array.Exists(tired, one => passed < mRested.GetValueOrDefault(one) - HASTE))
+        // A skill and the one that replaces it share their cooldown.
+        Skill[] skills = replaced is null ? [skill] : [skill, replaced];
+        double cooldownTime = now + buffs.CooldownLead;
+        if (Array.Exists(skills, one => cooldownTime < mReadyTimes.GetValueOrDefault(one) - TIME_TOLERANCE))
             return null;
-        // Who is early now has to wait for longer the next time.
-        mDone = Math.Max(now, mDone) + skill.Length;
-        foreach (Skill one in tired)
-            mRested[one] = Math.Max(passed, mRested.GetValueOrDefault(one)) + one.Rest;
-        // Whatever he has done before ends with this, but not what flies already.
-        mStrikers.RemoveAll(striker => striker.Bullet == 0 || striker.IsOver(now));
-        foreach (int bullet in (int[])[0, .. skill.Shots])
-            mStrikers.Add(new(skill, bullet, now));
+        // If this request came a little early, the next one has to come later, so that the tolerance doesn't add up.
+        mEndTime = Math.Max(now, mEndTime) + skill.Duration;
+        foreach (Skill one in skills)
+            mReadyTimes[one] = Math.Max(cooldownTime, mReadyTimes.GetValueOrDefault(one)) + one.Cooldown;
+        // A new skill ends the motion of the previous one, but not the bullets that are already flying.
+        mHitSources.RemoveAll(source => source.Bullet == 0 || source.IsOver(now));
+        foreach (int bullet in (int[])[0, .. skill.BulletIds])
+            mHitSources.Add(new(skill, bullet, now));
         return skill;
     }
 
-    /// <summary>A skill has rested.</summary>
-    public void Refresh(int id)
+    /// <summary>Ends the cooldown of a skill.</summary>
+    public void ResetCooldown(int id)
     {
         if (Find(id) is { } skill)
-            mRested.Remove(skill);
+            mReadyTimes.Remove(skill);
     }
 
-    /// <summary>Those whom a skill that he has used can have met.</summary>
-    /// <param name="step">The number of the box that found them, from 1.</param>
-    /// <param name="bullet">0 for the motion.</param>
-    /// <returns>Null if there is no such blow now.</returns>
-    public (Skill Skill, Fighter[] Met)? Judge(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
+    /// <summary>Checks the targets that the client reports for a skill.</summary>
+    /// <param name="step">The number of the check box that has found them, from 1.</param>
+    /// <param name="bullet">The bullet that has found them; 0 if it was the motion of the skill.</param>
+    /// <returns>
+    /// The skill, and those targets that it can really have hit. Null if the skill can't hit anything now.
+    /// </returns>
+    public (Skill Skill, Fighter[] Targets)? CheckTargets(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
     {
         if (Find(id) is not { } skill ||
-            skill.BoxesOf(bullet).ElementAtOrDefault(step - 1) is not { hurtRate: > 0 })
+            skill.GetCheckBoxes(bullet).ElementAtOrDefault(step - 1) is not { hurtRate: > 0 })
             return null;
-        Fighter[] there = [.. found.Take(MOST_FOUND)
+        Fighter[] possibleTargets = [.. found.Take(MAX_TARGETS)
             .Select(target => hero.Place?.Find(target))
             .OfType<Fighter>()
-            .Where(target => skill.IsFor(hero, target) && IsInReach(hero, skill, target.Position))];
-        return mStrikers
-            .Where(striker => striker.Skill == skill && striker.Bullet == bullet && !striker.IsOver(hero.World.Schedule.Now))
-            .Select(striker => striker.Meet(step, there))
-            .FirstOrDefault(met => met.Length > 0) is { } met ? (skill, met) : null;
+            .Where(target => skill.CanTarget(hero, target) && IsInReach(hero, skill, target.Position))];
+        return mHitSources
+            .Where(source => source.Skill == skill && source.Bullet == bullet && !source.IsOver(hero.World.Schedule.Now))
+            .Select(source => source.AddHits(step, possibleTargets))
+            .FirstOrDefault(targets => targets.Length > 0) is { } targets ? (skill, targets) : null;
     }
 
-    /// <summary>What flies down a cliff flies as many metres farther as it falls, as "ways.overCliff" has it.</summary>
-    private static bool IsInReach(Hero hero, Skill skill, Vector3 place) =>
-        hero.DistanceTo(place) <= skill.Reach + SLACK + Math.Max(0, hero.Position.Y - place.Y);
+    /// <summary>
+    /// Returns whether a position is in reach of a skill. A position that is lower than the hero can be further away,
+    /// by as many metres as it is lower. The function "ways.overCliff" of the scripts has the same rule.
+    /// </summary>
+    private static bool IsInReach(Hero hero, Skill skill, Vector3 position) =>
+        hero.DistanceTo(position) <= skill.Reach + DISTANCE_TOLERANCE + Math.Max(0, hero.Position.Y - position.Y);
 
-    private Skill? Find(int id) => mSkills.GetValueOrDefault(id) ?? mStandIns.GetValueOrDefault(id);
+    private Skill? Find(int id) => mSkills.GetValueOrDefault(id) ?? mReplacements.GetValueOrDefault(id);
 
-    /// <summary>A skill, and those that follow it: when it is asked for again, or by themselves.</summary>
+    /// <summary>Returns a skill and those that can follow it, by another key press or automatically.</summary>
     private static List<int> FindChain(int id)
     {
         List<int> chain = [id];
@@ -106,20 +115,21 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         return chain;
     }
 
-    /// <summary>The motion of a skill, or one of its bullets, since the hero has begun.</summary>
+    /// <summary>The motion of a skill that the hero has begun, or one of its bullets.</summary>
     /// <param name="Bullet">0 for the motion.</param>
-    private sealed record Striker(Skill Skill, int Bullet, double Began)
+    private sealed record HitSource(Skill Skill, int Bullet, double StartTime)
     {
-        /// <summary>By which box.</summary>
-        private readonly HashSet<(int Step, Fighter Target)> mStruck = [];
-        private int mLeaps;
+        /// <summary>The targets that were hit so far, each with the number of the check box.</summary>
+        private readonly HashSet<(int Step, Fighter Target)> mHits = [];
+        private int mMovementsTaken;
 
-        public bool IsOver(double now) => now > Began + Skill.Length + LONGEST || mStruck.Count > 0 && Skill.EndsWithBlow(Bullet);
+        public bool IsOver(double now) =>
+            now > StartTime + Skill.Duration + MAX_BULLET_TIME || mHits.Count > 0 && Skill.EndsWithHit(Bullet);
 
-        public OffsetStruct? TakeLeap() => Skill.Leaps.ElementAtOrDefault(mLeaps++);
+        public OffsetStruct? TakeMovement() => Skill.Movements.ElementAtOrDefault(mMovementsTaken++);
 
-        /// <summary>Strikes those whom it hasn't struck yet.</summary>
-        public Fighter[] Meet(int step, IEnumerable<Fighter> found) =>
-            [.. found.Where(target => mStruck.Add((Skill.MeetsOnce(Bullet) ? 0 : step, target)))];
+        /// <summary>Returns the targets that haven't been hit yet, and marks them as hit.</summary>
+        public Fighter[] AddHits(int step, IEnumerable<Fighter> found) =>
+            [.. found.Where(target => mHits.Add((Skill.HitsTargetsOnce(Bullet) ? 0 : step, target)))];
     }
 }

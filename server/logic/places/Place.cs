@@ -6,170 +6,184 @@ using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>A scene with all who are in it.</summary>
+/// <summary>A place in the world, such as the valley, with all entities that are in it.</summary>
 internal sealed class Place
 {
     private readonly MapConfig mRow;
     private readonly Lazy<NavMesh> mGround;
-    private readonly Dictionary<long, Being> mBeings = [];
-    /// <summary>Those of them whom somebody plays.</summary>
-    private readonly List<Hero> mPlayers = [];
+    private readonly Dictionary<long, WorldEntity> mEntities = [];
+    /// <summary>The heroes in this place that are controlled by players.</summary>
+    private readonly List<Hero> mPlayerHeroes = [];
 
     public Place(World world, int id, MapConfig row)
     {
         World = world;
         mRow = row;
-        mGround = Server.Ground.Of(row.sceneId);
+        mGround = NavMeshes.Get(row.sceneId);
         Id = id;
-        if (IsOwn)
+        if (IsPrivate)
         {
-            Guardian = Guardian.Of(this);
+            Guardian = Guardian.CreateFor(this);
             return;
         }
-        foreach (MonsterDistributeConfig home in Tables.Settlers<MonsterDistributeConfig>(id, "monster"))
-            Enter(new Beast(world, home));
-        foreach (NpcDistributeConfig home in Tables.Settlers<NpcDistributeConfig>(id, "npc"))
-            Enter(new Person(world, home));
-        foreach (PlantDistributeConfig home in Tables.Settlers<PlantDistributeConfig>(id, "plant"))
-            Enter(new Plant(world, home));
-        foreach (BannerStone stone in BannerStone.In(world, id))
-            Enter(stone);
-        foreach (Kite kite in Kite.In(world, id))
-            Enter(kite);
+        foreach (MonsterDistributeConfig spawn in Tables.GetInitialSpawns<MonsterDistributeConfig>(id, "monster"))
+            Add(new Monster(world, spawn));
+        foreach (NpcDistributeConfig spawn in Tables.GetInitialSpawns<NpcDistributeConfig>(id, "npc"))
+            Add(new Npc(world, spawn));
+        foreach (PlantDistributeConfig spawn in Tables.GetInitialSpawns<PlantDistributeConfig>(id, "plant"))
+            Add(new Plant(world, spawn));
+        foreach (BannerStone stone in BannerStone.CreateAll(world, id))
+            Add(stone);
+        foreach (Kite kite in Kite.CreateAll(world, id))
+            Add(kite);
     }
 
     public World World { get; }
     public int Id { get; }
 
-    /// <summary>The client brings in those who live there, and leads them.</summary>
-    public bool IsOwn => mRow.singleScene;
+    /// <summary>
+    /// True if each hero is alone in this place. The monsters and characters of such a place exist only on the client.
+    /// </summary>
+    public bool IsPrivate => mRow.singleScene;
 
-    /// <summary>Whom its hero fights there; null where there is nobody.</summary>
+    /// <summary>The boss that the hero fights in this place; null if there is none, or if the place is shared.</summary>
     public Guardian? Guardian { get; }
 
     public NavMesh Ground => mGround.Value;
 
-    /// <summary>Where those appear who haven't been here before.</summary>
-    public Vector3 Arrival => Choose(mRow.spawnPos!);
+    /// <summary>
+    /// One of the positions at which heroes arrive in this place for the first time, chosen at random.
+    /// </summary>
+    public Vector3 ArrivalPosition => PickPosition(mRow.spawnPos!);
 
-    /// <summary>Where those get up who were defeated.</summary>
-    public Vector3 Shrine => Choose(mRow.revivePos!);
+    /// <summary>One of the positions where defeated heroes get up again, chosen at random.</summary>
+    public Vector3 ShrinePosition => PickPosition(mRow.revivePos!);
 
-    /// <summary>One can come here from elsewhere.</summary>
-    public bool IsEntrance(Vector3 place) => mRow.spawnPos!.Concat(mRow.revivePos!)
-        .Select(MathHelper.ToVector3).Concat(World.ExitsIn(Id))
-        .Any(known => Vector3.Distance(known, place) < 1);
+    /// <summary>Returns whether heroes can enter the place at a position.</summary>
+    public bool IsEntrance(Vector3 position) => mRow.spawnPos!.Concat(mRow.revivePos!)
+        .Select(MathHelper.ToVector3).Concat(World.GetGateExits(Id))
+        .Any(entrance => Vector3.Distance(entrance, position) < 1);
 
-    public IEnumerable<Being> Beings => mBeings.Values;
+    public IEnumerable<WorldEntity> Entities => mEntities.Values;
 
-    public Being? Find(long id) => mBeings.GetValueOrDefault(id);
+    public WorldEntity? Find(long id) => mEntities.GetValueOrDefault(id);
 
-    public void Enter(Being being)
+    public void Add(WorldEntity entity)
     {
-        if (being.Place == this)
+        if (entity.Place == this)
             return;
-        being.Place?.Leave(being);
-        mBeings.Add(being.Id, being);
-        being.Place = this;
-        byte[]? description = null;
-        foreach (Hero player in mPlayers)
+        entity.Place?.Remove(entity);
+        mEntities.Add(entity.Id, entity);
+        entity.Place = this;
+        byte[]? addEvent = null;
+        foreach (Hero player in mPlayerHeroes)
         {
-            if (player.Sight.Notices(being))
-                player.Hear(description ??= Describe(being));
+            if (player.VisibleEntities.TryAdd(entity))
+                player.SendToPlayer(addEvent ??= CreateAddEvent(entity));
         }
-        if (being is Hero { Player: not null } hero)
+        if (entity is Hero { Player: not null } hero)
         {
-            mPlayers.Add(hero);
-            hero.Sight.Look(this);
-            hero.Kestrel!.Accompany();
-            Theft.Remind(hero);
+            mPlayerHeroes.Add(hero);
+            hero.VisibleEntities.Update(this);
+            hero.Kestrel!.FollowToPlace();
+            Theft.SendThefts(hero);
         }
-        if (!IsOwn)
-            (being as Fighter)?.BeginAnew();
+        if (!IsPrivate)
+            (entity as Fighter)?.RestartFeatures();
     }
 
-    public void Leave(Being being)
+    public void Remove(WorldEntity entity)
     {
-        if (being.Place != this)
+        if (entity.Place != this)
             return;
-        (being as Hero)?.Saddle.GetOff();
-        mBeings.Remove(being.Id);
-        being.Place = null;
-        if (being is Hero hero && mPlayers.Remove(hero))
+        (entity as Hero)?.Riding.GetOff();
+        mEntities.Remove(entity.Id);
+        entity.Place = null;
+        if (entity is Hero hero && mPlayerHeroes.Remove(hero))
         {
-            hero.Sight.Forget();
-            foreach (Drop drop in mBeings.Values.OfType<Drop>().Where(drop => drop.GoesWith(hero)).ToArray())
-                Leave(drop);
+            hero.VisibleEntities.Clear();
+            foreach (DroppedItem item in mEntities.Values.OfType<DroppedItem>().Where(item => item.DisappearsWith(hero)).ToArray())
+                Remove(item);
         }
-        byte[]? end = null;
-        foreach (Hero player in mPlayers)
+        byte[]? removeEvent = null;
+        foreach (Hero player in mPlayerHeroes)
         {
-            if (player.Sight.Loses(being))
-                player.Hear(end ??= DescribeEnd(being));
+            if (player.VisibleEntities.Remove(entity))
+                player.SendToPlayer(removeEvent ??= CreateRemoveEvent(entity));
         }
-        (being as Hero)?.Kestrel?.Accompany();
+        (entity as Hero)?.Kestrel?.FollowToPlace();
     }
 
     public void Step(float seconds)
     {
-        // Some come and go meanwhile.
-        foreach (Being being in mBeings.Values.ToArray())
-            Try(being, () => Step(being, seconds));
-        foreach (Hero player in mPlayers)
-            Try(player, () => player.Sight.Look(this));
+        // Use a copy of the list, because entities can come and go during this loop.
+        foreach (WorldEntity entity in mEntities.Values.ToArray())
+            RunSafely(entity, () => Step(entity, seconds));
+        foreach (Hero player in mPlayerHeroes)
+            RunSafely(player, () => player.VisibleEntities.Update(this));
 
-        void Try(Being being, Action act) => World.Try(act, () => $"{being.GetType().Name} {being.Id} in place {Id}");
+        void RunSafely(WorldEntity entity, Action action) =>
+            World.RunSafely(action, () => $"{entity.GetType().Name} {entity.Id} in place {Id}");
     }
 
-    /// <summary>From this clients make it.</summary>
-    public byte[] Describe(Being being) => World.Schema.Around(AOIType.EntityAdd, being.Id, being.Describe);
+    /// <summary>Creates the event that adds an entity on clients.</summary>
+    public byte[] CreateAddEvent(WorldEntity entity) => World.Schema.CreateAoiEvent(AOIType.EntityAdd, entity.Id, entity.Describe);
 
-    /// <summary>By this they forget it.</summary>
-    public byte[] DescribeEnd(Being being) => World.Schema.Around(AOIType.EntityDel, being.Id, _ => { });
+    /// <summary>Creates the event that removes an entity from clients.</summary>
+    public byte[] CreateRemoveEvent(WorldEntity entity) => World.Schema.CreateAoiEvent(AOIType.EntityDel, entity.Id, _ => { });
 
-    /// <summary>Tells all who see a being what happens to it, itself too.</summary>
-    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(Being being, AOIType kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: true, () => World.Schema.Around(kind, being.Id, fill));
+    /// <summary>
+    /// Sends an event about an entity to all players who see the entity. If the entity is a player's hero, that player
+    /// receives the event too.
+    /// </summary>
+    /// <param name="fill">
+    /// Fills the event's record. The record's type in the schemas has the same name as the kind of event.
+    /// </param>
+    public void SendToViewers(WorldEntity entity, AOIType kind, Action<SpObject> fill) =>
+        SendToViewers(entity, toOwnPlayer: true, () => World.Schema.CreateAoiEvent(kind, entity.Id, fill));
 
-    /// <summary>Tells all others who see a being what it does.</summary>
-    public void TellOthers(Being being, AOIType kind, Action<SpObject> fill)
+    /// <summary>
+    /// Sends an event about an entity to all players who see the entity, except the entity's own player.
+    /// </summary>
+    public void SendToOtherViewers(WorldEntity entity, AOIType kind, Action<SpObject> fill)
     {
-        if (being.IsWatched)
-            Tell(being, isOwnToo: false, () => World.Schema.Around(kind, being.Id, fill));
+        if (entity.IsVisible)
+            SendToViewers(entity, toOwnPlayer: false, () => World.Schema.CreateAoiEvent(kind, entity.Id, fill));
     }
 
-    /// <summary>The same for events that players hear of for themselves.</summary>
-    public void Tell(Being being, PushType kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: true, () => World.Schema.Push(kind, fill));
+    /// <summary>Sends a push event to all players who see an entity, and to the entity's own player.</summary>
+    public void SendToViewers(WorldEntity entity, PushType kind, Action<SpObject> fill) =>
+        SendToViewers(entity, toOwnPlayer: true, () => World.Schema.CreatePushEvent(kind, fill));
 
-    public void Tell(Being being, ScriptEvent kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: true, () => World.Schema.Push(kind, fill));
+    public void SendToViewers(WorldEntity entity, ScriptEvent kind, Action<SpObject> fill) =>
+        SendToViewers(entity, toOwnPlayer: true, () => World.Schema.CreatePushEvent(kind, fill));
 
-    /// <summary>Most of what happens nobody sees: only what is told gets written.</summary>
-    private void Tell(Being being, bool isOwnToo, Func<byte[]> write)
+    /// <summary>
+    /// Sends an event to the players who see an entity. The event is only created if there are any such players.
+    /// </summary>
+    private void SendToViewers(WorldEntity entity, bool toOwnPlayer, Func<byte[]> create)
     {
         byte[]? record = null;
-        foreach (Hero player in mPlayers)
+        foreach (Hero player in mPlayerHeroes)
         {
-            if (player == being ? isOwnToo : player.Sight.Sees(being))
-                player.Hear(record ??= write());
+            if (player == entity ? toOwnPlayer : player.VisibleEntities.Contains(entity))
+                player.SendToPlayer(record ??= create());
         }
     }
 
-    private void Step(Being being, float seconds)
+    private void Step(WorldEntity entity, float seconds)
     {
-        being.Step(seconds);
-        if (being is not Fighter fighter)
+        entity.Step(seconds);
+        if (entity is not Fighter fighter)
             return;
-        // Where his client decides, it knows alone which buffs he has.
-        if (!IsOwn)
-            fighter.StepData();
-        // Who sits behind a rider is where that one is.
-        if (fighter is not Hero { Saddle.IsGuest: true })
-            fighter.Standing.Step();
+        // If the hero is alone in the place, only its client knows which buffs it has.
+        if (!IsPrivate)
+            fighter.UpdateData();
+        // A hero that sits behind a rider has the rider's position, which is sent already.
+        if (fighter is not Hero { Riding.IsPassenger: true })
+            fighter.PositionSync.Step();
     }
 
-    private Vector3 Choose(float[][] positions) =>
-        MathHelper.ToVector3(positions is [var only] ? only : positions[World.Random.Next(positions.Length)]);
+    private Vector3 PickPosition(float[][] positions) =>
+        MathHelper.ToVector3(positions is [var single] ? single : positions[World.Random.Next(positions.Length)]);
 }

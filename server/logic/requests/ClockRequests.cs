@@ -3,29 +3,32 @@ using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>By what clients know the time and how long messages take.</summary>
+/// <summary>Requests that tell clients the time, and how long messages take.</summary>
 internal static class ClockRequests
 {
     public static void AddTo(RequestTable table)
     {
-        table.Add("adjustClock", (IPlayer _, SpObject _, SpObject reply) => TellTime(reply));
+        table.Add("adjustClock", (IPlayer _, SpObject _, SpObject reply) => AddTime(reply));
         table.Add("testReq", Echo);
     }
 
-    public static int TellTime(SpObject reply)
+    public static int AddTime(SpObject reply)
     {
         reply.Insert("timestamp", DateTimeOffset.UtcNow.ToUnixTimeMilliseconds());
         return 0;
     }
 
-    /// <summary>Sends the same back, and once more as an event of each kind.</summary>
+    /// <summary>
+    /// Sends the values of a test request back to the client: in the reply, in an event about an entity and in a push
+    /// event.
+    /// </summary>
     private static int Echo(Hero hero, SpObject args, SpObject reply)
     {
-        int index = args.Need("index").AsInt();
-        long time = args.Need("timestamp").AsLong();
-        string guid = args.Need("guid").AsString()!;
-        hero.Tell(AOIType.TestAoiData, Fill);
-        hero.Tell(PushType.TestPushData, Fill);
+        int index = args.GetRequired("index").AsInt();
+        long time = args.GetRequired("timestamp").AsLong();
+        string guid = args.GetRequired("guid").AsString()!;
+        hero.SendToPlayer(AOIType.TestAoiData, Fill);
+        hero.SendToPlayer(PushType.TestPushData, Fill);
         Fill(reply);
         return 0;
 

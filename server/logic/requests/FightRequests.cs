@@ -2,7 +2,7 @@ using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>What a hero does to others, and they to him.</summary>
+/// <summary>Requests for fights: to use skills, to get up after a defeat, and to fight the guardian of a place.</summary>
 internal static class FightRequests
 {
     public static void AddTo(RequestTable table)
@@ -17,45 +17,49 @@ internal static class FightRequests
         table.Add("setVeteranMode", DecideFightMode);
     }
 
-    /// <summary>The first box of a motion tells that the skill begins; all others that somebody was met.</summary>
+    /// <summary>
+    /// Handles a skill of the hero. The client sends this request for each check box of the skill, with the targets
+    /// that it has found in the box. The first request also starts the skill.
+    /// </summary>
     private static int UseSkill(Hero hero, SpObject args, SpObject reply)
     {
-        int id = args.Need("skill").AsInt(), step = args.Need("step").AsInt(), bullet = args.Need("bullet").AsInt();
+        int id = args.GetRequired("skill").AsInt(), step = args.GetRequired("step").AsInt(), bullet = args.GetRequired("bullet").AsInt();
         long[] targets = ProtoHelper.ToLongArrays(args["tars"]) ?? [];
-        reply.Insert("time", args.Need("time").AsInt());
+        reply.Insert("time", args.GetRequired("time").AsInt());
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
-        // Where he can't be he strikes from where he is. An arrow is elsewhere than he.
+        // If the hero can't be at the reported position, it attacks from its old one. For a bullet, the position
+        // isn't that of the hero.
         if (bullet == 0)
         {
-            hero.Steps.TryGo(args.Need("pos").ReadVector());
-            hero.Face(hero.Position + args.Need("forward").ReadVector());
+            hero.Movement.TryMoveTo(args.GetRequired("pos").ReadVector());
+            hero.TurnTo(hero.Position + args.GetRequired("forward").ReadVector());
         }
         if (step == 1 && bullet == 0)
         {
-            if (hero.Skills.Begin(id, hero.World.Schedule.Now, hero.Buffs) is not { } skill)
+            if (hero.Skills.TryBegin(id, hero.World.Schedule.Now, hero.Buffs) is not { } skill)
                 return Refusal.NOT_NOW;
-            hero.Saddle.GetOff();
-            hero.BeginSkill(skill);
-            hero.Pastime.End();
-            Blows.Show(hero, skill, targets.Take(SkillBook.MOST_FOUND).Where(target => hero.Place!.Find(target) is Fighter));
+            hero.Riding.GetOff();
+            hero.TriggerSkillFeatures(skill);
+            hero.IdleAction.Stop();
+            Attacks.SendSkillStart(hero, skill, targets.Take(SkillBook.MAX_TARGETS).Where(target => hero.Place!.Find(target) is Fighter));
         }
-        if (hero.Skills.Judge(hero, id, step, bullet, targets) is { } blow)
+        if (hero.Skills.CheckTargets(hero, id, step, bullet, targets) is { } hit)
         {
-            Blows.Strike(hero, blow.Skill, step, bullet, blow.Met);
-            if (blow.Met is [var target, ..])
-                hero.Kestrel?.Help(target);
+            Attacks.HitTargets(hero, hit.Skill, step, bullet, hit.Targets);
+            if (hit.Targets is [var target, ..])
+                hero.Kestrel?.OnHeroHit(target);
         }
         return 0;
     }
 
-    private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.Defeat.GetUp() ? 0 : Refusal.NOT_NOW;
+    private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.Defeat.TryGetUp() ? 0 : Refusal.NOT_NOW;
 
     private static int HelpUp(Hero hero, SpObject args, SpObject reply)
     {
-        if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not Hero { Defeat.IsFallen: true } friend)
+        if (!hero.CanAct || hero.Place!.Find(args.GetRequired("eid").AsLong()) is not Hero { Defeat.IsDefeated: true } friend)
             return Refusal.NOT_NOW;
-        if (hero.DistanceTo(friend.Seen) > Hero.REACH)
+        if (hero.DistanceTo(friend.VisiblePosition) > Hero.REACH)
             return Refusal.TOO_FAR;
         friend.Defeat.HelpUp(hero);
         return 0;
@@ -63,20 +67,20 @@ internal static class FightRequests
 
     private static int StrikeGuardian(Hero hero, SpObject args, SpObject reply)
     {
-        hero.Place?.Guardian?.Suffer(hero, args.Need("skill").AsInt(), args.Need("striker").AsInt());
+        hero.Place?.Guardian?.AddHit(hero, args.GetRequired("skill").AsInt(), args.GetRequired("striker").AsInt());
         return 0;
     }
 
     private static int DefeatGuardian(Hero hero, SpObject args, SpObject reply) =>
-        hero.Place?.Guardian?.TryFall(hero) == true ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Guardian?.TryDefeat(hero) == true ? 0 : Refusal.NOT_NOW;
 
     private static int SeeGuardianFall(Hero hero, SpObject args, SpObject reply) =>
-        hero.Place?.Guardian?.TryLeave(hero) == true ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Guardian?.TryDropItem(hero) == true ? 0 : Refusal.NOT_NOW;
 
     private static int LoseToGuardian(Hero hero, SpObject args, SpObject reply) =>
-        hero.Place?.Guardian?.TryWin(hero) == true ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Guardian?.TryDefeatHero(hero) == true ? 0 : Refusal.NOT_NOW;
 
-    /// <summary>This server tells of fights itself; in the other mode each client would compute them.</summary>
+    /// <summary>Answers that the server decides fights. In the other mode, each client would compute them itself.</summary>
     private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)
     {
         reply.Insert("mode", false);

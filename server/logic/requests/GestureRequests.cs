@@ -2,22 +2,22 @@ using Kestrun.Config;
 
 namespace Kestrun.Server;
 
-/// <summary>What heroes tell one another without words.</summary>
+/// <summary>Requests to make a gesture, or to sit down.</summary>
 internal static class GestureRequests
 {
-    private static readonly int mGestures =
-        Tables.All<StateMotionMapConfig>(ResourceDefine.StateMotionMapCfg).First(row => row.state == "Emoji").motionName!.Length;
+    private static readonly int mGestureCount =
+        Tables.GetAll<StateMotionMapConfig>(ResourceDefine.StateMotionMapCfg).First(row => row.state == "Emoji").motionName!.Length;
 
-    public static void AddTo(RequestTable table) => table.Add("gesture", Begin);
+    public static void AddTo(RequestTable table) => table.Add("gesture", MakeGesture);
 
-    private static int Begin(Hero hero, SpObject args, SpObject reply)
+    private static int MakeGesture(Hero hero, SpObject args, SpObject reply)
     {
-        int gesture = args["emoji"]?.AsInt() ?? 0, rest = args["impart"]?.AsInt() ?? 0;
-        if (!hero.IsTarget || gesture < 0 || gesture > mGestures)
+        int gesture = args["emoji"]?.AsInt() ?? 0, sitting = args["impart"]?.AsInt() ?? 0;
+        if (!hero.CanBeHit || gesture < 0 || gesture > mGestureCount)
             return Refusal.NOT_NOW;
-        if (gesture != 0 || rest != 0)
-            hero.Saddle.GetOff();
-        hero.Pastime.Begin(gesture, rest != 0);
+        if (gesture != 0 || sitting != 0)
+            hero.Riding.GetOff();
+        hero.IdleAction.Set(gesture, sitting != 0);
         return 0;
     }
 }

@@ -5,93 +5,107 @@ using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>How a hero moves, for the others there to see. What he can't have done is taken back.</summary>
+/// <summary>
+/// Requests for a hero's movement, which is sent to the other players. If a hero can't have moved as its client
+/// reports, the client receives the hero's real position.
+/// </summary>
 internal static class MotionRequests
 {
-    /// <summary>Metres. Hundredths and the ground make so much of none.</summary>
-    private const float STANDING = 0.05f;
+    /// <summary>
+    /// A hero that moves by less than this many metres counts as standing still. Such movements come from rounding or
+    /// from the ground.
+    /// </summary>
+    private const float MIN_MOVEMENT = 0.05f;
 
-    private static readonly float mRoll = Tables.Parameters.GetFloat("rollDis");
+    private static readonly float mRollDistance = Tables.Parameters.GetFloat("rollDis");
 
     public static void AddTo(RequestTable table)
     {
         table.Add("move", Move);
         table.Add("motionMove", MoveInMotion);
-        table.Add("transmit", Transmit);
+        table.Add("transmit", Teleport);
         table.Add("sprint", Roll);
     }
 
     private static int Move(Hero hero, SpObject args, SpObject reply)
     {
-        // He was thrown, and hasn't known it yet.
-        if (hero.Steps.IsFlying)
+        // A hit has thrown the hero. Ignore the movement, because the client didn't know about the hit yet.
+        if (hero.Movement.IsFlying)
             return 0;
-        Vector3 target = args.Need("tarpos").ReadVector();
-        bool isSkilling = args.Need("skilling").AsInt() != 0;
-        bool isThere = TryGo(hero, args.Need("curpos").ReadVector());
+        Vector3 target = args.GetRequired("tarpos").ReadVector();
+        bool isSkilling = args.GetRequired("skilling").AsInt() != 0;
+        bool isPossible = TryMoveTo(hero, args.GetRequired("curpos").ReadVector());
         float speed = isSkilling && hero.SkillSpeed > 0 ? hero.SkillSpeed : hero.Speed;
-        // Others see him go no farther and no faster than he can.
-        if (!isThere || hero.DistanceTo(target) > speed)
+        // Show other players only the hero's position if the movement is impossible, or longer than the hero can walk
+        // in a second.
+        if (!isPossible || hero.DistanceTo(target) > speed)
             target = hero.Position;
         target.Y = Math.Clamp(target.Y, hero.Position.Y - speed, hero.Position.Y + speed);
-        // Who has just sat down behind somebody may not know it yet.
-        if (args["isOnFoot"]?.AsBoolean() == true && !hero.Saddle.IsGuest)
-            hero.Saddle.GetOff();
-        bool isGoing = hero.DistanceTo(target) > STANDING;
-        if (isGoing)
+        // A passenger stays on the horse, because its client may not know yet that it has just sat down there.
+        if (args["isOnFoot"]?.AsBoolean() == true && !hero.Riding.IsPassenger)
+            hero.Riding.GetOff();
+        bool isMoving = hero.DistanceTo(target) > MIN_MOVEMENT;
+        if (isMoving)
         {
-            hero.Pastime.End();
-            hero.Face(target);
+            hero.IdleAction.Stop();
+            hero.TurnTo(target);
         }
         else if (args["forward"] is { } forward)
-            hero.Face(hero.Position + forward.ReadVector());
-        hero.TellWay(target, speed, isGoing ? null : hero.Forward, isSkilling);
+            hero.TurnTo(hero.Position + forward.ReadVector());
+        hero.SendMovement(target, speed, isMoving ? null : hero.Forward, isSkilling);
         return 0;
     }
 
     private static int MoveInMotion(Hero hero, SpObject args, SpObject reply)
     {
-        OffsetStruct? leap = hero.Skills.TakeLeap(hero.World.Schedule.Now);
-        if (TryGo(hero, args.Need("pos").ReadVector(), MathHelper.ToVector3(leap?.offset).Length()))
-            hero.Standing.Fly(leap?.duration ?? 0);
+        OffsetStruct? movement = hero.Skills.TakeMovement(hero.World.Schedule.Now);
+        if (TryMoveTo(hero, args.GetRequired("pos").ReadVector(), MathHelper.ToVector3(movement?.offset).Length()))
+            hero.PositionSync.WaitForFlight(movement?.duration ?? 0);
         return 0;
     }
 
-    /// <summary>Nobody is somewhere else all of a sudden. The client waits to hear where he is.</summary>
-    private static int Transmit(Hero hero, SpObject args, SpObject reply)
+    /// <summary>
+    /// Moves a hero to another position, but only if it could have walked there. The client waits for an event with
+    /// the hero's position.
+    /// </summary>
+    private static int Teleport(Hero hero, SpObject args, SpObject reply)
     {
-        int code = hero.Steps.TryGo(args.ReadVector("map")) ? 0 : Refusal.NOT_NOW;
-        hero.Place?.Tell(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
+        int code = hero.Movement.TryMoveTo(args.ReadVector("map")) ? 0 : Refusal.NOT_NOW;
+        hero.Place?.SendToViewers(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
         return code;
     }
 
     private static int Roll(Hero hero, SpObject args, SpObject reply)
     {
-        bool isTrue = hero.CanAct && hero.Data.canRoll && hero.Steps.TryGo(args.Need("pos").ReadVector()) && hero.Steps.TryRoll();
-        if (isTrue)
+        bool canRoll = hero.CanAct && hero.Data.canRoll &&
+            hero.Movement.TryMoveTo(args.GetRequired("pos").ReadVector()) && hero.Movement.TryRoll();
+        if (canRoll)
         {
-            hero.Saddle.GetOff();
-            hero.Pastime.End();
-            hero.Face(hero.Position + args.Need("forward").ReadVector());
-            hero.Position = hero.Place!.Ground.Reach(hero.Position, hero.Position + hero.Forward * mRoll);
-            hero.Place.TellOthers(hero, AOIType.EntityRoll, record =>
+            hero.Riding.GetOff();
+            hero.IdleAction.Stop();
+            hero.TurnTo(hero.Position + args.GetRequired("forward").ReadVector());
+            hero.Position = hero.Place!.Ground.WalkStraight(hero.Position, hero.Position + hero.Forward * mRollDistance);
+            hero.Place.SendToOtherViewers(hero, AOIType.EntityRoll, record =>
             {
                 record.InsertVector("pos", hero.Position);
                 record.InsertVector("forward", hero.Forward);
             });
         }
         reply.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position));
-        return isTrue ? 0 : Refusal.NOT_NOW;
+        return canRoll ? 0 : Refusal.NOT_NOW;
     }
 
-    /// <summary>Who can't be there is put back, unless he is on his way into another place.</summary>
-    /// <param name="leap">Metres of his way that a skill takes him along.</param>
-    private static bool TryGo(Hero hero, Vector3 place, float leap = 0)
+    /// <summary>
+    /// Moves a hero to the position that its client reports. If the hero can't be there, the client receives the real
+    /// position, except while the hero is on its way to another place.
+    /// </summary>
+    /// <param name="skillDistance">How many metres of the distance the hero covers by the motion of a skill.</param>
+    private static bool TryMoveTo(Hero hero, Vector3 position, float skillDistance = 0)
     {
-        if (hero.Steps.TryGo(place, leap))
+        if (hero.Movement.TryMoveTo(position, skillDistance))
             return true;
         if (hero.Place is not null)
-            hero.Tell(PushType.PositionRevise, record => record.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position)));
+            hero.SendToPlayer(PushType.PositionRevise, record => record.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position)));
         return false;
     }
 }

@@ -1,6 +1,6 @@
 namespace Kestrun.Server;
 
-/// <summary>Why a request is refused. The client shows the text of this number.</summary>
+/// <summary>Reasons why a request is refused. The client shows the text that has this number.</summary>
 internal static class Refusal
 {
     public const int WRONG_NAME = 301;
@@ -10,8 +10,8 @@ internal static class Refusal
     public const int TOO_MANY_ROLES = 305;
     public const int NOT_NOW = 306;
     public const int WRONG_TEXT = 307;
-    public const int GONE = 310;
+    public const int ITEM_GONE = 310;
     public const int TOO_FAR = 311;
-    public const int NOT_HIS = 312;
-    public const int NOT_PLAYING = 313;
+    public const int NOT_YOURS = 312;
+    public const int NO_SUCH_PLAYER = 313;
 }

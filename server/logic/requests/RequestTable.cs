@@ -1,15 +1,16 @@
 namespace Kestrun.Server;
 
-/// <summary>Answers a request by filling its reply.</summary>
-/// <returns>0, or one of <see cref="Refusal"/>.</returns>
-internal delegate int Answer<in TAsker>(TAsker asker, SpObject args, SpObject reply);
+/// <summary>Handles a request and fills its reply.</summary>
+/// <typeparam name="TPlayer"><see cref="IPlayer"/>, or <see cref="Hero"/> for requests that need one.</typeparam>
+/// <returns>0 for success, or one of <see cref="Refusal"/>.</returns>
+internal delegate int RequestHandler<in TPlayer>(TPlayer player, SpObject args, SpObject reply);
 
-/// <summary>What clients may ask for, by the names of the schemas, and who answers.</summary>
+/// <summary>All requests of clients, by their names in the schemas, with the methods that handle them.</summary>
 internal sealed class RequestTable
 {
-    private readonly Dictionary<string, Answer<IPlayer>> mAnswers = [];
+    private readonly Dictionary<string, RequestHandler<IPlayer>> mHandlers = [];
     private readonly World mWorld;
-    private readonly HashSet<string> mMissed = [];
+    private readonly HashSet<string> mUnknownRequests = [];
 
     public RequestTable(World world)
     {
@@ -20,30 +21,32 @@ internal sealed class RequestTable
         MotionRequests.AddTo(this);
         FightRequests.AddTo(this);
         RideRequests.AddTo(this);
-        BlessingRequests.AddTo(this);
+        ObjectRequests.AddTo(this);
         GestureRequests.AddTo(this);
-        new TalkRequests(world).AddTo(this);
-        ThingRequests.AddTo(this);
+        new ChatRequests(world).AddTo(this);
+        PickupRequests.AddTo(this);
         DeedRequests.AddTo(this);
     }
 
-    public void Add(string request, Answer<IPlayer> answer) => mAnswers.Add(request, answer);
+    public void Add(string request, RequestHandler<IPlayer> handler) => mHandlers.Add(request, handler);
 
-    /// <summary>A request that makes sense only in the game.</summary>
-    public void Add(string request, Answer<Hero> answer) => mAnswers.Add(request, (player, args, reply) =>
-        player.Hero is { } hero ? answer(hero, args, reply) : Refusal.NO_SUCH_ROLE);
+    /// <summary>Adds a request that only works for players with a hero in the game.</summary>
+    public void Add(string request, RequestHandler<Hero> handler) => mHandlers.Add(request, (player, args, reply) =>
+        player.Hero is { } hero ? handler(hero, args, reply) : Refusal.NO_SUCH_ROLE);
 
-    /// <summary>A request that nobody answers is refused, as for who plays alone.</summary>
-    public SpObject Answer(string request, IPlayer player, SpObject args)
+    /// <summary>
+    /// Handles a request, and returns the reply. An unknown request is refused, as it is for players who play alone.
+    /// </summary>
+    public SpObject Handle(string request, IPlayer player, SpObject args)
     {
         SpObject reply = ProtoHelper.GetObj();
         int code;
-        if (mAnswers.TryGetValue(request, out Answer<IPlayer>? answer))
-            code = answer(player, args, reply);
+        if (mHandlers.TryGetValue(request, out RequestHandler<IPlayer>? handler))
+            code = handler(player, args, reply);
         else
         {
             code = Refusal.NOT_NOW;
-            if (mMissed.Add(request))
+            if (mUnknownRequests.Add(request))
                 mWorld.Report($"nobody answers the request \"{request}\"");
         }
         reply.Insert("retcode", code);

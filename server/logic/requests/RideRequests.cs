@@ -1,36 +1,36 @@
 namespace Kestrun.Server;
 
-/// <summary>Horses: who has one, and who sits on it.</summary>
+/// <summary>Requests for riding: to borrow a horse, to get on or off, and to sit down behind another hero.</summary>
 internal static class RideRequests
 {
-    /// <summary>Metres from which people hear one another.</summary>
-    private const float TALKING = 5;
+    /// <summary>How near a hero must be to talk to a character, in metres.</summary>
+    private const float TALKING_DISTANCE = 5;
 
     public static void AddTo(RequestTable table)
     {
-        table.Add("lendHorse", Lend);
+        table.Add("lendHorse", LendHorse);
         table.Add("ride", Ride);
         table.Add("sitBehind", SitBehind);
     }
 
-    private static int Lend(Hero hero, SpObject args, SpObject reply)
+    private static int LendHorse(Hero hero, SpObject args, SpObject reply)
     {
-        if (hero.Place?.Find(args.Need("eid").AsLong()) is not Person lender || hero.DistanceTo(lender.Position) > TALKING)
+        if (hero.Place?.Find(args.GetRequired("eid").AsLong()) is not Npc lender || hero.DistanceTo(lender.Position) > TALKING_DISTANCE)
             return Refusal.NOT_NOW;
-        if (lender.Lends == 0)
+        if (lender.HorseToLend == 0)
             return Refusal.NOT_NOW;
-        hero.Wear(lender.Lends);
+        hero.Wear(lender.HorseToLend);
         return 0;
     }
 
     private static int Ride(Hero hero, SpObject args, SpObject reply)
     {
-        if (args.Need("isRiding").AsBoolean())
-            return hero.Saddle.TryMount() ? 0 : Refusal.NOT_NOW;
-        hero.Saddle.GetOff();
+        if (args.GetRequired("isRiding").AsBoolean())
+            return hero.Riding.TryMount() ? 0 : Refusal.NOT_NOW;
+        hero.Riding.GetOff();
         return 0;
     }
 
     private static int SitBehind(Hero hero, SpObject args, SpObject reply) =>
-        hero.Place?.Find(args.Need("eid").AsLong()) is Hero rider && hero.Saddle.TrySitBehind(rider) ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Find(args.GetRequired("eid").AsLong()) is Hero rider && hero.Riding.TrySitBehind(rider) ? 0 : Refusal.NOT_NOW;
 }

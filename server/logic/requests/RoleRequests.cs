@@ -2,48 +2,50 @@ using Kestrun.Config;
 
 namespace Kestrun.Server;
 
-/// <summary>The account's roles: which there are, a new one, and the one to play.</summary>
+/// <summary>Requests for the roles of an account: to list them, to create one, and to start or stop playing one.</summary>
 internal sealed class RoleRequests(World world)
 {
-    private const int LONGEST_NAME = 14;
-    /// <summary>Of an account, on all servers that it names. The list of them has to fit into a reply.</summary>
-    private const int MOST_ROLES = 50;
+    private const int MAX_NAME_LENGTH = 14;
+    /// <summary>
+    /// The highest number of roles in an account, on all servers in the game's list together. They must fit into one reply.
+    /// </summary>
+    private const int MAX_ROLES = 50;
 
     public void AddTo(RequestTable table)
     {
-        table.Add("getRoles", List);
-        table.Add("createPlayer", Create);
+        table.Add("getRoles", ListRoles);
+        table.Add("createPlayer", CreateRole);
         table.Add("loginPlayer", LogIn);
         table.Add("logout", LogOut);
     }
 
-    private int List(IPlayer player, SpObject args, SpObject reply)
+    private int ListRoles(IPlayer player, SpObject args, SpObject reply)
     {
         SpObject list = ProtoHelper.GetObj();
-        foreach (Role role in RolesOf(player, args).TakeLast(MOST_ROLES))
+        foreach (Role role in GetRoles(player, args).TakeLast(MAX_ROLES))
             list.Append(Describe(role));
         reply.Insert("playerList", list);
         return 0;
     }
 
-    private int Create(IPlayer player, SpObject args, SpObject reply)
+    private int CreateRole(IPlayer player, SpObject args, SpObject reply)
     {
         string name = args["name"]?.AsString() ?? "";
-        if (name.Length > LONGEST_NAME || !Writing.Name().IsMatch(name))
+        if (name.Length > MAX_NAME_LENGTH || !TextPatterns.Name().IsMatch(name))
             return Refusal.WRONG_NAME;
-        int calling = args.Need("prof").AsInt();
+        int calling = args.GetRequired("prof").AsInt();
         if (Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, calling) is null)
             return Refusal.NO_SUCH_ROLE;
-        if (world.Roles.IsTaken(name))
+        if (world.Roles.IsNameTaken(name))
             return Refusal.NAME_TAKEN;
-        if (world.Roles.Of(player.User).Count >= MOST_ROLES)
+        if (world.Roles.GetRoles(player.User).Count >= MAX_ROLES)
             return Refusal.TOO_MANY_ROLES;
         var role = new Role
         {
             Name = name,
             Prof = calling,
-            ServerId = args.Need("serverId").AsInt(),
-            SceneId = world.Home.Id,
+            ServerId = args.GetRequired("serverId").AsInt(),
+            SceneId = world.StartPlace.Id,
             Created = DateTimeOffset.UtcNow.ToUnixTimeSeconds(),
         };
         world.Roles.Add(player.User, role);
@@ -53,8 +55,8 @@ internal sealed class RoleRequests(World world)
 
     private int LogIn(IPlayer player, SpObject args, SpObject reply)
     {
-        long id = args.Need("playerId").AsLong();
-        if (world.Roles.Of(player.User).FirstOrDefault(role => role.Id == id) is not { } chosen)
+        long id = args.GetRequired("playerId").AsLong();
+        if (world.Roles.GetRoles(player.User).FirstOrDefault(role => role.Id == id) is not { } chosen)
             return Refusal.NO_SUCH_ROLE;
         world.Join(player, chosen);
         return 0;
@@ -66,10 +68,10 @@ internal sealed class RoleRequests(World world)
         return 0;
     }
 
-    private IEnumerable<Role> RolesOf(IPlayer player, SpObject args)
+    private IEnumerable<Role> GetRoles(IPlayer player, SpObject args)
     {
-        int server = args.Need("serverId").AsInt();
-        return world.Roles.Of(player.User).Where(role => role.ServerId == server);
+        int server = args.GetRequired("serverId").AsInt();
+        return world.Roles.GetRoles(player.User).Where(role => role.ServerId == server);
     }
 
     private SpObject Describe(Role role)
@@ -79,11 +81,11 @@ internal sealed class RoleRequests(World world)
         record.Insert("name", role.Name);
         record.Insert("prof", role.Prof);
         record.Insert("level", role.Level);
-        // With other content the place where he was may be gone. Nobody would let him in there.
-        record.Insert("sceneId", World.HasPlace(role.SceneId) ? role.SceneId : world.Home.Id);
+        // The current content may lack the place where the hero was, and clients couldn't enter it.
+        record.Insert("sceneId", World.HasPlace(role.SceneId) ? role.SceneId : world.StartPlace.Id);
         record.Insert("createSrvId", role.ServerId);
         record.Insert("registTime", role.Created);
-        record.Insert("magicalList", role.DescribeLooks());
+        record.Insert("magicalList", role.DescribeWornItems());
         return record;
     }
 }

@@ -2,70 +2,73 @@ using System.Numerics;
 
 namespace Kestrun.Server;
 
-/// <summary>The way into a scene: where the hero arrives, who he is, and that his client is there.</summary>
+/// <summary>Requests on the way to another scene: to leave for it, to get the hero's data, and to arrive.</summary>
 internal sealed class SceneRequests(World world)
 {
-    /// <summary>Into the land, as all places are first seen. Clients don't say how their heroes stand there.</summary>
-    private static readonly Vector3 mAhead = -Vector3.UnitZ;
+    /// <summary>
+    /// The direction in which heroes look when they arrive: into the valley. The client's request contains no
+    /// direction.
+    /// </summary>
+    private static readonly Vector3 mArrivalDirection = -Vector3.UnitZ;
 
     public void AddTo(RequestTable table)
     {
-        table.Add("tryScene", Leave);
+        table.Add("tryScene", LeaveForPlace);
         table.Add("getPlayerInfo", DescribeHero);
         table.Add("enterComplete", Arrive);
-        // Whoever sees somebody is told of all that changes anyway.
+        // There is nothing to answer: clients receive all changes to the entities that they see anyway.
         table.Add("queryEntityAttr", (Hero _, SpObject _, SpObject _) => 0);
     }
 
-    private int Leave(Hero hero, SpObject args, SpObject reply)
+    private int LeaveForPlace(Hero hero, SpObject args, SpObject reply)
     {
-        int scene = args.Need("sceneId").AsInt();
+        int scene = args.GetRequired("sceneId").AsInt();
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
-        hero.Pastime.End();
-        hero.Defeat.TryRise();
-        // His client forgets them with the place.
-        hero.Buffs.TakeAll();
-        world.Part(hero, place);
+        hero.IdleAction.Stop();
+        hero.Defeat.TryRespawn();
+        // The client removes all buffs when it leaves a place.
+        hero.Buffs.RemoveAll();
+        world.LeavePlace(hero, place);
         hero.Destination = place;
-        Vector3 wanted = args.ReadVector("map");
-        if (place.IsEntrance(wanted))
-            hero.Position = wanted;
-        // In a place of his own everything begins anew whenever he comes.
-        else if (place.IsOwn || hero.Role.SceneId != scene || hero.Role.Position is null)
-            hero.Position = place.Arrival;
-        if (!place.IsOwn)
-            hero.Position = Room.Near(hero, place, hero.Position);
-        hero.Forward = mAhead;
-        hero.Keep();
-        Goods.PutOnWon(hero);
+        Vector3 requested = args.ReadVector("map");
+        if (place.IsEntrance(requested))
+            hero.Position = requested;
+        // If the hero is alone in the place, everything there starts again with each visit, so the old position doesn't count.
+        else if (place.IsPrivate || hero.Role.SceneId != scene || hero.Role.Position is null)
+            hero.Position = place.ArrivalPosition;
+        if (!place.IsPrivate)
+            hero.Position = Spacing.FindFreePosition(hero, place, hero.Position);
+        hero.Forward = mArrivalDirection;
+        hero.SavePosition();
+        Items.PutOnReserved(hero);
         hero.Heal();
-        // His client has last heard of some of this long ago.
-        reply.Insert("extraAttr", hero.DescribeStrength());
+        // The client may have received some of these values long ago, so send all of them.
+        reply.Insert("extraAttr", hero.DescribeAttributes());
         hero.Role.SceneId = scene;
 
         reply.Insert("eid", hero.Id);
         reply.InsertVector("map", hero.Position);
         reply.Insert("sceneId", scene);
-        reply.Insert("dungeonId", args.Need("dungeonId").AsLong());
+        reply.Insert("dungeonId", args.GetRequired("dungeonId").AsLong());
         return 0;
     }
 
     private static int DescribeHero(Hero hero, SpObject args, SpObject reply)
     {
-        SpObject attributes = hero.DescribeStrength();
+        SpObject attributes = hero.DescribeAttributes();
         attributes.Insert("name", hero.Role.Name);
-        reply.Insert("magicalList", hero.Role.DescribeLooks());
+        reply.Insert("magicalList", hero.Role.DescribeWornItems());
         reply.Insert("extraAttr", attributes);
-        return ClockRequests.TellTime(reply);
+        return ClockRequests.AddTime(reply);
     }
 
     private int Arrive(Hero hero, SpObject args, SpObject reply)
     {
-        world.Arrive(hero);
-        if (hero.Place is { IsOwn: true })
-            Deputies.SendAlong(hero);
-        Goods.TellOfWon(hero);
+        world.CompleteArrival(hero);
+        if (hero.Place is { IsPrivate: true })
+            Deputies.SendToClient(hero);
+        Items.HandOverReserved(hero);
         return 0;
     }
 }

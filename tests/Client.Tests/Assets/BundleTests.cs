@@ -2,22 +2,28 @@ using Engine;
 
 namespace Kestrun.Tests.Assets;
 
+/// <summary>
+/// Opening and closing bundles. The bundles HOUSE and TOWER depend on STONE, because their templates use one of it.
+/// </summary>
 public sealed class BundleTests : PackedTest
 {
-    private const string A = "resources_a.assets";
-    private const string B = "resources_b.assets";
-    private const string C = "resources_c.assets";
+    private const string HOUSE = "resources_house.assets";
+    private const string STONE = "resources_stone.assets";
+    private const string TOWER = "resources_tower.assets";
+    /// <summary>Enciphered; depends on nothing.</summary>
+    private const string SECRET = "resources_secret.assets";
+    private const string MEADOW = "scene_meadow.assets";
 
     public BundleTests()
     {
-        Put("resources/B/part.prefab", "{}");
-        Put("resources/A/a.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
-        Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
-        Put("scripts/Main.lua", "");
-        Put("resources/Secret/s.txt", "secret");
-        Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
-        Put("scene/meadow.scene", "{}");
-        Put("publish.json", """{ "confidential": ["resources_secret.assets"], "keepGame": ["resources_c.assets"] }""");
+        WriteContent("resources/Stone/stone.prefab", "{}");
+        WriteContent("resources/House/house.prefab", """{ "children": [ { "name": "wall", "from": "Stone/stone.prefab" } ] }""");
+        WriteContent("resources/Tower/tower.prefab", """{ "children": [ { "name": "wall", "from": "Stone/stone.prefab" } ] }""");
+        WriteContent("scripts/Main.lua", "");
+        WriteContent("resources/Secret/s.txt", "secret");
+        WriteContent("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
+        WriteContent("scene/meadow.scene", "{}");
+        WriteContent("publish.json", $$"""{ "confidential": ["{{SECRET}}"], "keepGame": ["{{TOWER}}"] }""");
     }
 
     [Theory]
@@ -29,200 +35,266 @@ public sealed class BundleTests : PackedTest
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_bundle_stays_open_as_long_as_one_that_needs_it(bool isSync)
+    public void A_batch_opens_its_bundles_with_their_dependencies_and_reports_its_end_once(bool isSync)
     {
-        Install();
-        // Names without their ending are as good.
-        Run(Bundles.LoadABs(["resources_a", C, A], 7, false, isSync, true));
-        Assert.Equal([(KxEventType.OnABAllLoadComplete, 7L)], Heard);
-        Assert.Equal((true, true, true), AreOpen());
-        Assert.Equal("part", ResourceHelper.LoadGoInstance("A/a.prefab")!.Transform.GetChild(0).Name);
+        PublishAndStart();
 
-        Bundles.UnloadAB(A, true, false, true);
-        Assert.Equal((false, true, true), AreOpen());
-        Bundles.UnloadAB(C, true, false, true);
-        Assert.Equal((false, false, false), AreOpen());
+        // One name without its extension, and one twice.
+        string[] names = ["resources_house", TOWER, HOUSE];
+        RunToEnd(Bundles.LoadABs(names, uid: 7, isDependency: false, isSync, isLoadDependencyAB: true));
+
+        Assert.Equal([(KxEventType.OnABAllLoadComplete, 7L)], RaisedEvents);
+        Assert.Equal([HOUSE, STONE, TOWER], GetOpenBundles());
+        SceneObject house = ResourceHelper.LoadGoInstance("House/house.prefab")!;
+        Assert.Equal("wall", house.Transform.GetChild(0).Name);
     }
 
     [Fact]
-    public void A_bundle_that_is_replaced_while_open_stays_in_use_with_what_its_new_file_needs()
+    public void A_dependency_closes_with_the_last_bundle_that_needs_it()
     {
-        Put("resources/B/text.txt", "old");
-        Put("resources/D/d.prefab", "{}");
-        Install();
-        Run(Bundles.LoadABs([A, C], 1, false, true, true));
-        Assert.Equal("old", ResourceHelper.LoadTxt("B/text.txt"));
+        PublishAndStart();
+        LoadBundles(HOUSE, TOWER);
 
-        // What an update does: both files are new, and one of them needs another bundle than before.
-        Put("resources/B/text.txt", "new");
-        Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "D/d.prefab" } ] }""");
+        Unload(HOUSE);
+        Assert.Equal([STONE, TOWER], GetOpenBundles());
+
+        Unload(TOWER);
+        Assert.Empty(GetOpenBundles());
+    }
+
+    [Fact]
+    public void A_bundle_that_an_update_replaces_stays_in_use_and_opens_its_new_dependencies()
+    {
+        const string GLASS = "resources_glass";
+        WriteContent("resources/Stone/text.txt", "old");
+        WriteContent("resources/Glass/glass.prefab", "{}");
+        PublishAndStart();
+        LoadBundles(HOUSE, TOWER);
+        Assert.Equal("old", ResourceHelper.LoadTxt("Stone/text.txt"));
+
+        // The update changes STONE, and lets TOWER depend on GLASS instead of STONE.
+        WriteContent("resources/Stone/text.txt", "new");
+        WriteContent("resources/Tower/tower.prefab", """{ "children": [ { "name": "wall", "from": "Glass/glass.prefab" } ] }""");
         Publish();
-        foreach (string name in (string[])[B, C])
-        {
-            Assert.True(Bundles.RemoveCacheAB(name));
-            Bundles.LoadAB(name, null, false, false);
-        }
-        Until(() => AreOpen() == (true, true, true));
+        Replace(STONE);
+        Replace(TOWER);
+        Until(() => GetOpenBundles().Count == 3);
         Assert.True(Bundles.LoadABManifest());
-        Assert.Equal("new", ResourceHelper.LoadTxt("B/text.txt"));
-        Assert.True(Bundles.IsAbLoaded("resources_d"));
 
-        // Only A needs B now, and only C needs D.
-        Bundles.UnloadAB(C, true, false, true);
-        Assert.Equal((true, true, false), AreOpen());
-        Assert.False(Bundles.IsAbLoaded("resources_d"));
-        Bundles.UnloadAB(A, true, false, true);
-        Assert.Equal((false, false, false), AreOpen());
+        Assert.Equal("new", ResourceHelper.LoadTxt("Stone/text.txt"));
+        Assert.True(Bundles.IsAbLoaded(GLASS));
+        Unload(TOWER);
+        Assert.False(Bundles.IsAbLoaded(GLASS));
+        Assert.Equal([HOUSE, STONE], GetOpenBundles());
+        Unload(HOUSE);
         Assert.Equal(0, Bundles.abCount);
     }
 
     [Fact]
-    public void What_lies_in_a_bundle_is_found_also_in_the_frame_in_which_that_is_replaced()
+    public void Assets_of_a_bundle_can_be_used_in_the_frame_in_which_an_update_replaces_it()
     {
-        Install();
-        Run(Bundles.LoadABs([A], 1, false, true, true));
-        Assert.True(Bundles.RemoveCacheAB(B));
-        Bundles.LoadAB(B, null, false, false);
-        Assert.Equal("part", ResourceHelper.LoadGoInstance("A/a.prefab")!.Transform.GetChild(0).Name);
+        PublishAndStart();
+        LoadBundles(HOUSE);
+
+        Replace(STONE);
+
+        SceneObject house = ResourceHelper.LoadGoInstance("House/house.prefab")!;
+        Assert.Equal("wall", house.Transform.GetChild(0).Name);
     }
 
     [Fact]
-    public void Between_levels_only_what_is_kept_stays_open()
+    public void A_change_of_level_closes_all_bundles_but_the_kept_ones_and_their_dependencies()
     {
-        Install();
-        Run(Bundles.LoadABs([A, C], 1, false, true, true));
-        Run(Bundles.LoadABs([B], 2, false, true, true));
-        Bundles.UnloadABExceptKeep(["resources_secret"]);
-        Assert.Equal((false, true, true), AreOpen());
-    }
+        PublishAndStart();
+        LoadBundles(HOUSE, STONE, TOWER);
 
-    [Fact]
-    public void What_a_kept_bundle_needs_stays_open_also_when_no_level_wants_it_for_itself_any_more()
-    {
-        Install();
-        Run(Bundles.LoadABs([B, C], 1, false, true, true));
-        for (int level = 0; level < 2; level++)
+        // "publish.json" always keeps TOWER, which needs STONE. The second change finds STONE open only as a
+        // dependency.
+        for (int change = 0; change < 2; change++)
         {
             Bundles.UnloadABExceptKeep([]);
-            Assert.Equal((false, true, true), AreOpen());
+            Assert.Equal([STONE, TOWER], GetOpenBundles());
         }
     }
 
     [Fact]
-    public void A_kept_bundle_does_not_go_with_one_that_only_needed_it()
+    public void A_kept_bundle_stays_open_when_the_bundles_that_depend_on_it_close()
     {
-        Install();
-        Run(Bundles.LoadABs([A, B], 1, false, true, true));
-        for (int level = 0; level < 2; level++)
+        PublishAndStart();
+        LoadBundles(HOUSE);
+
+        for (int change = 0; change < 2; change++)
         {
-            Bundles.UnloadABExceptKeep([B]);
-            Assert.Equal((false, true, false), AreOpen());
+            Bundles.UnloadABExceptKeep([STONE]);
+            Assert.Equal([STONE], GetOpenBundles());
         }
+
         Bundles.UnloadABExceptKeep([]);
-        Assert.Equal((false, false, false), AreOpen());
+        Assert.Empty(GetOpenBundles());
     }
 
     [Fact]
-    public void A_bundle_waits_for_one_that_it_needs_and_that_somebody_else_is_opening()
+    public void A_bundle_waits_for_a_dependency_that_is_already_being_opened()
     {
-        Install();
-        KxCoroutine.Execute(Bundles.LoadGameAB(B, true, isSync: false, true));
-        Assert.False(Bundles.IsAbLoaded(B));
-        Run(Bundles.LoadABs([A], 1, false, isSync: true, true));
-        Assert.Equal((true, true, false), AreOpen());
+        PublishAndStart();
+        StartToOpen(STONE);
+        Assert.False(Bundles.IsAbLoaded(STONE));
+
+        LoadBundles(HOUSE);
+
+        Assert.Equal([HOUSE, STONE], GetOpenBundles());
     }
 
     [Fact]
-    public void A_bundle_that_two_logins_are_opening_is_there_for_the_second_one()
+    public void A_new_login_can_open_a_bundle_that_the_last_login_was_still_opening()
     {
-        Install();
+        PublishAndStart();
+        // Several times, because it depends on the order in which two threads finish.
         for (int i = 0; i < 30; i++)
         {
-            KxCoroutine.Execute(Bundles.LoadGameAB(B, true, isSync: false, true));
-            Bundles.CloseAll();
+            StartToOpen(STONE);
+            // A new login begins with these two calls.
+            Bundles.CloseAllBundles();
             Assert.True(Bundles.LoadABManifest());
-            Run(Bundles.LoadABs([A], 1, false, isSync: false, true));
-            Assert.Equal((true, true, false), AreOpen());
+
+            RunToEnd(Bundles.LoadABs([HOUSE], uid: 1, isDependency: false, isSync: false, isLoadDependencyAB: true));
+
+            Assert.Equal([HOUSE, STONE], GetOpenBundles());
         }
     }
 
     [Fact]
-    public void Another_login_loads_as_much_ahead_as_the_first_one()
+    public void The_configuration_adds_bundles_to_the_preload_lists_at_each_login()
     {
-        Put("publish.json", """{ "login": ["resources_a*"], "game": ["resources_a*"] }""");
-        Put("tables/functionablist.json", $$"""{ "1": { "loginpack": true, "inpack": true, "vcList": ["{{B}}"] } }""");
-        Install();
-        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
-        Run(GlobalContext.streamcfgManager.ReLoad());
+        WriteContent("publish.json", """{ "login": ["resources_house*"], "game": ["resources_house*"] }""");
+        WriteContent("tables/functionablist.json", $$"""{ "1": { "loginpack": true, "inpack": true, "vcList": ["{{STONE}}"] } }""");
+        PublishAndStart();
+        LoadTables();
+
         for (int login = 0; login < 2; login++)
         {
-            Assert.Equal([A, B, Game.ResMgr.LUA_AB_NAME], Versions.GetLoginPreloadList());
-            Assert.Equal([A, B], Versions.GetGamePreloadList());
+            Assert.Equal([HOUSE, STONE, Game.ResMgr.LUA_AB_NAME], Versions.GetLoginPreloadList());
+            Assert.Equal([HOUSE, STONE], Versions.GetGamePreloadList());
+            // The next login begins by reading the version file, which doesn't have STONE in its lists.
             Versions.LoadCurVersionFile();
         }
     }
 
     [Fact]
-    public void Batches_end_one_after_another_also_with_names_that_nobody_knows()
+    public void Batches_end_in_order_even_if_one_has_an_unknown_bundle()
     {
         ExpectErrors();
-        Install();
-        KxCoroutine.Execute(Bundles.LoadABs([A], 1, false, false, true));
-        KxCoroutine.Execute(Bundles.LoadABs(["nothing"], 2, false, false, true));
-        Run(Bundles.LoadABs([C], 3, false, false, true));
-        Assert.Equal([1, 2, 3], Heard.Select(heard => heard.Id));
-        Assert.Equal(1, CountErrors("Can not get load info of AB:nothing."));
+        PublishAndStart();
 
-        string? told = null;
-        Bundles.LoadAB("nothing", name => told = name, false, false);
-        Assert.Equal("nothing", told);
-        Assert.Equal(2, CountErrors("Can not get load info of AB:nothing."));
+        StartBatch([HOUSE], id: 1);
+        StartBatch(["nothing"], id: 2);
+        StartBatch([TOWER], id: 3);
+        Until(() => RaisedEvents.Count == 3);
+
+        Assert.Equal([1, 2, 3], RaisedEvents.Select(raised => raised.Id));
+        Assert.Contains("Can not get load info of AB:nothing.", Assert.Single(Errors));
     }
 
     [Fact]
-    public void A_confidential_bundle_is_enciphered_in_the_package_and_readable_in_the_game()
+    public void The_callback_of_an_unknown_bundle_is_called_too()
     {
-        Install();
-        string file = Versions.GetFileVerInfo("resources_secret")!.loadPath;
+        ExpectErrors();
+        PublishAndStart();
+        string? loadedName = null;
+
+        Bundles.LoadAB("nothing", name => loadedName = name, isDependency: false, isLoadDependencyAB: false);
+
+        Assert.Equal("nothing", loadedName);
+        Assert.Contains("Can not get load info of AB:nothing.", Assert.Single(Errors));
+    }
+
+    [Fact]
+    public void A_confidential_bundle_is_enciphered_in_the_package_but_not_in_the_game()
+    {
+        PublishAndStart();
+        string file = Versions.GetFileVerInfo(SECRET)!.loadPath;
         Assert.DoesNotContain("secret", File.ReadAllText(file));
-        Run(Bundles.LoadABs(["resources_secret"], 1, false, true, true));
+
+        LoadBundles(SECRET);
+
         Assert.Equal("secret", ResourceHelper.LoadTxt("Secret/s.txt"));
-
-        Bundles.UnloadAB("resources_secret", true, false, true);
-        Bundles.LoadABSync(Versions.GetFileVerInfo("resources_secret"));
-        Assert.Contains("resources_secret.assets", Assert.Single(Errors));
-
-        GlobalContext.logManager.GetPlatFormCfg().SetValue(CipherKeys.SIMPLE, "");
-        for (int i = 0; i < 2; i++)
-            Run(Bundles.LoadABs(["resources_secret"], 2, false, true, true));
-        Assert.False(Bundles.IsAbLoaded("resources_secret"));
-        Assert.Equal(3, Errors.Count());
     }
 
     [Fact]
-    public void A_scene_opens_its_bundle_and_one_without_a_file_is_tried_until_it_is_there()
+    public void A_confidential_bundle_can_not_be_opened_synchronously()
     {
-        Install();
-        Run(GlobalContext.streamcfgManager.DoLoad());
-        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
-        Run(GlobalContext.streamcfgManager.ReLoad());
-        Run(Bundles.LoadLevelAB("meadow", 5));
-        Assert.True(Bundles.IsAbLoaded("scene_meadow"));
-        Run(Bundles.LoadLevelAB("nowhere", 6));
-        Assert.False(Bundles.IsAbLoaded("scene_meadow"));
+        PublishAndStart();
 
-        string file = Versions.GetFileVerInfo("scene_meadow")!.loadPath;
-        File.Move(file, file + ".away");
-        ExpectErrors();
-        KxCoroutine.Execute(Bundles.LoadLevelAB("meadow", 8));
-        Until(() => GlobalContext.progressInfo.error is not null);
-        Assert.Equal([1, 5, 6], Heard.Select(heard => heard.Id));
-        Assert.NotEmpty(Errors);
-        File.Move(file + ".away", file);
-        Until(() => Heard.Count == 4);
-        Assert.True(Bundles.IsAbLoaded("scene_meadow") && GlobalContext.progressInfo.error is null);
+        Bundles.LoadABSync(Versions.GetFileVerInfo(SECRET));
+
+        Assert.False(Bundles.IsAbLoaded(SECRET));
+        Assert.Contains(SECRET, Assert.Single(Errors));
     }
 
-    private static (bool A, bool B, bool C) AreOpen() =>
-        (Bundles.IsAbLoaded(A), Bundles.IsAbLoaded(B), Bundles.IsAbLoaded(C));
+    [Fact]
+    public void Without_its_key_a_confidential_bundle_logs_one_error_for_each_try()
+    {
+        ExpectErrors();
+        PublishAndStart();
+        GlobalContext.logManager.GetPlatFormCfg().SetValue(CipherKeys.SIMPLE, "");
+
+        LoadBundles(SECRET);
+        LoadBundles(SECRET);
+
+        Assert.False(Bundles.IsAbLoaded(SECRET));
+        Assert.Equal(2, Errors.Count);
+        Assert.All(Errors, error => Assert.Contains(CipherKeys.SIMPLE, error));
+    }
+
+    [Fact]
+    public void A_level_opens_its_bundle_and_closes_the_one_of_the_last_level()
+    {
+        PublishAndStart();
+        LoadTables();
+
+        RunToEnd(Bundles.LoadLevelAB("meadow", uid: 5));
+        Assert.True(Bundles.IsAbLoaded(MEADOW));
+
+        RunToEnd(Bundles.LoadLevelAB("a scene without a bundle", uid: 6));
+        Assert.False(Bundles.IsAbLoaded(MEADOW));
+        Assert.Equal([5, 6], RaisedEvents.Select(raised => raised.Id).Where(id => id >= 5));
+    }
+
+    [Fact]
+    public void A_level_whose_file_is_missing_shows_an_error_and_loads_when_the_file_is_there()
+    {
+        ExpectErrors();
+        PublishAndStart();
+        LoadTables();
+        string file = Versions.GetFileVerInfo(MEADOW)!.loadPath;
+        File.Move(file, file + ".away");
+
+        Routine loading = KxCoroutine.Execute(Bundles.LoadLevelAB("meadow", uid: 5))!;
+        Until(() => GlobalContext.progressInfo.error is not null);
+        Assert.False(loading.IsDone);
+        File.Move(file + ".away", file);
+        Until(() => loading.IsDone);
+
+        Assert.True(Bundles.IsAbLoaded(MEADOW));
+        Assert.Null(GlobalContext.progressInfo.error);
+    }
+
+    /// <summary>Returns those of HOUSE, STONE and TOWER that are open.</summary>
+    private static List<string> GetOpenBundles() => new List<string> { HOUSE, STONE, TOWER }.FindAll(Bundles.IsAbLoaded);
+
+    private static void StartToOpen(string name) =>
+        KxCoroutine.Execute(Bundles.LoadGameAB(name, isDependency: true, isSync: false, isLoadDependencyAB: true));
+
+    private static void StartBatch(string[] names, long id) =>
+        KxCoroutine.Execute(Bundles.LoadABs(names, id, isDependency: false, isSync: false, isLoadDependencyAB: true));
+
+    private static void Unload(string name) =>
+        Bundles.UnloadAB(name, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
+
+    /// <summary>Closes an open bundle and opens it again from its file, as an update does.</summary>
+    private static void Replace(string name)
+    {
+        Assert.True(Bundles.RemoveCacheAB(name));
+        Bundles.LoadAB(name, callback: null, isDependency: false, isLoadDependencyAB: false);
+    }
 }

@@ -5,33 +5,75 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 
 namespace Kestrun.Tests.Assets;
 
+/// <summary>The question that the player is asked before a download of more than 30 megabytes.</summary>
 public sealed class DownloadPromptTests : ClientTest
 {
     private const int MEGABYTE = 1048576;
 
-    [Fact]
-    public void Only_a_large_update_asks_first_and_asks_again_when_the_question_is_gone()
+    private readonly LoadingBundle mContent;
+
+    public DownloadPromptTests()
     {
-        using var content = new LoadingBundle();
+        mContent = new LoadingBundle();
+        // The panel appears below the canvas of this camera.
         var camera = new SceneObject("LoadingUICamera", typeof(Camera));
         camera.Transform.SetParent(new SceneObject("Canvas").Transform);
         GlobalContext.Init(ContextType.Start);
-        Assert.True(Ask(30 * MEGABYTE).IsDone);
+    }
 
+    private static SceneObject? Panel => SceneObject.Find("msgPanel");
+
+    [Fact]
+    public void A_small_download_starts_without_a_question()
+    {
+        Routine asking = Ask(30 * MEGABYTE);
+
+        Assert.True(asking.IsDone);
+        Assert.Null(Panel);
+    }
+
+    [Fact]
+    public void A_large_download_waits_until_the_player_agrees()
+    {
         Routine asking = Ask(31 * MEGABYTE);
-        EngineObject.Destroy(SceneObject.Find("msgPanel"));
         Step(3);
         Assert.False(asking.IsDone);
         Assert.False(GlobalContext.progressInfo.autoIncrement);
-        Transform panel = SceneObject.Find("msgPanel")!.Transform;
-        Assert.EndsWith(
-            new AskForDownload().GetNetworkTips(App.Reachability), panel.Find("msgText")!.GetComponent<Text>()!.Value);
-        panel.Find("btnPanel/sureBtn")!.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
-        Step(2);
-        Assert.True(asking.IsDone && GlobalContext.progressInfo.autoIncrement);
-        Assert.Null(SceneObject.Find("msgPanel"));
+        string text = Panel!.Transform.Find("msgText")!.GetComponent<Text>()!.Value;
+        Assert.EndsWith(new AskForDownload().GetNetworkTips(App.Reachability), text);
+
+        PressButton();
+
+        Assert.True(asking.IsDone);
+        Assert.True(GlobalContext.progressInfo.autoIncrement);
+        Assert.Null(Panel);
+    }
+
+    [Fact]
+    public void The_question_appears_again_if_something_else_closes_it()
+    {
+        Routine asking = Ask(31 * MEGABYTE);
+
+        EngineObject.Destroy(Panel);
+        Step(3);
+
+        Assert.False(asking.IsDone);
+        PressButton();
+        Assert.True(asking.IsDone);
+    }
+
+    public override void Dispose()
+    {
+        mContent.Dispose();
+        base.Dispose();
     }
 
     private static Routine Ask(long size) => KxCoroutine.Execute(GlobalContext.downloadMgr.AskForDownload(
         size, MessageCode.COMMON_UPDATE_NEWVERSION_PROMPT, MessageCode.COMMON_UPDATE_NOW))!;
+
+    private void PressButton()
+    {
+        Panel!.Transform.Find("btnPanel/sureBtn")!.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
+        Step(2);
+    }
 }

@@ -6,38 +6,50 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Assets;
 
-/// <summary>What is fetched while playing: the package lacks some bundles.</summary>
+/// <summary>
+/// Downloads while the game runs. The package lacks the bundles FAR1 to FAR4 and the scene MEADOW. FAR4 and MEADOW
+/// depend on FAR3.
+/// </summary>
 public sealed class DownloadTests : PackedTest
 {
+    private const string NEAR = "resources_near";
+    private const string FAR1 = "resources_far1";
+    private const string FAR2 = "resources_far2";
+    private const string FAR3 = "resources_far3";
+    private const string FAR4 = "resources_far4";
+    private const string MEADOW = "scene_meadow";
+    private const int MISSING_BUNDLES = 5;
+
     private readonly WebServer mServer;
     private long mLastFrame = Stopwatch.GetTimestamp();
 
     public DownloadTests()
     {
-        Put("resources/Near/near.txt", "near");
-        Put("resources/Far1/far.txt", "far 1");
-        Put("resources/Far2/far.txt", "far 2");
-        Put("resources/Far3/far.txt", "far 3");
-        Put("resources/Far3/need.prefab", "{}");
-        Put("resources/Far4/far.prefab", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
-        Put("tables/initial_package.json", """
+        WriteContent("resources/Near/near.txt", "near");
+        WriteContent("resources/Far1/far.txt", "far 1");
+        WriteContent("resources/Far2/far.txt", "far 2");
+        WriteContent("resources/Far3/far.txt", "far 3");
+        WriteContent("resources/Far3/need.prefab", "{}");
+        WriteContent("resources/Far4/far.prefab", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
+        WriteContent("tables/initial_package.json", """
             {
               "resources_far1.assets": { "grade": 3 }, "resources_far2.assets": { "grade": 0 },
               "resources_far3.assets": { "grade": 1 }, "resources_far4.assets": { "grade": 2 },
               "scene_meadow.assets": { "scene": true }
             }
             """);
-        Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
-        Put("scene/meadow.scene", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
-        Put("publish.json", """{ "notInPackage": ["resources_far*", "scene_meadow*"] }""");
-        Install();
-        mServer = new WebServer(Path.Combine(Output, Publisher.WEB)) { KeepsAsked = true };
+        WriteContent("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
+        WriteContent("scene/meadow.scene", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
+        WriteContent("publish.json", """{ "notInPackage": ["resources_far*", "scene_meadow*"] }""");
+        PublishAndStart();
+        mServer = new WebServer(Path.Combine(OutputFolder, Publisher.WEB)) { RecordsPaths = true };
         GlobalContext.appMgr.cdnUrl = mServer.Address;
         Versions.InitMissResourceFiles();
     }
 
     /// <summary>
-    /// The game's seconds are no shorter than the server's, or a busy machine would make it give up a list that is on its way.
+    /// The game's time is never faster than real time. Otherwise a download could exceed its time limit on a busy
+    /// machine.
     /// </summary>
     protected override float Pace
     {
@@ -51,226 +63,282 @@ public sealed class DownloadTests : PackedTest
 
     private static HttpDownloadMgr Downloads => GlobalContext.downloadMgr;
 
-    /// <summary>Several are on their way at a time, so their order is nobody's.</summary>
-    private IEnumerable<string> Fetched =>
-        mServer.Asked.Select(path => Path.GetFileNameWithoutExtension(path)!).Order();
+    /// <summary>
+    /// The bundles that the client has requested from the server, sorted, because several are transferred at the same
+    /// time.
+    /// </summary>
+    private IEnumerable<string> RequestedBundles =>
+        mServer.RequestedPaths.Select(path => Path.GetFileNameWithoutExtension(path)!).Order();
 
     [Fact]
-    public void Lists_are_fetched_one_after_another_with_what_they_need_and_then_loaded()
+    public void Lists_of_bundles_are_downloaded_in_order_with_their_dependencies()
     {
-        Assert.Equal(5, Versions.GetMissingABsCount());
-        Assert.Equal(0, Downloads.DownLoadAbList([], 0));
-        long first = Downloads.DownLoadAbList(["resources_far4", "resources_near"], 0);
-        long second = Downloads.DownLoadAbList(["resources_far1.assets"], 0);
-        long third = Downloads.DownLoadAbList(["resources_far2"], 0);
-        Assert.Equal((1, 2, 3), (first, second, third));
-        Until(() => Heard.Count(heard => heard.Type == KxEventType.OnAllAbListDownloaded) == 3);
-        Assert.Equal([1, 2, 3], Ids(KxEventType.OnAllAbListDownloaded));
-        Assert.Equal([1, 2, 3], Ids(KxEventType.OnDownloadFileComplete));
-        Assert.Equal(["resources_far1", "resources_far2", "resources_far3", "resources_far4"], Fetched);
-        Assert.True(Bundles.IsAbLoaded("resources_far4") && Bundles.IsAbLoaded("resources_near"));
+        Assert.Equal(MISSING_BUNDLES, Versions.GetMissingABsCount());
+
+        long first = Downloads.DownLoadAbList([FAR4, NEAR], 0);
+        long second = Downloads.DownLoadAbList([FAR1], 0);
+        long third = Downloads.DownLoadAbList([FAR2], 0);
+        Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Count() == 3);
+
+        Assert.Equal([first, second, third], GetIds(KxEventType.OnAllAbListDownloaded));
+        Assert.Equal([first, second, third], GetIds(KxEventType.OnDownloadFileComplete));
+        Assert.Equal([FAR1, FAR2, FAR3, FAR4], RequestedBundles);
+        Assert.True(Bundles.IsAbLoaded(FAR4));
+        Assert.True(Bundles.IsAbLoaded(NEAR));
         Assert.Equal("far 1", ResourceHelper.LoadTxt("Far1/far.txt"));
-        Assert.Equal(0, Downloads.DownLoadAbList(["resources_far1"], 0));
     }
 
     [Fact]
-    public void Whoever_asks_for_a_list_knows_its_number_before_he_hears_of_its_end()
+    public void A_list_that_needs_no_work_has_the_id_0()
+    {
+        LoadBundles(NEAR);
+
+        Assert.Equal(0, Downloads.DownLoadAbList([], 0));
+        Assert.Equal(0, Downloads.DownLoadAbList([NEAR], 0));
+    }
+
+    [Fact]
+    public void The_end_of_a_list_is_never_reported_before_its_id_is_returned()
     {
         ExpectErrors("Can not get load info");
+
+        // There is nothing to download, so the list could end at once.
         long id = Downloads.DownLoadAbList(["nothing"], 0);
-        Assert.Empty(Heard);
-        Until(() => Ids(KxEventType.OnAllAbListDownloaded).Any());
-        Assert.Equal([id], Ids(KxEventType.OnAllAbListDownloaded));
+        Assert.Empty(RaisedEvents);
+
+        Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Any());
+        Assert.Equal([id], GetIds(KxEventType.OnAllAbListDownloaded));
     }
 
     [Fact]
-    public void A_scene_brings_what_it_needs_and_ends_at_once_when_it_is_there()
+    public void A_scene_is_downloaded_with_its_dependencies_and_only_once()
     {
-        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
-        Run(GlobalContext.streamcfgManager.ReLoad());
+        LoadTables();
+
         KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
         Assert.True(Downloads.IsDownloadingSceneAB);
-        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Until(() => GetIds(KxEventType.OnDownloadFileComplete).Any());
         Assert.False(Downloads.IsDownloadingSceneAB);
-        Assert.Equal(["resources_far3", "scene_meadow"], Fetched);
-        Run(Downloads.DownloadSceneAB(21, "meadow"));
-        Assert.Equal([20, 21], Ids(KxEventType.OnDownloadFileComplete));
-        Assert.Equal(2, Fetched.Count());
+        RunToEnd(Downloads.DownloadSceneAB(21, "meadow"));
+
+        Assert.Equal([20, 21], GetIds(KxEventType.OnDownloadFileComplete));
+        Assert.Equal([FAR3, MEADOW], RequestedBundles);
     }
 
     [Fact]
-    public void A_list_waits_for_a_scene_as_long_as_that_takes()
+    public void A_list_waits_for_a_scene_without_reaching_its_time_limit()
     {
-        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
-        Run(GlobalContext.streamcfgManager.ReLoad());
-        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "meadow", 1));
+        LoadTables();
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "meadow", 1));
         KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
-        Until(() => mServer.Asked.Count > 0);
-        long list = Downloads.DownLoadAbList(["resources_far1", "resources_far3"], 0);
-        // Longer than a list may take once it is its turn.
-        Step(3, 5);
-        Until(() => Ids(KxEventType.OnAllAbListDownloaded).Any());
-        Assert.Equal([20, list], Ids(KxEventType.OnDownloadFileComplete));
-        // One of them came with the scene.
-        Assert.Equal(["resources_far1", "resources_far3", "scene_meadow"], Fetched);
+        Until(() => mServer.RequestedPaths.Count > 0);
+
+        long list = Downloads.DownLoadAbList([FAR1, FAR3], 0);
+        // 15 seconds, which is more than the 10 that a list may take.
+        Step(frames: 3, seconds: 5);
+        Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Any());
+
+        Assert.Equal([20, list], GetIds(KxEventType.OnDownloadFileComplete));
+        // FAR3 came with the scene, so it isn't requested again.
+        Assert.Equal([FAR1, FAR3, MEADOW], RequestedBundles);
     }
 
     [Fact]
-    public void All_that_is_missing_comes_by_and_by_also_when_a_list_comes_between()
+    public void The_download_of_all_missing_files_continues_after_a_list()
     {
-        bool isOver = false;
+        bool isFinished = false;
         GlobalContext.eventDispatcher.Register(
-            KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isOver = true));
-        mServer.Faults.Add(new WebFault(WebTrouble.CutOff, "far", 2));
+            KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isFinished = true));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Disconnect, "far", 2));
+
         Downloads.DownloadAllMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
-        Until(() => mServer.Asked.Count > 0);
-        Downloads.DownLoadAbList(["resources_far2"], 0);
-        Until(() => isOver);
-        Assert.Equal((0, 0L), (Versions.GetMissingABsCount(), Downloads.GetMissingABsDownloadSize(true)));
-        Assert.Contains(KxEventType.OnAllAbListDownloaded, Heard.Select(heard => heard.Type));
+        Until(() => mServer.RequestedPaths.Count > 0);
+        Downloads.DownLoadAbList([FAR2], 0);
+        Until(() => isFinished);
+
+        Assert.Equal(0, Versions.GetMissingABsCount());
+        Assert.Equal(0, Downloads.GetMissingABsDownloadSize(true));
+        Assert.Single(GetIds(KxEventType.OnAllAbListDownloaded));
         Assert.False(Downloads.IsDownloadingAllMissingABs());
-        Assert.Equal(5, Fetched.Distinct().Count());
+        Assert.Equal(MISSING_BUNDLES, RequestedBundles.Distinct().Count());
     }
 
     [Fact]
-    public void The_end_of_all_that_is_missing_is_told_also_when_a_list_brings_the_last_of_it()
+    public void The_end_of_the_whole_download_is_reported_also_if_a_list_brings_the_last_file()
     {
-        bool isOver = false;
-        GlobalContext.eventDispatcher.Register(KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isOver = true));
-        Downloads.DownLoadAbList(["resources_far1", "resources_far2", "resources_far4", "scene_meadow"], 0);
-        Until(() => mServer.Asked.Count > 0);
+        bool isFinished = false;
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isFinished = true));
+        // Together with their dependency FAR3, these are all missing files.
+        Downloads.DownLoadAbList([FAR1, FAR2, FAR4, MEADOW], 0);
+        Until(() => mServer.RequestedPaths.Count > 0);
+
         Downloads.DownloadAllMissingABs();
-        Until(() => isOver);
+        Until(() => isFinished);
+
         Assert.False(Downloads.IsDownloadingAllMissingABs());
     }
 
     [Fact]
-    public void Who_stops_the_download_before_it_has_begun_is_heard()
+    public void A_download_that_is_stopped_before_its_first_transfer_does_not_start()
     {
         Downloads.DownloadAllMissingABs();
         Step();
+
         Downloads.StopAllDownload();
         Assert.False(Downloads.IsDownloadingAllMissingABs());
+        // The workers would start after 60 frames.
         Step(100);
-        // Workers that had been set going would rest now, which shows.
+
+        Assert.Empty(RequestedBundles);
+        // This only starts a download while the workers are paused.
         Downloads.RecoverDownloadMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
-        Assert.Empty(Fetched);
     }
 
     [Fact]
-    public void A_single_file_can_be_waited_for()
+    public void A_tool_can_wait_for_a_single_file()
     {
-        VersionFile.FileInfoStruct file = Versions.GetFileVerInfo("resources_far1")!;
-        mServer.Faults.Add(new WebFault(WebTrouble.Corrupt, "far1", 1));
-        Assert.Equal(-1, Downloads.DownFile(file, 5000));
+        VersionFile.FileInfoStruct file = Versions.GetFileVerInfo(FAR1)!;
+        mServer.Faults.Add(new WebFault(WebFaultKind.Corrupt, "far1", 1));
+
+        Assert.Equal(-1, Downloads.DownFile(file, timeOut: 5000));
         Assert.Single(Errors);
         Assert.False(File.Exists(file.sdFilePath));
-        Assert.Equal(0, Downloads.DownFile(file, 5000));
+
+        Assert.Equal(0, Downloads.DownFile(file, timeOut: 5000));
         Step();
         Assert.False(Versions.IsMissingResourceFile(file.name));
     }
 
     [Fact]
-    public void A_file_that_the_server_lacks_is_asked_for_less_and_less_and_the_player_is_told()
+    public void A_file_that_the_server_lacks_is_requested_with_growing_pauses_and_the_player_sees_an_error()
     {
         ExpectErrors("download failed");
-        string published = Directory.GetFiles(Output, "resources_far1.assets", SearchOption.AllDirectories).Single(
+        string published = Directory.GetFiles(OutputFolder, "resources_far1.assets", SearchOption.AllDirectories).Single(
             file => file.Contains("/web/"));
         File.Move(published, published + ".away");
-        KxCoroutine.Execute(Downloads.DownloadFiles(9, [Versions.GetFileVerInfo("resources_far1")!], true, false));
-        List<double> asked = [];
-        Hurry(() => CountAsked() > 0 && GlobalContext.progressInfo.error is not null);
+
+        StartDownload(9, [Versions.GetFileVerInfo(FAR1)!]);
+        List<double> requestTimes = [];
+        WaitWithLongFrames(() => CountRequests() > 0 && GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
-        Hurry(() => CountAsked() == 8);
-        for (int i = 1; i < asked.Count; i++)
-            Assert.True(asked[i] - asked[i - 1] > RetryDelay.After(i) - 0.1, $"Asked after {string.Join(", ", asked)} seconds");
+        WaitWithLongFrames(() => CountRequests() == 8);
+        for (int failures = 1; failures < requestTimes.Count; failures++)
+        {
+            double pause = requestTimes[failures] - requestTimes[failures - 1];
+            Assert.True(
+                pause > RetryDelay.GetSeconds(failures) - 0.1, $"Requested after {string.Join(", ", requestTimes)} seconds");
+        }
         Assert.All(Errors, error => Assert.StartsWith("download failed fileName:resources_far1.assets;", error));
 
         File.Move(published + ".away", published);
-        Hurry(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        WaitWithLongFrames(() => GetIds(KxEventType.OnDownloadFileComplete).Any());
         Assert.Null(GlobalContext.progressInfo.error);
 
-        // Nobody has to sit through its pauses, which last a minute: on a slow machine too many frames of the usual length.
-        void Hurry(Func<bool> holds) => Patience.Until(() =>
+        // The pauses last a minute together. With frames of the usual length, that would be too many for a slow
+        // machine.
+        void WaitWithLongFrames(Func<bool> holds) => Patience.Until(() =>
         {
-            Step(1, 0.08f);
+            Step(frames: 1, seconds: 0.08f);
             return holds();
         });
 
-        // Nobody else's requests count, who may still look for a server that had this port before.
-        int CountAsked()
+        // Only this file counts: a client of another test may still look for a server that had the same port before.
+        int CountRequests()
         {
-            if (Fetched.Count(file => file == "resources_far1") > asked.Count)
-                asked.Add(Time.RealNow);
-            return asked.Count;
+            if (RequestedBundles.Count(bundle => bundle == FAR1) > requestTimes.Count)
+                requestTimes.Add(Time.RealNow);
+            return requestTimes.Count;
         }
     }
 
-    /// <summary>The server has it no more, and would be asked for it again and again.</summary>
+    /// <summary>
+    /// The server doesn't have the old version any more, so the client must not request it again and again.
+    /// </summary>
     [Fact]
-    public void Where_the_old_version_of_a_file_fails_on_its_way_the_newer_one_comes()
+    public void If_the_old_version_of_a_file_fails_the_new_one_is_downloaded()
     {
         ExpectErrors("download failed");
-        VersionFile.FileInfoStruct newer = Versions.GetFileVerInfo("resources_far1")!;
-        var older = new VersionFile.FileInfoStruct { name = newer.name, md5 = new string('0', newer.md5.Length), grade = 1 };
-        Versions.UpdateMissingResourceFile(newer);
-        Versions.AddMissingResourceFile(older);
-        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "far1", 1));
+        VersionFile.FileInfoStruct newFile = Versions.GetFileVerInfo(FAR1)!;
+        var oldFile = new VersionFile.FileInfoStruct
+        {
+            name = newFile.name,
+            md5 = new string('0', newFile.md5.Length),
+            grade = 1,
+        };
+        ReplaceMissingFile(newFile, oldFile);
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "far1", 1));
         Downloads.DownloadMissingABs(0);
-        Until(() => Fetched.Contains("resources_far1"));
+        Until(() => RequestedBundles.Contains(FAR1));
 
-        Versions.UpdateMissingResourceFile(older);
-        Versions.AddMissingResourceFile(newer);
+        ReplaceMissingFile(oldFile, newFile);
         Downloads.DownloadMissingABs(0);
-        Until(() => !Versions.IsMissingResourceFile(newer.name));
+
+        Until(() => !Versions.IsMissingResourceFile(newFile.name));
+
+        static void ReplaceMissingFile(VersionFile.FileInfoStruct replaced, VersionFile.FileInfoStruct added)
+        {
+            Versions.UpdateMissingResourceFile(replaced);
+            Versions.AddMissingResourceFile(added);
+        }
     }
 
     [Fact]
-    public void What_the_windows_show_changes_with_the_frames_only()
+    public void The_shown_progress_only_changes_between_two_frames()
     {
-        VersionFile.FileInfoStruct file = Versions.GetFileVerInfo("resources_far1")!;
-        KxCoroutine.Execute(Downloads.DownloadFiles(9, [file], true, false));
+        VersionFile.FileInfoStruct file = Versions.GetFileVerInfo(FAR1)!;
+        StartDownload(9, [file]);
         Step();
         GlobalContext.ProgressInfo shown = GlobalContext.progressInfo;
-        Patience.Until(() => Versions.IsFileInSd(file, true));
+
+        // The download ends on another thread while no frame passes.
+        Patience.Until(() => Versions.IsFileInSd(file, isNeedCheckMD5: true));
         Assert.Equal(shown, GlobalContext.progressInfo);
+
         Step();
-        Assert.Equal((file.size, file.size), (GlobalContext.progressInfo.downloadedSize, GlobalContext.progressInfo.totalSize));
+        Assert.Equal(file.size, GlobalContext.progressInfo.downloadedSize);
+        Assert.Equal(file.size, GlobalContext.progressInfo.totalSize);
     }
 
     [Fact]
-    public void An_update_that_hangs_begins_again_with_what_is_missing()
+    public void A_hot_update_that_hangs_for_a_minute_starts_again_with_the_missing_files()
     {
-        mServer.Faults.Add(new WebFault(WebTrouble.Silence, "far1", 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", 1));
+        // Core files belong to the hot update.
         foreach (VersionFile.FileInfoStruct file in Versions.GetAfterUpdateList())
             file.fileType = FileType.CORE;
         Versions.InitMissResourceFiles();
         Downloads.isHotUpdate = true;
         double start = Time.RealNow;
-        KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), false, true));
-        Until(() => Versions.GetCoreUpdateList().Count == 1 && mServer.Asked.Count == 5);
-        // However small it is, the server has some time to answer, of which a busy machine has used a part.
+        KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), silent: false, isHotFix: true));
+        Until(() => Versions.GetCoreUpdateList().Count == 1 && mServer.RequestedPaths.Count == MISSING_BUNDLES);
+
+        // A small update may take 60 seconds, so after 50 seconds nothing is requested again.
         while (Time.RealNow < start + 50)
-            Step(1, 5);
-        Assert.Equal(5, mServer.Asked.Count);
-        Step(2, 10);
-        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
-        Assert.Equal([9], Ids(KxEventType.OnDownloadFileComplete));
-        Assert.Equal("resources_far1", Path.GetFileNameWithoutExtension(Assert.Single(mServer.Asked.Skip(5))));
+            Step(frames: 1, seconds: 5);
+        Assert.Equal(MISSING_BUNDLES, mServer.RequestedPaths.Count);
+
+        Step(frames: 2, seconds: 10);
+        Until(() => GetIds(KxEventType.OnDownloadFileComplete).Any());
+        Assert.Equal([9], GetIds(KxEventType.OnDownloadFileComplete));
+        string requestedAgain = Assert.Single(mServer.RequestedPaths.Skip(MISSING_BUNDLES));
+        Assert.Equal(FAR1, Path.GetFileNameWithoutExtension(requestedAgain));
     }
 
     [Fact]
-    public void After_another_login_nothing_waits_for_what_the_last_one_wanted()
+    public void A_new_login_does_not_wait_for_a_download_of_the_last_one()
     {
-        mServer.Faults.Add(new WebFault(WebTrouble.Silence, "far1", 1));
-        KxCoroutine.Execute(Downloads.DownloadFiles(8, Versions.GetAfterUpdateList(), true, false));
+        mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", 1));
+        StartDownload(8, Versions.GetAfterUpdateList());
         Until(() => Versions.GetMissingABsCount() == 1);
+
         Downloads.DoClean();
-        KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetAfterUpdateList(), true, false));
-        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
-        Assert.Equal([9], Ids(KxEventType.OnDownloadFileComplete));
+        StartDownload(9, Versions.GetAfterUpdateList());
+        Until(() => GetIds(KxEventType.OnDownloadFileComplete).Any());
+
+        Assert.Equal([9], GetIds(KxEventType.OnDownloadFileComplete));
     }
 
     public override void Dispose()
@@ -279,6 +347,10 @@ public sealed class DownloadTests : PackedTest
         mServer.Dispose();
     }
 
-    private IEnumerable<long> Ids(KxEventType type) =>
-        Heard.Where(heard => heard.Type == type).Select(heard => heard.Id);
+    private static void StartDownload(long id, List<VersionFile.FileInfoStruct> files) =>
+        KxCoroutine.Execute(Downloads.DownloadFiles(id, files, silent: true, isHotFix: false));
+
+    /// <summary>Returns the ids of the events of one type, in their order.</summary>
+    private IEnumerable<long> GetIds(KxEventType type) =>
+        RaisedEvents.Where(raised => raised.Type == type).Select(raised => raised.Id);
 }

@@ -1,192 +1,230 @@
 using System.Security.Cryptography;
+using System.Text;
 using Engine;
 using Kestrun.Game;
+using Kestrun.Packer;
 using Kestrun.Server;
 using ContextType = Kestrun.GlobalContext.ContextType;
 
 namespace Kestrun.Tests.Assets;
 
-/// <summary>Whole starts of the client against its local server, which has a newer version.</summary>
+/// <summary>
+/// Whole starts of the client against a local server that has a newer version. The content of the versions 1 and 2 is
+/// in <see cref="SampleGame"/>.
+/// </summary>
 public sealed class HotUpdateTests : WorldTest
 {
-    // Made before the engine starts, for that asks for its folders.
+    // A field initializer, because the engine asks for the game's folders before the constructor runs.
     private readonly SampleGame mGame = new();
-    /// <summary>What the server had been asked for when the client started.</summary>
-    private int mAskedBefore;
+    /// <summary>The number of requests that the server had received before the client started.</summary>
+    private int mRequestsBeforeStart;
 
     public HotUpdateTests()
     {
         GlobalContext.isTestUpdate = true;
-        // The sample has no pictures to show there.
+        // The sample game has no assets for these scenes.
         Scenes.Define("loading", () => { });
         Scenes.Define("login", () => { });
     }
 
-    protected override HostOptions Options => new() { PackagePath = mGame.Package, DataPath = mGame.Data };
+    protected override HostOptions Options => new() { PackagePath = mGame.PackageFolder, DataPath = mGame.DataFolder };
+
+    private string RecordOfDownloads => Path.Combine(mGame.WritableFolder, "Updated/files_updated.txt");
+    private string DownloadedVersionFile => Path.Combine(mGame.WritableFolder, "version.txt");
 
     [Fact]
-    public void What_changed_is_fetched_and_used_and_the_next_start_fetches_nothing()
+    public void An_update_downloads_the_changed_files_and_the_next_start_downloads_nothing()
     {
-        mGame.PublishUpdate();
-        var progress = new List<float>();
-        StartClient(() =>
-        {
-            if (GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes)
-                progress.Add((float)GlobalContext.progressInfo.downloadedSize / GlobalContext.progressInfo.totalSize);
-        });
+        mGame.PublishVersion2();
+
+        StartClient();
         Assert.Equal(
             ["Resources", "lua.assets", "resources_config.assets", "resources_new.assets", "resources_part0.assets",
                 "resources_part1.assets", "resources_part2.assets", "resources_part3.assets"],
-            FetchedFiles());
+            GetDownloadedFiles());
+        AssertVersion2IsInUse();
+
+        Restart();
+        Assert.Empty(GetDownloadedFiles());
+        AssertVersion2IsInUse();
+        Assert.Empty(Directory.GetFiles(Path.Combine(mGame.WritableFolder, "Updated/Resources")));
+    }
+
+    [Fact]
+    public void The_progress_of_an_update_grows_until_it_is_complete()
+    {
+        mGame.PublishVersion2();
+        var progress = new List<float>();
+
+        StartClient(eachFrame: () =>
+        {
+            GlobalContext.ProgressInfo info = GlobalContext.progressInfo;
+            if (info.type == GlobalContext.ProgressType.DownloadRes)
+                progress.Add((float)info.downloadedSize / info.totalSize);
+        });
+
         Assert.Equal(progress.Order(), progress);
         Assert.Equal(1, progress[^1]);
-        CheckVersion2();
-
-        Restart();
-        Assert.Empty(FetchedFiles());
-        CheckVersion2();
-        Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Updated/Resources")));
     }
 
-    /// <summary>A wrong version may have lost them.</summary>
     [Fact]
-    public void A_game_that_never_had_texts_gets_its_updates_too()
+    public void A_game_whose_package_has_no_texts_can_update()
     {
-        Directory.Delete(Path.Combine(mGame.Content, "resources/Config/Msg"), recursive: true);
+        Directory.Delete(Path.Combine(mGame.ContentFolder, "resources/Config/Msg"), recursive: true);
         mGame.Publish(1);
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
+
         StartClient();
-        CheckVersion2();
+        AssertVersion2IsInUse();
+
         Restart();
-        CheckVersion2();
+        AssertVersion2IsInUse();
     }
 
-    /// <summary>The first one takes nobody's place yet.</summary>
+    /// <summary>Only the second update replaces downloads. Windows refuses to replace a file that is open.</summary>
     [Fact]
-    public void A_second_update_replaces_what_the_game_has_open()
+    public void An_update_can_replace_open_files_on_Windows()
     {
         using var windows = new WindowsFiles();
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
         for (int i = 0; i < 4; i++)
-            mGame.Put($"resources/Part{i}/part.txt", $"part {i} of version 3");
+            mGame.WriteContent($"resources/Part{i}/part.txt", $"part {i} of version 3");
         mGame.Publish(3);
-        // The login's window has opened.
+
+        // The login window has opened, and the player logs in again.
         GlobalContext.verMgr.EndStart(isInPlace: false);
-        GlobalContext.appMgr.Relogin(false);
-        Until(() => Prefs.GetText("sd_version") == "3" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
+        LoginAgainUntilVersion(3);
+
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
-        Assert.True(windows.Refused > 0);
+        Assert.True(windows.Refused > 0, "No file was open, so this test has tried nothing.");
     }
 
     [Theory]
-    [InlineData(WebTrouble.CutOff, "part3", 2)]
-    [InlineData(WebTrouble.CutOff, "version.7z", 1)]
-    [InlineData(WebTrouble.Silence, "version.7z", 1)]
-    [InlineData(WebTrouble.Corrupt, "part3", 2)]
-    [InlineData(WebTrouble.Refuse, "part", 3)]
-    [InlineData(WebTrouble.Page, "part", 3)]
-    public void Troubled_answers_are_asked_for_again(WebTrouble trouble, string path, int times)
+    [InlineData(WebFaultKind.Disconnect, "part3", 2)]
+    [InlineData(WebFaultKind.Disconnect, "version.7z", 1)]
+    [InlineData(WebFaultKind.NoAnswer, "version.7z", 1)]
+    [InlineData(WebFaultKind.Corrupt, "part3", 2)]
+    [InlineData(WebFaultKind.ErrorCode, "part", 3)]
+    [InlineData(WebFaultKind.WrongPage, "part", 3)]
+    public void A_file_is_requested_again_after_a_faulty_response(WebFaultKind trouble, string path, int times)
     {
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         mGame.Server.Faults.Add(new WebFault(trouble, path, times));
+
         StartClient();
-        CheckVersion2();
+
+        AssertVersion2IsInUse();
     }
 
     [Fact]
-    public void A_file_that_one_version_drops_and_a_later_one_brings_back_is_fetched_again()
+    public void A_file_that_one_version_removes_and_a_later_one_adds_again_is_downloaded_again()
     {
-        mGame.Put("resources/Late/late.txt", "late");
+        string late = Path.Combine(mGame.WritableFolder, "Resources/resources_late.assets");
+        mGame.WriteContent("resources/Late/late.txt", "late");
         mGame.Publish(2);
         StartClient();
-        Directory.Delete(Path.Combine(mGame.Content, "resources/Late"), recursive: true);
+        Assert.True(File.Exists(late));
+
+        Directory.Delete(Path.Combine(mGame.ContentFolder, "resources/Late"), recursive: true);
         mGame.Publish(3);
         Restart();
-        Assert.False(File.Exists(Path.Combine(mGame.Writable, "Resources/resources_late.assets")));
-        mGame.Put("resources/Late/late.txt", "late");
+        Assert.False(File.Exists(late));
+
+        mGame.WriteContent("resources/Late/late.txt", "late");
         mGame.Publish(4);
         Restart();
-        Assert.Contains("resources_late.assets", FetchedFiles());
-        Assert.True(File.Exists(Path.Combine(mGame.Writable, "Resources/resources_late.assets")));
+        Assert.Contains("resources_late.assets", GetDownloadedFiles());
+        Assert.True(File.Exists(late));
     }
 
     [Fact]
-    public void Without_the_record_of_downloads_the_packages_older_files_do_not_count()
+    public void Without_the_record_of_downloads_the_changed_files_are_downloaded_again()
     {
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        File.Delete(Path.Combine(mGame.Writable, "Updated/files_updated.txt"));
+
+        File.Delete(RecordOfDownloads);
         Restart();
-        Assert.Contains("resources_part1.assets", FetchedFiles());
-        Assert.DoesNotContain("resources_part4.assets", FetchedFiles());
-        CheckVersion2();
+
+        // Part 1 is older in the package. Part 4 has the same content there.
+        Assert.Contains("resources_part1.assets", GetDownloadedFiles());
+        Assert.DoesNotContain("resources_part4.assets", GetDownloadedFiles());
+        AssertVersion2IsInUse();
     }
 
     [Fact]
-    public void An_update_that_somebody_else_has_signed_is_not_taken()
+    public void An_update_with_the_signature_of_another_publisher_is_refused()
     {
         ExpectErrors("signature", "UI camera", "Nobody could be asked");
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         GlobalContext.Init(ContextType.Start);
         KeyValueConfig platform = GlobalContext.logManager.GetPlatFormCfg();
-        using var other = ECDsa.Create(ECCurve.NamedCurves.nistP256);
-        platform.SetValue(CipherKeys.UPDATE, Convert.ToBase64String(other.ExportSubjectPublicKeyInfo()));
+        using var otherKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        platform.SetValue(CipherKeys.UPDATE, Convert.ToBase64String(otherKey.ExportSubjectPublicKeyInfo()));
+
         GlobalContext.chainNodeMgr.Run();
         Until(() => GlobalContext.progressInfo.error is not null);
+
         Assert.Contains("signature", Errors[0]);
-        Assert.Empty(FetchedFiles());
+        Assert.Empty(GetDownloadedFiles());
         Assert.Null(GlobalContext.verMgr.GetFileVerInfo("resources_new"));
     }
 
     [Theory]
     [InlineData(1, false)]
     [InlineData(2, true)]
-    public void An_old_version_counts_as_a_new_one_only_if_the_publisher_says_so(ulong signedVersion, bool isTaken)
+    public void Old_content_with_a_new_number_is_only_accepted_if_the_publisher_has_signed_that_number(
+        ulong signedVersion, bool isAccepted)
     {
         ExpectErrors("signature", "UI camera", "Nobody could be asked");
-        mGame.ForgeUpdate(signedVersion);
+        mGame.PublishVersion1AsVersion2(signedVersion);
         GlobalContext.Init(ContextType.Start);
-        string record = GlobalContext.appMgr.fileUpdatePath;
-        File.WriteAllText(record, "");
+        File.WriteAllText(RecordOfDownloads, "");
+
         GlobalContext.chainNodeMgr.Run();
         Until(() => GlobalContext.progressInfo.error is not null || Prefs.GetText("sd_version") == "2");
-        Assert.Equal(isTaken, GlobalContext.progressInfo.error is null);
-        Assert.Equal(isTaken, Errors.Count == 0);
-        // Whatever else came with it is gone.
-        Assert.Equal([record], CommonHelper.GetAllFileFullPaths(GlobalContext.appMgr.updatePath));
+
+        Assert.Equal(isAccepted, GlobalContext.progressInfo.error is null);
+        Assert.Equal(isAccepted, Errors.Count == 0);
+        // None of the other files in the archive may stay.
+        string onlyFile = Assert.Single(CommonHelper.GetAllFileFullPaths(GlobalContext.appMgr.updatePath));
+        Assert.Equal("files_updated.txt", Path.GetFileName(onlyFile));
     }
 
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_download_that_the_disk_has_lost_is_fetched_again(bool isGone)
+    public void A_download_that_was_deleted_or_damaged_on_the_disk_is_downloaded_again(bool isDeleted)
     {
         ExpectErrors("can't be opened");
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        string config = Path.Combine(mGame.Writable, "Resources/resources_config.assets");
-        if (isGone)
+        string config = Path.Combine(mGame.WritableFolder, "Resources/resources_config.assets");
+        if (isDeleted)
             File.Delete(config);
         else
             File.WriteAllText(config, "no bundle");
+
         Restart();
-        Assert.Equal(["resources_config.assets"], FetchedFiles());
-        CheckVersion2();
-        Assert.Equal(isGone ? 0 : 1, Errors.Count);
+
+        Assert.Equal(["resources_config.assets"], GetDownloadedFiles());
+        AssertVersion2IsInUse();
+        Assert.Equal(isDeleted ? 0 : 1, Errors.Count);
     }
 
     [Fact]
-    public void A_still_newer_version_takes_the_place_of_one_that_has_not_come_whole()
+    public void A_newer_version_replaces_an_update_that_is_not_complete_yet()
     {
-        mGame.Put("tables/initial_package.json", """{ "resources_late.assets": { "grade": 1 } }""");
-        mGame.Put("resources/Late/late.txt", "late 2");
+        // With a grade, the file is only downloaded while the player plays.
+        mGame.WriteContent("tables/initial_package.json", """{ "resources_late.assets": { "grade": 1 } }""");
+        mGame.WriteContent("resources/Late/late.txt", "late 2");
         mGame.Publish(2);
         StartClient();
         Assert.Equal(1, GlobalContext.verMgr.GetMissingABsCount());
         Assert.Equal("1", Prefs.GetText("sd_version"));
 
-        mGame.Put("resources/Late/late.txt", "late 3");
+        mGame.WriteContent("resources/Late/late.txt", "late 3");
         mGame.Publish(3);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
         GlobalContext.verMgr.SetServerVersion(1, 3);
@@ -194,43 +232,50 @@ public sealed class HotUpdateTests : WorldTest
         Until(() => update.IsDone);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
         Until(() => Prefs.GetText("sd_version") == "3");
-        string file = Path.Combine(mGame.Writable, "Resources/resources_late.assets");
-        Assert.Equal(mGame.ReadVersion(3)["Resources/resources_late.assets"], CommonHelper.GetFileMD5(file));
+
+        string file = Path.Combine(mGame.WritableFolder, "Resources/resources_late.assets");
+        Assert.Equal(mGame.ReadChecksums(3)["Resources/resources_late.assets"], CommonHelper.GetFileMD5(file));
     }
 
-    /// <summary>Without the new file, which nobody misses.</summary>
     [Fact]
-    public void Old_content_as_a_new_version_comes_out_of_the_package_and_stays()
+    public void An_update_back_to_the_content_of_the_package_downloads_nothing()
     {
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        CheckVersion2();
-        mGame.PutVersion1();
-        Directory.Delete(Path.Combine(mGame.Content, "resources/New"), recursive: true);
+        AssertVersion2IsInUse();
+        mGame.WriteVersion1Content();
+        Directory.Delete(Path.Combine(mGame.ContentFolder, "resources/New"), recursive: true);
         mGame.Publish(3);
-        mAskedBefore = mGame.Server.Asked.Count;
-        GlobalContext.appMgr.Relogin(false);
-        Until(() => Prefs.GetText("sd_version") == "3" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "another login");
-        for (int i = 0; i < 2; i++)
+
+        mRequestsBeforeStart = mGame.Server.RequestedPaths.Count;
+        LoginAgainUntilVersion(3);
+        AssertPackageIsInUse();
+
+        // The same after a restart, even if that one doesn't ask the server.
+        GlobalContext.isTestUpdate = false;
+        Restart();
+        AssertPackageIsInUse();
+        Assert.Empty(Directory.GetFiles(Path.Combine(mGame.WritableFolder, "Resources")));
+
+        void AssertPackageIsInUse()
         {
-            Assert.Empty(FetchedFiles());
+            Assert.Empty(GetDownloadedFiles());
             Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
             Assert.Equal(0, ConfigHelper.GetParamConfig()!.GetInt("news", 0));
-            // The last start asks no server.
-            GlobalContext.isTestUpdate = false;
-            Restart();
         }
-        Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Resources")));
     }
 
     [Fact]
-    public void A_newer_package_goes_before_older_downloads()
+    public void A_newer_package_replaces_older_downloads()
     {
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        mGame.Put("resources/Part1/part.txt", "part 1 of version 3");
-        mGame.Put("publish.json", File.ReadAllText(Path.Combine(mGame.Content, "publish.json")).Replace("2,", "3,"));
-        Assert.Empty(Kestrun.Packer.Publisher.Publish(mGame.Content, mGame.Output).Problems);
+        mGame.WriteContent("resources/Part1/part.txt", "part 1 of version 3");
+        string settings = File.ReadAllText(Path.Combine(mGame.ContentFolder, "publish.json"));
+        mGame.WriteContent("publish.json", settings.Replace("\"resVersion\": 2", "\"resVersion\": 3"));
+        Assert.Empty(Publisher.Publish(mGame.ContentFolder, mGame.OutputFolder).Problems);
+
+        // Without a server. The second start finds what the first one has changed.
         GlobalContext.isTestUpdate = false;
         for (int i = 0; i < 2; i++)
         {
@@ -240,26 +285,29 @@ public sealed class HotUpdateTests : WorldTest
         }
     }
 
-    /// <summary>As after the build's output was deleted: the keys are others, the number is the same.</summary>
+    /// <summary>
+    /// That happens to a developer who deletes the build's output: the package gets new keys, but the same number.
+    /// </summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Another_package_goes_before_downloads_for_the_last_one_also_when_its_number_is_no_higher(bool hasNewKeys)
+    public void Another_package_replaces_the_downloads_of_the_last_one_even_if_its_number_is_not_higher(bool hasNewKeys)
     {
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        CheckVersion2();
+        AssertVersion2IsInUse();
         for (int i = 0; i < 4; i++)
-            mGame.Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
+            mGame.WriteContent($"resources/Part{i}/part.txt", $"part {i} of version 1");
         if (hasNewKeys)
-            Directory.Delete(mGame.Output, recursive: true);
+            Directory.Delete(mGame.OutputFolder, recursive: true);
         mGame.Publish(1);
+
         for (int i = 0; i < 2; i++)
         {
             Restart();
             Assert.Equal("part 0 of version 1", ResourceHelper.LoadTxt("Part0/part.txt"));
             Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
-            Assert.Empty(FetchedFiles());
+            Assert.Empty(GetDownloadedFiles());
         }
     }
 
@@ -269,72 +317,82 @@ public sealed class HotUpdateTests : WorldTest
     [InlineData("resources_config.assets")]
     [InlineData("lua.assets")]
     [InlineData("part3.assets")]
-    public void Another_login_during_an_update_goes_on_with_it(string answer)
+    public void A_new_login_during_an_update_finishes_the_update(string pathOfHeldResponse)
     {
-        mGame.PublishUpdate();
-        var hold = new WebFault(WebTrouble.Hold, answer, 1) { Byte = 1 };
+        mGame.PublishVersion2();
+        var hold = new WebFault(WebFaultKind.Hold, pathOfHeldResponse, 1) { HoldPosition = 1 };
         mGame.Server.Faults.Add(hold);
         GlobalContext.Init(ContextType.Start);
         GlobalContext.chainNodeMgr.Run();
-        Until(() => hold.Held.IsCompleted, "the answer that doesn't come");
+        Until(() => hold.Held.IsCompleted, "the response that stops after its first byte");
+
         GlobalContext.appMgr.Relogin(false);
-        UntilLoaded();
-        CheckVersion2();
+
+        WaitForLoginBundles();
+        AssertVersion2IsInUse();
     }
 
-    /// <summary>One bit is enough, wherever it lies.</summary>
     [Fact]
-    public void A_download_with_a_damaged_asset_is_fetched_again_with_the_next_login()
+    public void A_download_with_one_wrong_bit_is_downloaded_again_at_the_next_login()
     {
         ExpectErrors("damaged", "UI camera", "Nobody could be asked");
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        string file = FlipBit(Path.Combine(mGame.Writable, "Resources/resources_part3.assets"), "part 3");
+        string file = Path.Combine(mGame.WritableFolder, "Resources/resources_part3.assets");
+        FlipBit(file, "part 3");
+
         Restart();
         Assert.Equal("", ResourceHelper.LoadTxt("Part3/part.txt"));
-        Until(() => Scenes.ActiveName == "loading" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "another login");
+        // Nobody answers the question about the damage, so the client logs in again by itself.
+        Until(() => Scenes.ActiveName == "loading" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the new login");
         GlobalContext.chainNodeMgr.Run();
-        Until(() => FetchedFiles().Any(), "another download");
-        UntilLoaded();
+        Until(() => GetDownloadedFiles().Any(), "the download");
+        WaitForLoginBundles();
         Until(() => ResourceHelper.LoadTxt("Part3/part.txt") != "", "the text");
-        Assert.Equal(["resources_part3.assets"], FetchedFiles());
-        CheckVersion2();
+
+        Assert.Equal(["resources_part3.assets"], GetDownloadedFiles());
+        AssertVersion2IsInUse();
         Assert.Contains(Errors, error => error.Contains(file));
     }
 
     [Theory]
-    [InlineData("gone")]
+    [InlineData("deleted")]
     [InlineData("empty")]
     [InlineData("changed")]
-    public void A_damaged_list_of_the_last_update_keeps_nobody_out_and_is_fetched_again(string damage)
+    public void Without_a_valid_version_file_of_the_update_the_package_is_used_until_the_next_update(string damage)
     {
-        mGame.PublishUpdate();
+        mGame.PublishVersion2();
         StartClient();
-        string file = Path.Combine(mGame.Writable, "version.txt");
-        if (damage == "changed")
-            FlipBit(file, "resources_config_stream");
+        if (damage == "deleted")
+            File.Delete(DownloadedVersionFile);
+        else if (damage == "empty")
+            File.WriteAllText(DownloadedVersionFile, "");
         else
-            File.WriteAllText(file, "");
-        if (damage == "gone")
-            File.Delete(file);
-        // Nobody asks the server, so there is only the package.
+            FlipBit(DownloadedVersionFile, "resources_config_stream");
+
+        // This start doesn't ask the server.
         GlobalContext.isTestUpdate = false;
         Restart();
         Assert.Equal("part 0 of version 1", ResourceHelper.LoadTxt("Part0/part.txt"));
+
+        // This one does, and finds the downloads again.
         GlobalContext.isTestUpdate = true;
         Restart();
-        Assert.Empty(FetchedFiles());
-        CheckVersion2();
+        Assert.Empty(GetDownloadedFiles());
+        AssertVersion2IsInUse();
     }
 
     [Fact]
-    public void A_damaged_file_of_the_package_is_named()
+    public void An_error_names_a_damaged_file_of_the_package_and_asks_for_a_new_installation()
     {
         ExpectErrors("damaged", "UI camera", "Nobody could be asked");
-        string file = FlipBit(Path.Combine(mGame.Package, "Windows/Resources/resources_part4.assets"), "part 4");
+        string file = Path.Combine(mGame.PackageFolder, "Windows/Resources/resources_part4.assets");
+        FlipBit(file, "part 4");
+
         StartClient();
         Assert.Equal("", ResourceHelper.LoadTxt("Part4/part.txt"));
-        Until(() => Errors.Exists(error => error.Contains(file) && error.Contains("install the game again")), "the name");
+
+        Until(() => Errors.Exists(error => error.Contains(file) && error.Contains("install the game again")), "the error");
     }
 
     public override void Dispose()
@@ -351,34 +409,51 @@ public sealed class HotUpdateTests : WorldTest
         StartClient();
     }
 
-    /// <summary>Runs the client until the bundles of the login are in memory.</summary>
+    /// <summary>Starts the client and waits until the bundles for the login are open.</summary>
     private void StartClient(Action? eachFrame = null)
     {
-        mAskedBefore = mGame.Server.Asked.Count;
+        mRequestsBeforeStart = mGame.Server.RequestedPaths.Count;
         GlobalContext.Init(ContextType.Start);
         GlobalContext.chainNodeMgr.Run();
-        UntilLoaded(eachFrame);
+        WaitForLoginBundles(eachFrame);
     }
 
-    private void UntilLoaded(Action? eachFrame = null) => Until(() =>
+    private void WaitForLoginBundles(Action? eachFrame = null)
+    {
+        IEnumerable<int> parts = Enumerable.Range(0, SampleGame.PART_COUNT);
+        Until(() =>
         {
             eachFrame?.Invoke();
-            return Enumerable.Range(0, 6).All(i => GlobalContext.resMgr.IsAbLoaded($"resources_part{i}"));
+            return parts.All(i => GlobalContext.resMgr.IsAbLoaded($"resources_part{i}"));
         }, "the login's bundles");
-
-    private static string FlipBit(string file, string text)
-    {
-        byte[] bytes = File.ReadAllBytes(file);
-        bytes[bytes.AsSpan().IndexOf(System.Text.Encoding.UTF8.GetBytes(text))] ^= 4;
-        File.WriteAllBytes(file, bytes);
-        return file;
     }
 
-    private IEnumerable<string> FetchedFiles() => mGame.Server.Asked.Skip(mAskedBefore)
-        .Where(path => path.Contains("/Resources/") && !path.EndsWith("version.7z", StringComparison.Ordinal))
-        .Select(path => path[(path.LastIndexOf('/') + 1)..]).Order(StringComparer.Ordinal);
+    private void LoginAgainUntilVersion(int version)
+    {
+        GlobalContext.appMgr.Relogin(false);
+        Until(() => Prefs.GetText("sd_version") == $"{version}" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
+    }
 
-    private void CheckVersion2()
+    /// <summary>Changes one bit of a file, at the place where it contains the text.</summary>
+    private static void FlipBit(string file, string text)
+    {
+        byte[] bytes = File.ReadAllBytes(file);
+        int index = bytes.AsSpan().IndexOf(Encoding.UTF8.GetBytes(text));
+        bytes[index] ^= 4;
+        File.WriteAllBytes(file, bytes);
+    }
+
+    /// <summary>Returns the names of the bundles that the client has downloaded since its start, sorted.</summary>
+    private IEnumerable<string> GetDownloadedFiles()
+    {
+        IEnumerable<string> requests = mGame.Server.RequestedPaths.Skip(mRequestsBeforeStart);
+        return requests
+            .Where(path => path.Contains("/Resources/") && !path.EndsWith("version.7z", StringComparison.Ordinal))
+            .Select(path => Path.GetFileName(path))
+            .Order(StringComparer.Ordinal);
+    }
+
+    private void AssertVersion2IsInUse()
     {
         Assert.Equal("2", Prefs.GetText("sd_version"));
         Assert.Equal(2ul, GlobalContext.verMgr.currentResVersion);
@@ -386,6 +461,6 @@ public sealed class HotUpdateTests : WorldTest
         Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));
         Assert.Equal(2, ConfigHelper.GetParamConfig()!.GetInt("news", 0));
         Assert.Null(GlobalContext.verMgr.GetFileVerInfo("resources_old"));
-        mGame.CheckWhole();
+        mGame.AssertFilesAreWhole();
     }
 }

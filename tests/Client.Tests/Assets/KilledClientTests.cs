@@ -3,93 +3,105 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Assets;
 
-/// <summary>A client that is killed while it brings itself up to date, or isn't the only one that does.</summary>
+/// <summary>
+/// Clients in processes of their own, which update the same game and are killed or run at the same time.
+/// </summary>
 public sealed class KilledClientTests : IDisposable
 {
     private readonly SampleGame mGame = new();
 
-    public KilledClientTests() => mGame.PublishUpdate();
+    public KilledClientTests() => mGame.PublishVersion2();
 
     public void Dispose() => mGame.Dispose();
 
-    /// <param name="answer">The one that the client waits for when it dies.</param>
-    /// <param name="place">So much of it has come; below 0 all but so much.</param>
+    /// <param name="path">The response during which the client is killed.</param>
+    /// <param name="receivedBytes">
+    /// The part of the response that it has received. −1 stands for all bytes but the last one.
+    /// </param>
     [Theory]
     [InlineData("static/md5", 1)]
     [InlineData("version.7z", -1)]
     [InlineData("lua.assets", 0)]
     [InlineData("part3.assets", 100_000)]
     [InlineData("part3.assets", -1)]
-    public void Whenever_it_is_killed_no_file_is_half_there_and_the_next_start_ends_the_update(string answer, int place)
+    public void A_client_that_is_killed_leaves_no_incomplete_file_and_the_next_start_finishes_the_update(
+        string path, int receivedBytes)
     {
-        var hold = new WebFault(WebTrouble.Hold, answer, 1) { Byte = place };
+        var hold = new WebFault(WebFaultKind.Hold, path, 1) { HoldPosition = receivedBytes };
         mGame.Server.Faults.Add(hold);
-        using Process client = Start();
+        using Process client = StartClient();
         Patience.Until(() => hold.Held.IsCompleted || client.HasExited);
+
         Kill(client);
-        CheckEnd();
+
+        mGame.AssertFilesAreWhole();
+        AssertNextStartFinishesUpdate();
     }
 
     [Fact]
-    public void A_disk_without_room_leaves_no_half_file_and_once_there_is_room_the_update_ends()
+    public void A_full_disk_leaves_no_incomplete_file_and_the_next_start_finishes_the_update()
     {
-        // No file can have more than 100 KB, which is too little for two of them. The runtime itself wants larger ones
-        // unless told otherwise.
-        using Process client =
-            Start("trap '' XFSZ; ulimit -f 100; export DOTNET_EnableWriteXorExecute=0; ", expectsErrors: true);
-        Patience.Until(() => mGame.Server.Asked.Count(path => path.EndsWith("part3.assets")) > 5, "another try");
+        // Instead of filling the disk, limit the size of each file to 100 KB. Part 2 and part 3 are larger. The
+        // variable keeps the .NET runtime from creating a large file of its own.
+        const string LIMIT_FILE_SIZE = "trap '' XFSZ; ulimit -f 100; export DOTNET_EnableWriteXorExecute=0; ";
+        using Process client = StartClient(LIMIT_FILE_SIZE, expectsErrors: true);
+        Patience.Until(() => mGame.Server.RequestedPaths.Count(path => path.EndsWith("part3.assets")) > 5, "several tries");
+
         Kill(client);
-        CheckEnd();
+
+        mGame.AssertFilesAreWhole();
+        AssertNextStartFinishesUpdate();
     }
 
     [Fact]
-    public void Several_games_of_one_player_can_bring_themselves_up_to_date_at_once()
+    public void Several_clients_of_one_player_can_update_at_the_same_time()
     {
-        Process[] clients = [.. Enumerable.Range(0, 5).Select(_ => Start())];
+        Process[] clients = [.. Enumerable.Range(0, 5).Select(_ => StartClient())];
         foreach (Process client in clients)
         {
             using (client)
             {
                 Patience.Until(() => client.HasExited, "the end of the update");
-                Assert.True(client.ExitCode == 0, "One ended with an error. The last: " + ReadEnd());
+                Assert.True(client.ExitCode == 0, "A client has ended with an error. The last error: " + ReadLastError());
             }
         }
-        CheckUpdate();
+        AssertVersion2IsInstalled();
     }
 
     private void Kill(Process client)
     {
         if (client.HasExited)
-            Assert.Fail("The client has ended before: " + ReadEnd());
+            Assert.Fail("The client has ended too early: " + ReadLastError());
         client.Kill();
         client.WaitForExit();
-        mGame.CheckWhole();
     }
 
-    private void CheckEnd()
+    private void AssertNextStartFinishesUpdate()
     {
-        using Process last = Start();
-        Patience.Until(() => last.HasExited, "the end of the update");
-        Assert.Empty(ReadEnd());
-        CheckUpdate();
+        using Process client = StartClient();
+        Patience.Until(() => client.HasExited, "the end of the update");
+        Assert.Empty(ReadLastError());
+        AssertVersion2IsInstalled();
     }
 
-    private void CheckUpdate()
+    private void AssertVersion2IsInstalled()
     {
-        mGame.CheckWhole();
-        string version = File.ReadAllText(Path.Combine(mGame.Writable, "version.txt"));
-        Assert.Contains("resources_new.assets", version);
-        Assert.DoesNotContain("resources_old.assets", version);
+        mGame.AssertFilesAreWhole();
+        string versionFile = File.ReadAllText(Path.Combine(mGame.WritableFolder, "version.txt"));
+        Assert.Contains("resources_new.assets", versionFile);
+        Assert.DoesNotContain("resources_old.assets", versionFile);
     }
 
-    /// <summary>The error with which the client has ended.</summary>
-    private string ReadEnd() => File.ReadAllText(Path.Combine(mGame.Data, "end.txt"));
+    /// <summary>Returns the error with which the last client has ended; empty if there was none.</summary>
+    private string ReadLastError() => File.ReadAllText(Path.Combine(mGame.DataFolder, "end.txt"));
 
-    private Process Start(string before = "", bool expectsErrors = false)
+    /// <summary>Starts this test program as a client that updates the game and then ends, see Program.cs.</summary>
+    /// <param name="shellCommands">Commands to run before in the same shell.</param>
+    private Process StartClient(string shellCommands = "", bool expectsErrors = false)
     {
-        string client = typeof(KilledClientTests).Assembly.Location;
+        string program = typeof(KilledClientTests).Assembly.Location;
         string options = expectsErrors ? "errors" : "";
-        string command = $"{before}exec dotnet '{client}' '{mGame.Package}' '{mGame.Data}' {options} >/dev/null 2>&1";
-        return Process.Start("bash", ["-c", command]);
+        string command = $"exec dotnet '{program}' '{mGame.PackageFolder}' '{mGame.DataFolder}' {options} >/dev/null 2>&1";
+        return Process.Start("bash", ["-c", shellCommands + command]);
     }
 }

@@ -9,13 +9,24 @@ using SharpCompress.Writers.SevenZip;
 
 namespace Kestrun.Tests.Assets;
 
-/// <summary>A game with few assets, installed in version 1, with its server and a player's data folder.</summary>
+/// <summary>
+/// A game with few assets for tests of updates: its content, its web server, the installed package of version 1, and
+/// the player's data folder.
+/// </summary>
 internal sealed class SampleGame : IDisposable
 {
-    /// <summary>Stands in the login scene once the scripts have heard of it.</summary>
-    public const string WINDOW = "login window";
-    private static readonly string mMain =
-        $"function Kestrun.KxLuaCore.onEvent(id) if id == {(int)KxEventType.OnLoginWindow} then Engine.SceneObject('{WINDOW}') end end";
+    /// <summary>The name of the object that the scripts create in the login scene.</summary>
+    public const string LOGIN_WINDOW_NAME = "login window";
+    /// <summary>The number of bundles "resources_part0.assets", "resources_part1.assets" and so on.</summary>
+    public const int PART_COUNT = 6;
+    /// <summary>The parts 0 to 3 have another content in version 2.</summary>
+    private const int CHANGED_PART_COUNT = 4;
+
+    private static readonly string mMainScript = $$"""
+        function Kestrun.KxLuaCore.onEvent(id)
+          if id == {{(int)KxEventType.OnLoginWindow}} then Engine.SceneObject('{{LOGIN_WINDOW_NAME}}') end
+        end
+        """;
 
     private readonly TestFolder mFolder = new();
 
@@ -23,51 +34,48 @@ internal sealed class SampleGame : IDisposable
     {
         string sample = SampleContent.Folder;
         foreach (string table in Directory.GetFiles(Path.Combine(sample, "tables")))
-            Put($"tables/{Path.GetFileName(table)}", "{}");
+            WriteContent($"tables/{Path.GetFileName(table)}", "{}");
         CommonHelper.CopyDir(
-            Path.Combine(sample, "resources/Config/Msg"), Path.Combine(Content, "resources/Config/Msg"), false);
-        PutVersion1();
-        Put("package/platform.txt", """{ "channelKey": "publish", "defaultServerSign": "1" }""");
+            Path.Combine(sample, "resources/Config/Msg"), Path.Combine(ContentFolder, "resources/Config/Msg"), clear: false);
+        WriteVersion1Content();
+        // The server needs a published folder, and the package needs the server's address: so publish twice.
+        WriteContent("package/platform.txt", """{ "channelKey": "publish", "defaultServerSign": "1" }""");
         Publish(1);
-
-        Server = new WebServer(Path.Combine(Output, Publisher.WEB)) { KeepsAsked = true };
-        Put("package/platform.txt", new JObject
-        {
-            ["channelKey"] = "publish",
-            ["serverKey"] = Server.Address,
-        }.ToString());
+        Server = new WebServer(Path.Combine(OutputFolder, Publisher.WEB)) { RecordsPaths = true };
+        WriteContent("package/platform.txt", $$"""{ "channelKey": "publish", "serverKey": "{{Server.Address}}" }""");
         Publish(1);
     }
 
     public WebServer Server { get; }
-    public string Content => Path.Combine(mFolder, "content");
-    public string Output => Path.Combine(mFolder, "out");
-    public string Package => Path.Combine(Output, Publisher.PACKAGE);
-    public string Data => Path.Combine(mFolder, "data");
-    /// <summary>What updates fill.</summary>
-    public string Writable => Path.Combine(Data, "persistent/StreamingAssets/Windows");
+    public string ContentFolder => Path.Combine(mFolder, "content");
+    public string OutputFolder => Path.Combine(mFolder, "out");
+    public string PackageFolder => Path.Combine(OutputFolder, Publisher.PACKAGE);
+    public string DataFolder => Path.Combine(mFolder, "data");
+    /// <summary>The folder for downloads.</summary>
+    public string WritableFolder => Path.Combine(DataFolder, "persistent/StreamingAssets/Windows");
 
-    public void Put(string path, string text)
+    public void WriteContent(string path, string text)
     {
-        string file = Path.Combine(Content, path);
+        string file = Path.Combine(ContentFolder, path);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(file, text);
     }
 
-    /// <summary>Brings the content to what is installed, or back to it.</summary>
-    public void PutVersion1()
+    public void WriteVersion1Content()
     {
-        Put("resources/Config/config.txt", """{ "langId": "en" }""");
-        Put("scripts/Main.lua", mMain);
-        Put("resources/Old/old.txt", "old");
-        for (int i = 0; i < 6; i++)
-            Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
+        WriteContent("resources/Config/config.txt", """{ "langId": "en" }""");
+        WriteContent("scripts/Main.lua", mMainScript);
+        WriteContent("resources/Old/old.txt", "old");
+        for (int i = 0; i < PART_COUNT; i++)
+            WriteContent($"resources/Part{i}/part.txt", $"part {i} of version 1");
     }
 
-    /// <summary>Version 1 is installed; others only reach the server.</summary>
+    /// <summary>
+    /// Publishes the content. Version 1 becomes the installed package; all others are updates on the server.
+    /// </summary>
     public void Publish(int version)
     {
-        Put("publish.json", $$"""
+        WriteContent("publish.json", $$"""
             {
               "resVersion": {{version}},
               "init": ["resources_config*"],
@@ -75,91 +83,121 @@ internal sealed class SampleGame : IDisposable
               "confidential": ["lua.assets", "resources_part0.assets"]
             }
             """);
-        Assert.Empty(Publisher.Publish(Content, Output, isUpdate: version > 1).Problems);
+        Assert.Empty(Publisher.Publish(ContentFolder, OutputFolder, isUpdate: version > 1).Problems);
     }
 
-    /// <summary>Version 2: some files are changed, one is new and one is gone.</summary>
-    public void PublishUpdate()
+    /// <summary>
+    /// Publishes version 2: the parts 0 to 3, the scripts and the configuration are changed, "new.txt" is added and
+    /// "old.txt" is removed.
+    /// </summary>
+    public void PublishVersion2()
     {
-        for (int i = 0; i < 4; i++)
-            Put($"resources/Part{i}/part.txt", new string('x', 100_000 * i) + $"part {i} of version 2");
-        Put("resources/New/new.txt", "new");
-        Directory.Delete(Path.Combine(Content, "resources/Old"), recursive: true);
-        Put("scripts/Main.lua", $"{mMain} return 2");
-        Put("resources/Config/config.txt", """{ "langId": "en", "news": 2 }""");
+        for (int i = 0; i < CHANGED_PART_COUNT; i++)
+        {
+            // Files of different sizes, the largest one of 300 KB.
+            string filling = new('x', 100_000 * i);
+            WriteContent($"resources/Part{i}/part.txt", $"{filling}part {i} of version 2");
+        }
+        WriteContent("resources/New/new.txt", "new");
+        Directory.Delete(Path.Combine(ContentFolder, "resources/Old"), recursive: true);
+        WriteContent("scripts/Main.lua", $"{mMainScript} return 2");
+        WriteContent("resources/Config/config.txt", """{ "langId": "en", "news": 2 }""");
         Publish(2);
     }
 
     /// <summary>
-    /// Has the server give out version 1 as version 2, with files beside it that no version archive holds.
+    /// Lets the server offer version 1 as version 2. The archive also contains two files that don't belong into it.
     /// </summary>
-    /// <param name="signedVersion">Which version the publisher's signature is for.</param>
-    public void ForgeUpdate(ulong signedVersion) => GiveOut(2, File.ReadAllBytes(Path.Combine(WebFolder(1), "version.txt")),
-        signedVersion, "files_updated.txt", "Resources/resources_part1.assets");
-
-    /// <summary>Has the server give out version 1 as a newer one, in which something is as no packer would make it.</summary>
-    /// <param name="bundles">In place of its own.</param>
-    /// <param name="change">For the version file.</param>
-    public void ForgeVersion(int version, Dictionary<string, byte[]> bundles, Action<JObject>? change = null)
+    /// <param name="signedVersion">The version number in the publisher's signature.</param>
+    public void PublishVersion1AsVersion2(ulong signedVersion)
     {
-        CommonHelper.CopyDir(WebFolder(1), WebFolder(version), false);
-        JObject list = JObject.Parse(File.ReadAllText(Path.Combine(WebFolder(1), "version.txt")));
-        list["conf"] = new JArray(list["conf"]!.Where(name => !bundles.ContainsKey((string)name!)));
-        foreach (JToken file in list["lua"]!.Concat(list["resources"]!))
+        byte[] versionFile = File.ReadAllBytes(Path.Combine(GetWebFolder(1), "version.txt"));
+        string[] wrongFiles = ["files_updated.txt", "Resources/resources_part1.assets"];
+        ServeVersion(2, versionFile, signedVersion, wrongFiles);
+    }
+
+    /// <summary>
+    /// Lets the server offer a changed copy of version 1 as a newer version. It can contain faults that the packer
+    /// would refuse.
+    /// </summary>
+    /// <param name="bundles">The contents of the changed bundles, by their names.</param>
+    /// <param name="changeVersionFile">Changes the version file.</param>
+    public void PublishAlteredVersion(
+        int version, Dictionary<string, byte[]> bundles, Action<JObject>? changeVersionFile = null)
+    {
+        CommonHelper.CopyDir(GetWebFolder(1), GetWebFolder(version), clear: false);
+        JObject versionFile = JObject.Parse(File.ReadAllText(Path.Combine(GetWebFolder(1), "version.txt")));
+        // The changed bundles aren't enciphered.
+        versionFile["conf"] = new JArray(versionFile["conf"]!.Where(name => !bundles.ContainsKey((string)name!)));
+        foreach (JToken file in versionFile["lua"]!.Concat(versionFile["resources"]!))
         {
             if (!bundles.TryGetValue((string)file["name"]!, out byte[]? bytes))
                 continue;
             string path = file.ToObject<VersionFile.FileInfoStruct>()!.localFilePath;
-            File.WriteAllBytes(Path.Combine(WebFolder(version), path), bytes);
-            (file["md5"], file["size"]) = (Convert.ToHexString(MD5.HashData(bytes)), bytes.Length);
+            File.WriteAllBytes(Path.Combine(GetWebFolder(version), path), bytes);
+            file["md5"] = Convert.ToHexString(MD5.HashData(bytes));
+            file["size"] = bytes.Length;
         }
-        change?.Invoke(list);
-        GiveOut(version, Encoding.UTF8.GetBytes(list.ToString()), (ulong)version);
+        changeVersionFile?.Invoke(versionFile);
+        ServeVersion(version, Encoding.UTF8.GetBytes(versionFile.ToString()), signedVersion: (ulong)version);
     }
 
-    /// <summary>The files that the server's newest version wants, by path.</summary>
-    public Dictionary<string, string> ReadVersion(int version)
+    /// <summary>Returns the checksums of a published version by the files' relative paths.</summary>
+    public Dictionary<string, string> ReadChecksums(int version)
     {
-        string text = File.ReadAllText(Path.Combine(Output, Publisher.WEB, $"Resources/{version}/Windows/version.txt"));
+        string text = File.ReadAllText(Path.Combine(GetWebFolder(version), "version.txt"));
         VersionFile file = CommonHelper.GetVersionFile(text)!;
         return file.lua!.Concat(file.resources!).ToDictionary(record => record.localFilePath, record => record.md5);
     }
 
     /// <summary>
-    /// Every file in its place is one of the two versions, whole; and whatever the record names is here as it says.
+    /// Checks that each downloaded file is complete, so that its checksum is the one of version 1 or 2, and that the
+    /// record of downloads has the same checksum.
     /// </summary>
-    public void CheckWhole()
+    public void AssertFilesAreWhole()
     {
-        Dictionary<string, string>[] versions = [ReadVersion(1), ReadVersion(2)];
-        var found = new Dictionary<string, string>();
-        foreach (string kind in (string[])["Lua", "Resources"])
-            foreach (string file in CommonHelper.GetAllFileFullPaths(Path.Combine(Writable, kind)))
+        Dictionary<string, string>[] versions = [ReadChecksums(1), ReadChecksums(2)];
+        var downloads = new Dictionary<string, string>();
+        foreach (string folder in (string[])["Lua", "Resources"])
+        {
+            foreach (string file in CommonHelper.GetAllFileFullPaths(Path.Combine(WritableFolder, folder)))
             {
+                string name = Path.GetFileName(file);
                 string md5 = Convert.ToHexString(MD5.HashData(File.ReadAllBytes(file)));
-                Assert.Contains(versions, v => v.GetValueOrDefault($"{kind}/{Path.GetFileName(file)}") == md5);
-                found[Path.GetFileName(file)] = md5;
+                Assert.Contains(versions, version => version.GetValueOrDefault($"{folder}/{name}") == md5);
+                downloads[name] = md5;
             }
-        string record = Path.Combine(Writable, "Updated/files_updated.txt");
-        foreach (string line in File.Exists(record) ? File.ReadAllLines(record) : [])
-            if (line.Split(',') is [var name, { Length: 32 } md5])
-                Assert.Equal(md5, found.GetValueOrDefault(name));
+        }
+
+        string record = Path.Combine(WritableFolder, "Updated/files_updated.txt");
+        if (!File.Exists(record))
+            return;
+        foreach (string line in File.ReadAllLines(record))
+        {
+            string[] parts = line.Split(',');
+            // The last line may be incomplete.
+            if (parts.Length == 2 && parts[1].Length == 32)
+                Assert.Equal(parts[1], downloads.GetValueOrDefault(parts[0]));
+        }
     }
 
-    private string WebFolder(int version) => Path.Combine(Output, Publisher.WEB, $"Resources/{version}/Windows");
+    private string GetWebFolder(int version) => Path.Combine(OutputFolder, Publisher.WEB, $"Resources/{version}/Windows");
 
-    /// <param name="others">Empty files that come along.</param>
-    private void GiveOut(int version, byte[] list, ulong signedVersion, params string[] others)
+    /// <summary>Lets the server offer a version as the newest one.</summary>
+    /// <param name="otherFiles">The names of empty files to add to the archive with the version file.</param>
+    private void ServeVersion(int version, byte[] versionFile, ulong signedVersion, params string[] otherFiles)
     {
         using var key = ECDsa.Create();
-        key.ImportPkcs8PrivateKey(Convert.FromBase64String(File.ReadAllText(Path.Combine(Output, "update.key"))), out _);
-        Files.Replace(Path.Combine(Output, Publisher.WEB, "versions.json"), $$"""{ "appVersion": 1, "resVersion": {{version}} }""");
-        Files.Replace(Path.Combine(WebFolder(version), "version.7z"), stream =>
+        key.ImportPkcs8PrivateKey(Convert.FromBase64String(File.ReadAllText(Path.Combine(OutputFolder, "update.key"))), out _);
+        string versions = $$"""{ "appVersion": 1, "resVersion": {{version}} }""";
+        Files.Replace(Path.Combine(OutputFolder, Publisher.WEB, "versions.json"), versions);
+        Files.Replace(Path.Combine(GetWebFolder(version), "version.7z"), stream =>
         {
             var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
             using var archive = new SevenZipWriter(stream, options);
-            Add("version.txt", list);
-            Add(UpdateSignature.FILE_NAME, UpdateSignature.Make(key, signedVersion, list));
-            foreach (string name in others)
+            Add("version.txt", versionFile);
+            Add(UpdateSignature.FILE_NAME, UpdateSignature.Create(key, signedVersion, versionFile));
+            foreach (string name in otherFiles)
                 Add(name, []);
 
             void Add(string name, byte[] bytes) => archive.Write(name, new MemoryStream(bytes), DateTime.UnixEpoch);

@@ -1,79 +1,89 @@
 using System.Collections;
+using Engine;
 using Kestrun.Game;
 using Kestrun.Server;
 using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Tests.Assets;
 
+/// <summary>
+/// The downloader that limits its speed. Each test downloads a large file first, and then a small one.
+/// </summary>
 public sealed class SpeedDownloaderTests : PackedTest
 {
+    private const string LARGE = "large";
+    private const string SMALL = "small";
+
     private readonly WebServer mServer;
     private readonly ResSpeedDownloader mDownloader = new();
-    private readonly List<(string Name, bool IsGood)> mEnded = [];
     private readonly List<FileInfoStruct> mFiles = [];
+    /// <summary>The results that the downloader has reported.</summary>
+    private readonly List<(string Name, bool IsDownloaded)> mResults = [];
 
     public SpeedDownloaderTests()
     {
-        Install();
-        foreach (int size in (int[])[150_000, 1_000])
-        {
-            byte[] bytes = [.. Enumerable.Range(0, size).Select(i => (byte)(i / 100))];
-            Folder.Write($"Resources/f{size}", bytes);
-            mFiles.Add(new() { name = $"f{size}", size = size });
-        }
-        mServer = new WebServer(Folder) { KeepsAsked = true };
-        mDownloader.SetDownloadContext(Path.Combine(Folder, "got"), mServer.Address);
+        PublishAndStart();
+        AddFile(LARGE, 150_000);
+        AddFile(SMALL, 1_000);
+        mServer = new WebServer(Folder) { RecordsPaths = true };
+        mDownloader.SetDownloadContext(Path.Combine(Folder, "downloads"), mServer.Address);
     }
 
     [Fact]
-    public void A_paused_transfer_goes_on_from_what_has_come()
+    public void A_paused_transfer_continues_with_the_rest_of_the_file()
     {
-        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "f150000", 1));
-        var routine = KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, End, _ => false, true))!;
-        UpdateUntil(() =>
-        {
-            mDownloader.GetDownloadedInfo(out long received, out _, out _);
-            return received > 20_000;
-        });
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, 1));
+        Routine download = StartDownload();
+        UpdateUntil(() => GetReceivedBytes() > 20_000);
+
         mDownloader.Pause();
         Step(40);
-        Assert.Empty(mEnded);
+        Assert.Empty(mResults);
+
         mDownloader.Continue();
-        UpdateUntil(() => routine.IsDone);
-        Assert.Equal([("f150000", true), ("f1000", true)], mEnded);
-        Assert.Equal(3, mServer.Asked.Count);
+        UpdateUntil(() => download.IsDone);
+        Assert.Equal([(LARGE, true), (SMALL, true)], mResults);
+        // Two requests for the large file, and one for the small one.
+        Assert.Equal(3, mServer.RequestedPaths.Count);
         foreach (FileInfoStruct file in mFiles)
-            Assert.Equal(File.ReadAllBytes(PathOf("", file)), File.ReadAllBytes(PathOf("got", file)));
+            Assert.Equal(File.ReadAllBytes(GetPath("", file)), File.ReadAllBytes(GetPath("downloads", file)));
     }
 
     [Fact]
-    public void Failed_files_are_tried_again_if_the_owner_likes()
+    public void Failed_files_are_tried_again_if_the_owner_agrees()
     {
-        mServer.Faults.Add(new WebFault(WebTrouble.Refuse, "f1000", 2));
-        var asked = new List<bool>();
-        Run(mDownloader.DownloadFiles(1, mFiles, End, ask =>
+        // The downloader itself tries each file twice.
+        mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, 2));
+        var retryCalls = new List<bool>();
+
+        RunToEnd(mDownloader.DownloadFiles(1, mFiles, OnFileEnd, askOrStart =>
         {
-            asked.Add(ask);
+            retryCalls.Add(askOrStart);
             return true;
-        }, true));
-        Assert.Equal([true, false], asked);
-        Assert.Equal([("f150000", true), ("f1000", false), ("f1000", true)], mEnded);
-        Assert.True(mDownloader.IsFinish() && !mDownloader.hasError);
+        }, silent: true));
+
+        // First the question whether to try again, then the report that this starts.
+        Assert.Equal([true, false], retryCalls);
+        Assert.Equal([(LARGE, true), (SMALL, false), (SMALL, true)], mResults);
+        Assert.True(mDownloader.IsFinish());
+        Assert.False(mDownloader.hasError);
     }
 
     [Fact]
     public void A_cancelled_download_does_not_try_failed_files_again()
     {
-        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "f150000", 1));
-        mServer.Faults.Add(new WebFault(WebTrouble.Refuse, "f1000", 2));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, 2));
         mDownloader.SetMaxDownloadCount(2);
-        var routine = KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, End, _ => false, true))!;
-        UpdateUntil(() => mEnded.Count == 1);
+        Routine download = StartDownload();
+        UpdateUntil(() => mResults.Count == 1);
         Step(2);
+
         mDownloader.CancelDownload();
         Assert.True(mDownloader.IsFinish());
-        UpdateUntil(() => routine.IsDone);
-        Assert.Equal([("f1000", false)], mEnded);
+
+        UpdateUntil(() => download.IsDone);
+        Assert.Equal([(SMALL, false)], mResults);
     }
 
     public override void Dispose()
@@ -82,12 +92,30 @@ public sealed class SpeedDownloaderTests : PackedTest
         mServer.Dispose();
     }
 
-    private string PathOf(string folder, FileInfoStruct file) => Path.Combine(Folder, folder, file.localFilePath);
+    private void AddFile(string name, int size)
+    {
+        var file = new FileInfoStruct { name = name, size = size };
+        byte[] content = [.. Enumerable.Range(0, size).Select(i => (byte)(i / 100))];
+        Folder.Write(file.localFilePath, content);
+        mFiles.Add(file);
+    }
 
-    private IEnumerator End(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath,
+    private string GetPath(string folder, FileInfoStruct file) => Path.Combine(Folder, folder, file.localFilePath);
+
+    /// <summary>Starts to download both files, without a second try for failed ones.</summary>
+    private Routine StartDownload() =>
+        KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, OnFileEnd, _ => false, silent: true))!;
+
+    private long GetReceivedBytes()
+    {
+        mDownloader.GetDownloadedInfo(out long received, out _, out _);
+        return received;
+    }
+
+    private IEnumerator OnFileEnd(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath,
         string url, ResSpeedDownloader.FileDownloadDoneCallback doneCallback, IResDownloader downloader)
     {
-        mEnded.Add((file.name, successed));
+        mResults.Add((file.name, successed));
         yield return null;
         doneCallback(file, successed);
     }

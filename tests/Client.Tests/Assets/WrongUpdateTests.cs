@@ -8,182 +8,228 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 namespace Kestrun.Tests.Assets;
 
 /// <summary>
-/// Whole starts, up to the login's scripts, after versions that came out wrong. The packer may refuse some of them by now, but
-/// games have got them elsewhere.
+/// Faulty updates must never prevent the next update, nor playing offline. Each test starts the client several times,
+/// up to the login scene. The packer refuses some of these faults, but a game may have received such an update in
+/// another way.
 /// </summary>
 public sealed class WrongUpdateTests : WorldTest
 {
     private const string CONFIG = "Assets/Resources/Config/config.txt";
     private const string TEXTS = "Assets/Resources/Config/Msg/en/main.txt";
     private const string TABLE = "Assets/Resources/Config/stream/functionablist.bytes";
-    private const string MAIN = "Main.lua";
+    private const string MAIN_SCRIPT = "Main.lua";
+    /// <summary>A version gets this number of tries, see <see cref="VersionMgr"/>.</summary>
+    private const int MAX_FAILURES = 2;
 
-    private static readonly (string What, Dictionary<string, byte[]> Bundles, Action<JObject>? Change)[] mSlips =
+    /// <summary>
+    /// The faults, each with the changed bundles and with the change of the version file. The texts are part of
+    /// messages such as "still waiting for the login after no texts".
+    /// </summary>
+    private static readonly (string Name, Dictionary<string, byte[]> Bundles, Action<JObject>? ChangeVersionFile)[] mFaults =
     [
-        ("texts saved as UTF-16", With(TEXTS, Encoding.Unicode.GetBytes("\uFEFF{ \"21\": \"Loading\" }")), null),
-        ("a text that is a number", With(TEXTS, """{ "21": 5 }"""), null),
-        ("a text without a code", With(TEXTS, """{ "loading": "Loading" }"""), null),
-        ("no texts", With(TEXTS, ""), null),
-        ("parameters saved as UTF-16", With(CONFIG, Encoding.Unicode.GetBytes("\uFEFF{ \"langId\": \"en\" }")), null),
-        ("parameters with a missing brace", With(CONFIG, """{ "langId": "en" """), null),
-        ("no parameters", With(CONFIG, ""), null),
-        ("a language that there isn't", With(CONFIG, """{ "langId": "xx" }"""), null),
-        ("a place that is no number", With(CONFIG, """{ "langId": "en", "newBiewMapId": "nowhere" }"""), null),
-        ("a switch that is a list", With(CONFIG, """{ "langId": "en", "isCleanLuaCache": [1] }"""), null),
-        ("a limit that is no number", With(CONFIG, """{ "langId": "en", "maxABLoadingCount": "many" }"""), null),
-        ("a step's own parameter", With(CONFIG, """{ "langId": "en", "skipUpdate": "yes" }"""), null),
-        ("a content server where nobody is", With(CONFIG, """{ "langId": "en", "cdn": "http://127.0.0.1:1/" }"""), null),
-        ("a content server that is no address", With(CONFIG, """{ "langId": "en", "cdn": "soon" }"""), null),
-        ("a table that is none", With(TABLE, "no table"), null),
-        ("a bundle that is none", new() { ["resources_config_stream.assets"] = [1, 2, 3] }, null),
-        ("a list of bundles that is none", new() { ["Resources"] = [1, 2, 3] }, null),
-        ("a list of bundles that lacks one's needs", Needing("null"), null),
-        ("a bundle that needs itself", Needing($"[\"{ResMgr.GetABCacheKeyByAssetPath("Config/config.txt")}\"]"), null),
-        ("a bundle that needs one that there isn't", Needing("[\"resources_none.assets\"]"), null),
-        ("scripts that break off", With(MAIN, "error('no')"), null),
-        ("scripts that can't be read", With(MAIN, "end"), null),
-        ("no first script", With("Other.lua", ""), null),
-        ("scripts that always begin anew", With(MAIN, "function Kestrun.KxLuaCore.onEvent() Kestrun.KxLuaHelper.Relogin() end"), null),
-        ("wrong texts, while something may come later", With(TEXTS, """{ "21": 5 }"""), list => ((JArray)list["resources"]!).Add(
-            new JObject { ["name"] = "resources_late.assets", ["md5"] = new string('0', 32), ["size"] = 1, ["grade"] = 1 })),
-        ("everything confidential", [], list => list["conf"] = new JArray(list["resources"]!.Select(file => file["name"]))),
-        ("no first bundles", [], list => list["init_preload_list"] = new JArray("resources_none.assets")),
-        ("first bundles without a name", [], list => list["init_preload_list"] = new JArray(JValue.CreateNull(), 5)),
-        ("bundles for the login without a name", [], list => list["login_preload_list"] = new JArray(JValue.CreateNull())),
-        ("no scripts", [], list => list["lua"] = new JArray()),
-        ("no bundles", [], list => list["resources"] = new JArray()),
-        ("a file without a checksum", [], list => list["resources"]![0]!["md5"] = JValue.CreateNull()),
-        ("a size that is none", [], list => list["resources"]![0]!["size"] = "large"),
-        ("a file that is there twice", [], list => ((JArray)list["resources"]!).Add(list["resources"]![0]!)),
-        ("a version file of something else", [], list => list["resources"] = "none"),
+        ("texts saved as UTF-16", Change(TEXTS, Encoding.Unicode.GetBytes("\uFEFF{ \"21\": \"Loading\" }")), null),
+        ("a text that is a number", Change(TEXTS, """{ "21": 5 }"""), null),
+        ("a text without a code", Change(TEXTS, """{ "loading": "Loading" }"""), null),
+        ("no texts", Change(TEXTS, ""), null),
+        ("parameters saved as UTF-16", Change(CONFIG, Encoding.Unicode.GetBytes("\uFEFF{ \"langId\": \"en\" }")), null),
+        ("parameters with a missing brace", Change(CONFIG, """{ "langId": "en" """), null),
+        ("no parameters", Change(CONFIG, ""), null),
+        ("an unknown language", Change(CONFIG, """{ "langId": "xx" }"""), null),
+        ("a scene that isn't a number", Change(CONFIG, """{ "langId": "en", "newBiewMapId": "nowhere" }"""), null),
+        ("a switch that is a list", Change(CONFIG, """{ "langId": "en", "isCleanLuaCache": [1] }"""), null),
+        ("a limit that isn't a number", Change(CONFIG, """{ "langId": "en", "maxABLoadingCount": "many" }"""), null),
+        ("a wrong parameter of a start step", Change(CONFIG, """{ "langId": "en", "skipUpdate": "yes" }"""), null),
+        ("an unreachable content server", Change(CONFIG, """{ "langId": "en", "cdn": "http://127.0.0.1:1/" }"""), null),
+        ("a content server without a URL", Change(CONFIG, """{ "langId": "en", "cdn": "soon" }"""), null),
+        ("an invalid table", Change(TABLE, "no table"), null),
+        ("an invalid bundle", new() { ["resources_config_stream.assets"] = [1, 2, 3] }, null),
+        ("an invalid manifest", new() { [ResMgr.AB_MANIFEST_NAME] = [1, 2, 3] }, null),
+        ("a manifest without a list of dependencies", ChangeDependencies("null"), null),
+        ("a bundle that depends on itself", ChangeDependencies($"[\"{GetBundleName(CONFIG)}\"]"), null),
+        ("a dependency that doesn't exist", ChangeDependencies("[\"resources_none.assets\"]"), null),
+        ("scripts that throw an error", Change(MAIN_SCRIPT, "error('no')"), null),
+        ("scripts with a syntax error", Change(MAIN_SCRIPT, "end"), null),
+        ("no main script", Change("Other.lua", ""), null),
+        ("scripts that always log in again",
+            Change(MAIN_SCRIPT, "function Kestrun.KxLuaCore.onEvent() Kestrun.KxLuaHelper.Relogin() end"), null),
+        ("wrong texts and a background file", Change(TEXTS, """{ "21": 5 }"""), AddBackgroundFile),
+        ("only confidential files", [],
+            version => version["conf"] = new JArray(version["resources"]!.Select(file => file["name"]))),
+        ("an unknown bundle to load first", [],
+            version => version["init_preload_list"] = new JArray("resources_none.assets")),
+        ("bundles without names to load first", [],
+            version => version["init_preload_list"] = new JArray(JValue.CreateNull(), 5)),
+        ("bundles without names for the login", [],
+            version => version["login_preload_list"] = new JArray(JValue.CreateNull())),
+        ("no script bundle", [], version => version["lua"] = new JArray()),
+        ("no bundles", [], version => version["resources"] = new JArray()),
+        ("a file without a checksum", [], version => version["resources"]![0]!["md5"] = JValue.CreateNull()),
+        ("a size that isn't a number", [], version => version["resources"]![0]!["size"] = "large"),
+        ("a file that is listed twice", [],
+            version => ((JArray)version["resources"]!).Add(version["resources"]![0]!)),
+        ("a list of files that is a text", [], version => version["resources"] = "none"),
     ];
 
-    // Made before the engine starts, for that asks for its folders.
+    // A field initializer, because the engine asks for the game's folders before the constructor runs.
     private readonly SampleGame mGame = new();
+    /// <summary>The newest version on the server.</summary>
     private int mVersion = 1;
-    /// <summary>For so many frames the login has stood, and its scripts had nothing to complain of.</summary>
-    private int mRest;
+    private int mFramesWithLoginWindow;
 
-    protected override HostOptions Options => new() { PackagePath = mGame.Package, DataPath = mGame.Data };
+    protected override HostOptions Options => new() { PackagePath = mGame.PackageFolder, DataPath = mGame.DataFolder };
+
+    /// <summary>The file that a start leaves behind if it doesn't reach its first window.</summary>
+    private string MarkerFile => Path.Combine(mGame.WritableFolder, "starting.txt");
+
+    /// <summary>
+    /// The version of the parameters in use. Each valid update has its own number there, and the package has 0.
+    /// </summary>
+    private static int VersionInUse => ConfigHelper.GetParamConfig()!.GetInt("news", 0);
 
     [Fact]
-    public void After_any_wrong_version_the_next_one_comes_and_meanwhile_one_can_play_alone()
+    public void After_any_faulty_update_the_player_can_play_offline_and_gets_the_next_update()
     {
-        // What each of them breaks, and the windows that this game lacks.
+        // Each fault logs its own errors.
         ExpectErrors();
-        foreach (var (what, bundles, change) in mSlips)
+        foreach (var (name, bundles, changeVersionFile) in mFaults)
         {
-            mGame.ForgeVersion(++mVersion, bundles, change);
-            Start(isAlone: false);
-            Until(() => IsThere() || IsGivenUp() || GlobalContext.progressInfo.error is not null, $"the login or a word about {what}");
+            mVersion++;
+            mGame.PublishAlteredVersion(mVersion, bundles, changeVersionFile);
+            StartClient(isOffline: false);
+            Until(
+                () => HasLoginWindow() || HasVersionFailed() || GlobalContext.progressInfo.error is not null,
+                $"the login or an error after {name}");
             QuitAndReturn();
-            Start(isAlone: true);
-            Until(IsThere, $"the login of who plays alone after {what}");
+
+            StartClient(isOffline: true);
+            Until(HasLoginWindow, $"the offline login after {name}");
             QuitAndReturn();
-            PublishGood();
-            Start(isAlone: false);
-            Until(IsThere, $"the login after {what}");
-            Assert.Equal((what, mVersion), (what, News));
+
+            PublishValidVersion();
+            StartClient(isOffline: false);
+            Until(HasLoginWindow, $"the login with the next update after {name}");
+            Assert.True(VersionInUse == mVersion, $"The version {VersionInUse} is in use after {name}.");
             QuitAndReturn();
         }
     }
 
-    /// <summary>That was a power cut, rather than the version.</summary>
+    /// <summary>A single failure can have other reasons, such as a power cut.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void After_one_start_that_was_killed_all_is_as_it_was(bool isAlone)
+    public void A_version_is_still_used_after_one_failed_start(bool isOffline)
     {
         ExpectErrors();
-        Update();
+        InstallValidUpdate();
+        // Several times, because failures must not add up when the starts between them are successful.
         for (int i = 0; i < 3; i++)
         {
-            File.WriteAllText(Mark, $"{mVersion} 1");
-            Start(isAlone);
-            Until(() => IsThere() || IsGivenUp(), "the login");
-            Assert.Equal((mVersion, false), (News, IsGivenUp()));
-            GlobalContext.verMgr.EndStart(isInPlace: true);
-            Assert.False(File.Exists(Mark));
+            WriteMarkerFile(failures: 1);
+
+            StartClient(isOffline);
+            Until(() => HasLoginWindow() || HasVersionFailed(), "the login");
+
+            Assert.False(HasVersionFailed());
+            Assert.Equal(mVersion, VersionInUse);
+            EnterScene();
+            Assert.False(File.Exists(MarkerFile));
             QuitAndReturn();
         }
     }
 
-    /// <summary>As they hang, or crash.</summary>
     [Fact]
-    public void After_two_starts_that_were_killed_one_plays_alone_with_the_package_and_is_asked_before_that_version_comes_again()
+    public void After_two_failed_starts_the_package_is_used_offline()
     {
         ExpectErrors();
-        Update();
-        File.WriteAllText(Mark, $"{mVersion} 2");
+        InstallValidUpdate();
+        WriteMarkerFile(MAX_FAILURES);
+
+        // The second start finds out the same.
         for (int i = 0; i < 2; i++)
         {
-            Start(isAlone: true);
-            Until(IsThere, "the login of who plays alone");
-            Assert.Equal(0, News);
+            StartClient(isOffline: true);
+            Until(HasLoginWindow, "the offline login");
+            Assert.Equal(0, VersionInUse);
             QuitAndReturn();
         }
-        Start(isAlone: false);
-        Until(IsGivenUp, "the question");
-        // Here nobody can be asked, which counts as a yes after a while.
-        Until(IsThere, "the login");
-        Assert.Equal(mVersion, News);
-        GlobalContext.verMgr.EndStart(isInPlace: true);
-        Assert.False(File.Exists(Mark));
     }
 
     [Fact]
-    public void An_update_that_leads_to_where_only_the_lists_are_keeps_nobody_from_the_next_one()
+    public void After_two_failed_starts_the_version_is_only_used_again_if_the_player_agrees()
     {
         ExpectErrors();
-        mGame.ForgeVersion(++mVersion, With(CONFIG, $$"""{ "langId": "en", "cdn": "{{mGame.Server.Address}}lists/" }"""));
-        Start(isAlone: false);
-        Until(IsThere, "the update");
+        InstallValidUpdate();
+        WriteMarkerFile(MAX_FAILURES);
+
+        StartClient(isOffline: false);
+        Until(HasVersionFailed, "the question");
+        // The sample game can't show the question. After a while that counts as a yes.
+        Until(HasLoginWindow, "the login");
+
+        Assert.Equal(mVersion, VersionInUse);
+        EnterScene();
+        Assert.False(File.Exists(MarkerFile));
+    }
+
+    [Fact]
+    public void An_update_that_names_a_server_with_version_files_only_does_not_prevent_the_next_one()
+    {
+        ExpectErrors();
+        mVersion++;
+        string parameters = $$"""{ "langId": "en", "cdn": "{{mGame.Server.Address}}lists/" }""";
+        mGame.PublishAlteredVersion(mVersion, Change(CONFIG, parameters));
+        StartClient(isOffline: false);
+        Until(HasLoginWindow, "the update");
         QuitAndReturn();
-        PublishGood();
-        string list = $"Resources/{mVersion}/Windows/version.7z", web = Path.Combine(mGame.Output, Publisher.WEB);
-        Files.Replace(Path.Combine(web, "lists", list), File.ReadAllBytes(Path.Combine(web, list)));
-        Start(isAlone: false);
-        Until(IsThere, "the login");
-        Assert.Equal(mVersion, News);
+
+        PublishValidVersion();
+        string versionFile = $"Resources/{mVersion}/Windows/version.7z";
+        string webFolder = Path.Combine(mGame.OutputFolder, Publisher.WEB);
+        Files.Replace(Path.Combine(webFolder, "lists", versionFile), File.ReadAllBytes(Path.Combine(webFolder, versionFile)));
+        StartClient(isOffline: false);
+        Until(HasLoginWindow, "the login");
+
+        Assert.Equal(mVersion, VersionInUse);
     }
 
     [Fact]
-    public void Who_closes_the_game_while_it_loads_has_what_he_had_and_fetches_nothing_again()
+    public void Closing_the_game_while_it_loads_neither_loses_the_update_nor_downloads_it_again()
     {
         ExpectErrors();
-        Update();
-        int asked = CountFetched();
+        InstallValidUpdate();
+        int downloads = CountDownloads();
+
+        // Close the game at different steps of its start.
         for (int frames = 1; frames < 40; frames += 3)
         {
-            Start(isAlone: false);
+            StartClient(isOffline: false);
             Step(frames);
             QuitAndReturn();
-            Start(isAlone: true);
-            Until(IsThere, "the login of who plays alone");
-            Assert.Equal(mVersion, News);
+            StartClient(isOffline: true);
+            Until(HasLoginWindow, "the offline login");
+            Assert.Equal(mVersion, VersionInUse);
             QuitAndReturn();
         }
-        Start(isAlone: false);
-        Until(IsThere, "the login");
-        Assert.Equal(mVersion, News);
-        Assert.Equal(asked, CountFetched());
+
+        StartClient(isOffline: false);
+        Until(HasLoginWindow, "the login");
+        Assert.Equal(mVersion, VersionInUse);
+        Assert.Equal(downloads, CountDownloads());
     }
 
     [Fact]
-    public void Another_game_that_is_just_starting_is_not_taken_for_one_that_has_died()
+    public void The_marker_file_of_another_game_that_is_starting_does_not_count_as_a_failure()
     {
         ExpectErrors();
-        Update();
-        File.WriteAllText(Mark, $"{mVersion} 2");
-        using var other = new HeldFile(Mark);
-        Start(isAlone: true);
-        Until(IsThere, "the login");
-        Assert.Equal(mVersion, News);
+        InstallValidUpdate();
+        WriteMarkerFile(MAX_FAILURES);
+        using var heldByOtherGame = new HeldFile(MarkerFile);
+
+        StartClient(isOffline: true);
+        Until(HasLoginWindow, "the login");
+
+        Assert.Equal(mVersion, VersionInUse);
     }
-
-    private string Mark => Path.Combine(mGame.Writable, "starting.txt");
-
-    private static int News => ConfigHelper.GetParamConfig()!.GetInt("news", 0);
 
     public override void Dispose()
     {
@@ -191,54 +237,88 @@ public sealed class WrongUpdateTests : WorldTest
         mGame.Dispose();
     }
 
-    private int CountFetched() => mGame.Server.Asked.Count(path => path.EndsWith(".assets", StringComparison.Ordinal));
+    /// <summary>Returns the number of bundles that were requested from the server.</summary>
+    private int CountDownloads() => mGame.Server.RequestedPaths.Count(path => path.EndsWith(".assets", StringComparison.Ordinal));
 
-    /// <summary>Yesterday all was well.</summary>
-    private void Update()
+    private void InstallValidUpdate()
     {
-        PublishGood();
-        Start(isAlone: false);
-        Until(IsThere, "the update");
+        PublishValidVersion();
+        StartClient(isOffline: false);
+        Until(HasLoginWindow, "the update");
         QuitAndReturn();
     }
 
-    private void PublishGood() =>
-        mGame.ForgeVersion(++mVersion, With(CONFIG, $$"""{ "langId": "en", "news": {{mVersion}} }"""));
-
-    private void Start(bool isAlone)
+    private void PublishValidVersion()
     {
+        mVersion++;
+        mGame.PublishAlteredVersion(mVersion, Change(CONFIG, $$"""{ "langId": "en", "news": {{mVersion}} }"""));
+    }
+
+    /// <summary>Writes the file that a start leaves behind when the game dies.</summary>
+    private void WriteMarkerFile(int failures) => File.WriteAllText(MarkerFile, $"{mVersion} {failures}");
+
+    /// <summary>Tells the client that the player has entered a scene, so the version in use works.</summary>
+    private static void EnterScene() => GlobalContext.verMgr.EndStart(isInPlace: true);
+
+    private void StartClient(bool isOffline)
+    {
+        mFramesWithLoginWindow = 0;
         Scenes.Define(GlobalConstant.SCENE_LOADING, () => new SceneObject("loading").AddComponent<LoadingScript>());
         Scenes.Define(GlobalConstant.SCENE_LOGIN, () => new SceneObject("login").AddComponent<LoginScript>());
-        GlobalConstant.IS_NETWORK = !isAlone;
-        GlobalContext.isTestUpdate = !isAlone;
+        GlobalConstant.IS_NETWORK = !isOffline;
+        GlobalContext.isTestUpdate = !isOffline;
         Scenes.Load(GlobalConstant.SCENE_LOADING);
     }
 
-    private bool IsThere()
+    /// <summary>True if the login window has been open for some frames without any error of the scripts.</summary>
+    private bool HasLoginWindow() => mFramesWithLoginWindow > 3;
+
+    protected override void OnStep(float seconds)
     {
-        bool isOpen = SceneObject.Find(SampleGame.WINDOW) != null && SceneObject.Find("FirstWindow") == null;
-        mRest = isOpen ? mRest + 1 : 0;
-        return mRest > 3;
+        // While this object exists, the client is checking whether the scripts work.
+        bool isChecking = SceneObject.Find("FirstWindow") != null;
+        bool isOpen = SceneObject.Find(SampleGame.LOGIN_WINDOW_NAME) != null && !isChecking;
+        mFramesWithLoginWindow = isOpen ? mFramesWithLoginWindow + 1 : 0;
     }
 
-    private static bool IsGivenUp() => GlobalContext.currContextType != ContextType.None && GlobalContext.verMgr.HasOnlyFailedVersion;
+    /// <summary>True if the client doesn't use the server's version any more because it has failed too often.</summary>
+    private static bool HasVersionFailed() =>
+        GlobalContext.currContextType != ContextType.None && GlobalContext.verMgr.HasServerVersionFailed;
 
-    private static Dictionary<string, byte[]> With(string asset, string text) => With(asset, Encoding.UTF8.GetBytes(text));
+    private static void AddBackgroundFile(JObject version) => ((JArray)version["resources"]!).Add(new JObject
+    {
+        ["name"] = "resources_late.assets",
+        ["md5"] = new string('0', 32),
+        ["size"] = 1,
+        ["grade"] = 1,
+    });
 
-    /// <summary>A bundle with one asset.</summary>
-    private static Dictionary<string, byte[]> With(string asset, byte[] content) => Pack(asset.EndsWith(".lua", StringComparison.Ordinal)
-        ? ResMgr.LUA_AB_NAME
-        : ResMgr.GetABCacheKeyByAssetPath(asset.Replace(Bundle.RESOURCES_ROOT, "")), asset, nameof(TextAsset), content);
+    private static Dictionary<string, byte[]> Change(string asset, string text) => Change(asset, Encoding.UTF8.GetBytes(text));
 
-    /// <summary>A list of bundles that says what the one with the parameters needs.</summary>
-    private static Dictionary<string, byte[]> Needing(string bundles) => Pack(
-        ResMgr.AB_MANIFEST_NAME, Manifest.ASSET_NAME, nameof(Manifest),
-        Encoding.UTF8.GetBytes($$"""{ "{{ResMgr.GetABCacheKeyByAssetPath("Config/config.txt")}}": {{bundles}} }"""));
+    /// <summary>Returns the bundle of an asset with a new content. It contains no other asset.</summary>
+    private static Dictionary<string, byte[]> Change(string asset, byte[] content) =>
+        CreateBundle(GetBundleName(asset), asset, nameof(TextAsset), content);
 
-    private static Dictionary<string, byte[]> Pack(string bundle, string asset, string kind, byte[] content)
+    /// <summary>Returns a manifest that only has the dependencies of the bundle with the parameters.</summary>
+    /// <param name="dependencies">A list in JSON.</param>
+    private static Dictionary<string, byte[]> ChangeDependencies(string dependencies)
+    {
+        string manifest = $$"""{ "{{GetBundleName(CONFIG)}}": {{dependencies}} }""";
+        return CreateBundle(
+            ResMgr.AB_MANIFEST_NAME, Manifest.ASSET_NAME, nameof(Manifest), Encoding.UTF8.GetBytes(manifest));
+    }
+
+    private static string GetBundleName(string asset)
+    {
+        bool isScript = asset.EndsWith(".lua", StringComparison.Ordinal);
+        return isScript ? ResMgr.LUA_AB_NAME : ResMgr.GetABCacheKeyByAssetPath(asset.Replace(Bundle.RESOURCES_ROOT, ""));
+    }
+
+    /// <summary>Returns a table with one bundle, which contains one asset.</summary>
+    private static Dictionary<string, byte[]> CreateBundle(string name, string asset, string assetType, byte[] content)
     {
         using var file = new MemoryStream();
-        BundleWriter.Write(file, new BundleInfo { Name = bundle, Assets = { [asset] = [kind] } }, [(asset, content)]);
-        return new() { [bundle] = file.ToArray() };
+        BundleWriter.Write(file, new BundleInfo { Name = name, Assets = { [asset] = [assetType] } }, [(asset, content)]);
+        return new() { [name] = file.ToArray() };
     }
 }

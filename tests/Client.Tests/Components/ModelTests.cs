@@ -44,7 +44,7 @@ public sealed class ModelTests : StageTest
         mListener.Post(ComEvent.LOAD_COMPLETE, RAM);
         Assert.Equal([ComEvent.MODEL_CREATED_EVENT, ComEvent.MODEL_VISIBLE_EVENT, ComEvent.MODEL_CHANGE_EVENT], mHeard);
         Assert.Equal(new(4, 0, 5), mModel.modelObject!.Transform.Position);
-        Assert.Equal(0, Angles.Between(turned, mModel.rotation));
+        Assert.Equal(0, Angles.GetAngle(turned, mModel.rotation));
         Assert.Equal(11, mModel.GetBone(EffectLocType.Head)!.SceneObject.Layer);
         // Its owner shows it when all else is ready.
         Assert.All(Renderers(mModel), render => Assert.False(render.Enabled));
@@ -62,7 +62,7 @@ public sealed class ModelTests : StageTest
         mModel.ChangeModelByPath(RAM);
         Step();
         mModel.Loop();
-        Assert.Equal(0, Angles.Between(turned, mModel.rotation));
+        Assert.Equal(0, Angles.GetAngle(turned, mModel.rotation));
     }
 
     [Fact]
@@ -125,7 +125,7 @@ public sealed class ModelTests : StageTest
         mModel.SetRotation(target, true, 90);
         Turn(0, 1);
         Turn(1 / 32f, 32);
-        Assert.Equal(90, Angles.Between(mModel.rotation, target), 0.1);
+        Assert.Equal(90, Angles.GetAngle(mModel.rotation, target), 0.1);
         Turn(1 / 32f, 40);
         Assert.Equal(target, mModel.rotation);
 

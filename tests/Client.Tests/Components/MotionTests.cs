@@ -191,6 +191,6 @@ public sealed class MotionTests : StageTest
         Transform node = CommonHelper.FindChild(mDancer.Model.transform, bone)!;
         var before = node.LocalRotation;
         Step(2);
-        return Angles.Between(before, node.LocalRotation) > 0.1f;
+        return Angles.GetAngle(before, node.LocalRotation) > 0.1f;
     }
 }

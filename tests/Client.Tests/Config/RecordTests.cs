@@ -165,7 +165,7 @@ public class RecordTests
     public void Both_kinds_of_json_values_are_taken_alike()
     {
         var model = new ModelConfig { lifePosition = [1, 2, 3] };
-        model.ProcessOnLoad(JsonValue.NewObject());
+        model.ProcessOnLoad(JsonValue.CreateObject());
         Assert.Equal(new Vector3(1, 2, 3), model.lifePos);
 
         var jump = new JumpPathConfig();

@@ -95,8 +95,8 @@ public class SampleTablesTests
             .Select(folder => ResMgr.GetABCacheKeyByAssetPath(folder + "/any.txt"));
         Assert.All(bundles, bundle =>
         {
-            Assert.True(PublishSettings.IsOneOf(bundle, [.. settings.Init, .. settings.Login]), bundle);
-            Assert.True(PublishSettings.IsOneOf(bundle, settings.KeepGame), bundle);
+            Assert.True(PublishSettings.MatchesAny(bundle, [.. settings.Init, .. settings.Login]), bundle);
+            Assert.True(PublishSettings.MatchesAny(bundle, settings.KeepGame), bundle);
         });
     }
 }

@@ -62,7 +62,7 @@ public sealed class LogManagerTests : ClientTest
         for (int day = 1; day <= 6; day++)
         {
             string old = $"{Logs}/log_2020010{day}_ann.txt";
-            File.WriteAllBytes(old, new byte[KxLogWriter.LARGEST]);
+            File.WriteAllBytes(old, new byte[KxLogWriter.MAX_FILE_SIZE]);
             File.SetLastWriteTimeUtc(old, new DateTime(2020, 1, day, 0, 0, 0, DateTimeKind.Utc));
         }
         Step();
@@ -72,7 +72,7 @@ public sealed class LogManagerTests : ClientTest
             LogHelper.Info($"{i} {rubbish}");
         FileInfo[] files = new DirectoryInfo(Logs).GetFiles();
         Assert.Equal(4, files.Count(file => file.Name.StartsWith("log_2020", StringComparison.Ordinal)));
-        Assert.True(files.Sum(file => file.Length) < KxLogWriter.MOST_KEPT + 2.1 * KxLogWriter.LARGEST);
+        Assert.True(files.Sum(file => file.Length) < KxLogWriter.MAX_OLD_FILES_SIZE + 2.1 * KxLogWriter.MAX_FILE_SIZE);
         string text = Read("ann");
         Assert.StartsWith("(This file was full.", text);
         Assert.Contains("[DEBUG]: 249 x", text);

@@ -16,7 +16,7 @@ public sealed class CrowdCaseTests : CastTest
     {
         GlobalContext.sceneManager = Scene;
         mHero = EnterHero();
-        EventDispatcher.NewListeners().Listen(KxEventType.OnStopAI, mStopped.Add);
+        EventDispatcher.CreateListeners().Listen(KxEventType.OnStopAI, mStopped.Add);
     }
 
     /// <summary>Somebody's crowd is there with the frame after it was made, and each wave one frame later than it went.</summary>

@@ -11,12 +11,12 @@ public sealed class DownloadCaseTests : PackedTest
     [Fact]
     public void All_files_come_and_are_counted_and_none_stays()
     {
-        Put("resources/Near/near.txt", "hello");
-        Put("resources/Far/far.txt", "hello");
-        Install();
-        using var server = new WebServer(Path.Combine(Output, Publisher.WEB));
+        WriteContent("resources/Near/near.txt", "hello");
+        WriteContent("resources/Far/far.txt", "hello");
+        PublishAndStart();
+        using var server = new WebServer(Path.Combine(OutputFolder, Publisher.WEB));
         GlobalContext.appMgr.cdnUrl = server.Address;
-        server.Faults.Add(new WebFault(WebTrouble.Refuse, "far", 9));
+        server.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "far", 9));
         string[] before = Directory.GetFileSystemEntries(App.PersistentPath);
         var lines = new List<string>();
         Log.Received += line => lines.Add(line.Text);

@@ -19,13 +19,13 @@ public sealed class DrawerTests : WorldTest
         drawer.SetPoints(list);
         for (int i = 0; i < points; i++)
             list.Add(new(i, i * i, 0));
-        drawer.Trace(mEnds);
+        drawer.AddLines(mEnds);
         Assert.Equal(Enumerable.Range(0, lines).SelectMany(i => new[] { list[i], list[i + 1] }), mEnds);
 
         mEnds.Clear();
         SceneLineDrawer several = Make<SceneLineDrawer>();
         several.lines = [list, null, [], list];
-        several.Trace(mEnds);
+        several.AddLines(mEnds);
         Assert.Equal(lines * 4, mEnds.Count);
     }
 
@@ -35,11 +35,11 @@ public sealed class DrawerTests : WorldTest
         SceneBezierDrawer drawer = Make<SceneBezierDrawer>();
         drawer.segments = 10;
         drawer.points = [default, new(0, 0, 0), new(0, 3, 0), new(5, 3, 0), new(5, 0, 0)];
-        drawer.Trace(mEnds);
+        drawer.AddLines(mEnds);
         Assert.Empty(mEnds);
         drawer.points =
             [default, new(0, 0, 0), new(0, 3, 0), new(5, 3, 0), new(5, 0, 0), new(5, -3, 0), new(9, -3, 0), new(9, 0, 0), default];
-        drawer.Trace(mEnds);
+        drawer.AddLines(mEnds);
         Assert.Equal((20, new(0, 0, 0), new(5, 0, 0), new(9, 0, 0)), (mEnds.Count, mEnds[0], drawer.GetPoint(0.5f), mEnds[^1]));
         Assert.Equal(2.25f, drawer.GetPoint(0.25f).Y, 4);
         Assert.Equal(-2.25f, drawer.GetPoint(0.75f).Y, 4);
@@ -50,16 +50,16 @@ public sealed class DrawerTests : WorldTest
     {
         SceneGridDrawer grid = Make<SceneGridDrawer>();
         grid.Transform.Position = new(100, 0, 0);
-        grid.Trace(isMain: true, mEnds);
+        grid.AddLines(isMain: true, mEnds);
         // Lines along x are told from those along z by their ends.
         Assert.Equal([-10, -5, 0, 5, 10], mEnds.Chunk(2).Where(line => line[0].Z == line[1].Z).Select(line => line[0].Z));
         Assert.Equal([-10, -5, 0, 5, 10], mEnds.Chunk(2).Where(line => line[0].X == line[1].X).Select(line => line[0].X));
-        grid.Trace(isMain: false, mEnds);
+        grid.AddLines(isMain: false, mEnds);
         Assert.Equal(21 * 2 * 2, mEnds.Count);
 
         mEnds.Clear();
         (grid.space, grid.interval) = (SceneGridDrawer.Space.Self, 2);
-        grid.Trace(isMain: true, mEnds);
+        grid.AddLines(isMain: true, mEnds);
         Assert.Equal((80f, 120f), (mEnds.Min(end => end.X), mEnds.Max(end => end.X)));
     }
 
@@ -73,9 +73,9 @@ public sealed class DrawerTests : WorldTest
         (box.Center, box.Size) = (new(0, 1, 0), new(2, 4, 6));
         (drawer.Transform.Position, drawer.Transform.EulerAngles) = (new(10, 0, 0), new(0, 90, 0));
         Step();
-        bare.Trace(mEnds);
+        bare.AddLines(mEnds);
         Assert.Empty(mEnds);
-        drawer.Trace(mEnds);
+        drawer.AddLines(mEnds);
         Assert.Equal(12, mEnds.Chunk(2).Select(line => (line[0] + line[1]) / 2).Distinct().Count());
         Assert.Equal([2, 4, 6], mEnds.Chunk(2).Select(line => (int)MathF.Round(Vector3.Distance(line[0], line[1]))).Distinct().Order());
         foreach (Vector3 end in mEnds)

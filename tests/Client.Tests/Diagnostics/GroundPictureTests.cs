@@ -21,8 +21,8 @@ public sealed class GroundPictureTests : PictureTest
         var map = new MapSurfaces(SceneObject.Find("map"));
         Color32[][] seen = [See(), .. ((int[])[0, 1, 2, 0, 1]).Select(choice =>
         {
-            map.Blended.Change(SurfaceShaders.Blended, choice);
-            map.LightMapped.Change(SurfaceShaders.LightMapped, choice);
+            map.Blended.ChangeShader(SurfaceShaders.Blended, choice);
+            map.LightMapped.ChangeShader(SurfaceShaders.LightMapped, choice);
             return See();
         })];
         for (int i = 1; i < 4; i++)

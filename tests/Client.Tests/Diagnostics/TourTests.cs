@@ -18,7 +18,7 @@ public sealed class TourTests : CastTest
         GlobalContext.verMgr = VersionMgr.Instance;
         GlobalContext.langManager = LangManager.Instance;
         GlobalContext.chainNodeMgr = ChainNodeManager.Instance;
-        GlobalContext.chainNodeMgr.Define(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
         EnterHero();
         // Alone he is taken at his word.

@@ -131,7 +131,7 @@ internal sealed class Battle
             return;
         }
         fighter.Entity.StopMove();
-        fighter.Data.aoiSkillData.forward = Vectors.Unit(way);
+        fighter.Data.aoiSkillData.forward = Vectors.NormalizeOrZero(way);
         fighter.Entity.UseSkill(fighter.Skill.id, 1, foe.Data.id, false);
     }
 

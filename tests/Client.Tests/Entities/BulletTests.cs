@@ -94,7 +94,7 @@ public sealed class BulletTests : EntityTest
     {
         Row(ARROW).hitTargetBulletId = RUNE_ARROW;
         int next = 0;
-        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
             next += Scene.GetEntityData(id)!.coreData.configID == RUNE_ARROW ? 1 : 0);
         float farthest = 0;
         BulletCoreData core = NewBullet(ARROW, type, HERO, QUICK_SHOT);
@@ -120,7 +120,7 @@ public sealed class BulletTests : EntityTest
         Row(ARROW).durationEndBulletId = RUNE_ARROW;
         mRam.position = new(9, 0, 9);
         List<BaseCoreData> came = [];
-        Scene.NewListeners().Listen(
+        Scene.CreateListeners().Listen(
             MgrEvent.OnRegEntity, (long id, bool isLook) => came.Add(Scene.GetEntityData(id)!.coreData));
         Shoot(ARROW, EntityType.HeroBullet);
         Until(() => came.Count == 2);

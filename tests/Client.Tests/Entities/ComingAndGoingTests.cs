@@ -135,14 +135,14 @@ public sealed class ComingAndGoingTests : EntityTest
     [Fact]
     public void Who_cannot_be_made_is_given_up_and_leaves_nothing_behind()
     {
-        ExpectErrors("EntityMgr OnLoop() error", "given up: type 2 with row 4711");
+        ExpectErrors("EntityMgr OnLoop() error", "of type 2 with row 4711");
         Scene.CreateEntity(new MonsterCoreData { id = SOMEBODY, etype = EntityType.Monster, configID = 4711 });
         Scene.CreateEntity(NewTrader(6));
         Step(4);
 
         Assert.True(Scene.IsEntityExist(6));
         Assert.Null(Scene.GetEntityData(SOMEBODY));
-        Assert.Single(Errors, error => error.Contains("given up"));
+        Assert.Single(Errors, error => error.Contains("can't create entity"));
         Assert.Equal(0, Scene.GetEntityCacheCount());
     }
 

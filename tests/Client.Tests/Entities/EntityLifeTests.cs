@@ -31,7 +31,7 @@ public sealed class EntityLifeTests : EntityTest
     {
         ExpectErrors("missing");
         int failures = 0;
-        EventDispatcher.NewListeners().Listen(KxEventType.OnResourceLoadedError, (long id, string path) => failures++);
+        EventDispatcher.CreateListeners().Listen(KxEventType.OnResourceLoadedError, (long id, string path) => failures++);
         NpcEntity trader = EnterTrader();
         ModelRow(KESTREL).modelPath = "Prefab/Role/pet/missing.prefab";
         if (isKindMissing)

@@ -43,7 +43,7 @@ public sealed class EntityLooksTests : EntityTest
         mTrader.FaceToDirection(-Vector3.UnitX);
         Step();
         Assert.True(MathHelper.Vector3Equal(MathHelper.ToVector3(place), effect.position, 0.01f), $"{effect.position}");
-        Assert.Equal(0, Angles.Between(Angles.ToRotation(new(0, degrees, 0)), effect.rotation), 1);
+        Assert.Equal(0, Angles.GetAngle(Angles.ToRotation(new(0, degrees, 0)), effect.rotation), 1);
     }
 
     /// <summary>One that only keeps its place or its direction, too.</summary>
@@ -78,7 +78,7 @@ public sealed class EntityLooksTests : EntityTest
         BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Behit, null, false, 6)!;
         Step();
         Assert.True(MathHelper.Vector3Equal(mTrader.position + ModelRow(TRADER).behitPos, effect.position, 0.01f));
-        Assert.Equal(0, Angles.Between(effect.transform!.Forward, -Vector3.UnitZ), 1);
+        Assert.Equal(0, Angles.GetAngle(effect.transform!.Forward, -Vector3.UnitZ), 1);
     }
 
     [Fact]

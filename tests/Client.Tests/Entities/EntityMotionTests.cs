@@ -15,7 +15,7 @@ public sealed class EntityMotionTests : EntityTest
 
     public EntityMotionTests()
     {
-        Listeners<MgrEvent> events = Scene.NewListeners();
+        Listeners<MgrEvent> events = Scene.CreateListeners();
         foreach (MgrEvent what in (MgrEvent[])[MgrEvent.OnShakeCamera, MgrEvent.OnWhiteScreen, MgrEvent.OnRadialBlur])
             events.Listen(what, (object?[] values) => mHeard.Add($"{what} {values[0]}"));
     }

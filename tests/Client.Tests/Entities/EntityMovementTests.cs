@@ -95,9 +95,9 @@ public sealed class EntityMovementTests : EntityTest
     [Fact]
     public void Who_goes_on_unseen_is_found_on_his_way()
     {
-        Assert.False(mTrader.TryPass(default, new(6, 0, 0), SPEED, Vector3.UnitZ));
+        Assert.False(mTrader.TryMoveUnseen(default, new(6, 0, 0), SPEED, Vector3.UnitZ));
         mTrader.inView = false;
-        Assert.True(mTrader.TryPass(new(2, 0, 0), new(4, 0, 0), SPEED, Vector3.UnitZ));
+        Assert.True(mTrader.TryMoveUnseen(new(2, 0, 0), new(4, 0, 0), SPEED, Vector3.UnitZ));
         // From the next frame on he is in the picture.
         Step(5);
         Assert.True(mTrader.IsStateOn(State.RUN));
@@ -117,9 +117,9 @@ public sealed class EntityMovementTests : EntityTest
         mTrader.MoveToDir(Vector3.UnitZ, default, true);
         Step(2);
         mTrader.MoveToDir(direction, default, true);
-        Assert.Equal(isAtOnce ? 0 : degrees, Angles.Between(mTrader.forward, direction), 1);
+        Assert.Equal(isAtOnce ? 0 : degrees, Angles.GetAngle(mTrader.forward, direction), 1);
         Step(5);
-        Assert.Equal(0, Angles.Between(mTrader.forward, direction), 1);
+        Assert.Equal(0, Angles.GetAngle(mTrader.forward, direction), 1);
         mTrader.StopMove();
         Step(2);
         Assert.True(mTrader.IsStateOn(State.STAND));
@@ -140,15 +140,15 @@ public sealed class EntityMovementTests : EntityTest
 
         mData.rotateHandler.SetRotation(Angles.ToRotation(new(0, 180, 0)));
         Step(3);
-        Assert.InRange(Angles.Between(mTrader.forward, -Vector3.UnitZ), 1, 170);
+        Assert.InRange(Angles.GetAngle(mTrader.forward, -Vector3.UnitZ), 1, 170);
         Step(6);
-        Assert.Equal(0, Angles.Between(mTrader.forward, -Vector3.UnitZ), 1);
+        Assert.Equal(0, Angles.GetAngle(mTrader.forward, -Vector3.UnitZ), 1);
 
         mData.moveHandler.isFaceOn = false;
         mData.moveHandler.SetDir(Vector3.UnitX, 3);
         Step(10);
         Assert.Equal(2, mTrader.position.X, 1);
-        Assert.Equal(0, Angles.Between(mTrader.forward, -Vector3.UnitZ), 1);
+        Assert.Equal(0, Angles.GetAngle(mTrader.forward, -Vector3.UnitZ), 1);
     }
 
     [Fact]

@@ -118,7 +118,7 @@ public sealed class FightTests : FightTest
         DataOf(mRam).coreProp.SetProp(PropDefine.hp, 20L);
         List<int> states = [];
         long killer = 0;
-        Scene.NewListeners().Listen(MgrEvent.OnEntityDead, args => killer = (long)args[1]!);
+        Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, args => killer = (long)args[1]!);
         Begin(mDancer, LUNGE);
         Until(() =>
         {
@@ -173,7 +173,7 @@ public sealed class FightTests : FightTest
     public void Who_is_spared_by_the_end_of_a_blow_is_not_said_to_be_dead()
     {
         List<long> dead = [];
-        Scene.NewListeners().Listen(MgrEvent.OnEntityDead, told => dead.Add((long)told[0]!));
+        Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, told => dead.Add((long)told[0]!));
         GiveLife(FighterOf(mRam), 1);
         BlowRow(DANCER, "attack").time = 0.55f;
         Begin(mDancer, LUNGE);
@@ -343,7 +343,7 @@ public sealed class FightTests : FightTest
         ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!.GetActionCfg("attack")!.bullet =
             [new() { time = 0.6f, bulletId = 202, findWeekBuddy = true }];
         Vector3? start = null;
-        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => start = Scene.GetEntityData(id)!.coreData.position);
+        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => start = Scene.GetEntityData(id)!.coreData.position);
         Begin(mDancer, LUNGE);
         Until(() => start is not null, "the bullet");
         Assert.Equal(friend.position, start);

@@ -37,5 +37,5 @@ public sealed class FoeSightTests : EntityTest
         return look;
     }
 
-    private static bool IsGlassy(MeshRenderer tree) => SceneMgr.IsGlassy(tree.GetComponent<Collider>()!);
+    private static bool IsGlassy(MeshRenderer tree) => SceneMgr.IsTransparent(tree.GetComponent<Collider>()!);
 }

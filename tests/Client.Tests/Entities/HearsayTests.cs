@@ -84,7 +84,7 @@ public sealed class HearsayTests : FightTest
     {
         var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
         eye.Transform.Position = new(0, 50, 0);
-        eye.Transform.Rotation = Angles.Look(Vector3.UnitY, Vector3.UnitZ);
+        eye.Transform.Rotation = Angles.LookRotation(Vector3.UnitY, Vector3.UnitZ);
         return eye;
     }
 

@@ -269,7 +269,7 @@ public sealed class HeroTests : FightTest
     {
         const int LUNGE = 101, BUTT = 301;
         List<object?> trembles = [];
-        Scene.NewListeners().Listen(MgrEvent.OnShakeCamera, args => trembles.Add(args[0]));
+        Scene.CreateListeners().Listen(MgrEvent.OnShakeCamera, args => trembles.Add(args[0]));
         // With less life a blow may cost him nothing by chance, and isn't felt then.
         GiveLife(Data, 10 * LIFE);
         MonsterEntity ram = EnterRam(new(0, 0, 1.5f));

@@ -214,7 +214,7 @@ public sealed class OnlineHeroTests : FightTest
     public void It_hears_of_a_jump_as_it_begins()
     {
         List<long> cameras = [];
-        Scene.NewListeners().Listen(MgrEvent.OnChangeJumpCamera, cameras.Add);
+        Scene.CreateListeners().Listen(MgrEvent.OnChangeJumpCamera, cameras.Add);
         Data.coreProp.SetProp(PropDefine.jumpId, 1);
         Assert.Equal(1, Hear("jump")[0]["jumpId"]!.AsInt());
         Until(() => Hero.IsStateOn(State.JUMP));
@@ -239,7 +239,7 @@ public sealed class OnlineHeroTests : FightTest
         // Only who plays can go anywhere.
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
         // Nothing needs to be loaded.
-        GlobalContext.chainNodeMgr.Define(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
         flow.ChangeScene(VALLEY, Vector3.Zero, 0, 0);
         Answer("tryScene", 0, ("eid", HERO), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("sceneId", VALLEY), ("dungeonId", 0L));
         flow.TryChangeScene();

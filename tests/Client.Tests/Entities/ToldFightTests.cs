@@ -72,7 +72,7 @@ public sealed class ToldFightTests : FightTest
     {
         const int RUNE_SHOT = 202;
         int arrows = 0;
-        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
             arrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
         PlayerEntity archer = EnterPlayer(ARCHER, new(3, 0, 0), id: 9);
         SkillHandler handler = FighterOf(archer).skillHandler;
@@ -135,7 +135,7 @@ public sealed class ToldFightTests : FightTest
         DataOf(mRam).coreProp.SetProp(PropDefine.speed, 3f);
         StrikeRam();
         Step();
-        mRam.StandAt(new(0, 0, 3.5f), Vector3.UnitX);
+        mRam.SetGoal(new(0, 0, 3.5f), Vector3.UnitX);
         for (int i = 0; i < 4; i++)
         {
             Step(10);
@@ -156,7 +156,7 @@ public sealed class ToldFightTests : FightTest
         SkillHandler handler = FighterOf(mDancer).skillHandler;
         handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = -Vector3.UnitX };
         handler.UseSkill();
-        mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
+        mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
         Until(() => mDancer.IsStateOn(State.SKILL));
         Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
     }
@@ -182,7 +182,7 @@ public sealed class ToldFightTests : FightTest
         data.coreProp.SetProp(PropDefine.speed, 5f);
         if (isAboutToRoll)
             Roll();
-        mDancer.StandAt(place, Vector3.UnitZ);
+        mDancer.SetGoal(place, Vector3.UnitZ);
         if (!isAboutToRoll)
             Step(5);
         switch (what)
@@ -232,7 +232,7 @@ public sealed class ToldFightTests : FightTest
         if (!isGiven)
             buffs.AddBuff(buff, 1, 0, 60_000, 0);
         Step(5);
-        mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
+        mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
         if (isGiven)
             buffs.AddBuff(buff, 1, 0, 500, 0);
         else
@@ -246,7 +246,7 @@ public sealed class ToldFightTests : FightTest
     {
         PropData props = DataOf(mDancer).coreProp;
         props.SetProp(PropDefine.speed, 5f);
-        mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
+        mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
         props.SetProp(PropDefine.impart, 1);
         Until(() => mDancer.IsStateOn(State.MEDITATION));
         Step(2);
@@ -262,7 +262,7 @@ public sealed class ToldFightTests : FightTest
         props.SetProp(PropDefine.emoji, 1);
         Until(() => mDancer.IsStateOn(State.EMOJI));
         Vector3 place = mDancer.position + 0.6f * Vector3.UnitX;
-        mDancer.StandAt(place, Vector3.UnitZ);
+        mDancer.SetGoal(place, Vector3.UnitZ);
         Step(5);
         Assert.True(mDancer.IsStateOn(State.EMOJI));
         Assert.Equal(place.X, mDancer.position.X, 0.1f);
@@ -279,7 +279,7 @@ public sealed class ToldFightTests : FightTest
         Until(() => mDancer.IsStateOn(State.EMOJI));
         props.SetProp(PropDefine.emoji, 0);
         Vector3 place = mDancer.position + away * Vector3.UnitX;
-        mDancer.StandAt(place, Vector3.UnitZ);
+        mDancer.SetGoal(place, Vector3.UnitZ);
         Until(() => mDancer.IsStateOn(State.STAND));
         Assert.Equal(place.X, mDancer.position.X, 0.4f);
     }
@@ -333,7 +333,7 @@ public sealed class ToldFightTests : FightTest
         FlyHandler fly = DataOf(mRam).flyHandler;
         (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
         fly.DirtyData();
-        mRam.StandAt(fly.pos, Vector3.UnitX);
+        mRam.SetGoal(fly.pos, Vector3.UnitX);
         Step(2);
         fly.pos = new(3, 0, 3);
         fly.DirtyData();
@@ -421,7 +421,7 @@ public sealed class ToldFightTests : FightTest
     {
         PlayerEntity archer = EnterPlayer(ARCHER, new(5, 0, 0));
         List<long> arrows = [];
-        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool _) => arrows.Add(id));
+        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool _) => arrows.Add(id));
         Begin(archer, 201);
         double start = Time.ExactNow;
         Until(() => arrows.Count == 1);

@@ -150,13 +150,13 @@ public sealed class ChainTests : ClientTest
             children.Length == 0 ? [name] : [name, children.ToList()]);
 
     private void Define(string name, bool isDone = true) =>
-        mChains.Define(name, () => new Waiting(name, isDone, mRuns));
+        mChains.SetFactory(name, () => new Waiting(name, isDone, mRuns));
 
     private void Define(string name, KxNode node, params string[] children)
     {
         foreach (string child in children)
             node.AddNode(child);
-        mChains.Define(name, () => node);
+        mChains.SetFactory(name, () => node);
     }
 
     private Waiting GetStep(string name) => (Waiting)mChains.GetNode(name, null)!;
@@ -170,7 +170,7 @@ public sealed class ChainTests : ClientTest
 
         public override void Excute()
         {
-            if (!TryLock())
+            if (!TryBeginWork())
                 return;
             runs.Add(name);
             if (isDoneAtOnce)

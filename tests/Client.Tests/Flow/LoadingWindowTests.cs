@@ -71,12 +71,12 @@ public sealed class LoadingWindowTests : ClientTest
         int last = 0;
         for (int round = 0; round < 20; round++)
         {
-            int[] seen = [.. rows.Select(_ => LoadingTips.Next(rows).id)];
+            int[] seen = [.. rows.Select(_ => LoadingTips.ChooseNext(rows).id)];
             Assert.Equal(rows.Count, seen.Distinct().Count());
             Assert.NotEqual(last, seen[0]);
             last = seen[^1];
         }
-        Assert.Equal([1, 1], Enumerable.Range(0, 2).Select(_ => LoadingTips.Next(rows[..1]).id));
+        Assert.Equal([1, 1], Enumerable.Range(0, 2).Select(_ => LoadingTips.ChooseNext(rows[..1]).id));
     }
 
     private string Tips(bool isNext, bool isDownloading = false) =>
@@ -88,7 +88,7 @@ public sealed class LoadingWindowTests : ClientTest
 
         public float Move()
         {
-            ShowProgress(null, mBar);
+            UpdateProgress(null, mBar);
             return mBar.Value;
         }
     }

@@ -16,8 +16,8 @@ public sealed class SessionTests : ClientTest
         GlobalContext.eventDispatcher.Register(KxEventType.OnNetError, (long type) => mHeard.Add($"lost {type}"));
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnShowOrHideWaitCircle, args => mHeard.Add($"circle {args[0]}"));
-        GlobalContext.chainNodeMgr.Define(NodeDefine.LoginOutGame, () => new Note("relogin", mHeard));
-        GlobalContext.chainNodeMgr.Define(NodeDefine.GetServerMD5, () => new Note("reconnect", mHeard));
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.LoginOutGame, () => new Note("relogin", mHeard));
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.GetServerMD5, () => new Note("reconnect", mHeard));
     }
 
     private static AppMgr App => GlobalContext.appMgr;
@@ -111,7 +111,7 @@ public sealed class SessionTests : ClientTest
     {
         public override void Excute()
         {
-            if (TryLock())
+            if (TryBeginWork())
                 heard.Add(name);
         }
     }

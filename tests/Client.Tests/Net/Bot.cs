@@ -18,7 +18,7 @@ internal sealed class Bot : IDisposable
     /// <summary>Logs in, without any role.</summary>
     public Bot(Sessions sessions, int port, string name)
     {
-        mRpc.Attach(LogicSchema.ReadText());
+        mRpc.Attach(LogicSchema.ReadSchemas());
         mClient = new TcpClient("127.0.0.1", port) { NoDelay = true, ReceiveTimeout = 20_000 };
         mStream = mClient.GetStream();
         Session session = sessions.Open(name, "server7", mSecret);
@@ -102,7 +102,7 @@ internal sealed class Bot : IDisposable
         List<byte[]> heard = [];
         for (int i = 0, start = 1, end; i < batch.Buffer[0]; i++, start = end)
         {
-            end = start + LogicPacket.RECORD_HEAD_LENGTH + LogicPacket.ReadRecordHead(batch.Buffer.AsSpan(start)).Length;
+            end = start + LogicPacket.EVENT_HEAD_LENGTH + LogicPacket.ReadEventRecordHead(batch.Buffer.AsSpan(start)).Length;
             heard.Add(batch.Buffer[start..end]);
         }
         return heard;
@@ -126,7 +126,7 @@ internal sealed class Bot : IDisposable
         return true;
     }
 
-    private void Send(ReadOnlySpan<byte> packet) => mStream.Write(LogicPacket.MakeFrame(packet));
+    private void Send(ReadOnlySpan<byte> packet) => mStream.Write(LogicPacket.CreateFrame(packet));
 
     private byte[] Receive()
     {

@@ -27,9 +27,9 @@ public sealed class LogicPacketTests
     [Fact]
     public void A_reply_has_nine_bytes_around_its_body_and_its_length_before_it()
     {
-        byte[] reply = LogicPacket.MakeReply(0x01020304, [7, 8]);
+        byte[] reply = LogicPacket.CreateReply(0x01020304, [7, 8]);
         Assert.Equal("01020304" + "0708" + "0000000000", Convert.ToHexString(reply));
-        Assert.Equal("000B01020304", Convert.ToHexString(LogicPacket.MakeFrame(reply), 0, 6));
+        Assert.Equal("000B01020304", Convert.ToHexString(LogicPacket.CreateFrame(reply), 0, 6));
         (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(reply);
         Assert.Equal(0x01020304, session);
         Assert.Equal([7, 8], body.ToArray());
@@ -37,5 +37,5 @@ public sealed class LogicPacketTests
 
     [Fact]
     public void An_event_follows_its_tag_and_length() =>
-        Assert.Equal("010200020708", Convert.ToHexString(LogicPacket.MakeRecord(0x0102, [7, 8])));
+        Assert.Equal("010200020708", Convert.ToHexString(LogicPacket.CreateEventRecord(0x0102, [7, 8])));
 }

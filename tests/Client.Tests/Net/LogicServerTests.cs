@@ -37,11 +37,11 @@ public sealed class LogicServerTests : IDisposable
         const int HOLLOW = 5001, PONY = 4;
         using var server = new LogicServer(mSessions, hasClock: false);
         using var anna = new Bot(mSessions, server.Port, "Anna", VALLEY);
-        server.Touch(world => world.Players.Single().Wear(PONY));
+        server.ChangeWorld(world => world.PlayerHeroes.Single().Wear(PONY));
         anna.Ask("tryScene", ("sceneId", HOLLOW), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
         anna.Ask("enterComplete");
         var heard = new Listener("Anna");
-        anna.Hear().ForEach(heard.Tell);
+        anna.Hear().ForEach(heard.QueueEvent);
         SpObject kestrel = Assert.Single(heard.All("EntityAdd"));
         Assert.Equal(Kestrun.Data.EntityType.Pet, kestrel["etype"]!.AsInt());
         Assert.Single(heard.All("ChangeEffectList"));
@@ -119,7 +119,7 @@ public sealed class LogicServerTests : IDisposable
     {
         using var anna = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
         Assert.Throws<InvalidDataException>(() =>
-            mServer.Tell(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 45_000))));
+            mServer.SendToAll(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 45_000))));
         anna.Ask("getRoles", ("serverId", 7));
 
         using var foe = new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 };
@@ -139,7 +139,8 @@ public sealed class LogicServerTests : IDisposable
         using var bo = new Bot(mSessions, server.Port, "Bo", VALLEY);
         anna.Hear();
         anna.Post("requestEvent");
-        server.Touch(world => world.Players.First(hero => hero.Name == "Anna").Hear([.. Enumerable.Repeat((byte)1, 70_000)]));
+        server.ChangeWorld(world =>
+            world.PlayerHeroes.First(hero => hero.Name == "Anna").SendToPlayer([.. Enumerable.Repeat((byte)1, 70_000)]));
         Assert.True(anna.IsSentAway());
         bo.Ask("getRoles", ("serverId", 7));
     }
@@ -160,7 +161,7 @@ public sealed class LogicServerTests : IDisposable
     [Fact]
     public void A_connection_that_never_says_whose_it_is_ends()
     {
-        mServer.Patience = TimeSpan.FromMilliseconds(20);
+        mServer.LoginTimeout = TimeSpan.FromMilliseconds(20);
         using var client = new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 };
         Assert.Equal(-1, client.GetStream().ReadByte());
     }
@@ -171,13 +172,13 @@ public sealed class LogicServerTests : IDisposable
         using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
         var strangers = new List<TcpClient>();
         long start = Stopwatch.GetTimestamp();
-        for (int i = 0; i < 2 * TcpService.MOST; i++)
+        for (int i = 0; i < 2 * TcpService.MAX_CONNECTIONS; i++)
             strangers.Add(new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 });
         using var next = new Bot(mSessions, mServer.Port, "Next");
         Assert.Equal(-1, ReadByte(strangers[0]));
         // However fast they come, each has had time to log in.
-        Assert.Equal(-1, ReadByte(strangers[TcpService.MOST - 1]));
-        Assert.True(Stopwatch.GetElapsedTime(start).TotalMilliseconds > TcpService.MOST / 4);
+        Assert.Equal(-1, ReadByte(strangers[TcpService.MAX_CONNECTIONS - 1]));
+        Assert.True(Stopwatch.GetElapsedTime(start).TotalMilliseconds > TcpService.MAX_CONNECTIONS / 4);
         player.Ask("getRoles", ("serverId", 7));
         strangers.ForEach(stranger => stranger.Dispose());
 
@@ -249,11 +250,11 @@ public sealed class LogicServerTests : IDisposable
             Directory.Delete(place);
             File.WriteAllText(place, "in its place");
             roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = 7, SceneId = VALLEY });
-            Patience.Until(() => roles.IsUnsaved("Wren"), "the failure");
+            Patience.Until(() => roles.HasUnsavedChanges("Wren"), "the failure");
             File.Delete(place);
         }
         using var next = new Roles(place);
-        Assert.Equal("Wren", Assert.Single(next.Of("Wren")).Name);
+        Assert.Equal("Wren", Assert.Single(next.GetRoles("Wren")).Name);
     }
 
     [Fact]
@@ -264,7 +265,7 @@ public sealed class LogicServerTests : IDisposable
             roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = 7, SceneId = VALLEY });
         using var held = new HeldFile(Assert.Single(Directory.GetFiles(folder)));
         using var next = new Roles(folder);
-        Assert.Equal(("Wren", true), (Assert.Single(next.Of("Wren")).Name, held.WasRefused));
+        Assert.Equal(("Wren", true), (Assert.Single(next.GetRoles("Wren")).Name, held.WasRefused));
     }
 
     [Fact]
@@ -288,7 +289,7 @@ public sealed class LogicServerTests : IDisposable
 
         void PassSecond()
         {
-            for (float passed = 0; passed <= 1; passed += LogicServer.STEP)
+            for (float passed = 0; passed <= 1; passed += LogicServer.STEP_TIME)
                 server.Step();
         }
     }
@@ -300,18 +301,18 @@ public sealed class LogicServerTests : IDisposable
         using var folder = new TestFolder();
         string first = Path.Combine(folder, "roles"), second = Path.Combine(folder, "beside", "roles");
         Add(first, "Wren", "Wren");
-        RoleFiles.Learn(second, first);
+        RoleFiles.Import(second, first);
         Add(second, "Wren", "Anna");
         Add(second, "Bo", "Bo");
         Add(first, "Wren", "Cy");
         // She has come farther there, and in the end here.
         Gain(second, 300);
-        RoleFiles.Learn(first, second);
+        RoleFiles.Import(first, second);
         Assert.Equal(["Wren 300", "Cy 0", "Anna 0"], Read(first, "Wren"));
         Assert.Equal(["Bo 0"], Read(first, "Bo"));
         Gain(first, 500);
-        RoleFiles.Learn(first, second);
-        RoleFiles.Learn(second, first);
+        RoleFiles.Import(first, second);
+        RoleFiles.Import(second, first);
         Assert.Equal(["Wren 500", "Anna 0", "Cy 0"], Read(second, "Wren"));
         Assert.Equal(["Wren 500", "Cy 0", "Anna 0"], Read(first, "Wren"));
 
@@ -319,10 +320,10 @@ public sealed class LogicServerTests : IDisposable
         string bo = Directory.GetFiles(second).Single(file => File.ReadAllText(file).Contains("\"Bo\""));
         File.WriteAllText(bo, File.ReadAllText(bo).Replace("\"Prof\": 1", "\"Prof\": 99"));
         File.Delete(Path.Combine(first, Path.GetFileName(bo)));
-        RoleFiles.Learn(first, second);
+        RoleFiles.Import(first, second);
         Assert.Empty(Read(first, "Bo"));
         File.WriteAllText(bo, "{");
-        RoleFiles.Learn(first, second);
+        RoleFiles.Import(first, second);
         Assert.Equal(3, Read(first, "Wren").Length);
 
         static void Add(string folder, string user, string name)
@@ -334,7 +335,7 @@ public sealed class LogicServerTests : IDisposable
         static void Gain(string folder, int experience)
         {
             using var roles = new Roles(folder);
-            roles.Of("Wren")[0].Experience = experience;
+            roles.GetRoles("Wren")[0].Experience = experience;
             roles.Save("Wren");
         }
 
@@ -342,11 +343,11 @@ public sealed class LogicServerTests : IDisposable
         {
             long[] numbers;
             using (var roles = new Roles(folder))
-                numbers = [.. roles.Of(user).Select(role => role.Id)];
+                numbers = [.. roles.GetRoles(user).Select(role => role.Id)];
             using var again = new Roles(folder);
-            Assert.Equal(numbers, again.Of(user).Select(role => role.Id));
+            Assert.Equal(numbers, again.GetRoles(user).Select(role => role.Id));
             Assert.Equal(numbers.Length, numbers.Where(number => number > 0).Distinct().Count());
-            return [.. again.Of(user).Select(role => $"{role.Name} {role.Experience}")];
+            return [.. again.GetRoles(user).Select(role => $"{role.Name} {role.Experience}")];
         }
     }
 
@@ -363,12 +364,12 @@ public sealed class LogicServerTests : IDisposable
             roles.Add("Wren", new Role { Name = "Dee", Prof = 2, Created = 7, Experience = 300 });
             roles.Add("Bo", new Role { Name = "dee", Prof = 2, Created = 8 });
         }
-        RoleFiles.Learn(first, second);
-        RoleFiles.Learn(second, first);
+        RoleFiles.Import(first, second);
+        RoleFiles.Import(second, first);
         using var here = new Roles(first);
         using var there = new Roles(second);
-        Assert.Equal((1, 2), (Assert.Single(here.Of("Wren")).Prof, Assert.Single(there.Of("Wren")).Prof));
-        Assert.Equal((0, 1), (here.Of("Bo").Count, there.Of("Bo").Count));
+        Assert.Equal((1, 2), (Assert.Single(here.GetRoles("Wren")).Prof, Assert.Single(there.GetRoles("Wren")).Prof));
+        Assert.Equal((0, 1), (here.GetRoles("Bo").Count, there.GetRoles("Bo").Count));
     }
 
     [Theory]
@@ -388,5 +389,5 @@ public sealed class LogicServerTests : IDisposable
     }
 
     private void TellMuch() =>
-        mServer.Tell(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
+        mServer.SendToAll(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
 }

@@ -198,7 +198,7 @@ public sealed class LoginTests : NetTest
     {
         mLogicRoad.Travel = Travel.Never;
         bool isAnother = false;
-        GlobalContext.chainNodeMgr.Define(NodeDefine.LoginOutGame, () =>
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.LoginOutGame, () =>
         {
             isAnother = true;
             return new ConnectLoginServerSuccessNode();
@@ -216,7 +216,7 @@ public sealed class LoginTests : NetTest
     {
         List<object?[]> told = Listen(KxEventType.OnConnectInfo);
         // Meanwhile the server lets sessions in, and answers nothing.
-        mLogicServer.Touch(_ =>
+        mLogicServer.ChangeWorld(_ =>
         {
             KxLuaHelper.DoSchemeLoginGame();
             Until(() => Login.isLogicConnected, "the connection");
@@ -264,7 +264,7 @@ public sealed class LoginTests : NetTest
         for (int told = 1; told <= 10; told++)
         {
             Step(1, 5);
-            mLogicServer.Tell(AOIType.EntityMove, move => move.Insert("curx", 25L));
+            mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", 25L));
             Until(() => heard >= told, "an event");
         }
         Assert.True(Network.IsConnected());
@@ -277,7 +277,7 @@ public sealed class LoginTests : NetTest
     public void A_refusal_is_kept_as_the_session(int code)
     {
         LoginToken? seen = null;
-        mLoginServer.Refuse = token =>
+        mLoginServer.CheckLogin = token =>
         {
             seen = token;
             return code;
@@ -286,7 +286,7 @@ public sealed class LoginTests : NetTest
         Until(() => Login.subid != 0, "the refusal");
         Assert.Equal(code, Login.subid);
         Assert.False(Login.IsLogined());
-        Assert.Equal(("player", "server7", "0", "publish"), (seen!.User, seen.Door, seen.Timestamp, seen.ChannelKey));
+        Assert.Equal(("player", "server7", "0", "publish"), (seen!.User, seen.ServerName, seen.Timestamp, seen.ChannelKey));
         Assert.Matches("^1#publish#[0-9a-f]+#[0-9]+_[0-9]+#$", seen.Extra);
     }
 
@@ -370,12 +370,12 @@ public sealed class LoginTests : NetTest
         });
         Proto.StartSpecialProto();
         for (int i = 0; i < 300; i++)
-            mLogicServer.Tell(AOIType.EntityMove, move => move.Insert("curx", 25L));
+            mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", 25L));
         Until(() => seen.Count == 300, "all events");
         Assert.All(seen, x => Assert.Equal(0.25f, x));
 
         Proto.specialPaused = true;
-        mLogicServer.Tell(AOIType.EntityMove, move => move.Insert("curx", 50L));
+        mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", 50L));
         bool isAnswered = false;
         ProtoHelper.RegProto("testReq", _ => isAnswered = true);
         ProtoHelper.SendTestProto(1, 2, "x");

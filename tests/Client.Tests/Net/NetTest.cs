@@ -48,6 +48,6 @@ public abstract class NetTest : ClientTest
     /// <summary>The schemas that the server has too.</summary>
     private static EngineObject? LoadSchema(string path, Type type, bool keep) =>
         path.StartsWith("Proto/", StringComparison.Ordinal)
-            ? new TextAsset(path, Published.Current.Read(path))
+            ? new TextAsset(path, PublishedVersion.Current.Read(path))
             : null;
 }

@@ -17,7 +17,7 @@ public sealed class NetworkManagerTests : NetTest
         mErrors = Listen(KxEventType.OnNetError);
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
         GlobalContext.appMgr.isLoadComplete = true;
-        Network.Reachable = () => Reachability.Local;
+        Network.GetReachability = () => Reachability.Local;
         Step();
     }
 
@@ -25,7 +25,7 @@ public sealed class NetworkManagerTests : NetTest
     public void The_sixth_check_without_a_network_gives_the_connection_up()
     {
         using TcpService server = Connect();
-        Network.Reachable = () => Reachability.None;
+        Network.GetReachability = () => Reachability.None;
         Check(5);
         Assert.Equal([true, ""], Assert.Single(mCircle));
         Assert.True(Network.IsConnected());
@@ -39,9 +39,9 @@ public sealed class NetworkManagerTests : NetTest
     {
         using TcpService server = Connect();
         List<object?[]> changes = Listen(KxEventType.OnNetChange);
-        Network.Reachable = () => Reachability.None;
+        Network.GetReachability = () => Reachability.None;
         Check(2);
-        Network.Reachable = () => Reachability.Mobile;
+        Network.GetReachability = () => Reachability.Mobile;
         Check(10);
         Assert.Equal(1L, Assert.Single(changes)[0]);
         Assert.Equal([true, false], mCircle.Select(args => args[0]));
@@ -70,7 +70,7 @@ public sealed class NetworkManagerTests : NetTest
     {
         using TcpService server = Connect();
         long now = 1000;
-        Network.Clock = () => now;
+        Network.GetClockSeconds = () => now;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
         for (int left = seconds; left > 0; left -= runsOn ? 3 : seconds)
         {
@@ -88,7 +88,7 @@ public sealed class NetworkManagerTests : NetTest
     {
         using TcpService server = Connect();
         long now = 1000;
-        Network.Clock = () => now;
+        Network.GetClockSeconds = () => now;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
         now += 600;
         Check(1);
@@ -125,14 +125,14 @@ public sealed class NetworkManagerTests : NetTest
         using var first = new TcpClient("127.0.0.1", address.Port);
 
         bool isOpened = false;
-        Network.Open("127.0.0.1", address.Port, _ => { }, bLogin: false, () => isOpened = true);
+        Network.ConnectInBackground("127.0.0.1", address.Port, _ => { }, bLogin: false, () => isOpened = true);
         Step(5);
         Assert.False(Network.IsConnected());
         using Socket accepted = listener.Accept();
         Until(() => isOpened, "the connection");
         Assert.True(Network.IsConnected());
 
-        Network.Open("127.0.0.1", address.Port, _ => { }, bLogin: false, () => Assert.Fail("too late"));
+        Network.ConnectInBackground("127.0.0.1", address.Port, _ => { }, bLogin: false, () => Assert.Fail("too late"));
         Network.Disconnect();
         Step(5);
         Assert.False(Network.IsConnected());
@@ -166,7 +166,7 @@ public sealed class NetworkManagerTests : NetTest
     [InlineData(30_000, 0)]
     public void A_server_that_sends_more_than_frames_can_read_is_given_up(int count, int length)
     {
-        byte[] frame = [.. Enumerable.Repeat(LogicPacket.MakeFrame(new byte[length]), count).SelectMany(part => part)];
+        byte[] frame = [.. Enumerable.Repeat(LogicPacket.CreateFrame(new byte[length]), count).SelectMany(part => part)];
         using var talker = new TcpService(0, async (stream, end) =>
         {
             while (true)

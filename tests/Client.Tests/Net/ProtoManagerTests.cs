@@ -114,8 +114,8 @@ public sealed class ProtoManagerTests : NetTest
         GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => seen.Add($"event {code}"));
         ProtoHelper.RegProto("logout", proto => seen.Add($"reply {proto.retCode}"));
         int session = Proto.SendProto("logout", null);
-        Proto.RecvProto(LogicPacket.MakeReply(session, Pack([1, 0, 12, 0])));
-        Proto.RecvProto(LogicPacket.MakeReply(session, Pack([1, 0, 12, 0])));
+        Proto.RecvProto(LogicPacket.CreateReply(session, Pack([1, 0, 12, 0])));
+        Proto.RecvProto(LogicPacket.CreateReply(session, Pack([1, 0, 12, 0])));
         Assert.Equal(["reply 5", "event 5"], seen);
     }
 
@@ -129,7 +129,7 @@ public sealed class ProtoManagerTests : NetTest
     {
         if (!isPolled && mPolls == 0)
             Poll();
-        Proto.RecvProto(LogicPacket.MakeReply(mPolls, Pack([(byte)records.Length, .. records.SelectMany(record => record)])));
+        Proto.RecvProto(LogicPacket.CreateReply(mPolls, Pack([(byte)records.Length, .. records.SelectMany(record => record)])));
         // The reply has sent the next request for events, unless they are held back.
         if (!Proto.specialPaused)
             mPolls++;
@@ -137,7 +137,7 @@ public sealed class ProtoManagerTests : NetTest
 
     /// <summary>A record whose message has one small number.</summary>
     private static byte[] Record(int tag, int? value) =>
-        LogicPacket.MakeRecord(tag, value is { } number ? [1, 0, (byte)(2 * number + 2), 0] : []);
+        LogicPacket.CreateEventRecord(tag, value is { } number ? [1, 0, (byte)(2 * number + 2), 0] : []);
 
     private static byte[] Pack(byte[] plain)
     {

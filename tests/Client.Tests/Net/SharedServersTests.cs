@@ -33,14 +33,14 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public async Task They_end_with_the_last_game_and_not_with_the_first()
     {
-        var games = new Games();
-        Assert.True(games.Join(mFirst.Id) && games.Join(mSecond.Id));
+        var games = new GameProcesses();
+        Assert.True(games.TryAdd(mFirst.Id) && games.TryAdd(mSecond.Id));
         End(mFirst);
         Patience.Until(() => games.Count == 1, "the end of the first game");
-        Assert.False(games.End.IsCompleted);
+        Assert.False(games.AllEnded.IsCompleted);
         End(mSecond);
-        await games.End.WaitAsync(Patience.LONGEST);
-        Assert.False(games.Join(Environment.ProcessId));
+        await games.AllEnded.WaitAsync(Patience.LONGEST);
+        Assert.False(games.TryAdd(Environment.ProcessId));
     }
 
     [Fact]
@@ -76,7 +76,7 @@ public sealed partial class SharedServersTests : IDisposable
         File.SetUnixFileMode(old, OWNERS | UnixFileMode.OtherRead | UnixFileMode.OtherExecute);
         foreach (string folder in (string[])[old, made])
         {
-            DataFolder.TryTake(folder)!.Dispose();
+            DataFolder.TryLock(folder)!.Dispose();
             Assert.Equal(OWNERS, File.GetUnixFileMode(folder));
         }
     }
@@ -85,11 +85,11 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public void While_servers_begin_nobody_looks_for_them_where_the_last_ones_were()
     {
-        using (DataFolder last = DataFolder.TryTake(mFolder)!)
-            last.Announce(new(1, "http://127.0.0.1:8010/", 8010, 8001, 8888));
-        using DataFolder next = DataFolder.TryTake(mFolder)!;
-        Assert.Null(DataFolder.Find(mFolder)!.Web);
-        Assert.Equal((8010, 8001, 8888), (next.Last!.WebPort, next.Last.LoginPort, next.Last.LogicPort));
+        using (DataFolder last = DataFolder.TryLock(mFolder)!)
+            last.WriteAddresses(new(1, "http://127.0.0.1:8010/", 8010, 8001, 8888));
+        using DataFolder next = DataFolder.TryLock(mFolder)!;
+        Assert.Null(DataFolder.ReadAddresses(mFolder)!.Web);
+        Assert.Equal((8010, 8001, 8888), (next.LastAddresses!.WebPort, next.LastAddresses.LoginPort, next.LastAddresses.LogicPort));
     }
 
     /// <summary>As from two checkouts of the project. What lies in a folder counts, not its version's number.</summary>

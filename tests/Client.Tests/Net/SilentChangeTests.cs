@@ -26,7 +26,7 @@ public sealed class SilentChangeTests : NetTest
             change.DoLoop();
         }
 
-        Step(1, ChangeController.PATIENCE - 1);
+        Step(1, ChangeController.REPLY_TIMEOUT - 1);
         change.DoLoop();
         Assert.Empty(errors);
         Assert.True(Network.IsConnected());

@@ -37,10 +37,10 @@ public sealed class ContentPackerTests : WorldTest
         foreach (string name in result.Bundles)
             Assert.Equal(name, Open(name).Name);
         var manifest = (Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!;
-        Assert.Equal(["resources_prefab.assets"], manifest.Direct("scene_valley.assets"));
+        Assert.Equal(["resources_prefab.assets"], manifest.GetDirectDependencies("scene_valley.assets"));
         Assert.Equal(
             ["resources_prefab.assets", "resources_material.assets", "resources_ui_icon.assets"],
-            manifest.All("scene_valley.assets"));
+            manifest.GetAllDependencies("scene_valley.assets"));
         Assert.Equal("return 1", Assert.Single(Open("lua.assets").ReadAll<TextAsset>(), text => text.Name == "ui_login").Text);
         // The settings of a picture are part of it.
         Assert.Equal(["Assets/Resources/UI/Icon/Item01.png"], Open("resources_ui_icon.assets").AssetNames);
@@ -49,7 +49,7 @@ public sealed class ContentPackerTests : WorldTest
         Scenes.Load("valley");
         Step();
         var renderer = SceneObject.Find("gem")!.GetComponent<MeshRenderer>()!;
-        EngineObject[] sprites = Open("resources_ui_icon.assets").ReadWithSubs("Assets/Resources/UI/Icon/Item01.png", typeof(Sprite));
+        EngineObject[] sprites = Open("resources_ui_icon.assets").ReadWithSubAssets("Assets/Resources/UI/Icon/Item01.png", typeof(Sprite));
         Assert.Same(renderer.SharedMaterial!.MainTexture, ((Sprite)Assert.Single(sprites)).Texture);
         Assert.Equal("gem", sprites[0].Name);
     }
@@ -61,7 +61,7 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/loadingpicture.json", """{ "7": { "id": 7, "texture": "Loading/valley.png" } }""");
         PackResult result = Pack();
         Assert.Empty(result.Problems);
-        Assert.Empty(((Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!).All("resources_config_stream.assets"));
+        Assert.Empty(((Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!).GetAllDependencies("resources_config_stream.assets"));
 
         File.Delete(Path.Combine(Folder, "resources/Loading/valley.png"));
         PackProblem problem = Assert.Single(Pack().Problems);

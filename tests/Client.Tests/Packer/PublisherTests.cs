@@ -43,8 +43,8 @@ public sealed class PublisherTests : WorldTest
             Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(update, file.localFilePath)));
         // Servers play the newest version that there is.
         string package = Path.Combine(Output, Publisher.PACKAGE);
-        Assert.Equal("a new", Published.Open(package, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
-        Assert.Equal("a", Published.Open(package, null).ReadText("a/a.txt"));
+        Assert.Equal("a new", PublishedVersion.OpenNewest(package, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+        Assert.Equal("a", PublishedVersion.OpenNewest(package, null).ReadText("a/a.txt"));
 
         // The package was left behind; now it catches up.
         Publish();

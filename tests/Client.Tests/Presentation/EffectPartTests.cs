@@ -50,7 +50,7 @@ public sealed class EffectPartTests : WorldTest
         var part = new SceneObject("part");
         part.AddComponent<SfxFaceCamera>().normalDir = dir;
         Step();
-        Assert.Equal(0, Angles.Between(new(3, 4, 5), part.Transform.TransformDirection(new(x, y, z))), 0.1f);
+        Assert.Equal(0, Angles.GetAngle(new(3, 4, 5), part.Transform.TransformDirection(new(x, y, z))), 0.1f);
     }
 
     [Fact]

@@ -217,7 +217,7 @@ public sealed class EffectTests : StageTest
         Pass(1);
         Vector3 head = mRam.GetBone(EffectLocType.Head)!.Position;
         Assert.True(Vector3.Distance(head + new Vector3(1, 0, 0), ring.position) < 0.001f);
-        Assert.Equal(0, Angles.Between(Quaternion.Identity, ring.rotation));
+        Assert.Equal(0, Angles.GetAngle(Quaternion.Identity, ring.rotation));
     }
 
     [Fact]

@@ -247,7 +247,7 @@ public sealed class HudTests : SceneTest
         other.SetAnchorPos(new(-41, 0, 10));
         Step();
         int[] seen = [.. new[] { RAM, RAM + 1 }.Select(id => Enumerable.Range(0, WIDE * HIGH / 16)
-            .Count(at => mHuds.FindNamed(new(at % (WIDE / 4) * 4, at / (WIDE / 4) * 4)) == id))];
+            .Count(at => mHuds.FindEntityByLabel(new(at % (WIDE / 4) * 4, at / (WIDE / 4) * 4)) == id))];
         Assert.True(Math.Min(seen[0], seen[1]) * 2 > Math.Max(seen[0], seen[1]), $"{seen[0]} and {seen[1]}");
         mHuds.DestroyHudMesh(other);
         mark.SetAnchorPos(new(0, 0, 10));
@@ -280,13 +280,13 @@ public sealed class HudTests : SceneTest
         window.GetComponent<Text>()!.Align = TextAlign.LowerLeft;
         signs.GetComponent<Canvas>()!.GivesWay = true;
         Step(3);
-        Vector2[] found = [.. Enumerable.Range(0, 4).Select(_ => mHuds.FindRoom(wanted))];
+        Vector2[] found = [.. Enumerable.Range(0, 4).Select(_ => mHuds.FindFreePosition(wanted))];
         Assert.True(found[0].Y > HIGH / 2, $"{found[0]}");
         Assert.All(found, place =>
             Assert.Single(found, other => Math.Abs(other.X - place.X) < WIDE && Math.Abs(other.Y - place.Y) < HIGH));
         window.SetActive(false);
         Step();
-        Assert.InRange(mHuds.FindRoom(wanted).Length(), 0, HIGH / 2);
+        Assert.InRange(mHuds.FindFreePosition(wanted).Length(), 0, HIGH / 2);
 
         static SceneObject NewPage(Type part)
         {

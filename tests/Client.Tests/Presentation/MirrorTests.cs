@@ -140,11 +140,11 @@ public sealed class MirrorTests : CastTest
         Step();
         Pose pose = Reflection!.SceneObject.AddComponent<Pose>();
         Step(30);
-        mCamera.Coarseness = 4;
+        mCamera.ResolutionDivisor = 4;
         Assert.Equal(0, PicturesIn(5));
         mCamera.Transform.EulerAngles = new(25, 31, 4);
         Assert.Equal(1, PicturesIn(5));
-        mCamera.Coarseness = 1;
+        mCamera.ResolutionDivisor = 1;
         Assert.Equal(5, PicturesIn(5));
 
         int PicturesIn(int frames)

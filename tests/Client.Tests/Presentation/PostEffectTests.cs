@@ -56,9 +56,9 @@ public sealed class PostEffectTests : StageTest
     {
         mCamera.SceneObject.AddComponent<RapidBlurEffect>();
         mCamera.Render();
-        Assert.Equal(1, mCamera.Coarseness);
+        Assert.Equal(1, mCamera.ResolutionDivisor);
         Step();
-        Assert.Equal(4, mCamera.Coarseness);
+        Assert.Equal(4, mCamera.ResolutionDivisor);
     }
 
     /// <summary>What the camera draws into.</summary>

@@ -24,7 +24,7 @@ public sealed class SampleMessageTests : IDisposable
     public void What_they_write_the_server_reads()
     {
         using LuaTable globals = mMachine.GetGlobals();
-        globals["text"] = LogicSchema.ReadText();
+        globals["text"] = LogicSchema.ReadSchemas();
         Run("""
             local core, base64 = require("sproto.core"), require("base64")
             local proto = core.newproto(require("schema").compile(text))
@@ -34,8 +34,8 @@ public sealed class SampleMessageTests : IDisposable
             assert(base64.decode(base64.encode(body)) == body)
             """);
         var schema = new LogicSchema();
-        SpProtocol move = schema.Find(globals.Get<int>("tag"))!;
-        SpObject args = schema.Read(move, globals.Get<byte[]>("body"));
+        SpProtocol move = schema.FindProtocol(globals.Get<int>("tag"))!;
+        SpObject args = schema.ReadRequest(move, globals.Get<byte[]>("body"));
         Assert.Equal(("move", 450, 3L << 33, -2),
             (move.Name, args["speed"]!.AsInt(), args["curpos"]!["z"]!.AsLong(), args["curpos"]!["y"]!.AsInt()));
     }
@@ -47,7 +47,7 @@ public sealed class SampleMessageTests : IDisposable
         thing.Insert("itemId", 7);
         using LuaTable globals = mMachine.GetGlobals();
         globals["number"] = ScriptEvents.ReadNumbers()[Server.ScriptEvent.Got];
-        globals["record"] = new LogicSchema().ToText("Got", thing);
+        globals["record"] = new LogicSchema().EncodeAsText("Got", thing);
         globals["resources"] = $"{SampleContent.Folder}/resources/";
         Run("""
             local heard = ""

@@ -180,13 +180,13 @@ public sealed class SampleWindowTests : ScriptHostTest
         for (int i = 0; i < 3; i++)
         {
             Step(3);
-            machine.Collect();
+            machine.CollectGarbage();
             GC.Collect();
             GC.WaitForPendingFinalizers();
             GC.Collect();
         }
 
-        machine.Collect();
+        machine.CollectGarbage();
     }
 
     /// <summary>Most modules read theirs when they are loaded.</summary>

@@ -10,16 +10,16 @@ public sealed class ScriptBundleTests : PackedTest
     [Fact]
     public void Another_login_runs_the_scripts_that_an_update_brought()
     {
-        Put("scripts/lib/number.lua", "return 1");
-        Put("scripts/Main.lua", "version = require('number')");
-        Install();
+        WriteContent("scripts/lib/number.lua", "return 1");
+        WriteContent("scripts/Main.lua", "version = require('number')");
+        PublishAndStart();
         Assert.Equal(1, Login());
         byte[] loaded = Bundles.luaCaches["number"];
         Assert.Equal(1, Login());
         Assert.Same(loaded, Bundles.luaCaches["number"]);
 
-        Put("scripts/lib/number.lua", "return 2");
-        Install();
+        WriteContent("scripts/lib/number.lua", "return 2");
+        PublishAndStart();
         Assert.Equal(2, Login());
     }
 

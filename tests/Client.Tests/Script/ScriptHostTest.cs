@@ -50,6 +50,6 @@ public abstract class ScriptHostTest : ClientTest
         Assert.True(Scripts.Machine!.Run($"function ask() return {expression} end"));
         using LuaTable globals = Scripts.Machine.GetGlobals();
         using LuaFunction ask = globals.Get<LuaFunction>("ask");
-        return ask.Ask<T>();
+        return ask.CallWithResult<T>();
     }
 }

@@ -94,7 +94,7 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
 
     [Theory]
     [InlineData("core.encode(person, { name = 5 })", "the field name of type string can't hold 5")]
-    [InlineData("core.decode(person, 'nonsense')", "the message is no Person")]
+    [InlineData("core.decode(person, 'nonsense')", "the message isn't a valid Person")]
     [InlineData("assert(core.newproto('nonsense') == nil) error('none')", "none")]
     public void What_is_wrong_is_an_error_of_the_script(string code, string error)
     {

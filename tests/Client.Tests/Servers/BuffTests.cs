@@ -27,10 +27,10 @@ public sealed class BuffTests : ValleyTest
     [InlineData(FROZEN, 2.5)]
     public void Who_is_stunned_or_frozen_can_do_nothing_for_a_while_and_all_see_it(int buff, double lasts)
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
-        ram.Buffs.Give(buff, wren.Hero!);
-        wren.Hero!.Buffs.Give(buff, ram);
+        ram.Buffs.Add(buff, wren.Hero!);
+        wren.Hero!.Buffs.Add(buff, ram);
         Assert.Equal([ram.Id, wren.Hero.Id], wren.All("BuffAdd").Select(told => told["eid"]!.AsLong()));
         Assert.Equal((buff, (int)(lasts * 1000)),
             (wren.All("BuffAdd").Last()["info"]!["id"]!.AsInt(), wren.All("BuffAdd").Last()["info"]!["duration"]!.AsInt()));
@@ -42,7 +42,7 @@ public sealed class BuffTests : ValleyTest
         Assert.Equal((buff, (int)(lasts * 500)), (seen["id"]!.AsInt(), seen["totalTick"]!.AsInt()), Roughly);
 
         Vector3 place = ram.Position;
-        ram.Suffer(wren.Hero, 1);
+        ram.TakeDamage(wren.Hero, 1);
         Pass(lasts / 2 - 0.2);
         Assert.Equal(place, ram.Position);
         Pass(0.3);
@@ -54,17 +54,17 @@ public sealed class BuffTests : ValleyTest
     [Fact]
     public void What_a_buff_costs_grows_with_who_gave_it_as_blows_do()
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 8));
         float beginners = Wound();
-        wren.Hero!.Gain(100);
-        Assert.True(wren.Hero.Strength > 1.1f);
-        Assert.Equal(beginners * wren.Hero.Strength, Wound(), 1f);
+        wren.Hero!.AddExperience(100);
+        Assert.True(wren.Hero.DamageFactor > 1.1f);
+        Assert.Equal(beginners * wren.Hero.DamageFactor, Wound(), 1f);
 
         float Wound()
         {
             int before = ram.Life;
-            ram.Buffs.Give(FALLING_STONE, wren.Hero!);
+            ram.Buffs.Add(FALLING_STONE, wren.Hero!);
             Pass(0.5);
             return before - ram.Life;
         }
@@ -73,13 +73,13 @@ public sealed class BuffTests : ValleyTest
     [Fact]
     public void A_ram_below_half_its_life_is_angry_and_fast_until_it_has_run_home()
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Vector3 home = ram.Position;
         Listener wren = Enter("Wren", place: home + new Vector3(0, 0, 8));
-        ram.Suffer(wren.Hero!, ram.MostLife / 3);
+        ram.TakeDamage(wren.Hero!, ram.MaxLife / 3);
         Pass(0.5);
         Assert.False(ram.Buffs.Has(ANGRY));
-        ram.Suffer(wren.Hero!, ram.MostLife / 3);
+        ram.TakeDamage(wren.Hero!, ram.MaxLife / 3);
         Pass(0.5);
         Assert.True(ram.Buffs.Has(ANGRY));
         Vector3 start = ram.Position;
@@ -111,7 +111,7 @@ public sealed class BuffTests : ValleyTest
         Assert.DoesNotContain(blessings.Zip(blessings.Skip(1)), pair => pair.First == pair.Second);
         Assert.Equal(19, wren.All("BuffRemove").Count());
 
-        hero.Suffer(Find<Beast>(), hero.MostLife);
+        hero.TakeDamage(Find<Monster>(), hero.MaxLife);
         Assert.NotEqual(0, Touch());
 
         int Touch() => Try(wren, "touch", ("eid", stone.Id))["retcode"]!.AsInt();
@@ -131,33 +131,33 @@ public sealed class BuffTests : ValleyTest
         Assert.Equal(0, Jump());
         Assert.InRange(hero.Position.Y - kite.Position.Y, 2.5f, 5);
         SpObject told = ash.All("EntityInfoChanged").Single(change => change["eid"]!.AsLong() == hero.Id);
-        Assert.Equal(kite.Way, told["extraAttr"]!["jumpId"]!.AsInt());
+        Assert.Equal(kite.FlightId, told["extraAttr"]!["jumpId"]!.AsInt());
 
-        int Jump() => Try(wren, "jump", ("jumpId", kite.Way))["retcode"]!.AsInt();
+        int Jump() => Try(wren, "jump", ("jumpId", kite.FlightId))["retcode"]!.AsInt();
     }
 
     [Fact]
     public void A_blessing_changes_what_the_hero_can_do()
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
         Hero hero = wren.Hero!;
-        hero.Buffs.Give(TAILWIND, hero);
+        hero.Buffs.Add(TAILWIND, hero);
         Pass(0.1);
         Assert.Equal(7.5f, hero.Speed);
 
         // He hits harder, and all see how much.
-        hero.Buffs.Give(WEIGHT, hero);
+        hero.Buffs.Add(WEIGHT, hero);
         Assert.Equal(0, Use(wren, LUNGE, 1));
         Use(wren, LUNGE, 2, ram.Id);
         Pass(0.5);
-        int wound = (int)MathF.Floor(15 + ram.MostLife * 0.02f);
+        int wound = (int)MathF.Floor(15 + ram.MaxLife * 0.02f);
         Assert.Contains(
             wren.All("EntityDamage"),
             told => ProtoHelper.ToRecords(told["list"]).Any(blow => blow["revenge"]?.AsInt() == -wound));
 
         Pass(1);
-        hero.Buffs.Give(HANDS, hero);
+        hero.Buffs.Add(HANDS, hero);
         Assert.Equal(0, Use(wren, TURN, 1));
         Pass(2);
         Assert.NotEqual(0, Use(wren, TURN, 1));
@@ -168,8 +168,8 @@ public sealed class BuffTests : ValleyTest
         Pass(1);
         hero.Wear(PONY);
         Ask(wren, "ride", ("isRiding", true));
-        hero.Buffs.Give(COAT, hero);
-        Assert.Equal(1, hero.Saddle.Haste);
+        hero.Buffs.Add(COAT, hero);
+        Assert.Equal(1, hero.Riding.SpeedFactor);
         Assert.NotEqual(0, Try(wren, "ride", ("isRiding", true))["retcode"]!.AsInt());
         Assert.NotEqual(0, Use(wren, LUNGE, 1));
         Assert.Equal(0, Use(wren, CHARGE, 1));
@@ -178,20 +178,20 @@ public sealed class BuffTests : ValleyTest
     [Fact]
     public void Beasts_lose_sight_of_who_hides_until_he_strikes_or_is_struck()
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
         Hero hero = wren.Hero!;
-        ram.Suffer(hero, 1);
+        ram.TakeDamage(hero, 1);
         Assert.False(ram.IsAtPeace);
-        hero.Buffs.Give(MIST, hero);
+        hero.Buffs.Add(MIST, hero);
         Pass(0.2);
         Assert.True(ram.IsAtPeace);
         Use(wren, LUNGE, 1);
         Assert.False(hero.Data.IsHideState());
 
-        hero.Buffs.Give(MIST, hero);
-        Blows.Strike(ram, new Skill(BUTT, ram.Model), 2, 0, [hero]);
-        Pass(World.STEP);
+        hero.Buffs.Add(MIST, hero);
+        Attacks.HitTargets(ram, new Skill(BUTT, ram.ModelId), 2, 0, [hero]);
+        Pass(World.STEP_TIME);
         Assert.False(hero.Data.IsHideState());
     }
 
@@ -199,7 +199,7 @@ public sealed class BuffTests : ValleyTest
     public void Who_goes_elsewhere_leaves_his_buffs_behind_as_his_client_does()
     {
         Listener wren = Enter("Wren");
-        wren.Hero!.Buffs.Give(COAT, wren.Hero);
+        wren.Hero!.Buffs.Add(COAT, wren.Hero);
         SetOut(wren, HOLLOW);
         Ask(wren, "enterComplete");
         Assert.Equal(0, Use(wren, LUNGE, 1));

@@ -19,13 +19,13 @@ public sealed class CompanyTests : ValleyTest
         wren.Hero!.Wear(PONY);
         Ask(wren, "ride", ("isRiding", true));
         Ask(anna, "sitBehind", ("eid", wren.Hero.Id));
-        Vector3 exit = World.ExitsIn(VALLEY).MinBy(place => Vector3.Distance(place, mGate));
+        Vector3 exit = World.GetGateExits(VALLEY).MinBy(place => Vector3.Distance(place, mGate));
         Listener dov = Enter("Dov", place: exit);
-        wren.Hero.Position = World.Home.Ground.FindNearest(mGate);
+        wren.Hero.Position = World.StartPlace.Ground.FindNearest(mGate);
         Pass(0.1);
         SetOut(wren, HOLLOW);
-        Assert.Equal(World.Home, anna.Hero!.Place);
-        Assert.False(anna.Hero.Saddle.IsGuest);
+        Assert.Equal(World.StartPlace, anna.Hero!.Place);
+        Assert.False(anna.Hero.Riding.IsPassenger);
         Assert.InRange(anna.Hero.DistanceTo(dov.Hero!.Position), 1.1f, 2.5f);
         Assert.True(anna.Hero.DistanceTo(mGate) > 2);
         foreach (Listener listener in (Listener[])[wren, anna, dov])
@@ -67,10 +67,10 @@ public sealed class CompanyTests : ValleyTest
     public void Friends_hear_each_second_where_somebody_is()
     {
         Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Vector3 far = World.Home.Ground.FindNearest(wren.Hero!.Position + new Vector3(12, 0, -12));
+        Vector3 far = World.StartPlace.Ground.FindNearest(wren.Hero!.Position + new Vector3(12, 0, -12));
         wren.Hero.Position = far;
         Pass(1);
-        Assert.Equal(("Wren", VALLEY, Hundredths.From(far)[0]), Hear());
+        Assert.Equal(("Wren", VALLEY, FixedPoint.From(far)[0]), Hear());
         SetOut(wren, HOLLOW);
         Ask(wren, "enterComplete");
         Pass(1);
@@ -110,25 +110,25 @@ public sealed class CompanyTests : ValleyTest
     {
         Listener anna = Enter("Anna"), wren = Enter("Wren");
         Hero fallen = anna.Hero!;
-        Vector3 body = fallen.Position, ahead = fallen.Forward, way = World.Home.Ground.FindNearest(body + new Vector3(1, 0, 0));
+        Vector3 body = fallen.Position, ahead = fallen.Forward, way = World.StartPlace.Ground.FindNearest(body + new Vector3(1, 0, 0));
         Pass(0.1);
         wren.Heard.Clear();
-        fallen.Suffer(World.Home.Beings.OfType<Beast>().First(), fallen.MostLife);
+        fallen.TakeDamage(World.StartPlace.Entities.OfType<Monster>().First(), fallen.MaxLife);
         Assert.Equal("Anna", wren.All("Fell").Single()["name"]!.AsString());
         Assert.Empty(anna.All("Fell"));
         Pass(2.5);
         // She walks as a shade, and nobody sees that. Who comes later sees her body, too.
-        fallen.Face(way);
+        fallen.TurnTo(way);
         fallen.Position = way;
-        fallen.TellRest(0);
+        fallen.SendPosition(0);
         Assert.Single(anna.All("EntityInfoChanged"), told => told["extraAttr"]?["isSoul"]?.AsInt() == 1);
         Assert.DoesNotContain(wren.All("EntityInfoChanged"), told => told["extraAttr"]?["isSoul"] is not null);
-        Assert.Equal((body, ahead), (fallen.Seen, fallen.Forward));
-        Assert.Equal(0, fallen.DescribeStrength()["hp"]!.AsInt());
+        Assert.Equal((body, ahead), (fallen.VisiblePosition, fallen.Forward));
+        Assert.Equal(0, fallen.DescribeAttributes()["hp"]!.AsInt());
         Pass(1);
         Assert.Equal(0, wren.All("Roams").Last()["life"]!.AsLong());
         Ask(anna, "getUp");
-        Assert.Equal(World.Home.Shrine, fallen.Seen);
+        Assert.Equal(World.StartPlace.ShrinePosition, fallen.VisiblePosition);
         Assert.Single(wren.All("EntityRevive"));
     }
 
@@ -137,40 +137,40 @@ public sealed class CompanyTests : ValleyTest
     {
         Listener anna = Enter("Anna"), wren = Enter("Wren"), dov = Enter("Dov");
         Hero fallen = anna.Hero!, friend = wren.Hero!;
-        Beast ram = World.Home.Beings.OfType<Beast>().First();
+        Monster ram = World.StartPlace.Entities.OfType<Monster>().First();
         Vector3 body = fallen.Position = friend.Position;
         Assert.Equal(NOT_NOW, Help(wren));
-        fallen.Suffer(ram, fallen.MostLife);
+        fallen.TakeDamage(ram, fallen.MaxLife);
         Pass(2.5);
         // Her shade has gone, but where she fell she lies.
-        fallen.Position = World.Home.Ground.FindNearest(body + new Vector3(8, 0, 0));
+        fallen.Position = World.StartPlace.Ground.FindNearest(body + new Vector3(8, 0, 0));
         Assert.Equal(NOT_NOW, Help(anna));
-        friend.Position = World.Home.Ground.FindNearest(body + new Vector3(6, 0, 0));
+        friend.Position = World.StartPlace.Ground.FindNearest(body + new Vector3(6, 0, 0));
         Assert.Equal(TOO_FAR, Help(wren));
         friend.Position = body;
-        friend.Suffer(ram, friend.MostLife);
+        friend.TakeDamage(ram, friend.MaxLife);
         Assert.Equal(NOT_NOW, Help(wren));
         dov.Hero!.Position = body;
         // Who falls before he has her on her feet leaves her there.
         Assert.Equal(0, Help(dov));
-        dov.Hero.Suffer(ram, dov.Hero.MostLife);
+        dov.Hero.TakeDamage(ram, dov.Hero.MaxLife);
         Pass(1);
-        Assert.True(fallen.Defeat.IsFallen);
+        Assert.True(fallen.Defeat.IsDefeated);
         Pass(3);
-        Assert.True(friend.Defeat.GetUp());
+        Assert.True(friend.Defeat.TryGetUp());
         friend.Position = body;
         anna.Heard.Clear();
         Assert.Equal(0, Help(wren));
         Pass(1);
-        Assert.True(fallen.IsTarget);
+        Assert.True(fallen.CanBeHit);
         Assert.Equal(body, fallen.Position);
-        Assert.InRange(fallen.Life, fallen.MostLife / 4, fallen.MostLife / 2);
+        Assert.InRange(fallen.Life, fallen.MaxLife / 4, fallen.MaxLife / 2);
         foreach (Listener listener in (Listener[])[anna, wren, dov])
             Assert.Equal((fallen.Id, friend.Id), Helped(listener));
         Assert.Equal(fallen.Life, anna.All("EntityHp").Last()["hp"]!.AsInt());
-        Assert.False(ram.IsFoe(fallen));
+        Assert.False(ram.IsEnemy(fallen));
         Pass(3);
-        Assert.True(ram.IsFoe(fallen));
+        Assert.True(ram.IsEnemy(fallen));
 
         int Help(Listener helper) => Try(helper, "helpUp", ("eid", fallen.Id))["retcode"]!.AsInt();
 

@@ -9,7 +9,8 @@ public sealed class GroundTests : ValleyTest
     [Fact]
     public void Who_lives_in_the_valley_stands_on_its_ground()
     {
-        Vector3[] places = [.. World.Home.Beings.Select(being => being.Position), World.Home.Arrival, World.Home.Shrine];
-        Assert.All(places, place => Assert.Equal(0, Vector3.Distance(place, World.Home.Ground.FindNearest(place)), 0.25f));
+        Place valley = World.StartPlace;
+        Vector3[] places = [.. valley.Entities.Select(being => being.Position), valley.ArrivalPosition, valley.ShrinePosition];
+        Assert.All(places, place => Assert.Equal(0, Vector3.Distance(place, World.StartPlace.Ground.FindNearest(place)), 0.25f));
     }
 }

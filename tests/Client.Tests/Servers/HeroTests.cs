@@ -14,7 +14,7 @@ public sealed class HeroTests : ValleyTest
         for (int i = 0; i < 2; i++)
             Ask(wren, "loginPlayer", ("playerId", role));
         SetOut(wren, VALLEY);
-        Assert.Equal(World.Home.Arrival, wren.Hero!.Position);
+        Assert.Equal(World.StartPlace.ArrivalPosition, wren.Hero!.Position);
     }
 
     [Theory]
@@ -25,8 +25,8 @@ public sealed class HeroTests : ValleyTest
         Listener wren = Enter("Wren");
         SetOut(wren, place);
         Ask(wren, "enterComplete");
-        Vector3 arrival = wren.Hero!.Place!.Arrival, there = wren.Hero.Position = arrival + new Vector3(1, 0, -3);
-        wren.Hero.Keep();
+        Vector3 arrival = wren.Hero!.Place!.ArrivalPosition, there = wren.Hero.Position = arrival + new Vector3(1, 0, -3);
+        wren.Hero.SavePosition();
         SetOut(wren, place);
         Assert.Equal(isSame ? there : arrival, wren.Hero.Position);
     }
@@ -36,7 +36,7 @@ public sealed class HeroTests : ValleyTest
     public void Who_was_hurt_comes_unhurt_to_the_next_place_and_back()
     {
         Listener wren = Enter("Wren");
-        wren.Hero!.Suffer(Find<Beast>(), 600);
+        wren.Hero!.TakeDamage(Find<Monster>(), 600);
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
             SetOut(wren, place);
@@ -59,8 +59,8 @@ public sealed class HeroTests : ValleyTest
         })];
         foreach (Listener one in friends)
             foreach (Listener other in friends.Where(other => other != one))
-                Assert.True(one.Hero!.DistanceTo(other.Hero!.Position) >= Room.WIDTH);
-        Assert.All(friends, friend => Assert.True(friend.Hero!.DistanceTo(World.Home.Arrival) < 3));
+                Assert.True(one.Hero!.DistanceTo(other.Hero!.Position) >= Spacing.MIN_DISTANCE);
+        Assert.All(friends, friend => Assert.True(friend.Hero!.DistanceTo(World.StartPlace.ArrivalPosition) < 3));
     }
 
     [Fact]
@@ -86,17 +86,17 @@ public sealed class HeroTests : ValleyTest
             }
             var world = new World(new LogicSchema(), roles);
             var wren = new Listener("Wren");
-            world.Join(wren, roles.Of("Wren")[0]);
+            world.Join(wren, roles.GetRoles("Wren")[0]);
             Hear(wren, true);
-            roles.Of("Anna")[0].Experience = 5;
+            roles.GetRoles("Anna")[0].Experience = 5;
             roles.Save("Anna");
-            Patience.Until(() => roles.IsUnsaved("Anna"));
+            Patience.Until(() => roles.HasUnsavedChanges("Anna"));
             foreach (string file in files)
                 Directory.Delete(file);
             Hear(wren, true, false);
             // Whoever comes again may have gone while it failed.
             var again = new Listener("Wren");
-            world.Join(again, roles.Of("Wren")[0]);
+            world.Join(again, roles.GetRoles("Wren")[0]);
             Hear(again, false);
 
             // The first failure may take a while.
@@ -129,7 +129,7 @@ public sealed class HeroTests : ValleyTest
         Assert.Equal(["rode", "told"], Remember("told"));
         // The end of his story is a feast for all who are there.
         Assert.Equal(wren.Hero.Id, anna.All("Hailed").Single()["eid"]!.AsLong());
-        Assert.Equal(["rode", "told"], World.Roles.Of("Wren")[0].Deeds);
+        Assert.Equal(["rode", "told"], World.Roles.GetRoles("Wren")[0].Deeds);
 
         string[] Remember(params string[] deeds)
         {
@@ -153,7 +153,7 @@ public sealed class HeroTests : ValleyTest
         SpObject came = Enter("Bren").All("EntityAdd").First(told => told["eid"]!.AsLong() == wren.Hero!.Id);
         Assert.Equal(1, Listener.Open("PlayerExtraInfo", came["extra"]!)["extraAttr"]!["impart"]!.AsInt());
 
-        wren.Hero!.Suffer(Find<Beast>(), 1);
+        wren.Hero!.TakeDamage(Find<Monster>(), 1);
         Assert.Equal((0, 0), SeenBy(anna).Last());
         Assert.NotEqual(0, Try(wren, "gesture", ("emoji", 6))["retcode"]!.AsInt());
         Ask(wren, "gesture", ("emoji", 1));
@@ -170,16 +170,16 @@ public sealed class HeroTests : ValleyTest
     [Fact]
     public void A_stranger_who_falls_on_his_way_doesnt_go_on_with_it_from_the_shrine()
     {
-        World.Invite(1);
+        World.AddBots(1);
         Enter("Wren");
-        Stranger stranger = Find<Stranger>();
+        BotHero stranger = Find<BotHero>();
         Vector3 start = stranger.Position;
         Until(() => stranger.Position != start);
-        stranger.Suffer(Find<Beast>(), stranger.MostLife);
-        Until(() => stranger.IsTarget);
-        Assert.Equal(World.Home.Shrine, stranger.Position);
+        stranger.TakeDamage(Find<Monster>(), stranger.MaxLife);
+        Until(() => stranger.CanBeHit);
+        Assert.Equal(World.StartPlace.ShrinePosition, stranger.Position);
         World.Step();
-        Assert.Equal(World.Home.Shrine, stranger.Position);
+        Assert.Equal(World.StartPlace.ShrinePosition, stranger.Position);
     }
 
     [Theory]
@@ -193,6 +193,6 @@ public sealed class HeroTests : ValleyTest
         SpObject[] sent = [.. wren.All("PushDeputyInfo").SelectMany(record => ProtoHelper.ToRecords(record["deputyInfo"]))];
         Assert.Equal(squires, sent.Length);
         Assert.All(sent, squire => Assert.Equal(
-            ("Squire", wren.Hero!.MostLife), (squire["name"]!.AsString(), squire["fightAttr"]!["hpMax"]!.AsInt())));
+            ("Squire", wren.Hero!.MaxLife), (squire["name"]!.AsString(), squire["fightAttr"]!["hpMax"]!.AsInt())));
     }
 }

@@ -54,12 +54,12 @@ public sealed class HonestyTests : ValleyTest
         Listener wren = Enter("Wren"), anna = Enter("Anna");
         Hero fallen = wren.Hero!;
         Vector3 body = anna.Hero!.Position = fallen.Position;
-        fallen.Suffer(Find<Beast>(), fallen.MostLife);
+        fallen.TakeDamage(Find<Monster>(), fallen.MaxLife);
         Pass(2.5);
         Walk(wren, body + new Vector3(0, 0, -3));
         Assert.Equal(3, fallen.DistanceTo(body), 0.01f);
         fallen.Defeat.HelpUp(anna.Hero);
-        Until(() => !fallen.Defeat.IsFallen);
+        Until(() => !fallen.Defeat.IsDefeated);
         Walk(wren, body + new Vector3(0, 0, -3.1f));
         Assert.Equal(body, fallen.Position);
         Pass(0.2);
@@ -88,7 +88,7 @@ public sealed class HonestyTests : ValleyTest
     {
         Listener wren = Enter("Wren"), anna = Enter("Anna");
         Hero hero = wren.Hero!;
-        hero.Suffer(Find<Beast>(), hero.MostLife);
+        hero.TakeDamage(Find<Monster>(), hero.MaxLife);
         Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(hero.Position)),
             ("tarpos", ProtoHelper.Vector3ToSpObj(hero.Position + new Vector3(0, 0, -3))), ("speed", 450L), ("skilling", 0));
         SpObject seen = anna.All("EntityMove").Last(told => told["eid"]!.AsLong() == hero.Id);
@@ -124,7 +124,7 @@ public sealed class HonestyTests : ValleyTest
         const int RAMS_COAT = 103, CHARGE = 311;
         Listener wren = Enter("Wren"), anna = Enter("Anna");
         Hero hero = wren.Hero!;
-        hero.Buffs.Give(RAMS_COAT, hero);
+        hero.Buffs.Add(RAMS_COAT, hero);
         Pass(0.2);
         Assert.False(Run());
         Pass(3);
@@ -155,7 +155,7 @@ public sealed class HonestyTests : ValleyTest
     public void The_second_blow_of_a_chain_counts_too()
     {
         const int SECOND = 111;
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
         foreach (int skill in (int[])[LUNGE, SECOND])
         {
@@ -169,11 +169,11 @@ public sealed class HonestyTests : ValleyTest
     [Fact]
     public void Blows_count_only_within_reach_once_and_in_their_time()
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
         Strike(2, ram.Id);
         Pass(0.5);
-        Assert.Equal(ram.MostLife, ram.Life);
+        Assert.Equal(ram.MaxLife, ram.Life);
 
         Assert.Equal(0, Strike(1));
         Assert.Equal(306, Strike(1));
@@ -199,7 +199,7 @@ public sealed class HonestyTests : ValleyTest
     public void An_arrow_strikes_once_and_also_if_its_archer_does_something_else_by_then()
     {
         const int SHOT = 201, THROUGH_ALL = 202, ROUND = 204;
-        Beast[] rams = [.. World.Home.Beings.OfType<Beast>().Take(2)];
+        Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Take(2)];
         Listener wren = Enter("Wren", ARCHER, rams[0].Position + new Vector3(0, 0, 5));
         rams[1].Position = rams[0].Position;
         Use(wren, SHOT, 1);
@@ -219,7 +219,7 @@ public sealed class HonestyTests : ValleyTest
         {
             int before = Blows();
             for (int step = 1; step <= 9; step++)
-                foreach (Beast ram in rams)
+                foreach (Monster ram in rams)
                     Shoot(wren, skill, bullet, step, ram.Id);
             return Blows() - before;
         }

@@ -87,7 +87,9 @@ public sealed class HostilePlayerTests : ValleyTest
         Listener anna = Enter("Anna");
         var records = new RandomRecords(random, types)
         {
-            Somebody = () => random.Next(3) == 0 ? anna.Hero!.Id : World.Home.Beings.ElementAt(random.Next(World.Home.Beings.Count())).Id,
+            Somebody = () => random.Next(3) == 0
+                ? anna.Hero!.Id
+                : World.StartPlace.Entities.ElementAt(random.Next(World.StartPlace.Entities.Count())).Id,
         };
         SpProtocol[] requests = [.. Enumerable.Range(1, 400).Select(types.GetProtocolByTag).OfType<SpProtocol>()];
         Listener[] foes = [Enter("Bo"), Enter("Cy"), Enter("Di")];
@@ -109,8 +111,8 @@ public sealed class HostilePlayerTests : ValleyTest
                 World.Step();
         }
         Assert.False(anna.IsSentAway);
-        Assert.All(World.Home.Beings, being => Assert.True(float.IsFinite(being.Position.LengthSquared())));
-        Assert.All(World.Home.Beings, being => Assert.Equal(1, being.Forward.Length(), 0.01f));
+        Assert.All(World.StartPlace.Entities, being => Assert.True(float.IsFinite(being.Position.LengthSquared())));
+        Assert.All(World.StartPlace.Entities, being => Assert.Equal(1, being.Forward.Length(), 0.01f));
         Ask(anna, "say", ("text", "I'm still here."));
     }
 
@@ -119,7 +121,7 @@ public sealed class HostilePlayerTests : ValleyTest
 
     private void Return(Listener player)
     {
-        Ask(player, "loginPlayer", ("playerId", World.Roles.Of(player.User)[0].Id));
+        Ask(player, "loginPlayer", ("playerId", World.Roles.GetRoles(player.User)[0].Id));
         SetOut(player, VALLEY);
         Ask(player, "enterComplete");
         player.Heard.Clear();

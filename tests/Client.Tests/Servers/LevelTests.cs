@@ -13,18 +13,18 @@ public sealed class LevelTests : ValleyTest
     [Fact]
     public void Defeated_beasts_bring_a_hero_on_and_everybody_sees_a_new_level()
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = Enter("Wren", place: ram.Position), anna = Enter("Anna", place: ram.Position);
         Hero hero = wren.Hero!;
-        hero.Suffer(ram, 300);
-        ram.Suffer(hero, ram.Life);
-        Assert.Equal((1, 1000, 700, 1f), (hero.Level, hero.MostLife, hero.Life, hero.Strength));
+        hero.TakeDamage(ram, 300);
+        ram.TakeDamage(hero, ram.Life);
+        Assert.Equal((1, 1000, 700, 1f), (hero.Level, hero.MaxLife, hero.Life, hero.DamageFactor));
         Assert.Equal(ram.Level, wren.All("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
         Assert.Empty(wren.All("Risen"));
 
-        hero.Gain(4);
-        Assert.Equal((2, 1100, 1100), (hero.Level, hero.MostLife, hero.Life));
-        Assert.True(hero.Strength > 1);
+        hero.AddExperience(4);
+        Assert.Equal((2, 1100, 1100), (hero.Level, hero.MaxLife, hero.Life));
+        Assert.True(hero.DamageFactor > 1);
         Assert.All([wren, anna], player =>
         {
             SpObject risen = player.All("Risen").Single();
@@ -47,15 +47,15 @@ public sealed class LevelTests : ValleyTest
     public void Nobody_rises_from_the_dead_by_a_new_level()
     {
         Hero hero = Enter("Wren").Hero!;
-        hero.Suffer(Find<Beast>(), hero.MostLife);
-        hero.Gain(6);
+        hero.TakeDamage(Find<Monster>(), hero.MaxLife);
+        hero.AddExperience(6);
         Assert.Equal((2, 0), (hero.Level, hero.Life));
         // Nor does a shade by the next one, and it walks on.
         Pass(2.5);
-        hero.Gain(20);
+        hero.AddExperience(20);
         Pass(1);
         Assert.Equal((3, 1, true), (hero.Level, hero.Life, hero.Data.IsSoulState()));
-        Assert.True(hero.Steps.TryGo(World.Home.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
+        Assert.True(hero.Movement.TryMoveTo(World.StartPlace.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
     }
 
     /// <summary>His client leads the fight in the hollow.</summary>
@@ -95,21 +95,21 @@ public sealed class LevelTests : ValleyTest
         Assert.Equal("Wren", anna.All("Won").Single()["name"]!.AsString());
         Assert.NotEqual(0, Lose());
         // It is his from now on, but lies there only once he has seen how the guardian fell.
-        Assert.Empty(wren.Hero!.Place!.Beings.OfType<Drop>());
+        Assert.Empty(wren.Hero!.Place!.Entities.OfType<DroppedItem>());
         Assert.Single(wren.Hero.Role.Won);
         Assert.Equal(0, SeeItFall());
         Assert.NotEqual(0, SeeItFall());
-        Drop drop = wren.Hero.Place.Beings.OfType<Drop>().Single();
+        DroppedItem drop = wren.Hero.Place.Entities.OfType<DroppedItem>().Single();
         Assert.Equal(2, wren.Hero.Level);
         Assert.NotEqual(0, Defeat());
         // Where he stands there only his client knows.
         Ask(wren, "take", ("eid", drop.Id));
         Pass(1);
-        Assert.Equal(drop.Item, wren.All("Got").Single()["itemId"]!.AsInt());
+        Assert.Equal(drop.ItemId, wren.All("Got").Single()["itemId"]!.AsInt());
         // Nor does anybody else know how he is.
         int told = wren.All("EntityHp").Count();
-        Drop.Leave(wren.Hero.Place, default, HORN, wren.Hero);
-        Ask(wren, "take", ("eid", wren.Hero.Place.Beings.OfType<Drop>().Single().Id));
+        DroppedItem.PutOnGround(wren.Hero.Place, default, HORN, wren.Hero);
+        Ask(wren, "take", ("eid", wren.Hero.Place.Entities.OfType<DroppedItem>().Single().Id));
         Pass(1);
         Assert.Equal(HORN, wren.All("Got").Last()["itemId"]!.AsInt());
         Assert.Equal(told, wren.All("EntityHp").Count());

@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Servers;
 internal sealed class Listener(string name) : IPlayer
 {
     /// <summary>Those of the game.</summary>
-    public static SpTypeManager Schemas { get; } = SpTypeManager.Import(LogicSchema.ReadText());
+    public static SpTypeManager Schemas { get; } = SpTypeManager.Import(LogicSchema.ReadSchemas());
 
     private static readonly Dictionary<int, ScriptEvent> mTold =
         ScriptEvents.ReadNumbers().ToDictionary(told => told.Value, told => told.Key);
@@ -20,14 +20,14 @@ internal sealed class Listener(string name) : IPlayer
     /// <summary>What happened, by the names of the events, in its order.</summary>
     public List<(string Kind, SpObject Record)> Heard { get; } = [];
 
-    public void Tell(byte[] record) => Heard.AddRange(Read(record).Select(told => (NameOf(told.Batch, told.Type), told.Record)));
+    public void QueueEvent(byte[] record) => Heard.AddRange(Read(record).Select(told => (NameOf(told.Batch, told.Type), told.Record)));
 
     /// <summary>The events in a record that a player hears: in which batch, of which type, as text and opened.</summary>
     public static IEnumerable<(string Batch, int Type, string Text, SpObject Record)> Read(byte[] record)
     {
-        (int tag, int length) = LogicPacket.ReadRecordHead(record);
+        (int tag, int length) = LogicPacket.ReadEventRecordHead(record);
         SpProtocol batch = Schemas.GetProtocolByTag(tag)!;
-        SpObject message = Decode(batch.Request!, record.AsSpan(LogicPacket.RECORD_HEAD_LENGTH, length));
+        SpObject message = Decode(batch.Request!, record.AsSpan(LogicPacket.EVENT_HEAD_LENGTH, length));
         return [.. ProtoHelper.ToRecords(message["msgList"]).Select(entry =>
         {
             (int type, string text) = (entry["type"]!.AsInt(), entry["msg"]!.AsString()!);
@@ -40,13 +40,13 @@ internal sealed class Listener(string name) : IPlayer
         mTold.TryGetValue(type, out ScriptEvent told) ? $"{told}" : $"{(PushMgr.PushType)type}";
 
     /// <summary>He has heard of everything at once.</summary>
-    public void Forget(bool isGone)
+    public void RemoveOldEvents(bool isGone)
     {
     }
 
-    public void Close(byte[] why)
+    public void Disconnect(byte[] why)
     {
-        Tell(why);
+        QueueEvent(why);
         IsSentAway = true;
     }
 

@@ -37,18 +37,18 @@ public sealed class NewRowsTests : ValleyTest
         PutBuff(BuffEffectType.Endure);
         PutFeature(occasion, target);
 
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Hero wren = Enter("Wren", place: ram.Position + new System.Numerics.Vector3(0, 0, 1.5f)).Hero!;
         Hero ash = Enter("Ash", place: wren.Position).Hero!;
         Fighter[] all = [wren, ash, ram];
         ram.Life = 1;
         all.First(one => one.Name == owner).Data.featureData.AddFeature(ROW, isCosPlay: false);
         Pass(0.6);
-        wren.BeginSkill(new Skill(LUNGE, wren.Model));
-        Blows.Strike(wren.Kestrel!, new Skill(KESTRELS_DIVE, wren.Kestrel!.Model), 1, 0, [ram]);
+        wren.TriggerSkillFeatures(new Skill(LUNGE, wren.ModelId));
+        Attacks.HitTargets(wren.Kestrel!, new Skill(KESTRELS_DIVE, wren.Kestrel!.ModelId), 1, 0, [ram]);
         while (!ram.IsDead)
         {
-            Blows.Strike(wren, new Skill(LUNGE, wren.Model), 2, 0, [ram]);
+            Attacks.HitTargets(wren, new Skill(LUNGE, wren.ModelId), 2, 0, [ram]);
             Pass(0.3);
         }
         Assert.Equal(given, string.Join(' ', all.Where(one => one.Buffs.Has(ROW)).Select(one => one.Name)));
@@ -58,14 +58,14 @@ public sealed class NewRowsTests : ValleyTest
     public void Nothing_hurts_the_invincible_but_they_get_what_a_blow_gives()
     {
         PutBuff(BuffEffectType.Invincible);
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener player = Enter("Wren", place: ram.Position);
         Hero wren = player.Hero!;
-        wren.Buffs.Give(ROW, wren);
+        wren.Buffs.Add(ROW, wren);
         ram.Data.featureData.AddFeature(STUNS, isCosPlay: false);
-        Blows.Strike(ram, new Skill(BUTT, ram.Model), 2, 0, [wren]);
+        Attacks.HitTargets(ram, new Skill(BUTT, ram.ModelId), 2, 0, [wren]);
         Pass(0.5);
-        Assert.Equal((wren.MostLife - RAMMED, true), (wren.Life, wren.Buffs.Has(STUNNED)));
+        Assert.Equal((wren.MaxLife - RAMMED, true), (wren.Life, wren.Buffs.Has(STUNNED)));
         SpObject blow = player.All("EntityDamage").Single(told => told["exprId"]?.AsInt() == BUTT);
         Assert.True(ProtoHelper.ToRecords(blow["list"]).Single()["isDodge"]!.AsBoolean());
     }
@@ -77,10 +77,10 @@ public sealed class NewRowsTests : ValleyTest
         foreach (int beast in (int[])[21, 22])
         {
             PutBuff(BuffEffectType.CosPlay, $"{beast}");
-            wren.Buffs.Give(ROW, wren);
+            wren.Buffs.Add(ROW, wren);
             int own = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, beast)!.skillIds![0];
             Assert.Contains(wren.Skills.All, skill => skill.Id == own);
-            wren.Buffs.Take(ROW);
+            wren.Buffs.Remove(ROW);
         }
     }
 
@@ -94,7 +94,7 @@ public sealed class NewRowsTests : ValleyTest
         Assert.Equal(isOwn, wren.Hero!.Skills.All.Any(skill => skill.Id == standIn));
         PutBuff(BuffEffectType.ChangeSkill, $"{TURN}", $"{standIn}");
         Assert.Equal(0, Use(wren, TURN, 1));
-        wren.Hero.Buffs.Give(ROW, wren.Hero);
+        wren.Hero.Buffs.Add(ROW, wren.Hero);
         Pass(2);
         Assert.Equal(isOwn, Use(wren, standIn, 1) == 0);
         Pass(4);
@@ -105,9 +105,11 @@ public sealed class NewRowsTests : ValleyTest
     [Fact]
     public void Only_those_are_there_from_the_start_whose_rows_say_so()
     {
-        Assert.Single(Tables.Inhabitants<MonsterDistributeConfig>(HOLLOW, "monster"));
-        Assert.Empty(Tables.Settlers<MonsterDistributeConfig>(HOLLOW, "monster"));
-        Assert.Equal(Tables.Settlers<MonsterDistributeConfig>(VALLEY, "monster").Count(), World.Home.Beings.OfType<Beast>().Count());
+        Assert.Single(Tables.GetSpawns<MonsterDistributeConfig>(HOLLOW, "monster"));
+        Assert.Empty(Tables.GetInitialSpawns<MonsterDistributeConfig>(HOLLOW, "monster"));
+        Assert.Equal(
+            Tables.GetInitialSpawns<MonsterDistributeConfig>(VALLEY, "monster").Count(),
+            World.StartPlace.Entities.OfType<Monster>().Count());
     }
 
     /// <summary>As after an update that has made the place smaller.</summary>
@@ -117,7 +119,7 @@ public sealed class NewRowsTests : ValleyTest
         Listener wren = Enter("Wren");
         wren.Hero!.Position = new(0, 0, 500);
         SetOut(wren, VALLEY);
-        Assert.Equal(World.Home.Ground.FindNearest(wren.Hero.Position).Z, wren.Hero.Position.Z, 0.1f);
+        Assert.Equal(World.StartPlace.Ground.FindNearest(wren.Hero.Position).Z, wren.Hero.Position.Z, 0.1f);
     }
 
     [Fact]
@@ -126,8 +128,8 @@ public sealed class NewRowsTests : ValleyTest
         var row = JObject.FromObject(Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!);
         row["base_hpMax"] = "hpMax = 100 * teamLv + 20 * playerLv";
         Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
-        var beast = new Beast(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
-        Assert.Equal((120, 120), (beast.Life, beast.MostLife));
+        var beast = new Monster(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+        Assert.Equal((120, 120), (beast.Life, beast.MaxLife));
     }
 
     /// <param name="box">What is special about the box in which a ram's blow looks for somebody.</param>
@@ -139,12 +141,12 @@ public sealed class NewRowsTests : ValleyTest
     public void A_beast_meets_whom_it_aims_or_leaps_at(string box, string motion, bool isMet)
     {
         PutBeast($"'checkBox': [{{ 'time': 0.5, 'hitBoxCenter': [0, 1, 0], 'hitBoxSize': [1, 1, 1], {box} }}], {motion}");
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Hero wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 3.5f)).Hero!;
-        ram.LoseGround(0);
-        Blows.Use(ram, new Skill(ROW, ROW), wren);
+        ram.KnockDown(0);
+        Attacks.UseSkill(ram, new Skill(ROW, ROW), wren);
         Pass(1);
-        Assert.Equal(isMet, wren.Life < wren.MostLife);
+        Assert.Equal(isMet, wren.Life < wren.MaxLife);
     }
 
     [Fact]
@@ -152,7 +154,7 @@ public sealed class NewRowsTests : ValleyTest
     {
         const int TAILWIND = 101;
         PutBeast("'checkBox': [{ 'time': 0.5, 'hitBoxCenter': [0, 1, 0], 'hitBoxSize': [9, 1, 9] }]", SelectType.SELF_TEAM);
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = EnterAsBeast(ram.Position);
         Hero hero = wren.Hero!, ash = Enter("Ash", place: ram.Position).Hero!;
         Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
@@ -163,27 +165,27 @@ public sealed class NewRowsTests : ValleyTest
         Use(wren, ROW, 1, hero.Id, ash.Id, ram.Id);
         Pass(1);
         Assert.Equal([true, true, false], new Fighter[] { hero, ash, ram }.Select(one => one.Buffs.Has(TAILWIND)));
-        Assert.Equal((ash.MostLife, ram.MostLife), (ash.Life, ram.Life));
+        Assert.Equal((ash.MaxLife, ram.MaxLife), (ash.Life, ram.Life));
     }
 
     [Fact]
     public void A_skill_strikes_to_its_end_however_long_it_takes()
     {
         PutBeast("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 6 }], 'hitBox': [{ 'time': 6.1 }]");
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Listener wren = EnterAsBeast(ram.Position);
         Use(wren, ROW, 1);
         Pass(6);
         Use(wren, ROW, 2, ram.Id);
         Pass(0.3);
-        Assert.True(ram.Life < ram.MostLife);
+        Assert.True(ram.Life < ram.MaxLife);
     }
 
     [Fact]
     public void A_skill_takes_a_hero_as_far_as_its_row_says_and_only_once()
     {
         PutBeast("'checkBox': [{ 'time': 0, 'hurtRate': 0 }], 'offset': [{ 'time': 0.1, 'offset': [0, 0, 9], 'duration': 0.5 }]");
-        Listener wren = EnterAsBeast(World.Home.Arrival);
+        Listener wren = EnterAsBeast(World.StartPlace.ArrivalPosition);
         Hero hero = wren.Hero!;
         Assert.Equal(0, Leap());
         Use(wren, ROW, 1);
@@ -207,7 +209,7 @@ public sealed class NewRowsTests : ValleyTest
         PutBuff(BuffEffectType.Endure);
         Put<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
             new { id = ROW, type = FeaEffectType.ADD_BUFF, value = $"{ROW}", effectTarget = EffectTargetType.SELF });
-        Dictionary<string, KxConfig> features = Tables.Rows(ResourceDefine.FeatureCfg);
+        Dictionary<string, KxConfig> features = Tables.GetRows(ResourceDefine.FeatureCfg);
         KxConfig usual = features[$"{LUNGES}"];
         Put<FeatureListConfig>(ResourceDefine.FeatureCfg,
             new[] { new { id = ROW, triggerOccasion = FeaTriggerType.CREATE, executeChance = 10000, trueEffect = ROW } });
@@ -231,9 +233,9 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBuff(BuffEffectType.PropChangeRevert, "speed = -10");
         Listener wren = Enter("Wren");
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         foreach (Fighter slow in new Fighter[] { wren.Hero!, ram })
-            slow.Buffs.Give(ROW, slow);
+            slow.Buffs.Add(ROW, slow);
         Vector3 start = wren.Hero!.Position;
         Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(start)),
             ("tarpos", ProtoHelper.Vector3ToSpObj(start + Vector3.UnitX)), ("speed", 450L), ("skilling", 0));
@@ -246,10 +248,10 @@ public sealed class NewRowsTests : ValleyTest
     public void A_grazing_ram_that_is_held_for_a_while_goes_on_then(int effect, string value)
     {
         PutBuff(effect, value);
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         Enter("Wren", place: ram.Position + new Vector3(0, 0, 12));
-        Until(() => ram.Aim is not null);
-        ram.Buffs.Give(ROW, ram);
+        Until(() => ram.PathEnd is not null);
+        ram.Buffs.Add(ROW, ram);
         Vector3 place = ram.Position;
         Pass(9.5);
         Assert.Equal(0, ram.DistanceTo(place), 0.3f);
@@ -262,12 +264,12 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBuff(BuffEffectType.PropChange, "hp = 20", heartbeat: 1);
         Listener wren = Enter("Wren"), ash = Enter("Ash");
-        wren.Hero!.Suffer(Find<Beast>(), wren.Hero.MostLife - 1);
-        wren.Hero.Buffs.Give(ROW, wren.Hero);
-        wren.Hero.Suffer(Find<Beast>(), wren.Hero.MostLife);
+        wren.Hero!.TakeDamage(Find<Monster>(), wren.Hero.MaxLife - 1);
+        wren.Hero.Buffs.Add(ROW, wren.Hero);
+        wren.Hero.TakeDamage(Find<Monster>(), wren.Hero.MaxLife);
         ash.Heard.Clear();
         Pass(9);
-        Assert.True(wren.Hero.Defeat.IsShade);
+        Assert.True(wren.Hero.Defeat.IsGhost);
         Assert.Empty(ash.All("EntityHp"));
         Assert.Empty(ash.All("EntityDamage"));
     }
@@ -280,14 +282,14 @@ public sealed class NewRowsTests : ValleyTest
         PutBuff(BuffEffectType.Endure);
         PutFeature(FeaTriggerType.CREATE, EffectTargetType.SELF);
         InitiativeSkillLevelConfig butt =
-            Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg).First(row => row.exprId == BUTT);
-        Dictionary<string, KxConfig> kinds = Tables.Rows(ResourceDefine.InitiativeSkillCfg);
+            Tables.GetAll<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg).First(row => row.exprId == BUTT);
+        Dictionary<string, KxConfig> kinds = Tables.GetRows(ResourceDefine.InitiativeSkillCfg);
         kinds[$"{LUNGE}"] = new InitiativeSkillConfig { id = LUNGE, type = KIND };
         butt.addFeature = [ROW];
         try
         {
-            var ram = new Beast(World, new MonsterDistributeConfig { configId = MOSSRAM, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
-            World.Home.Enter(ram);
+            var ram = new Monster(World, new MonsterDistributeConfig { configId = MOSSRAM, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+            World.StartPlace.Add(ram);
             Assert.True(ram.Buffs.Has(ROW));
             Assert.Equal((KIND, KIND), (new Skill(LUNGE, DANCER).Type, new Skill(FOLLOWING, DANCER).Type));
         }
@@ -301,18 +303,18 @@ public sealed class NewRowsTests : ValleyTest
     [Fact]
     public void A_beast_strikes_as_buffs_will_have_it()
     {
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram"), windling = Find<Beast>(beast => beast.Name == "Windling");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram"), windling = Find<Monster>(beast => beast.Name == "Windling");
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
         PutBuff(BuffEffectType.ChangeSkill, $"{BUTT}", $"{CHARGE}");
-        ram.Buffs.Give(ROW, ram);
-        ram.Suffer(wren.Hero!, 1);
+        ram.Buffs.Add(ROW, ram);
+        ram.TakeDamage(wren.Hero!, 1);
         Until(() => wren.All("EntitySkillNew").Any());
         Assert.Equal((ram.Id, CHARGE), Tell(wren.All("EntitySkillNew").First(), "exprId"));
 
         wren.Hero!.Position = windling.Position + new Vector3(0, 0, 1.5f);
         PutBuff(BuffEffectType.CosPlay, $"{MOSSRAM}");
-        windling.Buffs.Give(ROW, windling);
-        windling.Suffer(wren.Hero, 1);
+        windling.Buffs.Add(ROW, windling);
+        windling.TakeDamage(wren.Hero, 1);
         Until(() =>
         {
             // It doesn't know that it has to come nearer now.
@@ -333,15 +335,15 @@ public sealed class NewRowsTests : ValleyTest
         (row["configId"], row["monsterCamp"]) = (ROW, camp);
         Put<MonsterConfig>(ResourceDefine.MonsterCfg, row);
         Hero wren = Enter("Wren").Hero!;
-        var beast = new Beast(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
-        wren.Place!.Enter(beast);
+        var beast = new Monster(World, new MonsterDistributeConfig { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+        wren.Place!.Add(beast);
         Assert.Equal((isFoe, isFoe), (wren.Data.IsEnemy(beast.Data), beast.Data.IsEnemy(wren.Data)));
-        Assert.Equal((isFoe, isFoe), (wren.IsFoe(beast), beast.IsFoe(wren)));
+        Assert.Equal((isFoe, isFoe), (wren.IsEnemy(beast), beast.IsEnemy(wren)));
 
         // A blow that was meant for a hero hurts it, and it doesn't mind.
-        Beast ram = World.Home.Beings.OfType<Beast>().First(other => other != beast);
-        Assert.Equal(!isFoe, ram.IsFoe(beast));
-        beast.Suffer(ram, 1);
+        Monster ram = World.StartPlace.Entities.OfType<Monster>().First(other => other != beast);
+        Assert.Equal(!isFoe, ram.IsEnemy(beast));
+        beast.TakeDamage(ram, 1);
         Assert.True(beast.IsAtPeace);
     }
 
@@ -350,11 +352,11 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBuff(BuffEffectType.CosPlayProp, $"{MOSSRAM}");
         Hero wren = Enter("Wren").Hero!;
-        wren.Buffs.Give(ROW, wren);
-        wren.Gain(6);
+        wren.Buffs.Add(ROW, wren);
+        wren.AddExperience(6);
         Assert.Equal(2, wren.Data.propertyData.GetIntProp(PropDefine.level, true));
-        wren.Buffs.Take(ROW);
-        Assert.Equal((2, 1100, 1100), (wren.Level, wren.MostLife, wren.Life));
+        wren.Buffs.Remove(ROW);
+        Assert.Equal((2, 1100, 1100), (wren.Level, wren.MaxLife, wren.Life));
     }
 
     [Fact]
@@ -364,13 +366,13 @@ public sealed class NewRowsTests : ValleyTest
         PutBuff(BuffEffectType.PropChange, "hp = 0 - hpMax");
         PutFeature(FeaTriggerType.CREATE, EffectTargetType.ALL_MONSTER);
         Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, ROW)!.featureId = [ROW];
-        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
         // For nobody no time passes.
         Enter("Wren");
         Pass(1);
         Vector3 place = ram.Position;
-        var beast = new Beast(World, new() { configId = ROW, spawnPos = [place.X, place.Y, place.Z], spawnRot = [0, 0, 0] });
-        World.Home.Enter(beast);
+        var beast = new Monster(World, new() { configId = ROW, spawnPos = [place.X, place.Y, place.Z], spawnRot = [0, 0, 0] });
+        World.StartPlace.Add(beast);
         Assert.Equal((true, true), (beast.IsDead, ram.IsDead));
     }
 
@@ -383,8 +385,8 @@ public sealed class NewRowsTests : ValleyTest
         MonsterConfig row = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, ROW)!;
         (row.awayRecover, row.awayRecoverInterval) = (part, interval);
         Enter("Wren");
-        var beast = new Beast(World, new() { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
-        World.Home.Enter(beast);
+        var beast = new Monster(World, new() { configId = ROW, spawnPos = [0, 0, 0], spawnRot = [0, 0, 0] });
+        World.StartPlace.Add(beast);
         beast.Life = 100;
         Pass(3);
         Assert.Equal(100, beast.Life);
@@ -395,9 +397,9 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBuff(BuffEffectType.SpeedUpCD, "0", heartbeat: 1);
         Listener wren = Enter("Wren");
-        wren.Hero!.Buffs.Give(ROW, wren.Hero);
+        wren.Hero!.Buffs.Add(ROW, wren.Hero);
         Pass(1);
-        wren.Hero.Buffs.Take(ROW);
+        wren.Hero.Buffs.Remove(ROW);
         Assert.Equal(0, Use(wren, TURN, 1));
         Pass(2);
         Assert.NotEqual(0, Use(wren, TURN, 1));
@@ -408,10 +410,10 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBeast("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 0.1 }], 'hitBox': [{ 'time': 0.2 }, { 'time': 0.5 }]");
         Hero wren = Enter("Wren").Hero!;
-        Blows.Strike(Find<Beast>(), new Skill(ROW, ROW), 2, 0, [wren]);
+        Attacks.HitTargets(Find<Monster>(), new Skill(ROW, ROW), 2, 0, [wren]);
         Pass(0.2);
         int left = wren.Life;
-        Assert.True(left < wren.MostLife);
+        Assert.True(left < wren.MaxLife);
         Pass(0.5);
         Assert.Equal(left, wren.Life);
     }
@@ -421,11 +423,11 @@ public sealed class NewRowsTests : ValleyTest
     {
         PutBeast("'checkBox': [{ 'time': 0 }], 'hitBox': [{ 'time': 0.5 }]");
         Listener wren = Enter("Wren");
-        Blows.Strike(Find<Beast>(), new Skill(ROW, ROW), 1, 0, [wren.Hero!]);
+        Attacks.HitTargets(Find<Monster>(), new Skill(ROW, ROW), 1, 0, [wren.Hero!]);
         SetOut(wren, HOLLOW);
         Ask(wren, "enterComplete");
         Pass(1);
-        Assert.Equal(wren.Hero!.MostLife, wren.Hero.Life);
+        Assert.Equal(wren.Hero!.MaxLife, wren.Hero.Life);
     }
 
     /// <summary>Somebody in the shape of the beast of the last row.</summary>
@@ -433,7 +435,7 @@ public sealed class NewRowsTests : ValleyTest
     {
         Listener wren = Enter("Wren", place: place);
         PutBuff(BuffEffectType.CosPlay, $"{ROW}");
-        wren.Hero!.Buffs.Give(ROW, wren.Hero);
+        wren.Hero!.Buffs.Add(ROW, wren.Hero);
         return wren;
     }
 
@@ -465,5 +467,5 @@ public sealed class NewRowsTests : ValleyTest
     }
 
     private static void Put<T>(string table, object row) where T : KxConfig =>
-        Tables.Rows(table)[$"{ROW}"] = ConfigHelper.ParseConfig<T>(JToken.FromObject(row));
+        Tables.GetRows(table)[$"{ROW}"] = ConfigHelper.ParseConfig<T>(JToken.FromObject(row));
 }

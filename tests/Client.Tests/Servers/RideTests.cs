@@ -12,11 +12,11 @@ public sealed class RideTests : ValleyTest
     [Fact]
     public void Odo_lends_his_horse_to_who_stands_before_him_for_good()
     {
-        Person odo = Find<Person>();
+        Npc odo = Find<Npc>();
         Listener wren = Enter("Wren", place: odo.Position + new Vector3(0, 0, 9));
         Assert.Equal(NOT_NOW, Code(wren, "ride", ("isRiding", true)));
         Assert.Equal(NOT_NOW, Code(wren, "lendHorse", ("eid", odo.Id)));
-        Assert.Equal(NOT_NOW, Code(wren, "lendHorse", ("eid", Find<Beast>().Id)));
+        Assert.Equal(NOT_NOW, Code(wren, "lendHorse", ("eid", Find<Monster>().Id)));
         wren.Hero!.Position = odo.Position + new Vector3(0, 0, 2);
         Ask(wren, "lendHorse", ("eid", odo.Id));
         Ask(wren, "ride", ("isRiding", true));
@@ -102,7 +102,7 @@ public sealed class RideTests : ValleyTest
                     ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)));
                 break;
             case "a defeat":
-                rider.Suffer(Find<Beast>(), rider.MostLife);
+                rider.TakeDamage(Find<Monster>(), rider.MaxLife);
                 break;
             case "the way into another place":
                 SetOut(wren, HOLLOW);
@@ -111,8 +111,8 @@ public sealed class RideTests : ValleyTest
                 World.Leave(wren);
                 break;
         }
-        Assert.Equal((1f, 1f), (rider.Saddle.Haste, anna.Hero!.Saddle.Haste));
-        Assert.False(anna.Hero.Saddle.IsGuest);
+        Assert.Equal((1f, 1f), (rider.Riding.SpeedFactor, anna.Hero!.Riding.SpeedFactor));
+        Assert.False(anna.Hero.Riding.IsPassenger);
         Assert.Equal(0, Last(anna, anna)["driverId"]!.AsLong());
     }
 

@@ -16,7 +16,7 @@ namespace Kestrun.Tests.Servers;
 /// </summary>
 public sealed class SameRowsTests : FightTest
 {
-    private const float STEP = LogicServer.STEP;
+    private const float STEP = LogicServer.STEP_TIME;
     /// <summary>Frames of the window.</summary>
     private const int FRAMES = 3;
 
@@ -110,19 +110,19 @@ public sealed class SameRowsTests : FightTest
     [InlineData("506 ^ +0.5 +2")]
     public void Each_does_the_same(string story)
     {
-        Beast ram = mWorld.Home.Beings.OfType<Beast>().First(beast => beast.Name == "Mossram");
+        Monster ram = mWorld.StartPlace.Entities.OfType<Monster>().First(beast => beast.Name == "Mossram");
         var wren = new Stranded(mWorld) { Position = ram.Position };
-        mWorld.Home.Enter(wren);
+        mWorld.StartPlace.Add(wren);
         // Whoever plays at this window has the hero of these tests.
         mWorld.Join(mWindow, new Role { Id = HERO - (wren.Id - wren.Role.Id), Name = "Ash", Prof = DANCER });
         Hero ash = mWindow.Hero!;
         ash.Position = ram.Position + new Vector3(0, 0, 5);
         mWindow.Watched = [ram.Id, wren.Id, ash.Id];
-        mWorld.Home.Enter(ash);
+        mWorld.StartPlace.Add(ash);
         // In peace beasts get their life back.
-        ram.Suffer(ash, 1);
+        ram.TakeDamage(ash, 1);
         ram.Heal();
-        ram.TellLife();
+        ram.SendLife();
         mWindow.Send();
         Until(() => Scene.GetObjectById<MonsterEntity>(ram.Id) is { isActive: true }, "the ram");
         Until(() => IsThere(wren), "the friend");
@@ -139,7 +139,7 @@ public sealed class SameRowsTests : FightTest
             if (alone is null)
                 continue;
             alone.coreProp.SetUseLocal(true);
-            GiveLife(alone, online.MostLife);
+            GiveLife(alone, online.MaxLife);
             foreach (string prop in (string[])[PropDefine.atk, PropDefine.speed])
                 alone.coreProp.SetProp(prop, online.Data.coreProp.GetFloatProp(prop, false));
             alone.SetFightState(true);
@@ -160,7 +160,7 @@ public sealed class SameRowsTests : FightTest
             }
             if (part == "^")
             {
-                ash.Gain(6);
+                ash.AddExperience(6);
                 continue;
             }
             foreach (var (name, alone, online) in all)
@@ -175,7 +175,7 @@ public sealed class SameRowsTests : FightTest
                     continue;
                 }
                 alone?.buffData.AddBuff(int.Parse(part));
-                online.Buffs.Give(int.Parse(part), online);
+                online.Buffs.Add(int.Parse(part), online);
             }
             mWindow.Send();
         }
@@ -184,8 +184,8 @@ public sealed class SameRowsTests : FightTest
     private void LookAnew(Fighter online)
     {
         EntityData before = SeenOf(online);
-        mWindow.Tell(mWorld.Schema.Around(AoiMgr.AOIType.EntityDel, online.Id, _ => { }));
-        mWindow.Tell(mWorld.Home.Describe(online));
+        mWindow.QueueEvent(mWorld.Schema.CreateAoiEvent(AoiMgr.AOIType.EntityDel, online.Id, _ => { }));
+        mWindow.QueueEvent(mWorld.StartPlace.CreateAddEvent(online));
         mWindow.Send();
         Until(() => Scene.GetEntityData(online.Id) is { } data && data != before && IsThere(online), "whoever is seen anew");
     }
@@ -205,7 +205,7 @@ public sealed class SameRowsTests : FightTest
         {
             mWorld.Schedule.Step(STEP);
             foreach (Fighter one in all)
-                one.StepData();
+                one.UpdateData();
             mWindow.Send();
             Step(FRAMES);
         }
@@ -223,7 +223,7 @@ public sealed class SameRowsTests : FightTest
             ? $"life {life} of {props.GetLongTotal(PropDefine.hpMax)}, speed {props.GetVar(PropDefine.speed)}, " +
                 $"attack {props.GetVar(PropDefine.atk)}"
             : $"life {life} of {props.GetLongTotal(PropDefine.hpMax)}";
-        return $"{figures}, dead {data.IsDying()}, shape {data.cosPlayData.monsterID}, stand-in {data.gestData.GetSkill(102)}, " +
+        return $"{figures}, dead {data.IsOutOfHealth()}, shape {data.cosPlayData.monsterID}, stand-in {data.gestData.GetSkill(102)}, " +
             $"hidden {data.IsHideState()}, stuck {props.GetFloatProp(PropDefine.speed, false) <= 0}, " +
             $"buffs {string.Join(' ', data.buffData.buffs.Select(buff => $"{buff.buffId}/{buff.layer}"))}, " +
             $"effects {string.Join(' ', effects)}";
@@ -232,7 +232,7 @@ public sealed class SameRowsTests : FightTest
     private static void Put<T>(string table, int key, JToken row) where T : KxConfig
     {
         KxConfig record = ConfigHelper.ParseConfig<T>(row);
-        Tables.Rows(table)[$"{key}"] = record;
+        Tables.GetRows(table)[$"{key}"] = record;
         ((Dictionary<string, KxConfig>)ConfigHelper.GetConfigsDict(table)!)[$"{key}"] = record;
     }
 
@@ -250,18 +250,18 @@ public sealed class SameRowsTests : FightTest
 
         public void Send() => mServer.Send();
 
-        public void Tell(byte[] record)
+        public void QueueEvent(byte[] record)
         {
             foreach (var (batch, type, text, told) in Listener.Read(record))
                 if (told["eid"] is { } who && Watched.Contains(who.AsLong()))
                     mServer.Said.Add((batch, type, text));
         }
 
-        public void Forget(bool isGone)
+        public void RemoveOldEvents(bool isGone)
         {
         }
 
-        public void Close(byte[] why)
+        public void Disconnect(byte[] why)
         {
         }
     }

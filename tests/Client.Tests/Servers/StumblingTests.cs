@@ -18,8 +18,8 @@ public sealed class StumblingTests : ValleyTest
     {
         Walker first = new(1, steps => throw new InvalidOperationException($"no ground at step {steps}")), second = new(2, _ => { });
         Enter("Wren");
-        World.Home.Enter(first);
-        World.Home.Enter(second);
+        World.StartPlace.Add(first);
+        World.StartPlace.Add(second);
         Pass(1);
         Assert.Equal(first.Steps, second.Steps);
         Assert.StartsWith($"Walker 1 in place {VALLEY} can't go on: ", Assert.Single(mComplaints));
@@ -31,10 +31,10 @@ public sealed class StumblingTests : ValleyTest
     {
         Listener wren = Enter("Wren"), anna = Enter("Anna");
         Walker ghost = new(1, _ => { }) { HasNoLooks = true, Position = new(1000, 0, 0) }, late = new(2, _ => { });
-        World.Home.Enter(ghost);
-        World.Schedule.Every(0.2, () => throw new InvalidOperationException("no such blow"));
-        World.Schedule.Every(0.2, () => throw new InvalidOperationException("no such word"));
-        World.Schedule.After(0.3, () => World.Home.Enter(late));
+        World.StartPlace.Add(ghost);
+        World.Schedule.RunEvery(0.2, () => throw new InvalidOperationException("no such blow"));
+        World.Schedule.RunEvery(0.2, () => throw new InvalidOperationException("no such word"));
+        World.Schedule.RunAfter(0.3, () => World.StartPlace.Add(late));
         Pass(0.5);
         ghost.Position = wren.Hero!.Position;
         Pass(0.5);
@@ -56,7 +56,7 @@ public sealed class StumblingTests : ValleyTest
         {
             SetOut(wren, HOLLOW);
             Ask(wren, "enterComplete");
-            wren.Hero!.Steps.TryGo(wren.Hero.Position);
+            wren.Hero!.Movement.TryMoveTo(wren.Hero.Position);
         });
         way.Start();
         bool isThere = way.Join(TimeSpan.FromSeconds(20));
@@ -64,13 +64,13 @@ public sealed class StumblingTests : ValleyTest
         Assert.True(isThere);
     }
 
-    private sealed class Walker(long id, Action<int> go) : Being(id)
+    private sealed class Walker(long id, Action<int> go) : WorldEntity(id)
     {
         public int Steps { get; private set; }
         public bool HasNoLooks { get; init; }
         public override string Name => "Walker";
         protected override int Kind => EntityType.Npc;
-        protected override long Row => 41;
+        protected override long ConfigId => 41;
 
         public override void Step(float seconds) => go(++Steps);
 

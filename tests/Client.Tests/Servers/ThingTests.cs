@@ -22,13 +22,13 @@ public sealed class ThingTests : ValleyTest
     [Fact]
     public void Each_beast_leaves_what_its_killer_can_wear_and_doesnt_yet_and_everybody_sees_him_wear_it()
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
         foreach ((int beast, int expected) in new[] { (RAM, HAT), (RAM, HORN), (CAIRN, SPEAR) })
         {
-            Drop drop = Leave(wren, ram, beast);
-            Assert.Equal(expected, drop.Item);
+            DroppedItem drop = Leave(wren, ram, beast);
+            Assert.Equal(expected, drop.ItemId);
             Assert.Equal(0, Take(wren, drop));
             Pass(1);
             Assert.Null(drop.Place);
@@ -60,52 +60,52 @@ public sealed class ThingTests : ValleyTest
         Hero hero = Enter("Wren").Hero!;
         MonsterConfig cairn = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, CAIRN)!;
         hero.Wear(HAT);
-        hero.Gain(Levels.BoundOf(MATCH) + 1);
+        hero.AddExperience(Levels.GetStartExperience(MATCH) + 1);
         for (int level = MATCH; level < LAST; level++)
         {
-            int thing = Drop.Choose(cairn, hero.Place!, hero)!.Value, before = hero.Gear.Attack + hero.Gear.Life;
+            int thing = DroppedItem.ChooseItem(cairn, hero.Place!, hero)!.Value, before = hero.Gear.Attack + hero.Gear.Life;
             hero.Wear(thing);
             Assert.True(hero.Gear.Attack + hero.Gear.Life > before, $"{thing} is worth nothing on level {level}.");
-            hero.Gain(Levels.LengthOf(level));
+            hero.AddExperience(Levels.GetExperienceToNext(level));
             Assert.Equal(level + 1, hero.Level);
         }
-        Assert.Equal(0, Levels.LengthOf(LAST));
+        Assert.Equal(0, Levels.GetExperienceToNext(LAST));
     }
 
     [Fact]
     public void What_he_wears_makes_him_stronger_at_once_and_when_he_comes_again()
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 30));
         Hero hero = wren.Hero!;
-        int life = hero.MostLife;
-        float strength = hero.Strength;
+        int life = hero.MaxLife;
+        float strength = hero.DamageFactor;
         foreach (int item in new[] { HAT, SPEAR, KITE })
             hero.Wear(item);
-        Assert.Equal(life + Row(HAT).moreLife, hero.MostLife);
-        Assert.Equal(strength * (1 + Row(SPEAR).moreAttack / (float)hero.Data.coreProp.GetIntProp("atk", false)), hero.Strength, 0.05f);
-        Assert.True(hero.Strength > strength);
-        Assert.Equal(hero.MostLife, wren.All("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
+        Assert.Equal(life + Row(HAT).moreLife, hero.MaxLife);
+        Assert.Equal(strength * (1 + Row(SPEAR).moreAttack / (float)hero.Data.coreProp.GetIntProp("atk", false)), hero.DamageFactor, 0.05f);
+        Assert.True(hero.DamageFactor > strength);
+        Assert.Equal(hero.MaxLife, wren.All("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
 
         // In peace his life comes back faster, too.
-        hero.Suffer(ram, 500);
+        hero.TakeDamage(ram, 500);
         int left = hero.Life;
         Pass(Tables.Parameters.GetFloat("heroCalm") + 0.5);
         float part = Tables.Parameters.GetFloat("heroRecovers") * (1 + Row(KITE).moreRecovery / 100f);
-        Assert.Equal((int)(hero.MostLife * part), hero.Life - left);
+        Assert.Equal((int)(hero.MaxLife * part), hero.Life - left);
 
         // Elsewhere he begins with all of it, and his client knows that.
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
             SpObject told = SetOut(wren, place)["extraAttr"]!;
             Ask(wren, "enterComplete");
-            Assert.Equal((hero.MostLife, hero.MostLife, hero.MostLife), (hero.Life, told["hp"]!.AsInt(), told["hpMax"]!.AsInt()));
+            Assert.Equal((hero.MaxLife, hero.MaxLife, hero.MaxLife), (hero.Life, told["hp"]!.AsInt(), told["hpMax"]!.AsInt()));
         }
 
         World.Leave(wren);
         World.Join(wren, hero.Role);
         SetOut(wren, VALLEY);
-        Assert.Equal((life + Row(HAT).moreLife, hero.Strength), (wren.Hero!.MostLife, wren.Hero.Strength));
+        Assert.Equal((life + Row(HAT).moreLife, hero.DamageFactor), (wren.Hero!.MaxLife, wren.Hero.DamageFactor));
 
         static MagicalConfig Row(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
     }
@@ -125,21 +125,21 @@ public sealed class ThingTests : ValleyTest
     [Fact]
     public void Beasts_leave_nothing_twice_that_one_only_has_to_fetch_or_has_had()
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace);
         Leave(wren, ram, CAIRN);
         Leave(wren, ram, CAIRN);
-        Assert.Equal([HAT, SPEAR], World.Home.Beings.OfType<Drop>().Select(drop => drop.Item).Order());
+        Assert.Equal([HAT, SPEAR], World.StartPlace.Entities.OfType<DroppedItem>().Select(drop => drop.ItemId).Order());
 
         wren.Hero!.Wear(HAT);
         wren.Hero.Role.Worn = [];
-        Assert.False(Goods.IsNewFor(wren.Hero, HAT));
+        Assert.False(Items.IsNewFor(wren.Hero, HAT));
 
         // A friend's thief may have had another one. His own doesn't lie there for good when he leaves.
-        Goods.Give(wren.Hero, HAT);
+        Items.Give(wren.Hero, HAT);
         World.Leave(wren);
-        Assert.Empty(World.Home.Beings.OfType<Drop>());
+        Assert.Empty(World.StartPlace.Entities.OfType<DroppedItem>());
     }
 
     /// <summary>He goes elsewhere, or out of the game, also by a lost connection.</summary>
@@ -149,17 +149,17 @@ public sealed class ThingTests : ValleyTest
     public void What_he_can_wear_waits_for_him_and_comes_after_him_and_all_else_blinks_before_it_goes(bool isOnTheWay)
     {
         const double LONG = 300;
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
-        Drop hat = Leave(wren, ram);
-        Drop.Leave(World.Home, mPlace, HORN, wren.Hero);
-        Drop horn = Find<Drop>(drop => drop.Item == HORN);
+        DroppedItem hat = Leave(wren, ram);
+        DroppedItem.PutOnGround(World.StartPlace, mPlace, HORN, wren.Hero);
+        DroppedItem horn = Find<DroppedItem>(drop => drop.ItemId == HORN);
         Until(() => wren.All("Passes").Any(told => told["eid"]!.AsLong() == horn.Id), 60);
         Assert.NotNull(horn.Place);
         Until(() => horn.Place is null, 15);
         Pass(LONG);
-        Assert.Equal(World.Home, hat.Place);
+        Assert.Equal(World.StartPlace, hat.Place);
         Assert.Single(wren.All("Passes"));
 
         Role role = wren.Hero!.Role;
@@ -187,14 +187,14 @@ public sealed class ThingTests : ValleyTest
         Plant flower = Find<Plant>();
         Listener wren = Enter("Wren", place: flower.Position);
         Hero hero = wren.Hero!;
-        hero.Suffer(Find<Beast>(), hero.MostLife / 2);
+        hero.TakeDamage(Find<Monster>(), hero.MaxLife / 2);
         int before = hero.Life;
         Assert.Equal(0, Take(wren, flower));
         Pass(1);
         Assert.Equal(SKYBELL, wren.All("Got").Single()["itemId"]!.AsInt());
         Assert.True(hero.Life > before);
         Assert.Null(flower.Place);
-        Until(() => flower.Place == World.Home);
+        Until(() => flower.Place == World.StartPlace);
         Assert.Equal(0, Take(wren, flower));
     }
 
@@ -208,10 +208,10 @@ public sealed class ThingTests : ValleyTest
     [MemberData(nameof(Refusals))]
     public void Nobody_takes_what_is(string what, int code)
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
-        Drop drop = Leave(wren, ram);
+        DroppedItem drop = Leave(wren, ram);
         Listener taker = wren;
         long id = drop.Id;
         switch (what)
@@ -221,7 +221,7 @@ public sealed class ThingTests : ValleyTest
             case "somebody else's": taker = anna; break;
             case "nothing that can be taken": id = anna.Hero!.Id; break;
             case "unheard of": id = long.MinValue; break;
-            case "while he lies there": wren.Hero!.Suffer(ram, int.MaxValue); break;
+            case "while he lies there": wren.Hero!.TakeDamage(ram, int.MaxValue); break;
             case "while he is nowhere": SetOut(wren, HOLLOW); break;
         }
         int before = taker.All("Got").Count();
@@ -233,27 +233,27 @@ public sealed class ThingTests : ValleyTest
     [Fact]
     public void Who_falls_while_he_bends_down_leaves_it_there()
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace);
-        Drop drop = Leave(wren, ram);
+        DroppedItem drop = Leave(wren, ram);
         Take(wren, drop);
-        wren.Hero!.Suffer(ram, wren.Hero.MostLife);
+        wren.Hero!.TakeDamage(ram, wren.Hero.MaxLife);
         Pass(1);
-        Assert.Equal(World.Home, drop.Place);
-        Assert.True(drop.IsFree);
+        Assert.Equal(World.StartPlace, drop.Place);
+        Assert.True(drop.IsAvailable);
         Assert.Throws<InvalidDataException>(() => Try(wren, "take"));
     }
 
     /// <summary>A beast falls beside its killer.</summary>
-    private Drop Leave(Listener killer, Beast ram, int row = RAM)
+    private DroppedItem Leave(Listener killer, Monster ram, int row = RAM)
     {
         ram.Position = mPlace;
         // No thief comes for it.
-        killer.Hero!.Finds = 0;
-        Drop.Scatter(ram, Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, row)!, [killer.Hero]);
-        return Find<Drop>();
+        killer.Hero!.DroppedItemCount = 0;
+        DroppedItem.DropItems(ram, Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, row)!, [killer.Hero]);
+        return Find<DroppedItem>();
     }
 
-    private int Take(Listener player, Thing thing) => Try(player, "take", ("eid", thing.Id))["retcode"]!.AsInt();
+    private int Take(Listener player, Pickup thing) => Try(player, "take", ("eid", thing.Id))["retcode"]!.AsInt();
 }

@@ -20,7 +20,7 @@ public abstract class ValleyTest
     /// <param name="complain">Hears what goes wrong with one being; without it the test fails.</param>
     protected ValleyTest(Action<string>? complain = null)
     {
-        World = new World(new LogicSchema(), new Roles(null), seed: 1) { Complain = complain };
+        World = new World(new LogicSchema(), new Roles(null), seed: 1) { ReportError = complain };
         mRequests = new RequestTable(World);
     }
 
@@ -34,7 +34,7 @@ public abstract class ValleyTest
         Ask(player, "loginPlayer", ("playerId", role));
         SetOut(player, VALLEY);
         if (place is { } wanted)
-            player.Hero!.Position = World.Home.Ground.FindNearest(wanted);
+            player.Hero!.Position = World.StartPlace.Ground.FindNearest(wanted);
         Ask(player, "enterComplete");
         return player;
     }
@@ -59,7 +59,7 @@ public abstract class ValleyTest
         return Answer(player, request, args);
     }
 
-    private protected SpObject Answer(Listener player, string request, SpObject args) => mRequests.Answer(request, player, args);
+    private protected SpObject Answer(Listener player, string request, SpObject args) => mRequests.Handle(request, player, args);
 
     /// <summary>A step of a skill, as the client tells of it: first that it begins, then whom it met.</summary>
     /// <returns>The reply's code.</returns>
@@ -73,20 +73,20 @@ public abstract class ValleyTest
 
     protected void Pass(double seconds)
     {
-        for (double passed = 0; passed < seconds - 1e-3; passed += World.STEP)
+        for (double passed = 0; passed < seconds - 1e-3; passed += World.STEP_TIME)
             World.Step();
     }
 
     /// <summary>Lets time pass until something holds.</summary>
     protected void Until(Func<bool> holds, double longest = 60)
     {
-        for (double passed = 0; !holds(); passed += World.STEP)
+        for (double passed = 0; !holds(); passed += World.STEP_TIME)
         {
             Assert.True(passed < longest, "it never came about");
             World.Step();
         }
     }
 
-    private protected T Find<T>(Func<T, bool>? isMeant = null) where T : Being =>
-        World.Home.Beings.OfType<T>().First(being => isMeant?.Invoke(being) ?? true);
+    private protected T Find<T>(Func<T, bool>? isMeant = null) where T : WorldEntity =>
+        World.StartPlace.Entities.OfType<T>().First(being => isMeant?.Invoke(being) ?? true);
 }

@@ -44,6 +44,6 @@ public sealed class WebServerTests : IDisposable
     public async Task What_it_was_asked_for_it_keeps_only_for_tests()
     {
         await mClient.GetAsync(mServer.Address + "part.txt");
-        Assert.Empty(mServer.Asked);
+        Assert.Empty(mServer.RequestedPaths);
     }
 }

@@ -15,23 +15,23 @@ public sealed class WindlingTests : ValleyTest
     {
         Listener wren = Enter("Wren");
         Hero hero = wren.Hero!;
-        foreach (Beast ram in World.Home.Beings.OfType<Beast>().Where(beast => beast.Number != WINDLING).Take(3).ToArray())
-            ram.Suffer(hero, ram.MostLife);
-        Assert.Equal(2, World.Home.Beings.OfType<Drop>().Count());
+        foreach (Monster ram in World.StartPlace.Entities.OfType<Monster>().Where(beast => beast.MonsterId != WINDLING).Take(3).ToArray())
+            ram.TakeDamage(hero, ram.MaxLife);
+        Assert.Equal(2, World.StartPlace.Entities.OfType<DroppedItem>().Count());
         SpObject told = Assert.Single(wren.All("Stolen"));
-        Beast thief = Find<Beast>(beast => beast.Id == told["eid"]!.AsLong());
-        Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.Number, Assert.Single(thief.Loot).Thing));
+        Monster thief = Find<Monster>(beast => beast.Id == told["eid"]!.AsLong());
+        Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.MonsterId, Assert.Single(thief.StolenItems).Item));
 
-        thief.Suffer(hero, thief.MostLife);
+        thief.TakeDamage(hero, thief.MaxLife);
         Assert.Equal(hero.Id, Assert.Single(wren.All("WonBack"))["eid"]!.AsLong());
         Assert.Empty(wren.All("Got"));
-        Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.Loot[0].Thing), 3);
+        Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.StolenItems[0].Item), 3);
 
         // The first chase is worth it: he keeps that, and shows it to all. The next thief takes something else.
         Assert.Contains(KITE, hero.Role.Worn);
-        hero.Finds = 14;
-        Beast last = Find<Beast>(beast => beast.Number != WINDLING && !beast.IsDead);
-        last.Suffer(hero, last.MostLife);
+        hero.DroppedItemCount = 14;
+        Monster last = Find<Monster>(beast => beast.MonsterId != WINDLING && !beast.IsDead);
+        last.TakeDamage(hero, last.MaxLife);
         Assert.Equal([true, false], wren.All("Stolen").Select(theft => theft["itemId"]!.AsInt() == KITE));
     }
 
@@ -39,12 +39,12 @@ public sealed class WindlingTests : ValleyTest
     public void Who_falls_with_the_thief_finds_there_what_it_had()
     {
         Hero hero = Enter("Wren").Hero!;
-        Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
-        thief.Loot.Add((HAT, hero.Id));
-        thief.Suffer(hero, thief.MostLife);
-        hero.Suffer(thief, hero.MostLife);
-        bool IsItsLoot(Drop drop) => drop.Item == HAT && drop.IsFor(hero) && drop.DistanceTo(thief.Position) < 2;
-        Until(() => World.Home.Beings.OfType<Drop>().Any(IsItsLoot), 3);
+        Monster thief = Find<Monster>(beast => beast.MonsterId == WINDLING);
+        thief.StolenItems.Add((HAT, hero.Id));
+        thief.TakeDamage(hero, thief.MaxLife);
+        hero.TakeDamage(thief, hero.MaxLife);
+        bool IsItsLoot(DroppedItem drop) => drop.ItemId == HAT && drop.CanBeTakenBy(hero) && drop.DistanceTo(thief.Position) < 2;
+        Until(() => World.StartPlace.Entities.OfType<DroppedItem>().Any(IsItsLoot), 3);
     }
 
     /// <summary>Both hear of it. Who has left the valley has given it up.</summary>
@@ -54,11 +54,11 @@ public sealed class WindlingTests : ValleyTest
     public void What_a_thief_had_goes_back_to_whom_it_was_taken_from_if_he_is_still_there(bool isThere)
     {
         Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
-        thief.Loot.Add((HAT, wren.Hero!.Id));
+        Monster thief = Find<Monster>(beast => beast.MonsterId == WINDLING);
+        thief.StolenItems.Add((HAT, wren.Hero!.Id));
         if (!isThere)
             SetOut(wren, HOLLOW);
-        thief.Suffer(anna.Hero!, thief.MostLife);
+        thief.TakeDamage(anna.Hero!, thief.MaxLife);
         Listener receiver = isThere ? wren : anna;
         Assert.Equal((receiver.Hero!.Id, isThere ? "Wren" : ""), Tell(anna));
         if (isThere)
@@ -80,17 +80,17 @@ public sealed class WindlingTests : ValleyTest
         Listener wren = Enter("Wren"), anna = Enter("Anna"), mira = Enter("Mira");
         SetOut(mira, HOLLOW);
         Hero hero = wren.Hero!;
-        hero.Finds = 2;
-        Beast ram = Find<Beast>(beast => beast.Number != WINDLING);
-        ram.Suffer(hero, ram.MostLife);
+        hero.DroppedItemCount = 2;
+        Monster ram = Find<Monster>(beast => beast.MonsterId != WINDLING);
+        ram.TakeDamage(hero, ram.MaxLife);
         long thief = Assert.Single(wren.All("Stolen"))["eid"]!.AsLong();
         Listener late = Enter("Ilka");
         Assert.Equal([(thief, "Wren", true)], Hear(anna));
         Assert.Equal(Hear(anna), Hear(late));
         Assert.Empty(Hear(wren).Concat(Hear(mira)));
 
-        Beast beaten = Find<Beast>(beast => beast.Id == thief);
-        beaten.Suffer(hero, beaten.MostLife);
+        Monster beaten = Find<Monster>(beast => beast.Id == thief);
+        beaten.TakeDamage(hero, beaten.MaxLife);
         Assert.Equal((thief, "Wren", false), Hear(anna).Last());
 
         static IEnumerable<(long, string?, bool)> Hear(Listener player) => player.All("Robbed")
@@ -101,8 +101,8 @@ public sealed class WindlingTests : ValleyTest
     public void Who_comes_back_to_the_valley_hears_which_thief_still_has_his_things()
     {
         Listener wren = Enter("Wren");
-        Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
-        thief.Loot.Add((HAT, wren.Hero!.Id));
+        Monster thief = Find<Monster>(beast => beast.MonsterId == WINDLING);
+        thief.StolenItems.Add((HAT, wren.Hero!.Id));
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
             SetOut(wren, place);
@@ -115,12 +115,12 @@ public sealed class WindlingTests : ValleyTest
     [Fact]
     public void A_windling_throws_whoever_strikes_it_and_circles_him()
     {
-        Beast windling = Find<Beast>(beast => beast.Number == WINDLING);
+        Monster windling = Find<Monster>(beast => beast.MonsterId == WINDLING);
         Listener wren = Enter("Wren", place: windling.Position + new Vector3(-3, 0, 0));
         Hero hero = wren.Hero!;
-        hero.Face(windling.Position);
+        hero.TurnTo(windling.Position);
         Vector3 start = hero.Position;
-        windling.Suffer(hero, 1);
+        windling.TakeDamage(hero, 1);
         Until(() => wren.All("EntityFly").Any());
         Assert.InRange(hero.DistanceTo(start), 1, 3.1f);
         Vector3 before = windling.Position;
@@ -133,31 +133,31 @@ public sealed class WindlingTests : ValleyTest
     [Fact]
     public void A_gust_meets_who_stands_in_its_way_and_not_who_has_left_that()
     {
-        Beast windling = Find<Beast>(beast => beast.Number == WINDLING);
+        Monster windling = Find<Monster>(beast => beast.MonsterId == WINDLING);
         Listener wren = Enter("Wren", place: windling.Position + new Vector3(-3, 0, 0)), anna = Enter("Anna");
-        windling.Suffer(wren.Hero!, 1);
+        windling.TakeDamage(wren.Hero!, 1);
         Until(() => wren.All("EntitySkillNew").Any(told => told["eid"]!.AsLong() == windling.Id));
         Vector3 ahead = windling.Forward;
         wren.Hero!.Position += 1.6f * new Vector3(ahead.Z, 0, -ahead.X);
         anna.Hero!.Position = windling.Position + 5 * ahead;
         Until(() => anna.All("EntityFly").Any(), 2);
-        Assert.Equal(wren.Hero.MostLife, wren.Hero.Life);
+        Assert.Equal(wren.Hero.MaxLife, wren.Hero.Life);
     }
 
     /// <summary>As it happens to whoever has little life: a blow costs him nothing.</summary>
     [Fact]
     public void Who_dodges_what_a_windling_sends_is_not_thrown()
     {
-        Beast windling = Find<Beast>(beast => beast.Number == WINDLING);
+        Monster windling = Find<Monster>(beast => beast.MonsterId == WINDLING);
         Listener wren = Enter("Wren");
-        var gust = new Skill(302, windling.Model);
+        var gust = new Skill(302, windling.ModelId);
         for (bool hasDodged = false; !hasDodged; )
         {
-            wren.Hero!.Refresh(1);
+            wren.Hero!.RestoreLife(1);
             // The last one may have thrown her out of its sight.
             wren.Hero.Position = windling.Position;
             wren.Heard.Clear();
-            Blows.Strike(windling, gust, 1, gust.Bullets[0].bulletId, [wren.Hero]);
+            Attacks.HitTargets(windling, gust, 1, gust.Bullets[0].bulletId, [wren.Hero]);
             SpObject blow = wren.All("EntityDamage").Single(told => told["exprId"] is not null);
             hasDodged = ProtoHelper.ToRecords(blow["list"]).Single()["isDodge"]!.AsBoolean();
             Pass(2);
@@ -168,7 +168,7 @@ public sealed class WindlingTests : ValleyTest
     [Fact]
     public void A_kestrel_dives_at_its_masters_foe_and_he_answers_for_it()
     {
-        Beast ram = Find<Beast>();
+        Monster ram = Find<Monster>();
         Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f)), anna = Enter("Anna");
         Kestrel kestrel = wren.Hero!.Kestrel!;
         Assert.Contains(anna.All("EntityAdd"), told => told["eid"]!.AsLong() == kestrel.Id);

@@ -44,9 +44,9 @@ public class UiHelperTests : WorldTest
         loading.SetActive(false);
         SceneObject panel = CommonHelper.ShowMsgPanel("Go?")!;
         Assert.Equal(game.Transform, panel.Transform.Parent);
-        CommonHelper.KeepPopupsOnTop(() => loading.SetActive(true));
+        CommonHelper.ChangeTopCamera(() => loading.SetActive(true));
         Assert.Equal(loading.Transform, panel.Transform.Parent);
-        CommonHelper.KeepPopupsOnTop(() => loading.SetActive(false));
+        CommonHelper.ChangeTopCamera(() => loading.SetActive(false));
         Assert.Equal(game.Transform, panel.Transform.Parent);
     }
 

@@ -263,14 +263,14 @@ public sealed class AoiTests : EventTest
     public void He_hears_of_the_next_deed_once_he_has_begun_the_last_and_of_his_figures_at_once(bool begins)
     {
         var player = Stand<PlayerData>(ID, EntityType.Player);
-        Cast[ID].IsAboutToAct = true;
+        Cast[ID].HasPendingAction = true;
         Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(9, 0, 0)));
         Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(5, 0, 0)));
         Server.Around(AOIType.EntityHp, ID, ("hpMax", 10), ("hp", 7));
         Pass(1000);
         Assert.Equal((0, 7), (player.coreData.position.X, player.coreProp.GetLongProp(PropDefine.hp)));
         // Nobody waits for him for ever.
-        Cast[ID].IsAboutToAct = !begins;
+        Cast[ID].HasPendingAction = !begins;
         Pass();
         Assert.Equal((5, 0), (player.coreData.position.X, Scene.GetAOICacheCount()));
     }
@@ -282,18 +282,18 @@ public sealed class AoiTests : EventTest
     public void Who_hears_of_something_that_ends_the_scene_hears_no_more_of_it(bool hasWaited)
     {
         int heard = 0;
-        Scene.NewListeners().Listen(MgrEvent.OnHeroTransmited, (float _, float _, float _) =>
+        Scene.CreateListeners().Listen(MgrEvent.OnHeroTransmited, (float _, float _, float _) =>
         {
             heard++;
             Scene.DoChangeBefore();
         });
         Stand<PlayerData>(ID, EntityType.Player);
-        Cast[HERO].IsAboutToAct = Cast[ID].IsAboutToAct = hasWaited;
+        Cast[HERO].HasPendingAction = Cast[ID].HasPendingAction = hasWaited;
         foreach (long id in (long[])[HERO, HERO, ID])
             Server.Around(AOIType.TransmitPosition, id, ("pos", Vector3.One));
         Pass();
         Assert.Equal(hasWaited ? (0, 3) : (1, 0), (heard, Scene.GetAOICacheCount()));
-        Cast[HERO].IsAboutToAct = false;
+        Cast[HERO].HasPendingAction = false;
         Pass();
         Assert.Equal((1, 0), (heard, Scene.GetAOICacheCount()));
     }
@@ -323,7 +323,7 @@ public sealed class AoiTests : EventTest
     public void What_he_hadnt_done_when_he_left_nobody_else_does()
     {
         Stand<PlayerData>(ID, EntityType.Player);
-        Cast[ID].IsAboutToAct = true;
+        Cast[ID].HasPendingAction = true;
         Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(9, 0, 0)));
         Server.Add(ID, EntityType.Player, default);
         Server.Around(AOIType.EntityDel, ID);
@@ -471,7 +471,7 @@ public sealed class AoiTests : EventTest
     public void The_hero_hears_where_he_was_put()
     {
         List<Vector3> heard = [];
-        Scene.NewListeners().Listen(MgrEvent.OnHeroTransmited, (float x, float y, float z) => heard.Add(new(x, y, z)));
+        Scene.CreateListeners().Listen(MgrEvent.OnHeroTransmited, (float x, float y, float z) => heard.Add(new(x, y, z)));
         Scene.GetHeroData()!.isLocked = true;
         Stand<PlayerData>(ID, EntityType.Player);
         foreach (long id in (long[])[HERO, ID])

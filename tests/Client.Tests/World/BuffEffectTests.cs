@@ -337,8 +337,8 @@ public sealed class BuffEffectTests : FighterTest
         ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
         for (int life = 300; life < 303; life++)
         {
-            ram.SetVital("hpMax", 900L);
-            ram.SetVital("hp", (long)life);
+            ram.SetServerProp("hpMax", 900L);
+            ram.SetServerProp("hp", (long)life);
             for (int times = 0; times < 2; times++)
             {
                 Check(life);

@@ -51,7 +51,7 @@ public abstract class CastTest : SceneTest
     protected List<string> Hear(params MgrEvent[] events)
     {
         List<string> heard = [];
-        Listeners<MgrEvent> listeners = Scene.NewListeners();
+        Listeners<MgrEvent> listeners = Scene.CreateListeners();
         foreach (MgrEvent what in events)
         {
             listeners.Listen(what, (long id) => heard.Add($"{what} {id}"));

@@ -83,11 +83,11 @@ public sealed class EntityUtilTests : SceneTest
             name = "attack", audios = [new() { time = 0.1f }], hitBox = [new() { time = 0.1f }, new() { time = 0.3f }],
             checkBox = [new() { time = 0.1f }],
         };
-        var keys = EntityUtil.GetActionKeys(new ModelConfig { modelId = 1 }, action);
+        var keys = EntityUtil.GetActionKeyFrames(new ModelConfig { modelId = 1 }, action);
 
         Assert.Equal([(KeyFrameType.CHECK_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.3f, 1),
             (KeyFrameType.AUDIO, 0.1f, 0)], keys.Select(key => (key.type, key.time, key.index)));
-        Assert.Same(keys, EntityUtil.GetActionKeys(new ModelConfig { modelId = 1 }, action));
+        Assert.Same(keys, EntityUtil.GetActionKeyFrames(new ModelConfig { modelId = 1 }, action));
     }
 
     [Fact]

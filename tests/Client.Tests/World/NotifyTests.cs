@@ -30,7 +30,7 @@ public sealed class NotifyTests : CastTest
     {
         MonsterData monster = EnterMonster(10);
         bool hasAsked = false;
-        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
+        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
         {
             if (hasAsked)
                 return;

@@ -16,11 +16,11 @@ public sealed class PerformTests : SceneTest
         (PerformManager.LOW_FPS, PerformManager.LOW_INTERVAL) = (20, 0);
         Governor.DoLoad();
 
-        Listeners<KxEventType> events = EventDispatcher.NewListeners();
+        Listeners<KxEventType> events = EventDispatcher.CreateListeners();
         events.Listen(KxEventType.OnQualityyChange, (long quality) => mHeard.Add($"quality {quality}"));
         events.Listen(KxEventType.OnTitleHideStateChange, (long _) => mHeard.Add("no names"));
         events.Listen(KxEventType.OnErrorCode, (long code) => mHeard.Add($"code {code}"));
-        Listeners<MgrEvent> sceneEvents = mScene.NewListeners();
+        Listeners<MgrEvent> sceneEvents = mScene.CreateListeners();
         sceneEvents.Listen(MgrEvent.OnMaxPlayerChange, (long count) => mHeard.Add($"players {count}"));
         sceneEvents.Listen(MgrEvent.OnEffectChange, (long _) => mHeard.Add("no effects"));
         sceneEvents.Listen(MgrEvent.OnShowPetChange, (long _) => mHeard.Add("no pets"));
@@ -91,7 +91,7 @@ public sealed class PerformTests : SceneTest
     {
         GlobalContext.verMgr = VersionMgr.Instance;
         string text = "";
-        EventDispatcher.NewListeners().Listen(KxEventType.OnFpsUpdate, args => text = (string)args[0]!);
+        EventDispatcher.CreateListeners().Listen(KxEventType.OnFpsUpdate, args => text = (string)args[0]!);
         Governor.UpdateSetting((int)PerformManager.SettingType.IsShowFps, 1);
         Step(10, 0.1f);
         Assert.Empty(text);

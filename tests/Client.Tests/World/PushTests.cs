@@ -132,7 +132,7 @@ public sealed class PushTests : EventTest
     public void Whoever_began_may_be_struck_back()
     {
         List<(long, bool)> told = [];
-        Scene.NewListeners().Listen(MgrEvent.OnFightBackUpdate, (long id, bool added) => told.Add((id, added)));
+        Scene.CreateListeners().Listen(MgrEvent.OnFightBackUpdate, (long id, bool added) => told.Add((id, added)));
         var other = Stand<PlayerData>(ID, EntityType.Player);
         HeroData hero = Scene.GetHeroData()!;
         foreach (PlayerData player in (PlayerData[])[hero, other])
@@ -159,7 +159,7 @@ public sealed class PushTests : EventTest
     {
         List<string> skills = [];
         long id = 0;
-        Scene.NewListeners().Listen(MgrEvent.OnDeputyCreate, args =>
+        Scene.CreateListeners().Listen(MgrEvent.OnDeputyCreate, args =>
         {
             id = (long)args[0]!;
             skills.AddRange(((List<KxKeyValue>)args[1]!).Select(skill => $"{skill.key} {skill.value}"));

@@ -113,10 +113,10 @@ public sealed class RegistryTests : CastTest
     {
         GlobalContext.performManager.SetSetting(Setting.LAST_SCENE_POS, text);
 
-        Assert.Equal(isGood, LastPlace.Take(out Vector3 place));
+        Assert.Equal(isGood, LastPosition.TryTake(out Vector3 place));
         if (isGood)
             Assert.Equal(new Vector3(12.5f, 3, -40.25f), place);
-        Assert.False(LastPlace.Take(out _));
+        Assert.False(LastPosition.TryTake(out _));
     }
 
     [Fact]
@@ -134,7 +134,7 @@ public sealed class RegistryTests : CastTest
         {
             CultureInfo.CurrentCulture = withCommas;
             Scene.Clean();
-            Assert.True(LastPlace.Take(out Vector3 place));
+            Assert.True(LastPosition.TryTake(out Vector3 place));
             Assert.Equal(new(12.5f, 3, -40.25f), place);
         }
         finally

@@ -10,7 +10,7 @@ public sealed class SceneTests : SceneTest
     {
         SceneManager here = NewScene(), there = NewScene();
         var heard = new List<long>();
-        here.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => heard.Add(id));
+        here.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => heard.Add(id));
 
         long id = here.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
         there.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });

@@ -36,7 +36,7 @@ internal sealed class ServerEvents
 
     /// <summary>A record as others carry it.</summary>
     public string Text(string type, params (string Name, object Value)[] values) =>
-        mSchema.ToText(type, Record(values));
+        mSchema.EncodeAsText(type, Record(values));
 
     /// <summary>A vector becomes three members whose names end with x, y and z.</summary>
     public static SpObject Record(params (string Name, object Value)[] values)

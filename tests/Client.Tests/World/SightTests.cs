@@ -26,7 +26,7 @@ public sealed class SightTests : FighterTest
         Tap();
         GameLayers.Define();
 
-        Listeners<MgrEvent> events = Scene.NewListeners();
+        Listeners<MgrEvent> events = Scene.CreateListeners();
         events.Listen(MgrEvent.OnTouchEntity, (long id) => mHeard.Add($"touch {id}"));
         events.Listen(MgrEvent.OnTouchGround, (object?[] place) => mHeard.Add($"touch {string.Join(' ', place)}"));
         events.Listen(MgrEvent.OnTouchDrag, step => mHeard.Add($"drag {step[0]}"));
@@ -106,7 +106,7 @@ public sealed class SightTests : FighterTest
         {
             ridge.Transform.Position = new Vector3(0, height, -3);
             Look(sight);
-            return sight.HeroSeen;
+            return sight.HeroVisibility;
         }
     }
 
@@ -123,7 +123,7 @@ public sealed class SightTests : FighterTest
         sheet.Transform.LocalScale = new Vector3(5);
         var sight = new SceneMgr(Scene);
         Look(sight);
-        Assert.Equal(seen, sight.HeroSeen);
+        Assert.Equal(seen, sight.HeroVisibility);
     }
 
     /// <summary>They reach out of its collider. Nobody else hides him beside whom the line passes, nor does a blow.</summary>
@@ -139,7 +139,7 @@ public sealed class SightTests : FighterTest
         body.Transform.Position = new Vector3(broad + 0.8f, 0, -4);
         var sight = new SceneMgr(Scene);
         Look(sight);
-        Assert.Equal(seen, sight.HeroSeen);
+        Assert.Equal(seen, sight.HeroVisibility);
     }
 
     [Fact]

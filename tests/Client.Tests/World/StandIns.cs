@@ -18,7 +18,7 @@ internal sealed class StandIns : IEntityRegistry
     {
         mScene = scene;
         scene.entities = this;
-        Listeners<MgrEvent> events = scene.NewListeners();
+        Listeners<MgrEvent> events = scene.CreateListeners();
         events.Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => Come(id, isLook));
         events.Listen(MgrEvent.OnUnregEntity, SendAway);
     }
@@ -107,7 +107,7 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
         set => data.coreData.position = value;
     }
 
-    public bool IsAboutToAct { get; set; }
+    public bool HasPendingAction { get; set; }
 
     public Vector3? WalksTo { get; private set; }
 
@@ -125,11 +125,11 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
     public bool HasPassed(Vector3 place) =>
         data.stateData.state == State.RUN && Vector3.Dot(place - position, data.coreData.forward) < 0;
 
-    public void StandAt(Vector3 place, Vector3 forward) => StandsAt = (place, forward);
+    public void SetGoal(Vector3 place, Vector3 forward) => StandsAt = (place, forward);
 
-    public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward) => false;
+    public bool TryMoveUnseen(Vector3 start, Vector3 end, float speed, Vector3? forward) => false;
 
-    public void Hurry(float haste)
+    public void SetSpeedFactor(float haste)
     {
     }
 

@@ -189,30 +189,32 @@ public sealed class StreamingTests : PackedTest
     /// <summary>Opens the land with what was added, and a camera above its middle.</summary>
     private void Begin()
     {
-        Put("resources/Land/tree.prefab", "{}");
-        Put("resources/Config/scene/land.txt", JsonConvert.SerializeObject(mList));
-        Put("resources/Config/config.txt", "{}");
-        Put("resources/Land/floor.glb", Floor.Make(5));
-        Put("resources/Land/land.navmesh", """{ "ground": ["floor.glb"] }""");
-        Put("scene/land.scene", """
+        WriteContent("resources/Land/tree.prefab", "{}");
+        WriteContent("resources/Config/scene/land.txt", JsonConvert.SerializeObject(mList));
+        WriteContent("resources/Config/config.txt", "{}");
+        WriteContent("resources/Land/floor.glb", Floor.Make(5));
+        WriteContent("resources/Land/land.navmesh", """{ "ground": ["floor.glb"] }""");
+        WriteContent("scene/land.scene", """
             { "navMesh": "Land/land.navmesh",
               "children": [ { "name": "MainCamera" }, { "name": "UICamera" },
                             { "name": "ground", "layer": "GroundNormal",
                               "components": [ { "type": "MeshCollider", "mesh": "Land/floor.glb" } ] },
                             { "name": "map", "children": [ { "name": "mid" }, { "name": "high" } ] } ] }
             """);
-        Put("tables/scene.json", """{ "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }""");
-        Put("tables/world.json", $$"""
+        WriteContent("tables/scene.json", """
+            { "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }
+            """);
+        WriteContent("tables/world.json", $$"""
             { "{{LAND}}": { "id": {{LAND}}, "sceneId": 1, "spawnPos": [[0, 0, 0]], "revivePos": [[0, 0, 0]], "cameraParameter": [0, 14] } }
             """);
-        Put($"resources/Config/distribute/{LAND}.txt", "{}");
-        Install();
+        WriteContent($"resources/Config/distribute/{LAND}.txt", "{}");
+        PublishAndStart();
         string[] bundles =
             ["resources_config", "resources_config_scene", "resources_config_stream", "scene_land", "resources_land"];
         foreach (string bundle in bundles)
-            Run(Bundles.LoadGameAB(bundle, false, true, true));
-        Run(StreamManager.Instance.DoLoad());
-        Run(StreamManager.Instance.ReLoad());
+            RunToEnd(Bundles.LoadGameAB(bundle, false, true, true));
+        RunToEnd(StreamManager.Instance.DoLoad());
+        RunToEnd(StreamManager.Instance.ReLoad());
         Assert.NotNull(Bundles.LoadResource<Template>("Land/tree.prefab", true, 0, true));
         Scenes.Load("land");
         Step();

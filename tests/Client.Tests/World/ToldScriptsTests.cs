@@ -97,6 +97,6 @@ public sealed class ToldScriptsTests : CastTest
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         using LuaFunction take = globals.Get<LuaFunction>("takeHeard");
-        return take.Ask<string>().Split('\n', StringSplitOptions.RemoveEmptyEntries);
+        return take.CallWithResult<string>().Split('\n', StringSplitOptions.RemoveEmptyEntries);
     }
 }

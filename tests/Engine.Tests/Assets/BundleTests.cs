@@ -18,7 +18,7 @@ public sealed class BundleTests : BundleTest
         Assert.Empty(bundle.ReadAll<Template>());
         Assert.Null(bundle.Read(FullName("Config/Item.lua.txt"), typeof(Template)));
         Assert.Null(bundle.Read(FullName("missing.txt")));
-        Assert.Same(text, Assert.Single(bundle.ReadWithSubs(FullName("Config/Item.lua.txt"), typeof(TextAsset))));
+        Assert.Same(text, Assert.Single(bundle.ReadWithSubAssets(FullName("Config/Item.lua.txt"), typeof(TextAsset))));
     }
 
     [Fact]
@@ -47,7 +47,7 @@ public sealed class BundleTests : BundleTest
         Finish(opener.Request);
         Bundle bundle = ((BundleRequest)opener.Request).Bundle!;
 
-        AssetRequest read = bundle.ReadAsync(FullName("a.txt")), all = bundle.ReadWithSubsAsync(FullName("b.txt"), typeof(TextAsset));
+        AssetRequest read = bundle.ReadAsync(FullName("a.txt")), all = bundle.ReadWithSubAssetsAsync(FullName("b.txt"), typeof(TextAsset));
         EngineObject? early = bundle.Read(FullName("a.txt"));
         AssetRequest known = bundle.ReadAsync(FullName("a.txt")), missing = bundle.ReadAsync("missing");
         Assert.False(read.IsDone || known.IsDone || missing.IsDone);
@@ -65,10 +65,10 @@ public sealed class BundleTests : BundleTest
         Bundle notes = Open("notes", ("note.txt", "x"));
         Open("base", ("base.prefab", """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }"""));
         Bundle top = Open("top", ("top.prefab", """{ "from": "base.prefab" }"""));
-        Assert.Equal(3, AssetFetch.Plan(top, FullName("top.prefab")).Count);
+        Assert.Equal(3, AssetLoader.GetLoadOrder(top, FullName("top.prefab")).Count);
         AssetRequest request = top.ReadAsync(FullName("top.prefab"));
         Finish(request);
-        Assert.NotNull(notes.FindRead(FullName("note.txt")));
+        Assert.NotNull(notes.FindLoaded(FullName("note.txt")));
         Assert.Equal("x", ((Template)request.Asset!).Instantiate().GetComponent<Sample>()!.Note!.Text);
     }
 
@@ -78,10 +78,10 @@ public sealed class BundleTests : BundleTest
         Bundle notes = Open("notes", ("note.txt", "x"));
         string needs = """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }""";
         Bundle top = Open("top", ("a.prefab", needs), ("b.prefab", needs));
-        AssetFetch note = notes.FetchOf(FullName("note.txt"));
-        Assert.Same(note, AssetFetch.Plan(top, FullName("a.prefab"))[0]);
+        AssetLoader note = notes.GetLoader(FullName("note.txt"));
+        Assert.Same(note, AssetLoader.GetLoadOrder(top, FullName("a.prefab"))[0]);
         AssetRequest[] requests = [.. new[] { "a", "a", "b" }.Select(name => top.ReadAsync(FullName(name + ".prefab")))];
-        Assert.Same(note, AssetFetch.Plan(top, FullName("b.prefab"))[0]);
+        Assert.Same(note, AssetLoader.GetLoadOrder(top, FullName("b.prefab"))[0]);
         foreach (AssetRequest request in requests)
             Finish(request);
         Assert.Same(requests[0].Asset, requests[1].Asset);
@@ -226,9 +226,9 @@ public sealed class BundleTests : BundleTest
         Bundle bundle = Open("Resources", (Manifest.ASSET_NAME, """{ "a": ["b", "c"], "b": ["d"], "c": ["d"], "d": [] }"""));
         var manifest = (Manifest)bundle.Read(Manifest.ASSET_NAME)!;
         Assert.Equal(["a", "b", "c", "d"], manifest.Bundles);
-        Assert.Equal(["b", "c"], manifest.Direct("a"));
-        Assert.Equal(["b", "c", "d"], manifest.All("a"));
-        Assert.Empty(manifest.All("unknown"));
+        Assert.Equal(["b", "c"], manifest.GetDirectDependencies("a"));
+        Assert.Equal(["b", "c", "d"], manifest.GetAllDependencies("a"));
+        Assert.Empty(manifest.GetAllDependencies("unknown"));
     }
 
     private sealed class Opener : Behaviour

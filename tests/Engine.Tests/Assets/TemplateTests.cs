@@ -138,7 +138,7 @@ public sealed class TemplateTests : BundleTest
         Assert.Null(Scenes.Prepare("nowhere"));
         Finish(Scenes.Prepare("valley")!);
         Engine.Assets.FreeUnreferenced();
-        Assert.NotNull(notes.FindRead(FullName("note.txt")));
+        Assert.NotNull(notes.FindLoaded(FullName("note.txt")));
         Scenes.Load("valley");
         Step();
         Assert.Equal("x", SceneObject.Find("sign")!.GetComponent<Sample>()!.Note!.Text);

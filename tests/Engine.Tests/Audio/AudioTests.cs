@@ -63,8 +63,8 @@ public sealed class AudioTests : WorldTest
     {
         var clip = new Content().Read<AudioClip>($"Sound/{file}");
         Assert.Equal((length, channels), (MathF.Round(clip.Length, file == "hit.wav" ? 2 : 1), clip.Channels));
-        clip.Unpack();
-        Patience.Until(() => clip.Ready == clip.SampleCount * channels, "all samples");
+        clip.StartDecoding();
+        Patience.Until(() => clip.ReadyCount == clip.SampleCount * channels, "all samples");
         int loudest = 0;
         foreach (short sample in clip.Samples)
             loudest = Math.Max(loudest, Math.Abs((int)sample));
@@ -84,7 +84,7 @@ public sealed class AudioTests : WorldTest
         Assert.Equal((0f, true, false), (output[^1], once.HasEnded, looping.HasEnded));
 
         // It leaves softly, and is gone.
-        looping.IsLeaving = true;
+        looping.IsFadingOut = true;
         Assert.InRange(Mix(RATE * 2, looping)[^2], 0, 0.04f);
         Assert.True(looping.HasEnded);
     }
@@ -115,7 +115,7 @@ public sealed class AudioTests : WorldTest
     {
         new SceneObject("ear").AddComponent<AudioListener>();
         AudioListener.Volume = 0.5f;
-        (mSource.Spatial, mSource.MinDistance, mSource.MaxDistance) = (1, 10, 50);
+        (mSource.SpatialBlend, mSource.MinDistance, mSource.MaxDistance) = (1, 10, 50);
         Assert.Equal((0.5f, 0.5f), At(0, 9));
         (float left, float right) = At(20, 0);
         Assert.InRange(left, 0.01f, right / 2);
@@ -123,13 +123,13 @@ public sealed class AudioTests : WorldTest
         Assert.InRange(At(0, 40).Left, 0.01f, At(0, 20).Left / 2);
         Assert.Equal((0, 0), At(0, 50));
         mSource.IsMusic = true;
-        mSource.Spatial = 0;
+        mSource.SpatialBlend = 0;
         Assert.Equal((1, 1), At(0, 50));
 
         (float Left, float Right) At(float x, float z)
         {
             mSource.Transform.Position = new(x, 0, z);
-            return mSource.Loudness();
+            return mSource.GetChannelVolumes();
         }
     }
 
@@ -142,7 +142,7 @@ public sealed class AudioTests : WorldTest
         foreach ((float volume, float heard) in (ReadOnlySpan<(float, float)>)[(float.NaN, 0), (-1, 0), (float.PositiveInfinity, 100)])
         {
             mSource.Volume = volume;
-            Assert.Equal((heard, heard), mSource.Loudness());
+            Assert.Equal((heard, heard), mSource.GetChannelVolumes());
         }
 
         mSource.Time = float.NaN;

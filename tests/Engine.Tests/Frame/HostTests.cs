@@ -13,7 +13,7 @@ public sealed class HostTests : WorldTest
     public void A_frame_runs_its_parts_in_order()
     {
         var all = new SceneObject("all").AddComponent<Everything>();
-        all.Every(0, 1, () => mNotes.Add("repeat"));
+        all.CallRepeatedly(0, 1, () => mNotes.Add("repeat"));
         all.StartRoutine(Steps());
         Step(1, 0.04f);
         Assert.Equal("start fixed fixed frame repeat routine late gui end", string.Join(' ', mNotes));
@@ -86,8 +86,8 @@ public sealed class HostTests : WorldTest
         new SceneObject("all").AddComponent<Everything>();
         Step();
         mNotes.Clear();
-        Behaviours.AppPause(true);
-        Behaviours.AppPause(false);
+        Behaviours.RunAppPause(true);
+        Behaviours.RunAppPause(false);
         Assert.Equal(["pause True", "pause False"], mNotes);
     }
 
@@ -146,7 +146,7 @@ public sealed class HostTests : WorldTest
         {
             Mover mover = new SceneObject("mover").AddComponent<Mover>();
             mover.StartRoutine(Idle());
-            mover.Every(0, 0, static () => { });
+            mover.CallRepeatedly(0, 0, static () => { });
         }
         Allocations.AssertNone(() => Host.Step());
 

@@ -213,7 +213,7 @@ public sealed class RoutineTests : WorldTest
     {
         int calls = 0;
         Time.Scale = 0;
-        Repeat repeat = mRunner.Every(0.2f, 0.1f, () =>
+        Repeat repeat = mRunner.CallRepeatedly(0.2f, 0.1f, () =>
         {
             calls++;
             throw new InvalidOperationException("again");
@@ -233,7 +233,7 @@ public sealed class RoutineTests : WorldTest
         Assert.Equal(4, calls);
         Assert.Equal(4, Errors.Count);
 
-        mRunner.Every(0, 0, () => calls++);
+        mRunner.CallRepeatedly(0, 0, () => calls++);
         Step(3, 0.001f);
         Assert.Equal(7, calls);
         EngineObject.Destroy(mRunner);

@@ -40,11 +40,11 @@ public sealed class StillPictureTests : WorldTest
         {
             change();
             Step();
-            Assert.False(Picture.IsKept, name);
+            Assert.False(WindowImage.IsUnchanged, name);
             Assert.Equal(seen, Center());
             // Looking at a picture has it drawn to the end.
             Step(3);
-            Assert.True(Picture.IsKept, name);
+            Assert.True(WindowImage.IsUnchanged, name);
             Assert.Equal(seen, Center());
         }
     }
@@ -63,10 +63,10 @@ public sealed class StillPictureTests : WorldTest
         {
             EngineObject mover = add();
             Step(3);
-            Assert.False(Picture.IsKept, name);
+            Assert.False(WindowImage.IsUnchanged, name);
             EngineObject.DestroyNow(mover);
             Step(3);
-            Assert.True(Picture.IsKept, name);
+            Assert.True(WindowImage.IsUnchanged, name);
         }
     }
 

@@ -144,7 +144,7 @@ public sealed class CameraTests : WorldTest
             foreach (MeshRenderer box in boxes)
                 box.Transform.EulerAngles = new(0, turn, 0);
             Host.Step();
-            CameraRenderer.Look(mCamera, mCamera.View, mCamera.Projection, list);
+            CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, list);
         });
         Assert.Equal(100, list.Count);
     }

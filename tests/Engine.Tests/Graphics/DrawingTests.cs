@@ -196,7 +196,7 @@ public abstract class DrawingTests : WorldTest
         Mesh ball = Shapes.Make("ball", Shapes.Turned(16, Color.White, (0, -0.5f), (0.35f, -0.35f), (0.5f, 0), (0.35f, 0.35f), (0, 0.5f)));
         ball.BindPoses = [Matrix4x4.Identity];
         ball.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), ball.VertexCount)];
-        ball.ComingLevels = MeshLevels.Find(ball);
+        ball.LevelsTask = MeshLevels.ComputeAsync(ball);
         Patience.Until(() => ball.Levels is not null, "fewer triangles");
         var body = new SceneObject("body", typeof(SkinnedMeshRenderer)).GetComponent<SkinnedMeshRenderer>()!;
         string fine = PLAIN.Replace("Test/Plain", "Test/Fine").Replace("BLUE", "FINE");
@@ -397,7 +397,7 @@ public abstract class DrawingTests : WorldTest
         Step();
         Assert.Equal(still, Gpu.DrawCalls);
         Assert.True(first > still);
-        Assert.Equal((true, true, false), (mCamera.Shadows is not null, other.Shadows is not null, blind.Shadows is not null));
+        Assert.Equal((true, true, false), (mCamera.ShadowMap is not null, other.ShadowMap is not null, blind.ShadowMap is not null));
 
         near.Transform.Position += new Vector3(0, 0.1f, 0);
         Step();
@@ -472,10 +472,10 @@ public abstract class DrawingTests : WorldTest
         AddSheet(Plain(mRed));
         AddSheet(Plain(mGreen), z: 1);
         Copy effect = mCamera.SceneObject.AddComponent<Copy>();
-        mCamera.Coarseness = 4;
+        mCamera.ResolutionDivisor = 4;
         Assert.Equal(mRed, Draw());
         Assert.Equal(mPicture.Width / 4, effect.SeenWidth);
-        mCamera.Coarseness = 1;
+        mCamera.ResolutionDivisor = 1;
         Draw();
         Assert.Equal(mPicture.Width, effect.SeenWidth);
     }
@@ -861,7 +861,7 @@ public abstract class DrawingTests : WorldTest
 
         public override Bounds Bounds => new(Transform.Position, Vector3.One);
 
-        protected internal override void Collect(Camera camera, DrawList list)
+        protected internal override void AddToDrawList(Camera camera, DrawList list)
         {
             var vertices = new UIVertex[40];
             var indices = new List<int>();
@@ -872,7 +872,7 @@ public abstract class DrawingTests : WorldTest
                 indices.AddRange([i, i + 1, i + 2, i, i + 2, i + 3]);
             }
             mBuffer.Fill(vertices, [.. indices]);
-            list.Add(mBuffer, 0, indices.Count, Transform.LocalToWorld, Transform.Position, MaterialOf(0));
+            list.Add(mBuffer, 0, indices.Count, Transform.LocalToWorld, Transform.Position, GetMaterial(0));
         }
     }
 
@@ -945,7 +945,7 @@ public abstract class DrawingTests : WorldTest
 
     public override void Dispose()
     {
-        uint error = Gpu.Error;
+        uint error = Gpu.LastError;
         base.Dispose();
         Assert.Equal(0u, error);
     }

@@ -38,10 +38,10 @@ public sealed class EdgeSmootherTests : WorldTest
     private static uint[] Smooth(int width, int height, uint[] pixels)
     {
         var picture = new RenderTexture(width, height, depthBits: 0);
-        picture.Target.Write(pixels);
-        EdgeSmoother.Smooth(picture.Target);
+        picture.GpuTarget.WriteBgra(pixels);
+        EdgeSmoother.Smooth(picture.GpuTarget);
         var smoothed = new uint[pixels.Length];
-        picture.Target.Read(smoothed);
+        picture.GpuTarget.ReadBgra(smoothed);
         EngineObject.Destroy(picture);
         return smoothed;
     }

@@ -33,7 +33,7 @@ public sealed unsafe class GpuFencesTests : WorldTest
         RenderTexture[] pictures = [new(32, 32), new(32, 32)];
         for (int i = 0; i < 300; i++)
         {
-            pictures[i % 2].Target.BindForDrawing();
+            pictures[i % 2].GpuTarget.BindForDrawing();
             Gpu.Clear(depth: true, color: true, Color.White);
             Thread.Sleep(i % 5);
         }
@@ -62,9 +62,9 @@ public sealed unsafe class GpuFencesTests : WorldTest
         uint[] pixels = new uint[32 * 32];
         for (int i = 0; i < 300; i++)
         {
-            picture.Target.BindForDrawing();
+            picture.GpuTarget.BindForDrawing();
             Gpu.Clear(depth: true, color: true, Color.White);
-            picture.Target.Write(pixels);
+            picture.GpuTarget.WriteBgra(pixels);
             Gpu.Clear(depth: true, color: true, Color.White);
             Engine.Graphics.Blit(picture, other);
         }

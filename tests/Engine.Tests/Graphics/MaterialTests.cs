@@ -72,10 +72,10 @@ public sealed class MaterialTests : WorldTest
     public void Shaders_are_found_by_name_and_their_tags_through_fallbacks()
     {
         Assert.Equal(mShader, Shader.Find("Test/A"));
-        Assert.Equal(("true", "True", null), (mShader.Tag("Bloom"), mShader.Tag("UseCameraDepth"), mShader.Tag("None")));
+        Assert.Equal(("true", "True", null), (mShader.GetTag("Bloom"), mShader.GetTag("UseCameraDepth"), mShader.GetTag("None")));
         EngineObject.DestroyNow(mOther);
         Assert.True(Shader.Find("Test/B") == null);
-        Assert.Null(mShader.Tag("UseCameraDepth"));
+        Assert.Null(mShader.GetTag("UseCameraDepth"));
     }
 
     [Fact]
@@ -139,7 +139,7 @@ public sealed class MaterialTests : WorldTest
         Shader own = Shader.Parse("c", "shader \"Test/C\"\nfrom \"Test/A\"\nproperty float _Power 4\nproperty float _Size 1");
         var material = new Material(own);
         Assert.Equal((4, 1, 2450, 1), (material.GetFloat("_Power"), material.GetFloat("_Size"), material.Queue, material.PassCount));
-        Assert.Equal(("true", "True"), (own.Tag("Bloom"), own.Tag("UseCameraDepth")));
+        Assert.Equal(("true", "True"), (own.GetTag("Bloom"), own.GetTag("UseCameraDepth")));
         Assert.Equal(2.5f, new Material(mShader).GetFloat("_Power"));
     }
 

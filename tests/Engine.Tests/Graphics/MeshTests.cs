@@ -20,11 +20,11 @@ public sealed class MeshTests
 
         MeshCells cells = ground.Cells!;
         Assert.Equal(ground.GetTriangles(0), cells.Indices.Order());
-        Assert.Equal(cells.Indices.Length, cells.All.Sum(cell => cell.Count));
-        Assert.All(cells.All, cell =>
+        Assert.Equal(cells.Indices.Length, cells.Cells.Sum(cell => cell.Count));
+        Assert.All(cells.Cells, cell =>
         {
             Assert.True(cell.Box.Size.X <= SIDE / 4 && cell.Box.Size.Z <= SIDE / 4);
-            Assert.All(cells.Indices[cell.First..(cell.First + cell.Count)], i => Assert.True(
+            Assert.All(cells.Indices[cell.FirstIndex..(cell.FirstIndex + cell.Count)], i => Assert.True(
                 Vector3.Max(Vector3.Abs(ground.Positions[i] - cell.Box.Center) - cell.Box.Extents, default).Length() < 0.001f));
         });
         ground.BoneWeights = new BoneWeight[ground.VertexCount];
@@ -35,19 +35,19 @@ public sealed class MeshTests
     public async Task A_body_far_away_has_few_triangles_which_keep_its_shape_and_its_colours()
     {
         Mesh ball = Ball(), all = new();
-        ball.ComingLevels = MeshLevels.Find(ball);
+        ball.LevelsTask = MeshLevels.ComputeAsync(ball);
         all.Combine([new(Ball(), 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
-        Assert.Null(all.ComingLevels);
+        Assert.Null(all.LevelsTask);
         all.Combine([new(ball, 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
 
-        MeshLevels levels = (await all.ComingLevels!)!;
+        MeshLevels levels = (await all.LevelsTask!)!;
         int whole = ball.GetTriangles(0).Length;
-        Assert.Equal(default, levels.RunOf(1, 0.001f));
-        (int near, int far) = (levels.RunOf(1, 0.02f).Count, levels.RunOf(1, 0.1f).Count);
+        Assert.Equal(default, levels.GetIndexRange(1, 0.001f));
+        (int near, int far) = (levels.GetIndexRange(1, 0.02f).Count, levels.GetIndexRange(1, 0.1f).Count);
         Assert.InRange(near, 12, whole / 3);
         Assert.InRange(far, 12, near / 2);
-        (int first, int count) = levels.RunOf(1, 0.02f);
-        int[] corners = levels.Indices.Slice(first - levels.First, count).ToArray();
+        (int first, int count) = levels.GetIndexRange(1, 0.02f);
+        int[] corners = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
         Assert.All(corners, i => Assert.InRange(i, ball.VertexCount, all.VertexCount - 1));
         Assert.All(corners.Chunk(3), t =>
         {
@@ -71,10 +71,10 @@ public sealed class MeshTests
         };
         stick.SetTriangles(0, [0, 1, 4, 1, 5, 4, 1, 2, 5, 2, 6, 5, 2, 3, 6, 3, 7, 6, 3, 0, 7, 0, 4, 7, 0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7]);
 
-        MeshLevels levels = (await MeshLevels.Find(stick)!)!;
-        (int first, int count) = levels.RunOf(0, 0.1f);
+        MeshLevels levels = (await MeshLevels.ComputeAsync(stick)!)!;
+        (int first, int count) = levels.GetIndexRange(0, 0.1f);
         Assert.InRange(count, 12, stick.GetTriangles(0).Length - 3);
-        float[] along = [.. levels.Indices.Slice(first - levels.First, count).ToArray().Select(i => stick.Positions[i].Z)];
+        float[] along = [.. levels.Indices.Slice(first - levels.FirstIndex, count).ToArray().Select(i => stick.Positions[i].Z)];
         Assert.Equal((0, 1), (along.Min(), along.Max()));
     }
 

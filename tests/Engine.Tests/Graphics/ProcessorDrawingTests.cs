@@ -12,7 +12,7 @@ public sealed class ProcessorDrawingTests : DrawingTests
     {
         Material material = AddSheet(Plain(mRed)).SharedMaterial!;
         mCamera.SceneObject.AddComponent<Copy>();
-        mCamera.Coarseness = 2;
+        mCamera.ResolutionDivisor = 2;
         Assert.Equal((mRed, mRed), Sides());
         material.Color = mGreen;
         Assert.Equal((mGreen, mRed), Sides());
@@ -21,10 +21,10 @@ public sealed class ProcessorDrawingTests : DrawingTests
         material.Color = mBlue;
         mCamera.Transform.Position += new Vector3(0.01f, 0, 0);
         Assert.Equal((mBlue, mBlue), Sides());
-        mCamera.Coarseness = 1;
+        mCamera.ResolutionDivisor = 1;
         Draw();
         material.Color = mRed;
-        mCamera.Coarseness = 2;
+        mCamera.ResolutionDivisor = 2;
         Assert.Equal((mRed, mRed), Sides());
 
         (Color32 Left, Color32 Right) Sides()
@@ -40,9 +40,9 @@ public sealed class ProcessorDrawingTests : DrawingTests
     {
         AddSheet(Plain(mRed));
         mCamera.SceneObject.AddComponent<Ender>().Other = mCamera.SceneObject.AddComponent<Copy>();
-        mCamera.Coarseness = 2;
+        mCamera.ResolutionDivisor = 2;
         mCamera.Render();
-        RenderTexture kept = mCamera.Strips!.Picture;
+        RenderTexture kept = mCamera.StripImage!.Texture;
         Assert.NotSame(kept, RenderTexture.GetTemporary(kept.Width, kept.Height, 24, highRange: false, isSmooth: false));
     }
 

@@ -80,10 +80,10 @@ public sealed class ReaderTests : WorldTest
         public readonly Dictionary<string, Texture> Others = [];
         public readonly List<EngineObject> Assets = [];
 
-        private AssetReader Reader => AssetReader.For(System.IO.Path.GetExtension(Path))!;
+        private AssetReader Reader => AssetReader.FindByExtension(System.IO.Path.GetExtension(Path))!;
         public override string Path { get; }
         public override byte[] Bytes { get; }
-        public override byte[]? Beside(string suffix) =>
+        public override byte[]? ReadSiblingFile(string suffix) =>
             Settings is null || suffix != ".sprites.json" ? null : Encoding.UTF8.GetBytes(Settings);
         public override EngineObject? Find(string other, Type type) =>
             Others.TryGetValue(other, out Texture? found) ? found : throw new AssetException(Path, "", $"there is no \"{other}\"");

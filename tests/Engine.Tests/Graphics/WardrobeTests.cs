@@ -93,7 +93,7 @@ public sealed class WardrobeTests : WorldTest
             GC.WaitForPendingFinalizers();
             Step();
         }
-        return (GC.GetTotalMemory(forceFullCollection: true), GpuResource.Alive);
+        return (GC.GetTotalMemory(forceFullCollection: true), GpuResource.AliveCount);
     }
 
     private sealed class Figure

@@ -26,31 +26,31 @@ public sealed class AngleTests
     public void A_look_needs_no_sound_direction()
     {
         foreach (Vector3 way in new[] { mRight, -mAhead, mUp, -mUp, new(0, 1e-4f, 1e-4f), new(3, -2, 5) })
-            AssertSame(Vector3.Normalize(way), Vector3.Transform(mAhead, Angles.Look(way, mUp)));
-        Assert.Equal(Quaternion.Identity, Angles.Look(Vector3.Zero, mUp));
+            AssertSame(Vector3.Normalize(way), Vector3.Transform(mAhead, Angles.LookRotation(way, mUp)));
+        Assert.Equal(Quaternion.Identity, Angles.LookRotation(Vector3.Zero, mUp));
     }
 
     [Fact]
     public void Angles_between_directions_and_rotations()
     {
-        Assert.Equal(90, Angles.Between(mRight * 3, mUp), 1e-3f);
-        Assert.Equal(180, Angles.Between(mRight, -mRight));
-        Assert.Equal(0, Angles.Between(mRight, Vector3.Zero));
+        Assert.Equal(90, Angles.GetAngle(mRight * 3, mUp), 1e-3f);
+        Assert.Equal(180, Angles.GetAngle(mRight, -mRight));
+        Assert.Equal(0, Angles.GetAngle(mRight, Vector3.Zero));
         Quaternion turned = Angles.ToRotation(new(0, 60, 0));
-        Assert.Equal(60, Angles.Between(Quaternion.Identity, turned), 1e-3f);
-        Assert.Equal(60, Angles.Between(-turned, Quaternion.Identity), 1e-3f);
-        Assert.Equal(0, Angles.Between(turned, turned));
-        Assert.Equal(30, Angles.Between(Quaternion.Identity, Angles.Blend(Quaternion.Identity, -turned, 0.5f)), 1e-2f);
-        Assert.Equal(0, Angles.Between(turned, Angles.Blend(Quaternion.Identity, turned, 7)));
+        Assert.Equal(60, Angles.GetAngle(Quaternion.Identity, turned), 1e-3f);
+        Assert.Equal(60, Angles.GetAngle(-turned, Quaternion.Identity), 1e-3f);
+        Assert.Equal(0, Angles.GetAngle(turned, turned));
+        Assert.Equal(30, Angles.GetAngle(Quaternion.Identity, Angles.Interpolate(Quaternion.Identity, -turned, 0.5f)), 1e-2f);
+        Assert.Equal(0, Angles.GetAngle(turned, Angles.Interpolate(Quaternion.Identity, turned, 7)));
     }
 
     [Fact]
     public void What_hardly_has_a_length_has_no_direction()
     {
-        Assert.Equal(mRight, Vectors.Unit(mRight * 0.001f));
-        Assert.Equal(Vector3.Zero, Vectors.Unit(mRight * 0.00001f));
-        Assert.True(Vectors.AreSame(mUp, mUp * 1.000005f));
-        Assert.False(Vectors.AreSame(mUp, mUp * 1.00002f));
+        Assert.Equal(mRight, Vectors.NormalizeOrZero(mRight * 0.001f));
+        Assert.Equal(Vector3.Zero, Vectors.NormalizeOrZero(mRight * 0.00001f));
+        Assert.True(Vectors.AreClose(mUp, mUp * 1.000005f));
+        Assert.False(Vectors.AreClose(mUp, mUp * 1.00002f));
     }
 
     private static void AssertSame(Vector3 expected, Vector3 found, float tolerance = 1e-5f) =>

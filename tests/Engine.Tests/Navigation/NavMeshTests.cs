@@ -27,7 +27,7 @@ public sealed class NavMeshTests : WorldTest
         Assert.False(NavMesh.Raycast(default, new(2, 0, 4), NavMesh.ALL_AREAS, out hit));
         Assert.Equal(new(2, 0, 4), hit.Position);
 
-        Assert.True(NavMesh.ClosestEdge(new(1, 0, 1), NavMesh.ALL_AREAS, out hit));
+        Assert.True(NavMesh.FindClosestEdge(new(1, 0, 1), NavMesh.ALL_AREAS, out hit));
         Assert.Equal((new(2.5f, 0, 1), 1.5f), (hit.Position, hit.Distance));
     }
 
@@ -56,7 +56,7 @@ public sealed class NavMeshTests : WorldTest
         var reader = new NavMeshReader();
         byte[] bytes = mesh.Save();
         var read = (NavMesh)reader.Prepare("a.navmesh", bytes);
-        Assert.Equal(mesh.Surface.Whole.Select(p => p.Map), read.Surface.Whole.Select(p => p.Map));
+        Assert.Equal(mesh.Surface.BakedPolygons.Select(p => p.Outline), read.Surface.BakedPolygons.Select(p => p.Outline));
         Assert.Equal(bytes, read.Save());
         // Baked again it is the same, so that nobody has to download it again.
         Assert.Equal(bytes, Ground.Rough().Save());

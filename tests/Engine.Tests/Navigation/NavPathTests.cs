@@ -36,7 +36,7 @@ public sealed class NavPathTests : WorldTest
             to = mPath.Corners[^1];
             float length = mPath.Corners.Zip(mPath.Corners.Skip(1), Vector3.Distance).Sum();
             Assert.Equal(length, mPath.Length, 0.01f);
-            Assert.Equal(graph.ShortestWay(NavMap.Flat(from), NavMap.Flat(to)), length, 0.01f);
+            Assert.Equal(graph.ShortestWay(NavGeometry.ToMap(from), NavGeometry.ToMap(to)), length, 0.01f);
             if (mPath.Status == NavPathStatus.Complete)
                 found++;
         }

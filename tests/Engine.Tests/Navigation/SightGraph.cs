@@ -16,7 +16,7 @@ internal sealed class SightGraph
     public SightGraph(NavSurface surface)
     {
         mSurface = surface;
-        mWalls = [.. surface.Polygons.SelectMany(polygon => polygon.Walls)];
+        mWalls = [.. surface.CurrentPolygons.SelectMany(polygon => polygon.Walls)];
         foreach (Vector2 end in mWalls.SelectMany(wall => new[] { wall.A, wall.B }))
             if (!mEnds.Exists(known => Vector2.Distance(known, end) < HAIR))
                 mEnds.Add(end);
@@ -68,12 +68,12 @@ internal sealed class SightGraph
 
     private bool IsGround(Vector2 point) =>
         mSurface.FindNearest(new(point.X, 0, point.Y), 100, -1, out Vector3 found) is not null
-        && Vector2.Distance(NavMap.Flat(found), point) < HAIR;
+        && Vector2.Distance(NavGeometry.ToMap(found), point) < HAIR;
 
     /// <summary>On which side of a line a point lies; 0 within a hair of it.</summary>
     private static int Side(Vector2 a, Vector2 b, Vector2 point)
     {
-        float distance = NavMap.Cross(Vector2.Normalize(b - a), point - a);
+        float distance = NavGeometry.Cross(Vector2.Normalize(b - a), point - a);
         return Math.Abs(distance) < HAIR ? 0 : Math.Sign(distance);
     }
 }

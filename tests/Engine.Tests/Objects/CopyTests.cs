@@ -84,7 +84,7 @@ public sealed class CopyTests : WorldTest
         source.SetActive(false);
         Component component = source.AddComponent(type);
         Component copy = SceneObject.Copy(source).GetComponent(type)!;
-        foreach (Setting setting in Setting.Of(type))
+        foreach (Setting setting in Setting.GetAll(type))
             if (setting.IsCopied && setting.Type.IsValueType)
                 Assert.Equal(Get(component, setting), Get(copy, setting));
 

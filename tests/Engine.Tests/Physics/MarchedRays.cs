@@ -14,7 +14,7 @@ internal static class MarchedRays
             return null;
         for (float at = 0; at <= distance;)
         {
-            float step = DistanceTo(collider, ray.At(at));
+            float step = DistanceTo(collider, ray.GetPoint(at));
             if (step < HAIR)
                 return at;
             at += step;

@@ -31,7 +31,7 @@ public sealed class FilesTests : IDisposable
         {
             File.WriteAllText(file.Name + ".part", "");
             File.SetLastWriteTimeUtc(file.Name + ".part", DateTime.UtcNow.AddDays(-1));
-            string folder = Files.NameBeside(Target);
+            string folder = Files.GetUnfinishedName(Target);
             Directory.CreateDirectory(folder);
             File.WriteAllText(Path.Combine(folder, "half"), "");
             Directory.SetLastWriteTimeUtc(folder, DateTime.UtcNow.AddDays(-1));
@@ -49,7 +49,7 @@ public sealed class FilesTests : IDisposable
         string download = mFolder.Write("new", "new");
         using (var open = new StreamReader(new FileStream(Target, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete)))
         {
-            Files.MoveOverOpen(download, Target);
+            Files.ReplaceOpenFile(download, Target);
             Assert.Equal(("new", "old"), (File.ReadAllText(Target), open.ReadToEnd()));
         }
         string aside = Assert.Single(Directory.GetFiles(Path.GetDirectoryName(Target)!), file => file != Target);
@@ -63,9 +63,9 @@ public sealed class FilesTests : IDisposable
     {
         using var windows = new WindowsFiles();
         Files.Replace(Target, "old");
-        Action<string, string> usual = Files.Rename;
+        Action<string, string> usual = Files.MoveFile;
         int refusals = 3;
-        Files.Rename = (file, place) =>
+        Files.MoveFile = (file, place) =>
         {
             if (place == Target && refusals-- > 0)
                 throw new UnauthorizedAccessException();
@@ -77,7 +77,7 @@ public sealed class FilesTests : IDisposable
         }
         finally
         {
-            Files.Rename = usual;
+            Files.MoveFile = usual;
         }
         Assert.Equal("new", File.ReadAllText(Target));
     }
@@ -86,12 +86,12 @@ public sealed class FilesTests : IDisposable
     [Fact]
     public void Who_has_no_rights_hears_so_at_once_where_that_means_nothing_else()
     {
-        bool usual = Files.IsOpenLikeForbidden;
-        Files.IsOpenLikeForbidden = false;
+        bool usual = Files.IsAccessDeniedWhenInUse;
+        Files.IsAccessDeniedWhenInUse = false;
         int tries = 0;
         try
         {
-            Assert.Throws<UnauthorizedAccessException>(() => Files.Insist(() =>
+            Assert.Throws<UnauthorizedAccessException>(() => Files.RetryWhileInUse(() =>
             {
                 tries++;
                 throw new UnauthorizedAccessException();
@@ -99,7 +99,7 @@ public sealed class FilesTests : IDisposable
         }
         finally
         {
-            Files.IsOpenLikeForbidden = usual;
+            Files.IsAccessDeniedWhenInUse = usual;
         }
         Assert.Equal(1, tries);
     }

@@ -84,7 +84,7 @@ public sealed class InputTests : WorldTest
     public void A_pointer_that_turns_something_goes_on_beyond_the_edges(int pace, int late)
     {
         Vector2 window = new(400, 200), place = window / 2, way = new(pace, 0);
-        var bound = new BoundPointer();
+        var bound = new EndlessPointer();
         int left = -1;
         for (int i = 1; i < 50; i++)
         {
@@ -92,7 +92,7 @@ public sealed class InputTests : WorldTest
             // The system puts it back when it has told what came before.
             if (left-- == 0)
                 place = window / 2 + way;
-            Assert.Equal(window / 2 + i * way, bound.Follow(place, window, out Vector2? putBack));
+            Assert.Equal(window / 2 + i * way, bound.Update(place, window, out Vector2? putBack));
             if (putBack is not null && left < 0)
                 left = late;
         }

@@ -12,13 +12,13 @@ public sealed class LogTests : WorldTest
         var got = new List<(string Text, int Thread)>();
         Log.Received += line => got.Add((line.Text, Environment.CurrentManagedThreadId));
 
-        var other = new Thread(() => Log.Plain("from afar"));
+        var other = new Thread(() => Log.Info("from afar"));
         other.Start();
         other.Join();
         Assert.Empty(got);
         Step();
         Assert.Equal([("from afar", main)], got);
-        Log.Plain("from here");
+        Log.Info("from here");
         Assert.Equal(("from here", main), got[^1]);
     }
 
@@ -30,10 +30,10 @@ public sealed class LogTests : WorldTest
         Log.Received += _ =>
         {
             calls++;
-            Log.Plain("again");
+            Log.Info("again");
             throw new InvalidOperationException("a receiver that fails on purpose");
         };
-        Log.Plain("first");
+        Log.Info("first");
         Assert.Equal(1, calls);
         Step();
         Assert.Equal(2, calls);

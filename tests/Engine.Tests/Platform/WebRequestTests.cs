@@ -39,7 +39,7 @@ public sealed class WebRequestTests : IDisposable
     {
         using var server = new AnswerServer(OK + "Content-Length: 0\r\n\r\n");
         var form = new Dictionary<string, string> { ["name"] = "a&b" };
-        using WebRequest request = Finished(WebRequest.Post(server.Address, form).Header("X-Token", "7"));
+        using WebRequest request = Finished(WebRequest.Post(server.Address, form).AddHeader("X-Token", "7"));
         Assert.Null(request.Error);
         Assert.StartsWith("POST / ", server.Asked);
         Assert.Contains("X-Token: 7", server.Asked);
@@ -50,7 +50,7 @@ public sealed class WebRequestTests : IDisposable
     public void A_file_appears_only_when_it_is_whole()
     {
         using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest request = WebRequest.Get(server.Address).Into(Target).Send();
+        using WebRequest request = WebRequest.Get(server.Address).SaveTo(Target).Send();
         Patience.Until(() => request.BytesReceived == 5, "the first half");
         Assert.Equal(0.5f, request.Progress);
         Assert.False(File.Exists(Target));
@@ -64,7 +64,7 @@ public sealed class WebRequestTests : IDisposable
     public void What_breaks_off_is_an_error_and_leaves_no_file()
     {
         using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello");
-        using WebRequest request = Finished(WebRequest.Get(server.Address).Into(Target));
+        using WebRequest request = Finished(WebRequest.Get(server.Address).SaveTo(Target));
         Assert.NotNull(request.Error);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(Target)!));
     }
@@ -73,7 +73,7 @@ public sealed class WebRequestTests : IDisposable
     public async Task A_sender_who_doesnt_end_is_cut_off_and_leaves_no_file()
     {
         using var server = new AnswerServer(OK + "\r\n" + new string('x', 1000), held: "more");
-        using var download = new FileDownload { Most = 100 };
+        using var download = new FileDownload { MaxBytes = 100 };
         var end = new TaskCompletionSource<Exception?>();
         download.Completed += (error, _) => end.SetResult(error);
         download.Start(server.Address, Target);
@@ -85,7 +85,7 @@ public sealed class WebRequestTests : IDisposable
     public void Silence_is_an_error_after_the_time_out()
     {
         using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest request = Finished(WebRequest.Get(server.Address).Timeout(0.1f));
+        using WebRequest request = Finished(WebRequest.Get(server.Address).SetTimeout(0.1f));
         Assert.Equal("nothing came for 0.1 seconds", request.Error);
     }
 
@@ -93,13 +93,13 @@ public sealed class WebRequestTests : IDisposable
     public void A_small_answer_has_a_size_and_a_time()
     {
         using var slow = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest late = Finished(WebRequest.Get(slow.Address).AtMost(1000, 0.1f, 1));
+        using WebRequest late = Finished(WebRequest.Get(slow.Address).SetLimits(1000, 0.1f, 1));
         Assert.NotNull(late.Error);
         using var thin = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest little = Finished(WebRequest.Get(thin.Address).Timeout(1).AtMost(1000, 60, 100));
+        using WebRequest little = Finished(WebRequest.Get(thin.Address).SetTimeout(1).SetLimits(1000, 60, 100));
         Assert.StartsWith("only 5 bytes came", little.Error);
         using var endless = new AnswerServer(OK + "\r\n" + new string('x', 5000), held: "x");
-        using WebRequest large = Finished(WebRequest.Get(endless.Address).AtMost(1000, 60, 1));
+        using WebRequest large = Finished(WebRequest.Get(endless.Address).SetLimits(1000, 60, 1));
         Assert.Equal("more than 1000 bytes came", large.Error);
     }
 

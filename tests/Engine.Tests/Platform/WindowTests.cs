@@ -112,7 +112,7 @@ public sealed class WindowTests : IDisposable
     public void Its_first_size_follows_the_systems_as_far_as_the_monitor_has_room(
         int wide, int high, float scale, int width, int height)
     {
-        WindowPlace first = new WindowPlace(100, 0, wide, high).Centre(1136, 640, scale);
+        WindowPlace first = new WindowPlace(100, 0, wide, high).GetCentredPlace(1136, 640, scale);
         Assert.Equal(new(100 + (wide - width) / 2, (high - height) / 2, width, height), first);
     }
 
@@ -137,7 +137,7 @@ public sealed class WindowTests : IDisposable
                 return Screen.IsMinimised == isMinimised;
             }, "the window's move");
             host.Step();
-            Assert.Equal(isMinimised, Picture.IsKept);
+            Assert.Equal(isMinimised, WindowImage.IsUnchanged);
         }
     }
 

@@ -79,7 +79,7 @@ public sealed class FontTests : WorldTest
         font.Glyph('·', 20, FontStyle.Normal, out Glyph dot);
         foreach (int missing in (int[])['山', 0x1F985, 0xFFFF])
         {
-            Assert.False(font.Has(missing));
+            Assert.False(font.HasCharacter(missing));
             Assert.False(font.Glyph(missing, 20, FontStyle.Normal, out Glyph standIn));
             Assert.Equal((dot.MinX, dot.MaxX, dot.MinY, dot.MaxY, dot.Advance),
                 (standIn.MinX, standIn.MaxX, standIn.MinY, standIn.MaxY, standIn.Advance));

@@ -39,7 +39,7 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData("one\ntwo\n", "longer", "one|two|")]
     public void Lines_end_where_readers_expect(string text, string widest, string lines)
     {
-        Assert.Equal(lines.Split('|'), LinesOf(text, mGenerator.PreferredWidth(widest, Settings())));
+        Assert.Equal(lines.Split('|'), LinesOf(text, mGenerator.MeasureWidth(widest, Settings())));
     }
 
     [Theory]
@@ -152,7 +152,7 @@ public sealed class TextGeneratorTests : WorldTest
     {
         const string TEXT = "Welcome to the 山谷, traveller";
         TextSettings settings = Settings() with { Scale = 1.6875f };
-        float width = mGenerator.PreferredWidth(TEXT, settings);
+        float width = mGenerator.MeasureWidth(TEXT, settings);
         mGenerator.Populate(TEXT, settings with { Extents = new Vector2(width, 100) });
         Assert.Single(mGenerator.Lines);
     }

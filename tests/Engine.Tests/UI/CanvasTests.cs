@@ -23,21 +23,21 @@ public sealed class CanvasTests : InterfaceTest
     {
         List<Text> texts = AddTexts(500);
         Step(2);
-        int before = Page.Rebuilds;
+        int before = Page.RebuildCount;
         Step(3);
-        Assert.Equal(before, Page.Rebuilds);
+        Assert.Equal(before, Page.RebuildCount);
         texts[250].Value = "new";
         Step(2);
-        Assert.Equal(before + 1, Page.Rebuilds);
+        Assert.Equal(before + 1, Page.RebuildCount);
         // Neither moving, fading nor hiding needs a new mesh.
         texts[3].Rect.AnchoredPosition += new Vector2(5, 0);
         texts[4].CrossFadeAlpha(0.5f, 0.1f);
         texts[5].SceneObject.SetActive(false);
         Step(5);
-        Assert.Equal(before + 1, Page.Rebuilds);
+        Assert.Equal(before + 1, Page.RebuildCount);
         texts[6].Rect.SizeDelta = new Vector2(80, 24);
         Step();
-        Assert.Equal(before + 2, Page.Rebuilds);
+        Assert.Equal(before + 2, Page.RebuildCount);
     }
 
     [Fact]
@@ -121,9 +121,9 @@ public sealed class CanvasTests : InterfaceTest
             if (random.Next(4) == 0)
                 texts[random.Next(texts.Count)].Transform.SiblingIndex = 0;
             Step();
-            var places = texts.Where(t => t.SceneObject.ActiveSelf).Select(t => t.Mesh).OrderBy(m => m.Start).ToList();
+            var places = texts.Where(t => t.SceneObject.ActiveSelf).Select(t => t.Mesh).OrderBy(m => m.FirstVertex).ToList();
             for (int i = 1; i < places.Count; i++)
-                Assert.True(places[i - 1].Start + places[i - 1].Room <= places[i].Start);
+                Assert.True(places[i - 1].FirstVertex + places[i - 1].ReservedVertices <= places[i].FirstVertex);
         }
     }
 

@@ -306,10 +306,10 @@ public sealed class ControlTests : InterfaceTest
         InputField field = AddField(0);
         field.Focus();
         Write(new string('m', 60));
-        float end = field.TextView!.Generator.Carets[^1].X + field.TextView.Window!.Value.X;
+        float end = field.TextView!.Generator.Carets[^1].X + field.TextView.ScrollOffset!.Value.X;
         Assert.InRange(end, 150, 200);
         Type(Key.Home);
-        Assert.Equal(0, field.TextView.Window.Value.X);
+        Assert.Equal(0, field.TextView.ScrollOffset.Value.X);
     }
 
     private InputField AddField(float y)

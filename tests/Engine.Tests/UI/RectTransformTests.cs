@@ -44,11 +44,11 @@ public sealed class RectTransformTests : InterfaceTest
         rect.LocalScale = new Vector3(2);
         rect.LocalEulerAngles = new Vector3(0, 0, 90);
         Step();
-        Assert.True(rect.FromScreen(new Vector2(480, 290), null, out Vector2 local));
+        Assert.True(rect.TryGetLocalPoint(new Vector2(480, 290), null, out Vector2 local));
         Assert.Equal(20, local.X, 0.01f);
         Assert.Equal(10, local.Y, 0.01f);
-        Assert.True(rect.ContainsScreen(new Vector2(480, 290), null));
-        Assert.False(rect.ContainsScreen(new Vector2(510, 290), null));
+        Assert.True(rect.ContainsScreenPoint(new Vector2(480, 290), null));
+        Assert.False(rect.ContainsScreenPoint(new Vector2(510, 290), null));
     }
 
     [Theory]
@@ -59,7 +59,7 @@ public sealed class RectTransformTests : InterfaceTest
     public void The_design_area_fits_every_window(int width, int height, float scale)
     {
         var scaler = new CanvasScaler();
-        Assert.Equal(scale, scaler.ScaleFor(new Vector2(width, height)), 0.0001f);
+        Assert.Equal(scale, scaler.GetScale(new Vector2(width, height)), 0.0001f);
     }
 
     [Fact]

@@ -18,7 +18,7 @@ public sealed class VideoTests : WorldTest
     public void Pictures_keep_time_with_the_clock_and_the_last_one_stays()
     {
         mPlayer.Clip = Film(MakeFilm());
-        Assert.Equal((2f, 4, 1), (mPlayer.Clip.Length, mPlayer.Clip.PictureCount, mPlayer.SoundCount));
+        Assert.Equal((2f, 4, 1), (mPlayer.Clip.Length, mPlayer.Clip.ImageCount, mPlayer.SoundCount));
         Assert.Null(mPlayer.Texture);
         mPlayer.Play();
         Assert.InRange(Grey, 8, 12);
@@ -54,7 +54,7 @@ public sealed class VideoTests : WorldTest
     public void A_broken_film_is_refused_or_shorter()
     {
         byte[] file = MakeFilm();
-        Assert.Equal(4, Film(file[..^60]).PictureCount);
+        Assert.Equal(4, Film(file[..^60]).ImageCount);
         foreach (int length in (int[])[0, 11, 40, 200])
             Assert.StartsWith("a.avi", Assert.Throws<AssetException>(() => Film(file[..length])).Message);
         foreach (int at in Enumerable.Range(0, 400))

@@ -14,8 +14,8 @@ internal static class SamplePackage
     public static string Folder => mFolder.Value;
 
     [ModuleInitializer]
-    internal static void Choose() => Published.Choose(() =>
-        Published.Open(Path.Combine(Folder, Publisher.PACKAGE), Path.Combine(Folder, Publisher.WEB)));
+    internal static void Choose() => PublishedVersion.SetCurrent(() =>
+        PublishedVersion.OpenNewest(Path.Combine(Folder, Publisher.PACKAGE), Path.Combine(Folder, Publisher.WEB)));
 
     /// <summary>In a process of its own, for the packer reads everything in the engine's world, and a test may be using that.</summary>
     private static string Pack()

@@ -1,16 +1,17 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// Logs the role in, after creating it if there is none of its name. A refusal leaves the player where he is.
+/// Logs in the chosen role, and creates it first if the account has no role of this name. If the server refuses, the
+/// player stays in the role window.
 /// </summary>
 public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
 {
     public override void Enter()
     {
         events.Listen(KxEventType.OnEnterGameError, OnEnterGameError);
-        if (LeaveIfLost())
+        if (ReloginIfDisconnected())
             return;
-        // Another role is in the game.
+        // Another role may still be in the game, and must leave it first.
         if (GlobalContext.appMgr.isPlaying)
             GlobalContext.flowManager.LogoutFlow();
         GlobalContext.loginManager.EnterGame();
@@ -21,11 +22,12 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
         if (GlobalContext.loginManager.isLogicLogined)
             Done();
         else
-            LeaveIfLost();
+            ReloginIfDisconnected();
     }
 
-    /// <summary>Nothing comes any more over a connection that has broken.</summary>
-    private static bool LeaveIfLost()
+    /// <summary>Starts another login if the connection was lost, because no reply will arrive.</summary>
+    /// <returns>True if the connection was lost.</returns>
+    private static bool ReloginIfDisconnected()
     {
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
             return false;

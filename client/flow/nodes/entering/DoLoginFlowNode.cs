@@ -2,19 +2,19 @@ using System.Numerics;
 
 namespace Kestrun.Node;
 
-/// <summary>Begins the game, and asks for its first scene: the server says which.</summary>
+/// <summary>Starts the game for the role that has logged in, and asks the server for the role's last scene.</summary>
 public sealed class DoLoginFlowNode() : PNode(NodeDefine.DoLoginFlow)
 {
     public override void Excute()
     {
-        if (GlobalContext.loginManager.isRunning || !TryLock())
+        if (GlobalContext.loginManager.isRunning || !TryBeginWork())
             return;
         if (!GlobalContext.loginManager.isLogicLogined)
         {
             GlobalContext.appMgr.Relogin(true);
             return;
         }
-        GlobalContext.appMgr.EnterPlace();
+        GlobalContext.appMgr.BeginGame();
         GlobalContext.Init(GlobalContext.ContextType.Game);
         GlobalContext.flowManager.LoginFlow();
         GlobalContext.flowManager.ChangeScene(0, Vector3.Zero, 0, 0);

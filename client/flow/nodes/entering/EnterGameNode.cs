@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Takes the chosen role, or a new one, into the game. The scripts start it.</summary>
+/// <summary>The chain that takes the chosen role into the game. The scripts start it.</summary>
 public sealed class EnterGameNode : RootNode
 {
     private static readonly string[] mOfStartUp =
@@ -12,7 +12,10 @@ public sealed class EnterGameNode : RootNode
         AddNode(NodeDefine.DoLoginFlow);
     }
 
-    /// <summary>The player may have come before, with another role.</summary>
+    /// <summary>
+    /// Also resets some steps of the start-up. They must run again if the player was in the game with another role
+    /// before.
+    /// </summary>
     public override void Enter()
     {
         foreach (string node in mOfStartUp)

@@ -2,8 +2,8 @@ using System.Collections;
 
 namespace Kestrun.Node;
 
-/// <summary>Opens the script bundle. No chain has it: scripts may run it by its name.</summary>
+/// <summary>Opens the bundle with the scripts. No chain contains this step, but scripts may start it by its name.</summary>
 public sealed class LoadLuaNode() : BundlesNode(NodeDefine.LoadLua)
 {
-    protected override IEnumerator Load(long uid) => GlobalContext.resMgr.LoadLuaAB(uid);
+    protected override IEnumerator GetLoadRoutine(long uid) => GlobalContext.resMgr.LoadLuaAB(uid);
 }

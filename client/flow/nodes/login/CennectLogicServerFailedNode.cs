@@ -1,11 +1,11 @@
 namespace Kestrun.Node;
 
-/// <summary>The session can't be used, so the player logs in anew.</summary>
+/// <summary>Starts another login after the logic server couldn't be reached or has refused the session.</summary>
 public sealed class CennectLogicServerFailedNode() : PNode(NodeDefine.CennectLogicServerFailed)
 {
     public override void Excute()
     {
-        if (TryLock())
+        if (TryBeginWork())
             GlobalContext.appMgr.Relogin(false);
     }
 }

@@ -1,6 +1,8 @@
 namespace Kestrun.Node;
 
-/// <summary>Takes the session to the logic server, which answers with the player's roles.</summary>
+/// <summary>
+/// Connects to the logic server with the session from the login server, and waits for the list of the player's roles.
+/// </summary>
 public sealed class CennectLogicServerNode : ConnectNode
 {
     public CennectLogicServerNode() : base(NodeDefine.CennectLogicServer)
@@ -20,7 +22,9 @@ public sealed class CennectLogicServerNode : ConnectNode
 
     protected override void Connect() => ConnectHelper.ConnectLogic();
 
-    /// <summary>The server won't name the roles. The scripts have heard why, and the player can log in anew.</summary>
+    /// <summary>
+    /// Called if the server refuses to send the roles. The scripts show the reason, and the player can log in again.
+    /// </summary>
     private static void OnRefused(long code)
     {
         GlobalContext.loginManager.DoClean();
@@ -28,7 +32,8 @@ public sealed class CennectLogicServerNode : ConnectNode
         EventDispatcher dispatcher = GlobalContext.eventDispatcher;
         dispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
         dispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.LoginGame);
-        // Who takes up a lost session has nobody to hear it, and goes back to the login.
+        // During a reconnect, no window is open that could show the reason. This event ends the reconnect and starts
+        // another login.
         dispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, false);
     }
 }

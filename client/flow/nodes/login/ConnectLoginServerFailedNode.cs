@@ -4,36 +4,36 @@ using Engine;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Ends a login that failed, and tells the scripts why. Where there is no network at all, it asks the player to see to
-/// that and begins again.
+/// Ends a failed login and sends the reason to the scripts. If the device has no network, this step asks the player to
+/// restore the connection instead, and then starts the login again.
 /// </summary>
 public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLoginServerFailed)
 {
     public override void Excute()
     {
-        if (TryLock())
-            Work(ReStartLogin());
+        if (TryBeginWork())
+            RunWork(ReStartLogin());
     }
 
     private static IEnumerator ReStartLogin()
     {
-        // Left there, a refusal would end the next try before it began.
+        // Remove the error code from the login manager. Otherwise the next login would fail at once.
         int code = GlobalContext.loginManager.subid;
         GlobalContext.loginManager.subid = 0;
-        bool isAgain = App.Reachability == Reachability.None && !GlobalContext.appMgr.isReconnecting;
-        if (isAgain)
+        bool isNetworkMissing = App.Reachability == Reachability.None && !GlobalContext.appMgr.isReconnecting;
+        if (isNetworkMissing)
         {
             yield return CommonHelper.WaitForRetry(
                 GlobalContext.langManager.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
         }
 
         EventDispatcher dispatcher = GlobalContext.eventDispatcher;
-        // This ends the step too, but not what is left of this routine, since that doesn't wait any more.
+        // This event also ends this step and its coroutine. The following lines still run, because none of them waits.
         dispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
         dispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.LoginGame);
-        if (isAgain)
+        if (isNetworkMissing)
         {
-            Start(NodeDefine.LoginGame);
+            StartNode(NodeDefine.LoginGame);
             yield break;
         }
         dispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, false);

@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Logs in to the login server.</summary>
+/// <summary>Logs the player in to the login server.</summary>
 public sealed class ConnectLoginServerNode : ConnectNode
 {
     public ConnectLoginServerNode() : base(NodeDefine.ConnectLoginServer)
@@ -15,7 +15,10 @@ public sealed class ConnectLoginServerNode : ConnectNode
         events.Listen(KxEventType.OnLoginServerSuccess, ConnectSuccess);
     }
 
-    /// <summary>Success comes as an event, but for those who play alone.</summary>
+    /// <summary>
+    /// Returns whether the login has failed. A success is reported by an event instead. In offline play the login
+    /// succeeds at once.
+    /// </summary>
     public override CheckNodeState Check()
     {
         if (!GlobalConstant.IS_NETWORK)
@@ -28,6 +31,6 @@ public sealed class ConnectLoginServerNode : ConnectNode
     private void ConnectSuccess(long subid)
     {
         if (subid > 0)
-            End(CheckNodeState.SUCCESS);
+            FinishCheck(CheckNodeState.SUCCESS);
     }
 }

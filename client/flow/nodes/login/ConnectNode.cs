@@ -3,16 +3,19 @@ using Engine;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Connects to a server and waits for it to accept the player. A connection that doesn't come about is tried again. One
-/// that is up may take its time, but a server that says nothing more must not hold the player for ever.
+/// The base class of steps that connect to a server and wait until it accepts the player. If no connection is
+/// established, the step tries again. A connected server has more time to answer, but the step doesn't wait forever.
 /// </summary>
 public abstract class ConnectNode(string name) : CNode(name)
 {
     private const int TRY_CONNECT_COUNT = 2;
-    /// <summary>Seconds for each try.</summary>
+    /// <summary>Seconds from one attempt to connect to the next.</summary>
     private const int OVER_TIME = 5;
-    /// <summary>The same where nobody is at the address. Who takes up a lost session gives the server time to come back.</summary>
-    private const int PAUSE = 1;
+    /// <summary>
+    /// Seconds from one attempt to the next if no server listens at the address. A reconnect doesn't use this shorter
+    /// time, so that the server can restart meanwhile.
+    /// </summary>
+    private const int UNREACHABLE_OVER_TIME = 1;
 
     private double mLastTime;
     private double mConnectTime;
@@ -21,25 +24,25 @@ public abstract class ConnectNode(string name) : CNode(name)
     public override void Excute()
     {
         nTryCount = 0;
-        Try();
+        StartAttempt();
     }
 
     public override CheckNodeState Check()
     {
         if (ConnectHelper.IsTimeOut(mConnectTime, FlowController.OVER_TIME))
         {
-            // An answer that comes now would be taken for one to the next try.
+            // Close the connection, because a late answer would be mistaken for the answer to the next attempt.
             GlobalContext.networkManager.Disconnect();
             return CheckNodeState.FAILED;
         }
-        bool isHopeless = GlobalContext.networkManager.HasFailed() && !GlobalContext.appMgr.isReconnecting;
-        if (!ConnectHelper.IsTimeOut(mLastTime, isHopeless ? PAUSE : OVER_TIME))
+        bool isUnreachable = GlobalContext.networkManager.HasFailed() && !GlobalContext.appMgr.isReconnecting;
+        if (!ConnectHelper.IsTimeOut(mLastTime, isUnreachable ? UNREACHABLE_OVER_TIME : OVER_TIME))
             return CheckNodeState.WAITING;
         if (GlobalContext.networkManager.IsConnected())
             mLastTime = Time.RealNow;
         else
         {
-            Try();
+            StartAttempt();
             nTryCount++;
         }
         if (nTryCount < TRY_CONNECT_COUNT)
@@ -50,7 +53,7 @@ public abstract class ConnectNode(string name) : CNode(name)
 
     protected abstract void Connect();
 
-    private void Try()
+    private void StartAttempt()
     {
         Connect();
         mLastTime = mConnectTime = Time.RealNow;

@@ -3,15 +3,15 @@ using Engine;
 
 namespace Kestrun.Node;
 
-/// <summary>Goes to the scene in which the player chooses or creates a role.</summary>
+/// <summary>Opens the scene in which the player chooses or creates a role.</summary>
 public sealed class EnterRoleNode() : BundlesNode(NodeDefine.EnterRole)
 {
-    protected override IEnumerator Load(long uid) =>
+    protected override IEnumerator GetLoadRoutine(long uid) =>
         GlobalContext.resMgr.LoadLevelAB(GlobalConstant.SCENE_LEVEL_CREATE, uid);
 
     protected override void OnLoaded()
     {
-        GlobalContext.appMgr.LeavePlace();
+        GlobalContext.appMgr.LeaveGameScene();
         Scenes.Load(GlobalConstant.SCENE_LEVEL_CREATE);
         Done();
     }

@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>The login chain, from the login window to that of the roles. The scripts start it.</summary>
+/// <summary>The login chain, from the login window to the role window. The scripts start it.</summary>
 public sealed class LoginGameNode : RootNode
 {
     public LoginGameNode() : base(NodeDefine.LoginGame)

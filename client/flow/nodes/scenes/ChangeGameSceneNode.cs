@@ -1,7 +1,8 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// Fetches, loads and opens the scene. Whether something may have to be fetched is decided once for each login.
+/// Downloads, loads and opens the scene. The step for the download is only added if files are missing when this node is
+/// created, which happens once for each login.
 /// </summary>
 public sealed class ChangeGameSceneNode : SNode
 {

@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Fetches what is still missing of the scene.</summary>
+/// <summary>Downloads the files of the scene that are still missing.</summary>
 public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
 {
     private long mUid;
@@ -13,7 +13,7 @@ public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
 
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         mUid = GlobalContext.downloadMgr.GetDownloadId(0);
         string scene = GlobalContext.sceneManager.GetSceneData().sceneName ?? "";
@@ -26,6 +26,9 @@ public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
             Done();
     }
 
-    /// <summary>The player is being asked whether to try again.</summary>
+    /// <summary>
+    /// Called when the game asks the player whether to try the download again. The player's input was disabled until
+    /// now.
+    /// </summary>
     private void OnChangeSceneDownloadError(long nouse) => CommonHelper.SetEventSystemInputEnabled(true);
 }

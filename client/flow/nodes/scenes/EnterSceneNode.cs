@@ -2,13 +2,13 @@ using Engine;
 
 namespace Kestrun.Node;
 
-/// <summary>Opens the scene. The hero comes into it as soon as it stands.</summary>
+/// <summary>Opens the scene. The hero appears as soon as the scene is loaded.</summary>
 public sealed class EnterSceneNode() : PNode(NodeDefine.EnterScene)
 {
     public override void Excute()
     {
-        // The hero comes with all that the server says of him, which may take longer than to load the place.
-        if (!GlobalContext.flowManager.canArrive || !TryLock())
+        // The hero can't be created without the server's data, which may take longer than the loading.
+        if (!GlobalContext.flowManager.canEnterScene || !TryBeginWork())
             return;
         Scenes.Load(GlobalContext.sceneManager.GetSceneData().sceneName ?? "");
         CommonHelper.SetEventSystemInputEnabled(true);

@@ -1,6 +1,8 @@
 namespace Kestrun.Node;
 
-/// <summary>Reads all files of the place. No chain has it: scripts may run it by its name.</summary>
+/// <summary>
+/// Reads all configuration files of the scene. No chain contains this step, but scripts may start it by its name.
+/// </summary>
 public sealed class LoadEnterGameConfigNode : TNode
 {
     public LoadEnterGameConfigNode() : base(NodeDefine.LoadEnterGameConfig)

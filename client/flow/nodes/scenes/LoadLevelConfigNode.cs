@@ -1,11 +1,11 @@
 namespace Kestrun.Node;
 
-/// <summary>Reads whom the place holds, and what.</summary>
+/// <summary>Reads which entities and objects the scene contains.</summary>
 public sealed class LoadLevelConfigNode() : PNode(NodeDefine.LoadLevelConfig)
 {
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         GlobalContext.resMgr.ClearNotifyDatas();
         GlobalContext.sceneManager.LoadLevelConfig();

@@ -1,11 +1,11 @@
 namespace Kestrun.Node;
 
-/// <summary>Reads the objects of the scene anew, for somebody who comes back to where he was.</summary>
+/// <summary>Reads the objects of the scene again, for a player who reconnects.</summary>
 public sealed class LoadSceneConfigNode() : PNode(NodeDefine.LoadSceneConfig)
 {
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         GlobalContext.sceneManager.LoadSceneConfig();
         Done();

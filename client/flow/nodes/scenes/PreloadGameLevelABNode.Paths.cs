@@ -4,14 +4,18 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <content>What can be seen and heard in a place, as far as the tables tell beforehand.</content>
+/// <content>Finds out from the tables which assets a scene will probably need.</content>
 public sealed partial class PreloadGameLevelABNode
 {
-    private const int PROFESSIONS = 5;
-    /// <summary>Who has come this far knows everybody, and doesn't stop to talk.</summary>
-    private const int EXPERIENCED = 100;
-    /// <summary>The create type of those whom a story brings along itself.</summary>
-    private const int OF_STORY = 1;
+    private const int PROFESSION_COUNT = 5;
+    /// <summary>
+    /// From this player level on, NPCs aren't preloaded, because experienced players rarely talk to them.
+    /// </summary>
+    private const int EXPERIENCED_LEVEL = 100;
+    /// <summary>
+    /// The value of <see cref="RoleTargetData.createType"/> for monsters that a story brings into the scene.
+    /// </summary>
+    private const int CREATED_BY_STORY = 1;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
 
@@ -19,12 +23,12 @@ public sealed partial class PreloadGameLevelABNode
     {
         List<string> paths = [];
         if (levelId != -1 && !GlobalContext.isAuditMode)
-            AddPaths(paths, levelId);
+            AddScenePaths(paths, levelId);
         LogHelper.Warning($"{levelId} preload {paths.Count}");
         return paths;
     }
 
-    /// <summary>Adds what isn't empty and not there yet.</summary>
+    /// <summary>Adds the paths that aren't empty and aren't in the list yet.</summary>
     public static void Append(List<string> sourcePaths, IEnumerable<string?> appendPaths)
     {
         foreach (string? path in appendPaths)
@@ -32,38 +36,40 @@ public sealed partial class PreloadGameLevelABNode
                 sourcePaths.Add(path);
     }
 
-    public List<int> GetLevelDoodadList() => GetPlaced(EntityType.Doodad);
-    public List<int> GetLevelNpcList() => GetPlaced(EntityType.Npc);
+    public List<int> GetLevelDoodadList() => GetPlacedEntities(EntityType.Doodad);
+    public List<int> GetLevelNpcList() => GetPlacedEntities(EntityType.Npc);
 
-    /// <summary>In the open world only the great ones, and whom stories bring along.</summary>
+    /// <summary>
+    /// Returns the monsters of the scene. Outside of dungeons these are only the bosses and the monsters of stories.
+    /// </summary>
     public List<int> GetLevelMonsterList(bool isDungeon)
     {
-        IEnumerable<int> placed = GetPlaced(EntityType.Monster).Where(id =>
+        IEnumerable<int> placed = GetPlacedEntities(EntityType.Monster).Where(id =>
             ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, id) is { } monster &&
             (isDungeon || monster.monsterType == MonsterType.BOSS));
-        IEnumerable<int> told = (Scene.GetSceneData().mapConfig?.storyList ?? [])
+        IEnumerable<int> storyMonsters = (Scene.GetSceneData().mapConfig?.storyList ?? [])
             .SelectMany(Scene.GetStoryConfigs)
             .Select(story => (story as StoryConfig)?.typeTarget)
             .OfType<RoleTargetData>()
-            .Where(role => role.createType == OF_STORY)
+            .Where(role => role.createType == CREATED_BY_STORY)
             .Select(role => role.configId);
-        return [.. placed.Union(told)];
+        return [.. placed.Union(storyMonsters)];
     }
 
     public List<string> GetDoodadRelativePaths(int doodadId) =>
         [GetPathByModelId(ConfigHelper.GetConfig<EntityConfig>(ResourceDefine.DoodadCfg, doodadId)?.modelId ?? 0)];
 
     public List<string> GetMonsterRelativePaths(int monsterId) =>
-        GetBeingPaths(ResourceDefine.MonsterCfg, monsterId, withMotions: true);
+        GetEntityPaths(ResourceDefine.MonsterCfg, monsterId, withMotions: true);
 
     public List<string> GetNPCRelativePaths(int npcId) =>
-        GetBeingPaths(ResourceDefine.NpcCfg, npcId, withMotions: false);
+        GetEntityPaths(ResourceDefine.NpcCfg, npcId, withMotions: false);
 
-    /// <param name="allLoad">With all that his motions bring about.</param>
+    /// <param name="allLoad">True to include the effects, sounds and bullets of the player's motions.</param>
     public List<string> GetPlayerRelativePaths(int playerId, bool allLoad) =>
-        GetBeingPaths(ResourceDefine.PlayerCfg, playerId, allLoad);
+        GetEntityPaths(ResourceDefine.PlayerCfg, playerId, allLoad);
 
-    /// <summary>What the hero sees when he comes in.</summary>
+    /// <summary>Returns the effects that appear when the hero enters the scene.</summary>
     public List<string> GetLevelEffectList(int levelId)
     {
         MapConfig? map = ConfigHelper.GetMap(levelId);
@@ -84,7 +90,7 @@ public sealed partial class PreloadGameLevelABNode
     public string GetPathByAudioId(int audioId) =>
         ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, audioId)?.soundPath ?? "";
 
-    /// <summary>What a model's motions bring about: effects, sounds and what it shoots.</summary>
+    /// <summary>Returns the effects, sounds and bullets that belong to a model's motions.</summary>
     public List<string> GetFrameEvent(int modelId)
     {
         List<string> paths = [];
@@ -109,7 +115,7 @@ public sealed partial class PreloadGameLevelABNode
             ? [GetPathByModelId(effect.modelId)]
             : [];
 
-    /// <summary>With those that fly on where it ends.</summary>
+    /// <summary>Returns the assets of a bullet, and of the bullets that follow it.</summary>
     public List<string> GetBulletRelativePaths(int bulletId)
     {
         List<string> paths = [];
@@ -117,14 +123,14 @@ public sealed partial class PreloadGameLevelABNode
         return paths;
     }
 
-    /// <summary>The bundle with the textures of the scene.</summary>
+    /// <summary>Returns the name of the bundle with the textures of the scene.</summary>
     public string GetPreloadNameByLevelId()
     {
         string scene = (Scene.GetSceneData().sceneName ?? "").ToLowerInvariant().Replace('_', '-');
         return $"resources_texture_scene_{scene}.assets";
     }
 
-    private void AddPaths(List<string> paths, int levelId)
+    private void AddScenePaths(List<string> paths, int levelId)
     {
         PlayerInfo player = GlobalContext.loginManager.playerInfo;
         bool isDungeon = ConfigHelper.GetMapTable(levelId) == ResourceDefine.LevelCfg;
@@ -132,29 +138,31 @@ public sealed partial class PreloadGameLevelABNode
             Append(paths, GetLevelDoodadList().SelectMany(GetDoodadRelativePaths));
         Append(paths, GetLevelMonsterList(isDungeon).SelectMany(GetMonsterRelativePaths));
         Append(paths, GetLevelEffectList(levelId));
-        if (player.level < EXPERIENCED)
+        if (player.level < EXPERIENCED_LEVEL)
             Append(paths, GetLevelNpcList().SelectMany(GetNPCRelativePaths));
-        for (int profession = 1; profession <= PROFESSIONS; profession++)
+        for (int profession = 1; profession <= PROFESSION_COUNT; profession++)
             Append(paths, GetPlayerRelativePaths(profession, profession == player.prof));
         Append(paths, GetLevelSoundList(levelId));
     }
 
-    private static List<int> GetPlaced(int entityType) =>
+    private static List<int> GetPlacedEntities(int entityType) =>
         [.. Scene.GetDistConfigs(entityType).OfType<BaseDistributeConfig>().Select(row => row.configId).Distinct()];
 
-    private List<string> GetBeingPaths(string table, int id, bool withMotions)
+    private List<string> GetEntityPaths(string table, int id, bool withMotions)
     {
-        if (ConfigHelper.GetConfig<EntityConfig>(table, id) is not { } being ||
-            ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, being.modelId) is not { } model)
+        if (ConfigHelper.GetConfig<EntityConfig>(table, id) is not { } entity ||
+            ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, entity.modelId) is not { } model)
             return [];
         List<string> paths = [];
         Append(paths, [model.modelPath, model.motionPath]);
         if (withMotions)
-            Append(paths, GetFrameEvent(being.modelId));
+            Append(paths, GetFrameEvent(entity.modelId));
         return paths;
     }
 
-    /// <param name="seen">A row's followers may lead back to it.</param>
+    /// <param name="seen">
+    /// The IDs of the bullets that were already added, because the followers of a bullet may lead back to it.
+    /// </param>
     private void AddBullet(List<string> paths, int bulletId, HashSet<int> seen)
     {
         if (!seen.Add(bulletId) ||

@@ -3,19 +3,19 @@ using System.Collections;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Opens the bundles of a place and closes those that only the last one used, so that nobody has to wait for a monster's
-/// model or the sound of its blow when they are first wanted.
+/// Opens the bundles of the new scene, so that the game doesn't have to wait for a model or a sound when it is first
+/// needed. Closes the bundles that only the last scene used.
 /// </summary>
 public sealed partial class PreloadGameLevelABNode() : BundlesNode(NodeDefine.PreloadGameLevelAB)
 {
-    protected override IEnumerator Load(long uid)
+    protected override IEnumerator GetLoadRoutine(long uid)
     {
         GlobalContext.flowManager.BeforeChangeScene();
         List<string> paths = GetPreloadPathsByLevelId(Scene.GetSceneData().levelId);
         GlobalContext.resMgr.levelPreloadAssetList = paths;
 
         List<string> bundles = [.. paths.Select(Game.ResMgr.GetABCacheKeyByAssetPath).Distinct()];
-        // Not every scene has textures that it shares with nobody.
+        // Not every scene has a bundle with textures of its own.
         string textures = GetPreloadNameByLevelId();
         if (GlobalContext.verMgr.GetFileVerInfo(textures) is not null)
             Append(bundles, [textures]);

@@ -2,13 +2,13 @@ using System.Collections;
 
 namespace Kestrun.Node;
 
-/// <summary>Loads the scene, so that little is left to do when it opens.</summary>
+/// <summary>Loads the scene in advance, so that it opens quickly.</summary>
 public sealed class PreloadSceneNode() : PNode(NodeDefine.PreloadScene)
 {
     public override void Excute()
     {
-        if (TryLock())
-            Work(LoadLevelAB(GlobalContext.sceneManager.GetSceneData().sceneName ?? ""));
+        if (TryBeginWork())
+            RunWork(LoadLevelAB(GlobalContext.sceneManager.GetSceneData().sceneName ?? ""));
     }
 
     private IEnumerator LoadLevelAB(string sceneName)

@@ -1,14 +1,14 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// Prepares a change of scene by itself, and isn't done where there is no such place. No chain has it: scripts may run
-/// it by its name.
+/// Prepares a scene change. If the scene doesn't exist, this step is never done. No chain contains this step, but
+/// scripts may start it by its name.
 /// </summary>
 public sealed class PrepareChangeScenceNode() : PNode(NodeDefine.PrepareChangeScence)
 {
     public override void Excute()
     {
-        if (TryLock() && GlobalContext.flowManager.PrepareChangeScene(false))
+        if (TryBeginWork() && GlobalContext.flowManager.PrepareChangeScene(false))
             Done();
     }
 }

@@ -1,8 +1,8 @@
 namespace Kestrun.Node;
 
 /// <summary>
-/// Leads from one place into the next, behind the loading window. The scene hub knows the new place from the first step
-/// on; the old one stands until the last.
+/// The chain that leads from one scene to the next, behind the loading window. The scene manager has the data of the
+/// new scene from the first step on, while the old scene stays open until the last.
 /// </summary>
 public sealed class StartChangeSceneFlowNode : SNode
 {

@@ -2,10 +2,10 @@ using Engine;
 
 namespace Kestrun.Node;
 
-/// <summary>Logs the player's role in again.</summary>
+/// <summary>Logs in the player's role again during a reconnect.</summary>
 public sealed class CennectLogicServerSuccessNode() : PNode(NodeDefine.CennectLogicServerSuccess)
 {
-    /// <summary>Seconds.</summary>
+    /// <summary>Seconds that the login of the role may take.</summary>
     private const int OVER_TIME = 10;
 
     private double mLastTime;
@@ -13,7 +13,7 @@ public sealed class CennectLogicServerSuccessNode() : PNode(NodeDefine.CennectLo
     public override void Excute()
     {
         bool isLost = GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected();
-        if (!isLost && TryLock())
+        if (!isLost && TryBeginWork())
         {
             mLastTime = Time.RealNow;
             GlobalContext.loginManager.EnterGame();

@@ -3,12 +3,11 @@ using Engine;
 namespace Kestrun.Node;
 
 /// <summary>
-/// The reconnect chain: takes up a lost session again without leaving the scene. Whatever fails on the way ends in
-/// another login.
+/// The reconnect chain: restores a lost session without leaving the scene. If a step fails, another login begins.
 /// </summary>
 public sealed class ReConnectNode : RootNode
 {
-    /// <summary>Seconds for all of it. The player sees nothing but the wait circle.</summary>
+    /// <summary>Seconds that the whole chain may take. The player sees only the wait circle meanwhile.</summary>
     private const double OVER_TIME = 60;
 
     private double mStartTime;
@@ -31,7 +30,8 @@ public sealed class ReConnectNode : RootNode
     }
 
     /// <summary>
-    /// A server that is there but says nothing, or refuses the scene, would hold the player for ever.
+    /// Runs the chain, but starts another login after the time limit. Otherwise a server that doesn't answer, or
+    /// refuses the scene, would block the player forever.
     /// </summary>
     public override void Excute()
     {

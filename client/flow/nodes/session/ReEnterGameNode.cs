@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Brings the hero back into the scene in which the connection was lost. The scene itself has stayed.</summary>
+/// <summary>Brings the hero back into the scene, which has stayed open since the connection was lost.</summary>
 public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
 {
     public override void Enter()
@@ -9,7 +9,7 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
         GlobalContext.sceneManager.ReconnectInitData();
         GlobalContext.flowManager.LoginFlow();
         GlobalContext.flowManager.PrepareChangeScene(true);
-        // The server tells of the scene before the hero stands in it.
+        // Keep the server's events about the scene, because they arrive before the hero is there.
         GlobalContext.sceneManager.SetIsNeedClearMsg(false);
     }
 
@@ -17,7 +17,7 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
     {
         if (!GlobalContext.appMgr.isLoadComplete)
         {
-            // Nothing comes any more over a connection that has broken again.
+            // The connection was lost again, so no reply will arrive.
             if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
                 GlobalContext.appMgr.Relogin(false);
             else

@@ -2,7 +2,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <summary>Who has missed an update can't just go on playing.</summary>
+/// <summary>Starts another login if there is a new update, because the player can't continue without it.</summary>
 public sealed class VersionCheckNode() : PNode(NodeDefine.VersionCheck)
 {
     public override void Excute()

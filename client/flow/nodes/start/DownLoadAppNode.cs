@@ -2,12 +2,12 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <summary>Lets nobody go on with an application that is too old for the server.</summary>
+/// <summary>Stops the start-up if the application is too old for the server, and shows where to get a newer one.</summary>
 public sealed class DownLoadAppNode() : PNode(NodeDefine.DownLoadApp)
 {
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         if (!GlobalContext.isMobilePlatform && !GlobalContext.isTestUpdate)
         {

@@ -5,34 +5,35 @@ using Kestrun.Game;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Brings the server list and the login notice up to date. It doesn't wait for them: the scripts need them only later,
-/// see <see cref="InitLuaNode"/>, which also asks the player whether to try again.
+/// Updates the server list and the login notice. The scripts need these files only later, so the step doesn't wait for
+/// the end of the downloads. <see cref="InitLuaNode"/> does that, and asks the player whether to try again after an
+/// error.
 /// </summary>
 public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerList)
 {
     private const string FOLDER = "Downloaded";
     private const int TRY_COUNT = 2;
-    /// <summary>Seconds for each try.</summary>
-    private const float PATIENCE = 4;
+    /// <summary>Seconds that each attempt to download a file may take.</summary>
+    private const float ATTEMPT_TIMEOUT = 4;
 
-    /// <summary>Of the login that is under way. What an earlier one still waits for doesn't count any more.</summary>
-    private static DownloadServerListNode? mLatest;
+    /// <summary>The node of the current login. Downloads of an earlier login are ignored.</summary>
+    private static DownloadServerListNode? mCurrentNode;
 
-    private int mRunning;
+    private int mRunningDownloads;
     private string? mError;
 
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
-        mLatest = this;
+        mCurrentNode = this;
         AppMgr app = GlobalContext.appMgr;
         PlatformManager platform = GlobalContext.platformManager;
         app.isGetServerListSuccess = !GlobalConstant.IS_NETWORK;
         app.serverListError = null;
         if (GlobalConstant.IS_NETWORK)
         {
-            mRunning = 2;
+            mRunningDownloads = 2;
             mError = null;
             string folder = CommonHelper.PathCombine(CommonHelper.GetExternalDataPath(), FOLDER);
             string root = platform.serverKey + "static/";
@@ -49,42 +50,43 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     {
         string? localMd5 = CommonHelper.GetFileMD5(path);
         string? error = null;
-        if (!IsSame(localMd5, md5))
+        if (!IsSameChecksum(localMd5, md5))
         {
             Log($"Downloading new file {Path.GetFileName(path)}. Local md5:{localMd5}, remote md5:{md5}.");
             for (int i = 0; i < TRY_COUNT; i++)
             {
-                using var fetch = new WWWTask(url, TRY_COUNT, false, PATIENCE);
+                using var fetch = new WWWTask(url, TRY_COUNT, false, ATTEMPT_TIMEOUT);
                 yield return fetch.Execute();
-                error = fetch.www is { Error: null } answer && !IsPage(answer.Text)
-                    ? Save(path, answer.Bytes)
-                    : Explain(MessageCode.ERROR_START_DOWNLOAD_FILES, Path.GetFileName(url), fetch.www?.Error);
+                error = fetch.www is { Error: null } answer && !IsWebPage(answer.Text)
+                    ? SaveFile(path, answer.Bytes)
+                    : LogAndFormatError(MessageCode.ERROR_START_DOWNLOAD_FILES, Path.GetFileName(url), fetch.www?.Error);
                 if (error is not null)
                     continue;
                 string? newMd5 = CommonHelper.GetFileMD5(path);
-                if (IsSame(newMd5, md5))
+                if (IsSameChecksum(newMd5, md5))
                     break;
-                // It counts as fetched all the same: the server may have changed it since it told the checksum.
+                // The downloaded file is kept anyway, because the server may have changed it after it sent the
+                // checksum.
                 LogHelper.Error($"Checking the MD5 of file:{Path.GetFileName(path)} failed after downloaded! Prev " +
                     $"local:{localMd5} cur local:{newMd5}, remote:{md5}. Retry count:{i}.");
             }
         }
-        End(error);
+        OnDownloadEnded(error);
     }
 
-    /// <summary>Only when both have come, or given up, it is known how it went.</summary>
-    private void End(string? error)
+    /// <summary>Called at the end of each download. The result is known when both have ended.</summary>
+    private void OnDownloadEnded(string? error)
     {
         mError ??= error;
-        if (--mRunning > 0 || mLatest != this)
+        if (--mRunningDownloads > 0 || mCurrentNode != this)
             return;
         GlobalContext.appMgr.serverListError = mError;
         GlobalContext.appMgr.isGetServerListSuccess = mError is null;
     }
 
-    /// <summary>The old file stays until the new one is whole.</summary>
-    /// <returns>What went wrong.</returns>
-    private static string? Save(string path, byte[] bytes)
+    /// <summary>Saves a downloaded file. The old one stays until the new one is complete.</summary>
+    /// <returns>An error message, or null after a success.</returns>
+    private static string? SaveFile(string path, byte[] bytes)
     {
         try
         {
@@ -93,19 +95,22 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {
-            return Explain(MessageCode.ERROR_RESOURCES_SAVE_AB, path, e.Message);
+            return LogAndFormatError(MessageCode.ERROR_RESOURCES_SAVE_AB, path, e.Message);
         }
     }
 
-    /// <summary>Proxies give them out in place of anything, and servers in place of what they lack.</summary>
-    private static bool IsPage(string text) => text.TrimStart().StartsWith('<');
+    /// <summary>
+    /// Returns whether a text is a web page. A proxy may send a web page instead of any file, and a server may send one
+    /// instead of a missing file.
+    /// </summary>
+    private static bool IsWebPage(string text) => text.TrimStart().StartsWith('<');
 
-    private static string Explain(int code, string file, string? cause)
+    private static string LogAndFormatError(int code, string file, string? cause)
     {
         string text = GlobalContext.langManager.GetTextFormat(code, file);
         LogHelper.Error($"{text} {cause}");
         return text;
     }
 
-    private static bool IsSame(string? a, string? b) => string.Equals(a, b, StringComparison.OrdinalIgnoreCase);
+    private static bool IsSameChecksum(string? a, string? b) => string.Equals(a, b, StringComparison.OrdinalIgnoreCase);
 }

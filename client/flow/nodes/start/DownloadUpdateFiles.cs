@@ -6,14 +6,14 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Node;
 
 /// <summary>
-/// The hot update: fetches the files that the server has newer, and loads again what they changed. Phones do so at each
-/// start, desktops when asked to.
+/// The hot update: downloads the files that are newer on the server, and loads the changed ones again. Phones do this
+/// at each start, desktops only on request.
 /// </summary>
 public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles)
 {
     private long mDownloadId;
-    private bool mIsListKnown;
-    private Routine? mWatch;
+    private bool mHasFileList;
+    private Routine? mReloginRoutine;
     private bool isReloadManifest;
     private bool isReloadConfig;
 
@@ -27,7 +27,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
 
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         if (!GlobalContext.isMobilePlatform && !GlobalContext.isTestUpdate)
         {
@@ -36,8 +36,8 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         }
         if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
         {
-            mWatch = KxCoroutine.Execute(Versions.IsUpdateUsed ? LeaveWrongPlace() : FollowServer());
-            Work(Versions.HasOnlyFailedVersion ? OfferAnotherTry() : LoadList());
+            mReloginRoutine = KxCoroutine.Execute(Versions.IsUsingUpdate ? ReloginAfterError() : ReloginOnOtherVersion());
+            RunWork(Versions.HasServerVersionFailed ? AskToRetryVersion() : LoadFileList());
             return;
         }
         Versions.InitMissResourceFiles();
@@ -47,52 +47,61 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     public override void Exit()
     {
         base.Exit();
-        KxCoroutine.Instance.StopRoutine(mWatch);
-        mWatch = null;
+        KxCoroutine.Instance.StopRoutine(mReloginRoutine);
+        mReloginRoutine = null;
     }
 
-    /// <summary>An update's parameters may have led to where something is missing, and those of the package know another place.</summary>
-    private static IEnumerator LeaveWrongPlace()
+    /// <summary>
+    /// Waits for an error and then starts another login. The reason may be a wrong address in the parameters of an
+    /// installed update. The next start uses the parameters of the package instead.
+    /// </summary>
+    private static IEnumerator ReloginAfterError()
     {
         while (GlobalContext.progressInfo.error is null)
             yield return null;
         GlobalContext.appMgr.Relogin(false);
     }
 
-    /// <summary>Files of a version that the server has taken back never come.</summary>
-    private static IEnumerator FollowServer()
+    /// <summary>
+    /// Starts another login when the server requires another version. The server may have withdrawn the version that is
+    /// being downloaded, and then the download would never end.
+    /// </summary>
+    private static IEnumerator ReloginOnOtherVersion()
     {
         yield return GetServerMD5Node.WaitForOtherVersion();
         GlobalContext.appMgr.Relogin(false);
     }
 
-    /// <summary>The newest version didn't start here. The next one comes by itself.</summary>
-    private static IEnumerator OfferAnotherTry()
+    /// <summary>
+    /// Asks the player whether to try the newest version again, because it has failed to start on this device. The game
+    /// installs later versions without asking.
+    /// </summary>
+    private static IEnumerator AskToRetryVersion()
     {
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_FAILED_UPDATE));
-        Versions.AllowAnotherTry();
+        Versions.AllowFailedVersionAgain();
         GlobalContext.appMgr.Relogin(false);
     }
 
-    /// <summary>Fetches the server's list of files.</summary>
-    private IEnumerator LoadList()
+    /// <summary>Downloads the server's list of files.</summary>
+    private IEnumerator LoadFileList()
     {
-        mIsListKnown = false;
+        mHasFileList = false;
         yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
-        if (mIsListKnown || Versions.IsUpdateUsed)
+        if (mHasFileList || Versions.IsUsingUpdate)
             yield break;
         yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
-        // The server may want another version by now.
+        // Start again, because the server may require another version by now.
         GlobalContext.appMgr.Relogin(false);
     }
 
-    /// <summary>It is known what is missing.</summary>
+    /// <summary>Called when the missing files are known. Downloads them.</summary>
     private void OnUpdateFileComplete(long nouse)
     {
-        mIsListKnown = true;
+        mHasFileList = true;
         List<FileInfoStruct> files = Versions.GetCoreUpdateList();
-        // What an earlier start has fetched is as new as what comes now.
-        string[] changed = [.. files.Select(file => file.name), .. Versions.GetFetchedBefore()];
+        // Files that an earlier start has downloaded count as changed, too.
+        string[] changed = [.. files.Select(file => file.name), .. Versions.GetAlreadyFetchedFiles()];
         isReloadManifest = changed.Contains(GlobalContext.resMgr.manifestName);
         isReloadConfig = Array.Exists(changed, name => name.Contains("config", StringComparison.Ordinal));
         if (files.Count == 0)
@@ -106,23 +115,23 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         HttpDownloadMgr downloads = GlobalContext.downloadMgr;
         mDownloadId = downloads.GetDownloadId(0);
         downloads.isHotUpdate = true;
-        Work(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
+        RunWork(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
     }
 
-    /// <summary>Others download too, and their end says nothing about the update.</summary>
+    /// <summary>Called at the end of every download. This step only handles the end of its own.</summary>
     private void OnDownloadFileComplete(long downloadId)
     {
         if (downloadId == mDownloadId)
             Finish();
     }
 
-    private void Finish() => Work(UseNewFiles());
+    private void Finish() => RunWork(ApplyNewFiles());
 
-    private IEnumerator UseNewFiles()
+    private IEnumerator ApplyNewFiles()
     {
         ResMgr bundles = GlobalContext.resMgr;
         Versions.BeginTrial();
-        yield return bundles.ReopenABs(Versions.GetFetchedBefore());
+        yield return bundles.ReopenABs(Versions.GetAlreadyFetchedFiles());
         if (isReloadManifest && !bundles.LoadABManifest())
             throw new InvalidDataException("The update's list of bundles can't be read.");
         Versions.currentResVersion = Versions.GetServerResVersion();

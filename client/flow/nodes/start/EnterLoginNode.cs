@@ -2,12 +2,12 @@ using Engine;
 
 namespace Kestrun.Node;
 
-/// <summary>Goes to the login scene, where the scripts open their window.</summary>
+/// <summary>Opens the login scene, in which the scripts show the login window.</summary>
 public sealed class EnterLoginNode() : PNode(NodeDefine.EnterLogin)
 {
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         Scenes.Load(GlobalConstant.SCENE_LOGIN);
         Done();

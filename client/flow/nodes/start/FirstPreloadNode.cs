@@ -3,18 +3,18 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <summary>Loads what everything else needs: settings, the loading window, its font.</summary>
+/// <summary>Loads what all further steps need: settings, the loading window and its font.</summary>
 public sealed class FirstPreloadNode() : BundlesNode(NodeDefine.FirstPreload)
 {
-    private const string BROKEN = "The game's list of files, \"{0}\", can't be read.\nPlease install the game again.";
+    private const string BROKEN_LIST_TEXT = "The game's list of files, \"{0}\", can't be read.\nPlease install the game again.";
 
-    protected override IEnumerator? Load(long uid)
+    protected override IEnumerator? GetLoadRoutine(long uid)
     {
-        bool hasVersion = GlobalContext.verMgr.HasFiles;
+        bool hasVersion = GlobalContext.verMgr.HasFileList;
         if (hasVersion && GlobalContext.resMgr.LoadABManifest())
             return LoadABs(GlobalContext.verMgr.GetInitPreloadList(), uid);
-        if (!GlobalContext.verMgr.TryAnotherStart())
-            StartNotice.Show(string.Format(BROKEN, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
+        if (!GlobalContext.verMgr.TryRestartWithoutUpdate())
+            StartNotice.Show(string.Format(BROKEN_LIST_TEXT, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
         return null;
     }
 

@@ -2,7 +2,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <summary>Finds out which version lies in the package and which in the writable copy.</summary>
+/// <summary>
+/// Reads which version is in the package and which in the writable folder, and chooses the one to start with.
+/// </summary>
 public sealed class GetLocalVersionNode() : PNode(NodeDefine.GetLocalVersion)
 {
     public override void Excute()

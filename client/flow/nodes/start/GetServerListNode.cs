@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Asks the central server which servers there are and what is new.</summary>
+/// <summary>Asks the central web server for the list of game servers and for the newest version.</summary>
 public sealed class GetServerListNode : SNode
 {
     public GetServerListNode() : base(NodeDefine.GetServerList)

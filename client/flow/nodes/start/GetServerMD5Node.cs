@@ -6,45 +6,47 @@ using Newtonsoft.Json;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Fetches what the central server says of itself: where the content lies, which versions are current, and the
-/// checksums of the server list and the notice.
+/// Downloads the information file of the central web server: the address of the content, the current versions, and the
+/// checksums of the server list and the login notice.
 /// </summary>
 public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
 {
     private const int TRY_COUNT = 2;
-    /// <summary>Seconds for the first tries. A player who waits longer believes that nothing happens.</summary>
-    private const float FIRST_PATIENCE = 2;
-    /// <summary>Seconds.</summary>
-    private const float LOOK_PERIOD = 10;
+    /// <summary>
+    /// Seconds that each of the first requests may take. After a longer wait a player believes that nothing happens.
+    /// </summary>
+    private const float FIRST_TIMEOUT = 2;
+    /// <summary>Seconds between two checks for another version.</summary>
+    private const float VERSION_CHECK_PERIOD = 10;
 
-    private static string Address =>
+    private static string InfoAddress =>
         $"{GlobalContext.platformManager.serverKey}static/md5/{GlobalContext.platformManager.GetChannelKey()}.json";
 
     public override void Enter() => GlobalContext.platformManager.DoLoad();
 
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         GlobalContext.verMgr.EndTrial();
-        // Who plays alone needs no server.
+        // Offline play needs no server.
         if (GlobalConstant.IS_NETWORK)
-            Work(GetServerMD5());
+            RunWork(GetServerMD5());
         else
             Done();
     }
 
-    /// <summary>A routine that ends when the server wants players to have another version than it told us of.</summary>
+    /// <summary>A coroutine that ends when the server requires another version than it did at the start.</summary>
     public static IEnumerator WaitForOtherVersion()
     {
         while (true)
         {
-            yield return Wait.RealSeconds(LOOK_PERIOD);
-            if (GlobalContext.platformManager.areServersGone)
+            yield return Wait.RealSeconds(VERSION_CHECK_PERIOD);
+            if (GlobalContext.platformManager.areLocalServersDown)
                 continue;
-            using var fetch = new WWWTask(Address, 1, false, LOOK_PERIOD);
+            using var fetch = new WWWTask(InfoAddress, 1, false, VERSION_CHECK_PERIOD);
             yield return fetch.Execute();
-            if (fetch.www is { Error: null } answer && Read(answer.Text) is { } info &&
+            if (fetch.www is { Error: null } answer && ReadInfo(answer.Text) is { } info &&
                 info.resource_version != GlobalContext.verMgr.GetServerResVersion())
                 yield break;
         }
@@ -56,22 +58,22 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         while (App.Reachability == Reachability.None)
             yield return CommonHelper.WaitForRetry(texts.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
 
-        // Who plays over a slow line gets there in the end.
-        for (float patience = FIRST_PATIENCE; ; patience *= 2)
+        // The time limit doubles with each attempt, so that slow connections also succeed.
+        for (float timeout = FIRST_TIMEOUT; ; timeout *= 2)
         {
             yield return WaitForServers();
-            using var fetch = new WWWTask(Address, TRY_COUNT, false, patience);
+            using var fetch = new WWWTask(InfoAddress, TRY_COUNT, false, timeout);
             yield return fetch.Execute();
             if (fetch.www is not { Error: null } answer)
             {
-                if (!GlobalContext.platformManager.areServersGone)
+                if (!GlobalContext.platformManager.areLocalServersDown)
                     yield return CommonHelper.WaitForRetry(
                         texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
                 continue;
             }
-            if (TryTake(answer.Text))
+            if (TryApplyInfo(answer.Text))
                 break;
-            // A reconnect can't wait for better information.
+            // A reconnect fails at once instead of asking the player to try again.
             if (GlobalContext.appMgr.isReconnecting)
             {
                 GlobalContext.appMgr.OnReconnectIsSuccess(0, false);
@@ -85,20 +87,24 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         Done();
     }
 
-    /// <summary>Those that the game runs itself are started anew, as often as the player wants.</summary>
+    /// <summary>
+    /// Waits until the servers that the game runs itself are running. If they have ended, this method requests their
+    /// restart. If the restart fails, the player can try it again.
+    /// </summary>
     private static IEnumerator WaitForServers()
     {
         PlatformManager platform = GlobalContext.platformManager;
         LangManager texts = GlobalContext.langManager;
-        while (platform.areServersGone)
+        while (platform.areLocalServersDown)
         {
-            platform.areServersWanted = true;
-            // The window says so in turn with its usual text, and not before some seconds have passed.
+            platform.areLocalServersRequested = true;
+            // The loading window shows this text only after some seconds. Then it alternates between this text and its
+            // usual one.
             GlobalContext.progressInfo.SetExtraTips([texts.GetText(MessageCode.START_SERVERS)]);
-            while (platform.areServersWanted)
+            while (platform.areLocalServersRequested)
                 yield return null;
             GlobalContext.progressInfo.SetExtraTips(null);
-            if (platform.areServersGone)
+            if (platform.areLocalServersDown)
                 yield return CommonHelper.WaitForRetry(texts.GetText(MessageCode.ERROR_START_SERVERS_ENDED));
         }
     }
@@ -109,9 +115,9 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         return Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) ? uri.Authority : address;
     }
 
-    private bool TryTake(string text)
+    private bool TryApplyInfo(string text)
     {
-        if (Read(text) is not { } info)
+        if (ReadInfo(text) is not { } info)
             return false;
         AppMgr app = GlobalContext.appMgr;
         try
@@ -132,12 +138,12 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         return true;
     }
 
-    /// <returns>Null for a text that says nothing of use.</returns>
-    private static MD5Info? Read(string text)
+    /// <returns>The information, or null if the text contains nothing useful.</returns>
+    private static MD5Info? ReadInfo(string text)
     {
         try
         {
-            return JsonConvert.DeserializeObject<MD5Info>(text) is { cdn.Length: > 0 } info ? Check(info) : null;
+            return JsonConvert.DeserializeObject<MD5Info>(text) is { cdn.Length: > 0 } info ? CheckAddresses(info) : null;
         }
         catch (JsonException e)
         {
@@ -146,8 +152,10 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         }
     }
 
-    /// <summary>The client fetches whatever lies at these addresses.</summary>
-    private static MD5Info Check(MD5Info info)
+    /// <summary>
+    /// Throws an exception if an address isn't that of a web server, because the client downloads whatever is there.
+    /// </summary>
+    private static MD5Info CheckAddresses(MD5Info info)
     {
         foreach (string address in (string[])[info.cdn, info.custom ?? ""])
             if (address != "" && !App.IsWebAddress(address))
@@ -155,7 +163,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         return info;
     }
 
-    /// <summary>The file's keys.</summary>
+    /// <summary>The members of the information file.</summary>
     private sealed class MD5Info
     {
         public string? server = null;

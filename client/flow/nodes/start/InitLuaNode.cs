@@ -3,14 +3,14 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <summary>Starts the network and the scripts, then waits until the server list is there too.</summary>
+/// <summary>Starts the network and the scripts, then waits until the server list is there as well.</summary>
 public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
 {
     public override void Enter() => events.Listen(KxEventType.OnLuaInitComplete, OnLuaInitComplete);
 
     public override void Excute()
     {
-        if (TryLock())
+        if (TryBeginWork())
             GlobalContext.Init(GlobalContext.ContextType.Update);
     }
 
@@ -19,7 +19,7 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
         if (GlobalContext.appMgr.isGetServerListSuccess)
             Done();
         else
-            Work(WaitGetServerListDone());
+            RunWork(WaitGetServerListDone());
     }
 
     private IEnumerator WaitGetServerListDone()
@@ -34,7 +34,7 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
                 yield return CommonHelper.WaitForRetry(error);
                 GlobalContext.progressInfo.SetError(app.serverListError = null);
                 GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.DownloadServerList);
-                Start(NodeDefine.DownloadServerList);
+                StartNode(NodeDefine.DownloadServerList);
             }
             yield return null;
         }

@@ -2,7 +2,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Node;
 
-/// <summary>Starts the channel's SDK, where there is one, and waits for it.</summary>
+/// <summary>Starts the SDK of the channel, if there is one, and waits until it is ready.</summary>
 public sealed class InitSdkNode() : PNode(NodeDefine.InitSdk)
 {
     public override void Enter()

@@ -8,25 +8,25 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
 {
     public override void Excute()
     {
-        if (TryLock())
-            Work(LoadConfig());
+        if (TryBeginWork())
+            RunWork(LoadConfig());
     }
 
-    /// <param name="isFirst">False when an update has brought other tables.</param>
+    /// <param name="isFirst">False if the tables are loaded again after an update.</param>
     internal static IEnumerator LoadAll(bool isFirst)
     {
         bool hadTexts = GlobalContext.langManager.HasTexts;
-        // The store may not be left half full, so this goes on when the step is interrupted.
+        // This coroutine isn't stopped with the step, because partly loaded tables can't be used.
         Routine? load = KxCoroutine.Execute(LoadTables());
         yield return load;
         if (load is { HasFailed: true })
             throw new InvalidDataException("The tables can't be read.");
         GlobalContext.DoLoad(isFirst);
         GlobalContext.langManager.LoadAllHint();
-        // A game may be made without texts, but none loses them by an update that is as it should be.
+        // A game may have no texts at all, but a correct update doesn't remove existing ones.
         bool isWhole = ConfigHelper.GetParamConfig() is { IsEmpty: false } && StreamDataMananger.Instance.DataList.Count > 0 &&
             (GlobalContext.langManager.HasTexts || !hadTexts);
-        if (!isWhole && GlobalContext.verMgr.IsUpdateUsed)
+        if (!isWhole && GlobalContext.verMgr.IsUsingUpdate)
             throw new InvalidDataException("The update lacks all tables, all parameters, or all texts in their language.");
     }
 

@@ -2,13 +2,13 @@ using System.Collections;
 
 namespace Kestrun.Node;
 
-/// <summary>Reads the pictures of the login screens.</summary>
+/// <summary>Loads the images of the login windows.</summary>
 public sealed class LoadLoadinTextureNode() : PNode(NodeDefine.LoadLoadingTexture)
 {
     public override void Excute()
     {
-        if (TryLock())
-            Work(LoadLoadinTexture());
+        if (TryBeginWork())
+            RunWork(LoadLoadinTexture());
     }
 
     private IEnumerator LoadLoadinTexture()

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun.Node;
 
-/// <summary>Goes to the loading scene, and from the second time on puts its interface on top.</summary>
+/// <summary>Opens the loading scene. From the second time on, its interface is drawn on top of all others.</summary>
 public sealed class LoadingSceneNode() : PNode(NodeDefine.LoadingScene)
 {
     private const float TOP_DEPTH = 10;
@@ -11,7 +11,7 @@ public sealed class LoadingSceneNode() : PNode(NodeDefine.LoadingScene)
 
     public override void Excute()
     {
-        if (!TryLock())
+        if (!TryBeginWork())
             return;
         if (Scenes.ActiveName != GlobalConstant.SCENE_LOADING)
             Scenes.Load(GlobalConstant.SCENE_LOADING);
@@ -21,8 +21,8 @@ public sealed class LoadingSceneNode() : PNode(NodeDefine.LoadingScene)
 
     private void AdjustCamera()
     {
-        SceneObject? home = CommonHelper.GetLoadingUICameraGO();
-        Camera? camera = home == null ? null : home.GetComponent<Camera>();
+        SceneObject? cameraObject = CommonHelper.GetLoadingUICameraGO();
+        Camera? camera = cameraObject == null ? null : cameraObject.GetComponent<Camera>();
         if (camera == null)
             return;
         if (mIsInit)

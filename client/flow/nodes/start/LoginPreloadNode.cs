@@ -3,10 +3,12 @@ using Kestrun.UI;
 
 namespace Kestrun.Node;
 
-/// <summary>Loads what the login screens need, and warms up what would make them stutter.</summary>
+/// <summary>
+/// Loads what the login windows need, and prepares shaders and fonts that would cause a delay at their first use.
+/// </summary>
 public sealed class LoginPreloadNode() : BundlesNode(NodeDefine.LoginPreload)
 {
-    protected override IEnumerator Load(long uid) => LoadABs(GlobalContext.verMgr.GetLoginPreloadList(), uid);
+    protected override IEnumerator GetLoadRoutine(long uid) => LoadABs(GlobalContext.verMgr.GetLoginPreloadList(), uid);
 
     protected override void OnLoaded()
     {

@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Has the start-up script open its window, which it does at the first start only.</summary>
+/// <summary>Makes the loading scene open its window, which only happens at the first start of the process.</summary>
 public sealed class ShowLoadingWinNode() : PNode(NodeDefine.ShowLoadingWindow)
 {
     public override void Excute()

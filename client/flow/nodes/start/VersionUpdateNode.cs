@@ -1,6 +1,6 @@
 namespace Kestrun.Node;
 
-/// <summary>Brings the game up to date, then the scripts to life.</summary>
+/// <summary>Updates the game, then starts the scripts and opens the login scene.</summary>
 public sealed class VersionUpdateNode : SNode
 {
     public VersionUpdateNode() : base(NodeDefine.VersionUpdate)

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Gives one camera fog, or none, whatever the others have.</summary>
+/// <summary>Turns fog on or off for one camera, independently of the other cameras.</summary>
 public sealed class CameraFogSetting : Behaviour
 {
     public bool enbleFog = true;

@@ -2,34 +2,35 @@ using Engine;
 
 namespace Kestrun.Effect;
 
-/// <summary>Holds an effect still, so that those who make it can look at any moment of it.</summary>
+/// <summary>Stops an effect from playing by itself, so that artists can look at any moment of the effect.</summary>
 public sealed class EditorEffect : Behaviour
 {
     private readonly List<Behaviour> mPlayers = [];
     private readonly List<ParticleSystem> mParticles = [];
     private readonly List<TrailRenderer> mTrails = [];
-    /// <summary>Parts that come later than the rest.</summary>
-    private readonly List<SfxDelay> mLate = [];
-    private bool mIsHeld;
+    /// <summary>The parts that start later than the effect.</summary>
+    private readonly List<SfxDelay> mDelays = [];
+    private bool mIsStopped;
 
-    /// <param name="animOnly">Leaves particles as they are.</param>
+    /// <summary>Shows the effect as it looks this many seconds after its start.</summary>
+    /// <param name="animOnly">True to leave the particles unchanged.</param>
     public void Sample(float time, bool animOnly = false)
     {
-        Hold();
-        foreach (SfxDelay part in mLate)
-            part.SceneObject.SetActive(time >= StartOf(part.Transform));
+        StopPlayback();
+        foreach (SfxDelay part in mDelays)
+            part.SceneObject.SetActive(time >= GetStartTime(part.Transform));
         foreach (Behaviour player in mPlayers)
             foreach (AnimationClip clip in CommonHelper.GetAnimationClips(player.SceneObject))
-                clip.Sample(player.SceneObject, time - StartOf(player.Transform));
+                clip.Sample(player.SceneObject, time - GetStartTime(player.Transform));
         if (!animOnly)
-            mParticles.ForEach(system => system.Simulate(time - StartOf(system.Transform), withChildren: false));
+            mParticles.ForEach(system => system.Simulate(time - GetStartTime(system.Transform), withChildren: false));
     }
 
-    /// <summary>Seconds that its longest part takes.</summary>
+    /// <summary>Returns the length of the effect's longest animation or particle system, in seconds.</summary>
     [Given]
     public float GetDuration()
     {
-        Hold();
+        StopPlayback();
         IEnumerable<float> clips = mPlayers
             .SelectMany(player => CommonHelper.GetAnimationClips(player.SceneObject))
             .Select(clip => clip.Length);
@@ -41,37 +42,37 @@ public sealed class EditorEffect : Behaviour
     [Given]
     public void ScaleTrailRenderer(float factor)
     {
-        Hold();
+        StopPlayback();
         foreach (TrailRenderer trail in mTrails)
             (trail.StartWidth, trail.EndWidth) = (trail.StartWidth * factor, trail.EndWidth * factor);
     }
 
-    protected override void OnStart() => Hold();
+    protected override void OnStart() => StopPlayback();
 
-    private void Hold()
+    private void StopPlayback()
     {
-        if (mIsHeld)
+        if (mIsStopped)
             return;
-        mIsHeld = true;
+        mIsStopped = true;
         SceneObject.GetInChildren(mPlayers, inactive: true);
         mPlayers.RemoveAll(player => player is not AnimationPlayer and not Animator);
         mPlayers.ForEach(player => player.Enabled = false);
         SceneObject.GetInChildren(mParticles, inactive: true);
         mParticles.ForEach(system => system.Pause(withChildren: false));
         SceneObject.GetInChildren(mTrails, inactive: true);
-        SceneObject.GetInChildren(mLate, inactive: true);
-        foreach (SfxDelay part in mLate)
+        SceneObject.GetInChildren(mDelays, inactive: true);
+        foreach (SfxDelay part in mDelays)
         {
             part.Enabled = false;
             part.StopRoutines();
         }
     }
 
-    /// <summary>When a part begins, in seconds after the effect itself.</summary>
-    private float StartOf(Transform part)
+    /// <summary>Returns the delay of a part in seconds, including the delays of its parents.</summary>
+    private float GetStartTime(Transform part)
     {
         float start = 0;
-        foreach (SfxDelay late in mLate)
+        foreach (SfxDelay late in mDelays)
             if (part.IsChildOf(late.Transform))
                 start += Math.Max(late.delayTime, 0);
         return start;

@@ -1,6 +1,8 @@
 using Engine;
 
-/// <summary>Lets shaders know how far things are from its camera.</summary>
+/// <summary>
+/// Makes the camera on the same object create a depth texture, from which shaders can read the distance of objects.
+/// </summary>
 public sealed class EnableCameraDepth : Behaviour
 {
     protected override void OnStart()

@@ -1,26 +1,30 @@
 using System.Numerics;
 using Engine;
 
-/// <summary>Makes the light on its object the one that the hero carries, which shaders know by name, as they do his place.</summary>
+/// <summary>
+/// Uses the light on the same object as the hero's lantern. Shaders read the lantern's values and the hero's position
+/// from global properties.
+/// </summary>
 public sealed class HeroPointLight : Behaviour
 {
     private const string KEYWORD = "HERO_POINT_LIGHT";
 
     private Light? mLight;
 
-    /// <param name="light">None, or one that is off, for no such light.</param>
-    public static void Show(Light? light)
+    /// <summary>Copies the values of the lantern to the shaders.</summary>
+    /// <param name="light">The light of the lantern. If it is null or disabled, the shaders draw no lantern.</param>
+    public static void UpdateShaders(Light? light)
     {
         bool isLit = light != null && light.Enabled && light.SceneObject.ActiveInHierarchy;
         if (isLit)
         {
-            Transform place = light!.Transform;
-            Graphics.SetGlobal("_HeroLightPos", new Vector4(place.Position, 0));
-            Graphics.SetGlobal("_HeroPos", new Vector4((place.Parent.OrNull() ?? place).Position, 0));
+            Transform lantern = light!.Transform;
+            Graphics.SetGlobal("_HeroLightPos", new Vector4(lantern.Position, 0));
+            Graphics.SetGlobal("_HeroPos", new Vector4((lantern.Parent.OrNull() ?? lantern).Position, 0));
             Graphics.SetGlobal("_HeroLightCol", light.Color);
             Graphics.SetGlobal("_HeroLightRangeSq", light.Range * light.Range);
             Graphics.SetGlobal("_HeroLightIntensity", light.Intensity);
-            Graphics.SetGlobalKeyword(KEYWORD, new Bounds(place.Position, new Vector3(light.Range)));
+            Graphics.SetGlobalKeyword(KEYWORD, new Bounds(lantern.Position, new Vector3(light.Range)));
         }
         else
         {
@@ -29,5 +33,5 @@ public sealed class HeroPointLight : Behaviour
     }
 
     protected override void OnStart() => mLight = GetComponent<Light>();
-    protected override void OnFrame() => Show(mLight);
+    protected override void OnFrame() => UpdateShaders(mLight);
 }

@@ -2,11 +2,13 @@ using Engine;
 using Kestrun;
 using Kestrun.Effect;
 
-/// <summary>Mirrors its surroundings all the time, for scenes without a hero. It stands on the water itself.</summary>
+/// <summary>
+/// Draws reflections on water all the time, for scenes without a hero. The component belongs to the water object itself.
+/// </summary>
 public sealed class ReflectionTexDrawer : Behaviour
 {
     public bool enable = true;
-    /// <summary>Metres by which the mirror lies above the object.</summary>
+    /// <summary>Metres from the object up to the plane of the reflection.</summary>
     public float reflectionPlaneOffset = 0.1f;
 
     private readonly PlanarMirror mMirror = new();
@@ -36,7 +38,7 @@ public sealed class ReflectionTexDrawer : Behaviour
     {
         if (!enable)
         {
-            // The water would keep the last picture.
+            // Clear the reflection; otherwise the water would continue to show the last one.
             mMirror.Clear();
             return;
         }

@@ -1,49 +1,53 @@
 using System.Collections;
 using Engine;
 
-/// <summary>Lets a part of an effect come later than the rest, each time that the effect plays.</summary>
+/// <summary>Makes a part of an effect start later than the effect, each time that the effect plays.</summary>
 public sealed class SfxDelay : Behaviour
 {
-    /// <summary>Seconds; 0 for at once.</summary>
+    /// <summary>The delay in seconds after the start of the effect, or 0 to start together with it.</summary>
     public float delayTime;
 
-    private bool mIsDue;
-    private Routine? mWait;
+    private bool mIsActivating;
+    private Routine? mRoutine;
 
-    /// <summary>It hasn't come yet, but will.</summary>
-    public bool IsComing => mWait is { IsDone: false };
+    /// <summary>True if the part is still inactive because its delay isn't over.</summary>
+    public bool IsWaiting => mRoutine is { IsDone: false };
 
-    /// <summary>The effect rests, and no time passes for what has yet to come.</summary>
+    /// <summary>True while the effect is paused. The delay is paused too.</summary>
     public bool IsPaused { get; set; }
 
-    /// <summary>The effect plays anew, perhaps before this had come. What is switched off stays so.</summary>
+    /// <summary>
+    /// Starts the delay again because the effect plays from its start. A part that was deactivated by other code stays
+    /// inactive.
+    /// </summary>
     public void Restart()
     {
-        if (delayTime <= 0 || !SceneObject.ActiveSelf && !IsComing)
+        if (delayTime <= 0 || !SceneObject.ActiveSelf && !IsWaiting)
             return;
-        StopRoutine(mWait);
+        StopRoutine(mRoutine);
         if (Transform.Parent == null || Transform.Parent.SceneObject.ActiveInHierarchy)
-            mWait = StartRoutine(Wait());
+            mRoutine = StartRoutine(WaitAndActivate());
         else
-            // It is part of another late part, and begins with that.
+            // The parent is inactive because of its own delay. The delay of this part starts when the parent becomes
+            // active.
             SceneObject.SetActive(true);
     }
 
-    /// <summary>Shows it now.</summary>
+    /// <summary>Activates the part immediately.</summary>
     public void Active()
     {
-        mIsDue = true;
+        mIsActivating = true;
         SceneObject.SetActive(true);
-        mIsDue = false;
+        mIsActivating = false;
     }
 
     protected override void OnEnabled()
     {
-        if (!mIsDue && delayTime > 0)
-            mWait = StartRoutine(Wait());
+        if (!mIsActivating && delayTime > 0)
+            mRoutine = StartRoutine(WaitAndActivate());
     }
 
-    private IEnumerator Wait()
+    private IEnumerator WaitAndActivate()
     {
         SceneObject.SetActive(false);
         double due = Time.ExactNow + delayTime;

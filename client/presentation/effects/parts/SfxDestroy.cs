@@ -1,19 +1,19 @@
 using System.Collections;
 using Engine;
 
-/// <summary>Ends the object that has it after some time, for good.</summary>
+/// <summary>Destroys the object to which it belongs after some time.</summary>
 public sealed class SfxDestroy : Behaviour
 {
-    /// <summary>Seconds; 0 for never.</summary>
+    /// <summary>Seconds until the object is destroyed; 0 for never.</summary>
     public float destoryTime;
 
     protected override void OnStart()
     {
         if (destoryTime > 0)
-            StartRoutine(End());
+            StartRoutine(DestroyLater());
     }
 
-    private IEnumerator End()
+    private IEnumerator DestroyLater()
     {
         yield return Wait.Seconds(destoryTime);
         Destroy(SceneObject);

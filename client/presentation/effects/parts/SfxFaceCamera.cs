@@ -1,7 +1,7 @@
 using System.Numerics;
 using Engine;
 
-/// <summary>Keeps one side of an object turned to the camera.</summary>
+/// <summary>Turns an object so that one of its sides always faces the camera.</summary>
 public sealed class SfxFaceCamera : Behaviour
 {
     public NormalDir normalDir = NormalDir.PositiveZ;
@@ -21,12 +21,12 @@ public sealed class SfxFaceCamera : Behaviour
         Camera? camera = Camera.Main;
         if (camera == null)
             return;
-        Vector3 way = camera.Transform.Position - Transform.Position;
-        Transform.Rotation = Angles.Look(way, Vector3.UnitY) * FromSide(normalDir);
+        Vector3 direction = camera.Transform.Position - Transform.Position;
+        Transform.Rotation = Angles.LookRotation(direction, Vector3.UnitY) * GetRotation(normalDir);
     }
 
-    /// <summary>The turn that brings a side to the front.</summary>
-    private static Quaternion FromSide(NormalDir side) => Angles.ToRotation(side switch
+    /// <summary>Returns the rotation that turns a side of the object to the front.</summary>
+    private static Quaternion GetRotation(NormalDir side) => Angles.ToRotation(side switch
     {
         NormalDir.PositiveX => new(0, -90, 0),
         NormalDir.NegativeX => new(0, 90, 0),

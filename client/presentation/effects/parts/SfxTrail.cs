@@ -1,57 +1,71 @@
 using Engine;
 using Kestrun.Effect;
 
-/// <summary>The band that a blade leaves in the air: between two points, where they were a moment ago.</summary>
+/// <summary>The trail that a weapon leaves in the air. It connects the earlier positions of the blade's two ends.</summary>
 public sealed class SfxTrail : Behaviour
 {
     public bool emit = true;
-    /// <summary>Seconds after which nothing is added any more; 0 for never.</summary>
+    /// <summary>Seconds until the trail stops growing; 0 if it never stops.</summary>
     public float emitTime;
     public Material? material;
-    /// <summary>Seconds until a place is forgotten.</summary>
+    /// <summary>Seconds for which a part of the trail stays visible.</summary>
     public float lifeTime = 1;
-    /// <summary>From the blade to the end, evenly spread; none for white that fades.</summary>
+    /// <summary>
+    /// The colours from the blade to the end of the trail, evenly distributed. If there are none, the trail is white and
+    /// fades out.
+    /// </summary>
     public Color[] colors = [];
-    /// <summary>By such a part wider than the blade, spread in the same way; none for as wide as that.</summary>
+    /// <summary>
+    /// The additional width of the trail, relative to the length of the blade: with 1, the trail is twice as wide as
+    /// the blade is long. The values are evenly distributed from the blade to the end of the trail. Without values,
+    /// there is no additional width.
+    /// </summary>
     public float[] sizes = [];
-    /// <summary>The blade goes so far before a place is kept, and up to so far where it goes straight on.</summary>
+    /// <summary>
+    /// The minimum distance in metres between two stored positions of the blade. While the blade moves in a straight
+    /// line, the distance can grow to <see cref="maxVertexDistance"/>.
+    /// </summary>
     public float minVertexDistance = 0.1f;
     public float maxVertexDistance = 10;
-    /// <summary>Degrees up to which it goes straight on.</summary>
+    /// <summary>The change of direction in degrees up to which a movement counts as straight.</summary>
     public float maxAngle = 3;
-    /// <summary>The object goes with its band, once nothing is added any more.</summary>
+    /// <summary>True to destroy the object when the trail has stopped growing and has disappeared.</summary>
     public bool autoDestruct;
-    /// <summary>Places between two that were kept, for round bends.</summary>
+    /// <summary>The number of additional points between two stored positions, which make the curve smooth.</summary>
     public int subdivisions = 4;
     public SceneObject? baseGO;
     public SceneObject? tipGO;
 
-    private TrailBand mBand = null!;
-    /// <summary>Seconds in which it has added places.</summary>
-    private float mEmitted;
+    private SfxTrailRenderer mRenderer = null!;
+    /// <summary>The number of seconds for which the trail has been growing.</summary>
+    private float mEmittedTime;
 
-    protected override void OnCreated() => mBand = SceneObject.GetOrAdd<TrailBand>();
+    protected override void OnCreated() => mRenderer = SceneObject.GetOrAdd<SfxTrailRenderer>();
 
-    protected override void OnStart() => mBand.SharedMaterial = material;
+    protected override void OnStart() => mRenderer.SharedMaterial = material;
 
-    /// <summary>Wherever the blade was last time, no band leads here from there.</summary>
+    /// <summary>
+    /// Clears the trail, because it would otherwise lead from the blade's last position to the new one.
+    /// </summary>
     protected override void OnEnabled()
     {
-        mBand.Clear();
-        mEmitted = 0;
+        mRenderer.Clear();
+        mEmittedTime = 0;
     }
 
-    /// <summary>After the blade has moved.</summary>
+    /// <summary>
+    /// Adds the blade's current position to the trail. This runs in OnLate, because the blade must have moved first.
+    /// </summary>
     protected override void OnLate()
     {
         double now = Time.ExactNow;
-        mBand.Forget(now - lifeTime);
-        bool isEmitting = emit && (emitTime <= 0 || mEmitted < emitTime);
+        mRenderer.RemoveBefore(now - lifeTime);
+        bool isEmitting = emit && (emitTime <= 0 || mEmittedTime < emitTime);
         if (isEmitting)
-            mEmitted += Time.Delta;
+            mEmittedTime += Time.Delta;
         if (isEmitting && baseGO != null && tipGO != null)
-            mBand.Follow(new(baseGO.Transform.Position, tipGO.Transform.Position, now), this);
-        else if (autoDestruct && !isEmitting && mBand.IsEmpty)
+            mRenderer.AddPosition(new(baseGO.Transform.Position, tipGO.Transform.Position, now), this);
+        else if (autoDestruct && !isEmitting && mRenderer.IsEmpty)
             Destroy(SceneObject);
     }
 }

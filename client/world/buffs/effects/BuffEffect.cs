@@ -4,8 +4,8 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// One thing that a buff does to its fighter. It is executed when the buff begins to work, and again with each
-/// heartbeat; what it has done is undone when it goes.
+/// One effect of a buff on its fighter. It is executed when the buff becomes active, and again at each heartbeat (an
+/// interval in the tables). <see cref="Destroy"/> undoes it.
 /// </summary>
 public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig config)
 {
@@ -14,14 +14,14 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     private double mLastTime;
     private bool mIsStart;
 
-    /// <summary>Who cast the buff.</summary>
+    /// <summary>The entity that cast the buff.</summary>
     public long belongID;
 
-    /// <summary>The buff that it is part of, which stays whatever the effect takes away.</summary>
+    /// <summary>The buff that this effect belongs to. An effect that removes buffs doesn't remove this one.</summary>
     public int buffId;
 
-    /// <summary>The buff ends when no life is left.</summary>
-    public bool isOverWithLife;
+    /// <summary>True if the buff ends when the fighter's health reaches 0.</summary>
+    public bool endsAtZeroHp;
 
     /// <summary>One of <see cref="BuffEffectType"/>.</summary>
     public int effectType => mConfig.effectType;
@@ -30,7 +30,8 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
 
     public bool isStart => mIsStart;
 
-    /// <returns>None for a kind that only the server knows.</returns>
+    /// <summary>Creates an effect of the class for its type.</summary>
+    /// <returns>The effect, or null for types that only the server handles.</returns>
     public static BuffEffect? CreateEffect(FightData selfData, BuffLayerEffectConfig config) => config.effectType switch
     {
         BuffEffectType.PropChange or BuffEffectType.PropChangeRevert => new PropEffect(selfData, config),
@@ -46,7 +47,8 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
         _ => null,
     };
 
-    /// <param name="due">From then on its heartbeats count.</param>
+    /// <summary>Executes the effect for the first time.</summary>
+    /// <param name="due">The time at which the effect was due. Heartbeats are counted from this time.</param>
     public void Start(double due)
     {
         if (mIsStart)
@@ -56,7 +58,7 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
         mLastTime = due;
     }
 
-    /// <summary>An effect whose buff still waited has nothing to undo.</summary>
+    /// <summary>Undoes the effect, unless its buff was still waiting to start.</summary>
     public void Uninit()
     {
         if (mIsStart)
@@ -64,20 +66,21 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     }
 
     /// <summary>
-    /// Executes the effect again when its heartbeat is due. That keeps time, so that short frames and long ones bring as many.
+    /// Executes the effect again when its heartbeat is due. Heartbeats have a fixed schedule that doesn't depend on the
+    /// frame rate.
     /// </summary>
-    /// <param name="end">When its buff is over.</param>
+    /// <param name="end">The time at which the buff ends.</param>
     public void Loop(double end)
     {
         double due = mLastTime + mConfig.heartbeat;
         if (!mIsStart || mConfig.heartbeat <= 0 || Math.Min(mSelfData.scene.now, end) <= due)
             return;
         Excute();
-        // Those that a pause has left out don't come later.
+        // If a long frame has missed several heartbeats, they are skipped. The schedule stays the same.
         mLastTime -= (mLastTime - due) % mConfig.heartbeat;
     }
 
-    /// <summary>Makes up for what had to wait for fresh figures.</summary>
+    /// <summary>Executes the effect now if it had to wait for the fighter's current properties from the server.</summary>
     public virtual void DelayExcute() { }
 
     public virtual void Excute() => mLastTime = mSelfData.scene.now;
@@ -85,22 +88,22 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     public virtual void Destroy() { }
 
     /// <summary>
-    /// For what several may want to be different, such as a fighter's shape: the newest one counts. When it goes, the one
-    /// before it counts again.
+    /// If several effects change the same thing, such as the fighter's model, only the newest one applies. This method
+    /// finds and applies it, whenever such an effect starts or ends.
     /// </summary>
-    /// <param name="isRival">It wants the same to be different.</param>
-    /// <returns>False when there is none left.</returns>
-    protected bool LetNewestPrevail(Predicate<BuffEffect> isRival)
+    /// <param name="match">Returns true for effects that change the same thing as this one.</param>
+    /// <returns>False if no such effect is active any more.</returns>
+    protected bool ApplyNewest(Predicate<BuffEffect> match)
     {
-        BuffEffect? newest = mSelfData.buffData.FindNewest(isRival);
-        newest?.Prevail();
+        BuffEffect? newest = mSelfData.buffData.FindNewestEffect(match);
+        newest?.ApplyAsNewest();
         return newest is not null;
     }
 
-    /// <summary>It is the newest one that is at work.</summary>
-    protected virtual void Prevail() { }
+    /// <summary>Applies the effect. Called only for the newest of several effects that change the same thing.</summary>
+    protected virtual void ApplyAsNewest() { }
 
-    /// <returns>0 for a text that is no number.</returns>
+    /// <returns>The number, or 0 if the text isn't a number.</returns>
     protected static int ToInt(string? text) =>
         int.TryParse(text, CultureInfo.InvariantCulture, out int number) ? number : 0;
 

@@ -3,19 +3,19 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Turns its fighter into a monster, perhaps with the monster's properties. When several do, the newest one shows, and
-/// the fighter is himself again after the last.
+/// Transforms the fighter into a monster, with or without the monster's properties. If there are several such effects,
+/// only the newest one applies. After the last one ends, the fighter has its own form again.
 /// </summary>
 public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
-    /// <summary>None for one that there isn't.</summary>
+    /// <summary>The monster that the fighter turns into, or null if the tables don't contain it.</summary>
     private MonsterConfig? mMonsterConfig;
 
     public override void Excute()
     {
         base.Excute();
         mSelfData.buffData.AddState(effectType);
-        // Also for a monster that there isn't, which leaves the fighter in the transformed state.
+        // An unknown monster doesn't change the model, but the fighter still counts as transformed.
         mSelfData.buffData.SetCosPlay(true, buffId);
         int monsterId = ToInt(effectValue);
         mMonsterConfig = mSelfData.scene.GetRow<MonsterConfig>(ResourceDefine.MonsterCfg, monsterId);
@@ -39,10 +39,10 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
 
     private void UpdateModel()
     {
-        var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewest(static effect => IsShape(effect));
-        if (newest == mSelfData.cosPlayData.shape)
+        var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewestEffect(static effect => IsTransformation(effect));
+        if (newest == mSelfData.cosPlayData.modelEffect)
             return;
-        mSelfData.cosPlayData.shape = newest;
+        mSelfData.cosPlayData.modelEffect = newest;
         if (newest is null)
             RevertModel();
         else
@@ -51,20 +51,20 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
 
     private void UpdateProps()
     {
-        var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewest(
-            static effect => effect.effectType == BuffEffectType.CosPlayProp && IsShape(effect));
-        if (newest == mSelfData.cosPlayData.life)
+        var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewestEffect(
+            static effect => effect.effectType == BuffEffectType.CosPlayProp && IsTransformation(effect));
+        if (newest == mSelfData.cosPlayData.propsEffect)
             return;
-        // Neither the end of a shape nor another one revives whom a blow has killed.
-        bool isDead = mSelfData.isDead || mSelfData.cosPlayData.isChangeProp && mSelfData.IsDying();
-        mSelfData.cosPlayData.life = newest;
+        // A fighter that was killed by a hit stays dead when a transformation starts or ends.
+        bool isDead = mSelfData.isDead || mSelfData.cosPlayData.isChangeProp && mSelfData.IsOutOfHealth();
+        mSelfData.cosPlayData.propsEffect = newest;
         if (newest is null)
             RevertProps(isDead);
         else
             ChangeProps(newest.mMonsterConfig!, isDead);
     }
 
-    private static bool IsShape(BuffEffect effect) => effect is CosplayBuffEffect { mMonsterConfig: not null };
+    private static bool IsTransformation(BuffEffect effect) => effect is CosplayBuffEffect { mMonsterConfig: not null };
 
     private void ChangeModel(MonsterConfig monster)
     {
@@ -76,27 +76,31 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         else
             cosPlay.beforeID = mSelfData.outlook.curModel;
         cosPlay.afterID = monster.modelId;
-        LookLike(monster.modelId);
+        SetModel(monster.modelId);
         mSelfData.featureData.SetCosPlay(true);
-        Halt();
+        StopActions();
     }
 
     private void RevertModel()
     {
         CosPlayData cosPlay = mSelfData.cosPlayData;
-        // Where the client decides, he has lost nothing yet that the next blow would count once more.
+        // If the server controls the fighter, the health that it sends already includes the next hit. The client must
+        // not subtract that hit again.
         cosPlay.aysnHp = !mSelfData.IsSingleMode();
         cosPlay.monsterID = 0;
         cosPlay.afterID = 0;
-        LookLike(cosPlay.beforeID);
+        SetModel(cosPlay.beforeID);
         cosPlay.beforeID = 0;
         mSelfData.featureData.SetCosPlay(false);
         mSelfData.buffData.SetCosPlay(false, buffId);
-        Halt();
+        StopActions();
     }
 
-    /// <summary>Somebody may have told him of that model before, when another shape counted.</summary>
-    private void LookLike(int model)
+    /// <summary>
+    /// Sets the fighter's model. Notifies the entity even if the value is the same, because the value may have been set
+    /// during another transformation, when the entity showed a different model.
+    /// </summary>
+    private void SetModel(int model)
     {
         if (mSelfData.outlook.curModel == model)
             mSelfData.outlook.DirtyData();
@@ -105,8 +109,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
     }
 
     /// <summary>
-    /// The monster's properties count from now on. Those of a fighter whom the server drives only the server knows, so
-    /// he keeps his life until it tells.
+    /// Switches to the monster's properties. If the server controls the fighter, only the server knows their values, so
+    /// the health stays the same until the server sends it.
     /// </summary>
     private void ChangeProps(MonsterConfig monster, bool isDead)
     {
@@ -127,7 +131,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
             own.SetProp(PropDefine.hpMax, max);
         }
         changed.SetProp(PropDefine.fightState, 1);
-        TellLife(changed);
+        SendHealthToScripts(changed);
     }
 
     private void RevertProps(bool isDead)
@@ -138,26 +142,32 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         if (cosPlay.beforeHpMax > 0)
             own.SetProp(PropDefine.hpMax, cosPlay.beforeHpMax);
         cosPlay.beforeHpMax = 0;
-        if (!own.IsTold(PropDefine.hp))
+        if (!own.IsSetByServer(PropDefine.hp))
             own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongTotal(PropDefine.hpMax));
-        TellLife(own);
+        SendHealthToScripts(own);
         if (mSelfData.IsServerObj() && mSelfData.scene.oldAsynMode)
             ProtoHelper.QueryPlayerData(mSelfData.id);
     }
 
-    /// <summary>The scripts get it even if the figures are the same: they are another set's.</summary>
-    private static void TellLife(PropData props)
+    /// <summary>
+    /// Sends the health to the scripts, even if the numbers haven't changed, because they now come from another set of
+    /// properties.
+    /// </summary>
+    private static void SendHealthToScripts(PropData props)
     {
         props.GetProp(PropDefine.hp)!.isNeedAysn = true;
         props.GetProp(PropDefine.hpMax)!.isNeedAysn = true;
         props.DirtyData();
     }
 
-    /// <summary>The new body begins from rest.</summary>
-    private void Halt()
+    /// <summary>
+    /// Stops the fighter, because the new model starts without an action. The hero walks on if the player still holds
+    /// the joystick.
+    /// </summary>
+    private void StopActions()
     {
         mSelfData.skillHandler.StopAttack();
         mSelfData.moveHandler.StopMove();
-        (mSelfData as HeroData)?.WalkOn();
+        (mSelfData as HeroData)?.ResumeWalk();
     }
 }

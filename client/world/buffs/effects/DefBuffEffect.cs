@@ -3,8 +3,8 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Takes other buffs away when it begins, or keeps them away as long as it lasts. For the latter it does nothing itself:
-/// whoever gives a buff looks for it.
+/// Removes other buffs when it starts, or prevents other buffs while it is active. This class only removes buffs.
+/// <see cref="BuffData"/> checks whether an active effect prevents a new buff.
 /// </summary>
 public sealed class DefBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {

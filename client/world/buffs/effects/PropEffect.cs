@@ -3,15 +3,18 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Changes a property by a formula. Where the client simulates the fighter, a change of his life is a blow or a cure
-/// that everybody sees.
+/// Changes a property by a formula. A loss of health is handled like a hit, and a gain like healing, unless the server
+/// computes the health.
 /// </summary>
 public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
     private readonly BuffArithParser mParser =
         new(selfData.mCurProp, config.effectType == BuffEffectType.PropChangeRevert);
 
-    /// <summary>There were no fresh figures. When these come they hold all earlier heartbeats.</summary>
+    /// <summary>
+    /// True if the effect waits for current properties from the server. Then it is executed only once, even if several
+    /// heartbeats have passed, because the server's values already include the earlier ones.
+    /// </summary>
     private bool mIsDelayed;
 
     public override void Excute()
@@ -38,30 +41,30 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
 
     private void CalcProp()
     {
-        PropData figures = mSelfData.mCurProp;
-        mParser.SetProps(figures);
+        PropData props = mSelfData.mCurProp;
+        mParser.SwitchProps(props);
         mParser.Parse(effectValue);
-        if (mParser.key != PropDefine.hp || mSelfData.isLed)
-            mParser.Apply();
+        if (mParser.key != PropDefine.hp || mSelfData.isComputedByServer)
+            mParser.ApplyResult();
         else if (mParser.value < 0)
-            Hurt((int)-mParser.value);
+            ApplyDamage((int)-mParser.value);
         else if (mParser.value > 0 && !mSelfData.isDead)
-            Cure(figures.AddVar(PropDefine.hp, mParser.value));
+            ReportHealing(props.AddVar(PropDefine.hp, mParser.value));
     }
 
-    private void Hurt(int hurt)
+    private void ApplyDamage(int hurt)
     {
-        mParser.Keep(-hurt);
+        mParser.RecordChange(-hurt);
         long hitter = mSelfData.IsSingleMode() ? mSelfData.buffData.GetLastEnemy() : belongID;
         mSelfData.coreData.behitBox.Damage(hitter, hurt, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0,
             isShake: false, hitBox: null, hitterType: EntityType.None, isHitterHide: false, isShowEffect: false);
     }
 
-    private void Cure(float cured)
+    private void ReportHealing(float cured)
     {
         if (cured <= 0)
             return;
-        mParser.Keep(cured);
+        mParser.RecordChange(cured);
         mSelfData.featureData.Charge(ChargeType.SELF_CURE);
         mSelfData.damage.Trigger(DamageType.CURE, mSelfData.id, (int)cured, false);
     }

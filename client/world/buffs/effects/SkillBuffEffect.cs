@@ -2,7 +2,7 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <summary>Makes skills stronger, one or all of a type, or puts another skill in the place of one.</summary>
+/// <summary>Makes one skill or all skills of a type stronger, or replaces a skill.</summary>
 public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
     private int mGestSkill;
@@ -16,7 +16,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                LetNewestPrevail(IsRival);
+                ApplyNewest(ReplacesSameSkill);
                 break;
             case BuffEffectType.AddSkillPower:
                 mSelfData.gestData.AddSkillPower(mGestSkill, mPower);
@@ -32,7 +32,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                if (!LetNewestPrevail(IsRival))
+                if (!ApplyNewest(ReplacesSameSkill))
                     mSelfData.gestData.RemoveSkill(mGestSkill);
                 break;
             case BuffEffectType.AddSkillPower:
@@ -44,9 +44,9 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         }
     }
 
-    protected override void Prevail() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
+    protected override void ApplyAsNewest() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
 
-    /// <summary>It puts a skill in the same place.</summary>
-    private bool IsRival(BuffEffect other) =>
+    /// <summary>Returns whether the other effect replaces the same skill as this one.</summary>
+    private bool ReplacesSameSkill(BuffEffect other) =>
         other is SkillBuffEffect { effectType: BuffEffectType.ChangeSkill } rival && rival.mGestSkill == mGestSkill;
 }

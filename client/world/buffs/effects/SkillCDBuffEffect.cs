@@ -3,7 +3,8 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Ends the cooldown of a skill, or lets all of them run faster: by the heartbeat divided by the value.
+/// Ends the cooldown of one skill, or changes the speed of all cooldowns of the fighter. The speed factor is the
+/// effect's heartbeat in seconds, divided by its value.
 /// </summary>
 public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
@@ -11,20 +12,20 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     {
         base.Excute();
         if (effectType == BuffEffectType.SpeedUpCD)
-            LetNewestPrevail(IsRival);
+            ApplyNewest(ChangesCooldownSpeed);
         else
             mSelfData.skillCDData.Change(ToInt(effectValue), CDHandleType.CLEAR);
     }
 
     public override void Destroy()
     {
-        if (effectType == BuffEffectType.SpeedUpCD && !LetNewestPrevail(IsRival))
+        if (effectType == BuffEffectType.SpeedUpCD && !ApplyNewest(ChangesCooldownSpeed))
             mSelfData.skillCDData.SpeedUp(1, CDHandleType.SPEED);
     }
 
-    /// <summary>By nothing nobody can divide: then they run as always.</summary>
-    protected override void Prevail() => mSelfData.skillCDData.SpeedUp(
+    /// <summary>Sets the speed of the cooldowns. If the effect's value isn't above 0, they run at normal speed.</summary>
+    protected override void ApplyAsNewest() => mSelfData.skillCDData.SpeedUp(
         ToFloat(effectValue) is > 0 and var part ? mConfig.heartbeat / part : 1, CDHandleType.SPEED);
 
-    private static bool IsRival(BuffEffect other) => other.effectType == BuffEffectType.SpeedUpCD;
+    private static bool ChangesCooldownSpeed(BuffEffect other) => other.effectType == BuffEffectType.SpeedUpCD;
 }

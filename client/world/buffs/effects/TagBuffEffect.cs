@@ -3,8 +3,8 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Puts its fighter into a state: stunned, hidden, rooted to the spot and so on. Several buffs may hold the same one;
-/// it ends with the last.
+/// Puts the fighter into a state, such as stunned, hidden or rooted. If several buffs cause the same state, it lasts
+/// until the last of them ends.
 /// </summary>
 public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
@@ -42,17 +42,17 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
                 mSelfData.UpdateHideState();
                 break;
             case BuffEffectType.LockMove:
-                AllowSprint();
-                (mSelfData as HeroData)?.WalkOn();
+                TryAllowSprint();
+                (mSelfData as HeroData)?.ResumeWalk();
                 break;
             case BuffEffectType.ForbidSprint:
-                AllowSprint();
+                TryAllowSprint();
                 break;
         }
     }
 
-    /// <summary>Both kinds forbid it.</summary>
-    private void AllowSprint()
+    /// <summary>Allows the fighter to roll again, unless another buff still roots it or forbids rolls.</summary>
+    private void TryAllowSprint()
     {
         BuffData buffs = mSelfData.buffData;
         if (!buffs.IsHaveEffect(BuffEffectType.LockMove) && !buffs.IsHaveEffect(BuffEffectType.ForbidSprint))

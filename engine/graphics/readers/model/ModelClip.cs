@@ -3,51 +3,55 @@ using SharpGLTF.Schema2;
 
 namespace Engine;
 
-/// <summary>Makes clips of a model file's animations.</summary>
+/// <summary>Creates clips from the animations in a model file.</summary>
 internal static class ModelClip
 {
-    /// <summary>Keys a second for curves that aren't straight.</summary>
-    private const float RATE = 30;
+    /// <summary>The number of keys per second for curves that aren't linear.</summary>
+    private const float KEYS_PER_SECOND = 30;
 
-    /// <param name="pathOf">A node's path below the model's root; null for one that the model doesn't have.</param>
-    public static AnimationClip Make(Animation source, Func<Node, string?> pathOf)
+    /// <param name="pathOf">
+    /// Returns a node's path below the root of the model; null if the node isn't part of the model.
+    /// </param>
+    public static AnimationClip Create(Animation source, Func<Node, string?> pathOf)
     {
         var curves = new List<Curve>();
         foreach (AnimationChannel channel in source.Channels)
         {
             if (channel.TargetNode is not { } node || pathOf(node) is not { } path)
                 continue;
-            if (channel.GetTranslationSampler() is { } places)
-                curves.Add(Make(path, CurveKind.Position, places, place => new(Mirror.Point(place), 0)));
-            if (channel.GetRotationSampler() is { } turns)
-                curves.Add(Make(path, CurveKind.Rotation, turns, ToVector));
+            if (channel.GetTranslationSampler() is { } positions)
+                curves.Add(Create(path, CurveKind.Position, positions, place => new(ModelSpace.ConvertPoint(place), 0)));
+            if (channel.GetRotationSampler() is { } rotations)
+                curves.Add(Create(path, CurveKind.Rotation, rotations, ToVector));
             if (channel.GetScaleSampler() is { } scales)
-                curves.Add(Make(path, CurveKind.Scale, scales, scale => new(scale, 0)));
+                curves.Add(Create(path, CurveKind.Scale, scales, scale => new(scale, 0)));
         }
         curves.Sort((a, b) => string.CompareOrdinal(a.Path, b.Path));
-        return new AnimationClip(source.Name ?? "", WrapOf(source), curves);
+        return new AnimationClip(source.Name ?? "", GetWrapMode(source), curves);
     }
 
-    /// <summary>"wrap" in the animation's own data says what it does at its end; without it, it runs once.</summary>
-    private static WrapMode WrapOf(Animation source)
+    /// <summary>
+    /// Reads what the clip does at its end from "wrap" in the animation's extra data. By default it plays once.
+    /// </summary>
+    private static WrapMode GetWrapMode(Animation source)
     {
         string? wrap = source.Extras is JsonObject extras ? extras["wrap"]?.ToString() : null;
         return Enum.TryParse(wrap, ignoreCase: true, out WrapMode mode) ? mode : WrapMode.Once;
     }
 
-    private static Curve Make<T>(string path, CurveKind kind, IAnimationSampler<T> sampler, Func<T, Vector4> convert)
+    private static Curve Create<T>(string path, CurveKind kind, IAnimationSampler<T> sampler, Func<T, Vector4> convert)
     {
         (float Time, T Value)[] keys = sampler.InterpolationMode switch
         {
-            AnimationInterpolationMode.STEP => [.. Steps([.. sampler.GetLinearKeys()])],
-            AnimationInterpolationMode.CUBICSPLINE => [.. Bends(sampler)],
+            AnimationInterpolationMode.STEP => [.. GetStepKeys([.. sampler.GetLinearKeys()])],
+            AnimationInterpolationMode.CUBICSPLINE => [.. GetSplineKeys(sampler)],
             _ => [.. sampler.GetLinearKeys()],
         };
         return new(path, kind, [.. keys.Select(key => key.Time)], [.. keys.Select(key => convert(key.Value))]);
     }
 
-    /// <summary>Holds each value until the next key, and jumps there.</summary>
-    private static IEnumerable<(float, T)> Steps<T>((float Time, T Value)[] keys)
+    /// <summary>Adds a second key before each jump, so that every value stays the same until the next key.</summary>
+    private static IEnumerable<(float, T)> GetStepKeys<T>((float Time, T Value)[] keys)
     {
         for (int i = 0; i < keys.Length; i++)
         {
@@ -57,7 +61,7 @@ internal static class ModelClip
         }
     }
 
-    private static IEnumerable<(float, T)> Bends<T>(IAnimationSampler<T> sampler)
+    private static IEnumerable<(float, T)> GetSplineKeys<T>(IAnimationSampler<T> sampler)
     {
         var curve = sampler.CreateCurveSampler();
         float[] keys = [.. sampler.GetCubicKeys().Select(key => key.Key)];
@@ -65,14 +69,14 @@ internal static class ModelClip
         {
             float end = i + 1 < keys.Length ? keys[i + 1] : keys[i];
             yield return (keys[i], curve.GetPoint(keys[i]));
-            for (float time = keys[i] + 1 / RATE; time < end; time += 1 / RATE)
+            for (float time = keys[i] + 1 / KEYS_PER_SECOND; time < end; time += 1 / KEYS_PER_SECOND)
                 yield return (time, curve.GetPoint(time));
         }
     }
 
     private static Vector4 ToVector(Quaternion q)
     {
-        q = Mirror.Rotation(q);
+        q = ModelSpace.ConvertRotation(q);
         return new(q.X, q.Y, q.Z, q.W);
     }
 }

@@ -6,8 +6,8 @@ using FileMaterial = SharpGLTF.Schema2.Material;
 namespace Engine;
 
 /// <summary>
-/// Reads .glb files: a template with the file's nodes, and its meshes, materials, clips and pictures beside it. Where
-/// the file has clips, the template's root has a player that holds them.
+/// Reads .glb files. Creates a template with the nodes of the file, and separate assets for its meshes, materials,
+/// clips and textures. If the file has clips, the root of the template has an <see cref="AnimationPlayer"/> for them.
 /// </summary>
 internal sealed class ModelReader : AssetReader
 {
@@ -16,12 +16,12 @@ internal sealed class ModelReader : AssetReader
         try
         {
             using var stream = new MemoryStream(bytes);
-            // Looking for mistakes takes as long again as reading does; what matters is checked where it is used.
+            // Validation would take as long as reading does. Values that matter are checked where they are used.
             return new ModelFile(ModelRoot.ReadGLB(stream, new ReadSettings { Validation = ValidationMode.Skip }));
         }
         catch (Exception)
         {
-            // What the parser says is about its own workings.
+            // The parser's own message is about its internals, which doesn't help the user.
             throw new AssetException(path, "", "the file is no .glb, or it is damaged");
         }
     }
@@ -29,41 +29,43 @@ internal sealed class ModelReader : AssetReader
     public override void Read(AssetSource source)
     {
         var file = (ModelFile)source.Prepared!;
-        Texture?[] pictures = [.. file.Pictures.Select(MakePicture)];
-        bool stands = !file.Root.LogicalSkins.Any();
-        FileMaterial?[] described = [.. file.Root.LogicalMaterials, null];
-        Material?[] known = [.. described.Select(FindMaterial)];
+        Texture?[] textures = [.. file.Images.Select(CreateTexture)];
+        bool isScenery = !file.Root.LogicalSkins.Any();
+        FileMaterial?[] fileMaterials = [.. file.Root.LogicalMaterials, null];
+        Material?[] existing = [.. fileMaterials.Select(FindMaterial)];
         Material[] materials =
-            [.. described.Select((material, i) => known[i] ?? MakeMaterial(material, pictures, stands))];
+            [.. fileMaterials.Select((material, i) => existing[i] ?? CreateMaterial(material, textures, isScenery))];
 
         source.Add(Template.Build(source.Name, () => file.BuildTree(source.Name, materials)));
         foreach (Mesh mesh in file.Meshes)
             source.Add(mesh);
-        foreach (Material material in materials.Except(known.OfType<Material>()))
+        foreach (Material material in materials.Except(existing.OfType<Material>()))
             source.Add(material);
         foreach (AnimationClip clip in file.Clips)
             source.Add(clip);
-        foreach (Texture? picture in pictures)
-            if (picture is not null)
-                source.Add(picture);
+        foreach (Texture? texture in textures)
+            if (texture is not null)
+                source.Add(texture);
 
-        // One that is called like a file is what that file says.
-        Material? FindMaterial(FileMaterial? described) =>
-            described is { Name: { } name } && name.EndsWith(".mat", StringComparison.OrdinalIgnoreCase)
+        // If a material's name is the path of a .mat file, that file is used instead.
+        Material? FindMaterial(FileMaterial? fileMaterial) =>
+            fileMaterial is { Name: { } name } && name.EndsWith(".mat", StringComparison.OrdinalIgnoreCase)
                 ? source.Find(name, typeof(Material)) as Material
                 : null;
 
-        Texture? MakePicture(ImageResult? image, int index)
+        Texture? CreateTexture(ImageResult? image, int index)
         {
             if (image is null)
-                source.Report($"picture {index}", "only .png and .jpg can be read");
+                source.Report($"image {index}", "only .png and .jpg can be read");
             return image is null ? null : Texture.FromImage(image, mipmaps: true);
         }
     }
 
-    /// <param name="source">Null for what has no material.</param>
-    /// <param name="stands">Scenery; all else stands out from it by a line of light along its outline.</param>
-    private static Material MakeMaterial(FileMaterial? source, Texture?[] pictures, bool stands)
+    /// <param name="source">The material in the file; null for parts without a material.</param>
+    /// <param name="isScenery">
+    /// True for scenery. Other models get a bright rim, so that they stand out from the scenery.
+    /// </param>
+    private static Material CreateMaterial(FileMaterial? source, Texture?[] textures, bool isScenery)
     {
         string shader = source switch
         {
@@ -72,7 +74,7 @@ internal sealed class ModelReader : AssetReader
             _ => "Engine/Lit",
         };
         var material = new Material(Shader.Find(shader)) { Name = source?.Name ?? "" };
-        material.SetKeyword("RIM", !stands);
+        material.SetKeyword("RIM", !isScenery);
         if (source is null)
             return material;
         if (source.DoubleSided)
@@ -84,9 +86,9 @@ internal sealed class ModelReader : AssetReader
         }
         if (source.FindChannel("BaseColor") is not { } color)
             return material;
-        material.Color = ModelMesh.ToDisplay(color.Color);
+        material.Color = ModelMesh.ToSrgb(color.Color);
         if (color.Texture?.PrimaryImage is { } image)
-            material.MainTexture = pictures[image.LogicalIndex];
+            material.MainTexture = textures[image.LogicalIndex];
         return material;
     }
 }

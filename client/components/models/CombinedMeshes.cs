@@ -1,0 +1,36 @@
+using Engine;
+
+namespace Kestrun.Com;
+
+/// <summary>
+/// The combined meshes of characters. Characters with the same clothes share one mesh, so that it is created only once
+/// and many of them are drawn with few calls. A mesh that isn't used any more is removed automatically.
+/// </summary>
+internal static class CombinedMeshes
+{
+    private static readonly Dictionary<string, WeakReference<Mesh>> mMeshes = [];
+    private static int mCleanupThreshold = 64;
+
+    /// <summary>Returns the combined mesh of these parts.</summary>
+    /// <param name="parts">The parts in the order of their bones.</param>
+    public static Mesh Get(List<CombineEntry> parts)
+    {
+        string key = string.Join(' ', parts.Select(part => part.Mesh.InstanceId));
+        if (mMeshes.TryGetValue(key, out WeakReference<Mesh>? known) && known.TryGetTarget(out Mesh? mesh) && mesh != null)
+            return mesh;
+        if (mMeshes.Count >= mCleanupThreshold)
+            RemoveUnused();
+        mesh = new Mesh { Name = "avatar" };
+        mesh.Combine(parts, mergeSubmeshes: false, useTransforms: false);
+        mMeshes[key] = new(mesh);
+        return mesh;
+    }
+
+    private static void RemoveUnused()
+    {
+        foreach ((string key, WeakReference<Mesh> mesh) in mMeshes)
+            if (!mesh.TryGetTarget(out _))
+                mMeshes.Remove(key);
+        mCleanupThreshold = mMeshes.Count * 2 + 64;
+    }
+}

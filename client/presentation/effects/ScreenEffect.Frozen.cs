@@ -1,0 +1,76 @@
+using System.Collections;
+using Engine;
+
+namespace Kestrun.Effect;
+
+/// <content>
+/// Freezes the image of the world. The cover (a rectangle in front of a second camera) continues to show the last
+/// frame, and the world is no longer drawn. Effects that are enabled in this time change the frozen image.
+/// </content>
+public sealed partial class ScreenEffect
+{
+    private bool mCustomEnable;
+    private bool mHideMainCamera;
+    private int mPreCullingMask;
+
+    /// <summary>
+    /// Shows the world on the cover, a rectangle in front of a second camera, even if there is no effect. The image can
+    /// be frozen there.
+    /// </summary>
+    /// <param name="enable">False to show the moving world again. The cover itself stays.</param>
+    /// <param name="hideMainCamera">True to freeze the image on the cover.</param>
+    public void SetCustomEnable(bool enable, bool hideMainCamera)
+    {
+        mCustomEnable = enable;
+        hideMainCamera &= enable;
+        if (!hideMainCamera)
+        {
+            mHideMainCamera = false;
+            RestoreCullingMask();
+        }
+        if (enable)
+            EnableImageEffectCover(true);
+        else if (CurType == ScreenEffectType.None)
+            DisableImageEffect();
+        // If the image is already frozen, keep it.
+        if (hideMainCamera && !mHideMainCamera)
+            FreezeNextFrame();
+    }
+
+    /// <summary>Draws the world once more, and freezes that frame.</summary>
+    private void FreezeNextFrame()
+    {
+        mHideMainCamera = true;
+        RestoreCullingMask();
+        Camera? camera = MainCamera;
+        if (camera != null && mCameraGO != null)
+            camera.Target = mRenderTexture;
+        KxCoroutine.Execute(CaptureAndHideMainCamera());
+    }
+
+    /// <summary>A coroutine that stops drawing the world after the current frame.</summary>
+    public IEnumerator CaptureAndHideMainCamera()
+    {
+        yield return Wait.FrameEnd;
+        if (mCustomEnable && mHideMainCamera)
+            SaveAndSetCullingMask(0);
+    }
+
+    public void SaveAndSetCullingMask(int cullingMask)
+    {
+        Camera? camera = MainCamera;
+        if (camera == null)
+            return;
+        camera.Target = null;
+        if (camera.CullingMask != 0)
+            mPreCullingMask = camera.CullingMask;
+        camera.CullingMask = cullingMask;
+    }
+
+    public void RestoreCullingMask()
+    {
+        Camera? camera = MainCamera;
+        if (camera != null && camera.CullingMask == 0)
+            camera.CullingMask = mPreCullingMask;
+    }
+}

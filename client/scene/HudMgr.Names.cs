@@ -1,0 +1,239 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+
+namespace Kestrun;
+
+/// <content>
+/// Hides names that would overlap in a crowd. The hero's name has the highest priority, then the names of other
+/// players, then all other names, the nearest first. Hidden names return when there is room. A name is also hidden if a
+/// window covers it or if it isn't completely on the screen. If an entity has a health bar or a mark, its name is
+/// moved up instead when another name is in the way. Otherwise the bar could seem to belong to another entity.
+/// </content>
+public sealed partial class HudMgr
+{
+    /// <summary>
+    /// Scripts give this name to the meshes that show the names of entities. Other meshes, for example damage numbers,
+    /// aren't arranged.
+    /// </summary>
+    private const string ENTITY_NAME = "name";
+    /// <summary>Seconds in which a name fades in or out.</summary>
+    private const float FADE_TIME = 0.15f;
+    /// <summary>By how much two visible names may overlap, in units of the interface design.</summary>
+    private const float MAX_OVERLAP = 4;
+    /// <summary>The free space that a hidden name needs to appear again, in units of the interface design.</summary>
+    private const float GAP = 3;
+    /// <summary>
+    /// How far a name can be moved up so that it still clearly belongs to its entity, in units of the interface design.
+    /// </summary>
+    private const float MAX_LIFT = 70;
+    /// <summary>How far a name moves up or down in a second, in units of the interface design.</summary>
+    private const float LIFT_SPEED = 160;
+
+    private const int HERO_PRIORITY = 0, PLAYER_PRIORITY = 1, DEFAULT_PRIORITY = 2;
+
+    /// <summary>The assumed width of the hero's body, relative to the height.</summary>
+    private const float HERO_ASPECT = 0.3f;
+
+    /// <summary>A name with a lower opacity can't be clicked.</summary>
+    private const float MIN_READABLE_OPACITY = 0.5f;
+
+    private static readonly Comparison<KxHudMesh> mByDistance = (a, b) =>
+        a.Distance != b.Distance ? a.Distance.CompareTo(b.Distance) : a.instanceId.CompareTo(b.instanceId);
+
+    private readonly List<KxHudMesh> mNames = [];
+    /// <summary>The areas that names must not cover: visible names with their health bars and marks.</summary>
+    private readonly List<Rect> mNameObstacles = [];
+    /// <summary>
+    /// The areas that marks must not cover: visible names with their health bars, the hero, and marks that were placed
+    /// earlier.
+    /// </summary>
+    private readonly List<Rect> mMarkObstacles = [];
+    /// <summary>The areas of windows.</summary>
+    private readonly List<Rect> mWindows = [];
+    /// <summary>
+    /// The areas of windows and signs. A sign is an element of a canvas with <see cref="Canvas.GivesWay"/>.
+    /// </summary>
+    private readonly List<Rect> mPanels = [];
+    /// <summary>The area that the hero's body covers; empty if there is no hero.</summary>
+    private Rect mHeroArea;
+
+    /// <summary>Returns the ID of the entity whose name or mark is visible at a position of the screen, or 0.</summary>
+    /// <param name="pixel">The position in pixels.</param>
+    public long FindEntityByLabel(Vector2 pixel)
+    {
+        Vector2 position = ToHudSpace(pixel);
+        foreach (KxHudMesh name in mNames)
+            if (IsReadable(name) && name.Area.Contains(position))
+                return name.tagId;
+        foreach (KxHudMesh mark in mHudMeshes.Values)
+            if (mark.name == MARK_NAME && mark.IsVisible && mark.Area.Contains(position))
+                return mark.tagId;
+        return 0;
+    }
+
+    /// <summary>True if the entity's name is visible on the screen and not hidden by others.</summary>
+    public bool IsNameReadable(long id)
+    {
+        foreach (KxHudMesh name in mNames)
+            if (name.tagId == id && IsReadable(name))
+                return true;
+        return false;
+    }
+
+    private static bool IsReadable(KxHudMesh name) => name.IsVisible && name.Opacity > MIN_READABLE_OPACITY;
+
+    private void PlaceNames()
+    {
+        mNames.Clear();
+        mNameObstacles.Clear();
+        mMarkObstacles.Clear();
+        CollectMarks();
+        mHeroArea = GetHeroArea();
+        foreach (KxHudMesh mesh in mHudMeshes.Values)
+            if (mesh.name == ENTITY_NAME && mesh.IsVisible)
+                mNames.Add(mesh);
+        mNames.Sort(mByDistance);
+        for (int priority = HERO_PRIORITY; priority <= DEFAULT_PRIORITY; priority++)
+            foreach (KxHudMesh name in mNames)
+                if (GetPriority(name.tagId) == priority)
+                    PlaceName(name, priority);
+        mMarkObstacles.Add(mHeroArea);
+    }
+
+    /// <summary>Returns the priority of an entity's name. Names with a lower number are placed first.</summary>
+    private int GetPriority(long id)
+    {
+        if (SceneHelper.IsHero(id))
+            return HERO_PRIORITY;
+        return sceneMgr!.GetEntityData(id) is PlayerData ? PLAYER_PRIORITY : DEFAULT_PRIORITY;
+    }
+
+    private void PlaceName(KxHudMesh name, int priority)
+    {
+        KxHudMesh? healthBar = FindMesh(mNamesAndBars, name.tagId, HEALTH_BAR_NAME);
+        KxHudMesh? mark = FindMesh(mMarks, name.tagId, MARK_NAME);
+        Rect labelArea = healthBar is null ? name.Area : GetUnion(name.Area, healthBar.Area);
+        Rect fullArea = mark is null ? labelArea : GetUnion(labelArea, mark.Area);
+        // HasRoom doesn't change while a window or a wall hides the name, so that the name returns to its former place.
+        // Signs don't hide players' names: a sign that points at a friend lies at the position of the friend's name,
+        // and disappears when the name is visible.
+        bool isSeen = !name.IsOwnerHidden && IsFree(priority == PLAYER_PRIORITY ? mWindows : mPanels, labelArea, 0) &&
+            (LabelPlacement.AreApart(mHeroArea, labelArea, 0) || IsCharacter(name.tagId));
+        float lift = isSeen && (healthBar ?? mark) is not null ? GetRequiredLift(fullArea, name.Lift > 0 ? GAP : -MAX_OVERLAP) : 0;
+        fullArea.Y += lift;
+        labelArea.Y += lift;
+        isSeen &= IsFullyOnScreen(name.Area, lift);
+        if (isSeen)
+        {
+            float gap = name.HasRoom ? -MAX_OVERLAP : GAP;
+            name.HasRoom = lift <= MAX_LIFT * unitPerPixel && IsFree(mNameObstacles, fullArea, gap);
+            isSeen = name.HasRoom;
+        }
+        if (isSeen)
+        {
+            mNameObstacles.Add(fullArea);
+            mMarkObstacles.Add(labelArea);
+        }
+        float step = Time.RealDelta / FADE_TIME;
+        name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
+        name.MoveTowardsLift(isSeen ? lift : name.Lift, Time.RealDelta * LIFT_SPEED * unitPerPixel);
+        healthBar?.MoveTowardsLift(name.Lift, float.PositiveInfinity);
+        healthBar?.Opacity = Math.Min(healthBar.Opacity, name.Opacity);
+        if (isSeen)
+            mark?.Move(new(0, name.Lift));
+    }
+
+    /// <summary>True if the whole name is on the screen after it has been moved up by <paramref name="lift"/>.</summary>
+    private static bool IsFullyOnScreen(Rect name, float lift)
+    {
+        Rect screen = GetScreenArea();
+        return name.XMin >= screen.XMin && name.XMax <= screen.XMax &&
+            name.YMin + lift >= screen.YMin && name.YMax + lift <= screen.YMax;
+    }
+
+    private static KxHudMesh? FindMesh(List<KxHudMesh> all, long id, string name)
+    {
+        foreach (KxHudMesh mesh in all)
+            if (mesh.tagId == id && mesh.name == name)
+                return mesh;
+        return null;
+    }
+
+    /// <summary>
+    /// Returns how far an area must be moved up until it is free. If the result is larger than the permitted maximum,
+    /// there is no free position.
+    /// </summary>
+    private float GetRequiredLift(Rect area, float gap)
+    {
+        float lowest = area.Y, highest = lowest + MAX_LIFT * unitPerPixel;
+        for (int i = 0; i < mNameObstacles.Count && area.Y <= highest; i++)
+        {
+            if (LabelPlacement.AreApart(mNameObstacles[i], area, gap * unitPerPixel))
+                continue;
+            gap = GAP;
+            area.Y = mNameObstacles[i].YMax + GAP * unitPerPixel;
+            // At the new height, the area may overlap obstacles that were already checked, so start again.
+            i = -1;
+        }
+        return area.Y - lowest;
+    }
+
+    /// <summary>
+    /// Returns the area between the hero's feet and name. Names of objects on the ground must not cover it.
+    /// </summary>
+    private Rect GetHeroArea()
+    {
+        if (sceneMgr!.GetHeroData() is not { } hero)
+            return default;
+        foreach (KxHudMesh name in mHudMeshes.Values)
+        {
+            if (name.tagId != hero.id || name.name != ENTITY_NAME || !name.IsInFront)
+                continue;
+            Vector3 feet = CalcHudPosition(hero.coreData.position), top = CalcHudPosition(name.AnchorPos);
+            float height = top.Y - feet.Y, width = height * HERO_ASPECT;
+            return new(feet.X - width / 2, feet.Y, width, height);
+        }
+        return default;
+    }
+
+    private bool IsCharacter(long id) => sceneMgr!.GetEntityData(id) is FightData or { coreData.etype: EntityType.Npc };
+
+    private void CollectPanels()
+    {
+        CollectPanels(mWindows, givesWay: false);
+        CollectPanels(mPanels, givesWay: true);
+        mPanels.AddRange(mWindows);
+    }
+
+    private static void CollectPanels(List<Rect> panels, bool givesWay)
+    {
+        panels.Clear();
+        Canvas.AddCoveredAreas(panels, givesWay);
+        for (int i = 0; i < panels.Count; i++)
+        {
+            Vector2 low = ToHudSpace(new(panels[i].X, panels[i].Y)), high = ToHudSpace(new(panels[i].XMax, panels[i].YMax));
+            panels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
+        }
+    }
+
+    /// <summary>Returns the area of the HUD space that the screen shows.</summary>
+    private static Rect GetScreenArea()
+    {
+        Vector2 low = ToHudSpace(default), size = ToHudSpace(new(Screen.Width, Screen.Height)) - low;
+        return new(low.X, low.Y, size.X, size.Y);
+    }
+
+    /// <summary>Converts a pixel of the screen to a position in the HUD space.</summary>
+    private static Vector2 ToHudSpace(Vector2 pixel) => mCameraPosition.AsVector2() +
+        (pixel - new Vector2(Screen.Width, Screen.Height) / 2) * (2 * hudCameraSize / Screen.Height);
+
+    private static Rect ToPixels(in Rect area)
+    {
+        float scale = Screen.Height / (2 * hudCameraSize);
+        Vector2 low = (new Vector2(area.X, area.Y) - mCameraPosition.AsVector2()) * scale + new Vector2(Screen.Width, Screen.Height) / 2;
+        return new(low.X, low.Y, area.Width * scale, area.Height * scale);
+    }
+
+    private bool IsFree(List<Rect> all, in Rect area, float gap) => LabelPlacement.IsFree(all, area, gap * unitPerPixel);
+}

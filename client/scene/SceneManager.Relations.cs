@@ -1,0 +1,36 @@
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Game;
+
+/// <content>Queries about the relation between entities and the hero.</content>
+public sealed partial class SceneManager
+{
+    /// <summary>True for the hero, the hero's bullets and the hero's pets.</summary>
+    public bool IsHeroAbout(long id)
+    {
+        if (IsHero(id))
+            return true;
+        return GetEntityData(id)?.coreData switch
+        {
+            { etype: EntityType.HeroBullet } => true,
+            PetCoreData pet => IsHero(pet.belongID),
+            _ => false,
+        };
+    }
+
+    /// <param name="data">The data of the entity with this ID, if the caller has them. This saves a look-up.</param>
+    public bool IsHeroPet(long id, EntityData? data = null) =>
+        (data as PetData ?? GetEntityData(id) as PetData) is { } pet && IsHero(pet.belongID);
+
+    public bool IsHeroTeamMember(long id) =>
+        GetEntityData(id) is { } data && GetHeroData() is { } hero && hero.IsTeamMember(data);
+
+    /// <summary>True if the target is a world boss and the hero is too tired to attack it.</summary>
+    public bool IsPreventWorldBossSceneAttack(FightData? target) =>
+        target is { coreData.etype: EntityType.Monster, config: MonsterConfig { monsterType: MonsterType.SPECIAL } } &&
+        GetHeroData() is { } hero && hero.propertyData.GetIntProp(PropDefine.fatigue, true) == 1;
+
+    public int GetHeroLvl(int defaultLevel) =>
+        GetHeroData()?.propertyData.GetIntProp(PropDefine.level, true) ?? defaultLevel;
+}

@@ -1,0 +1,92 @@
+using Lua;
+
+namespace Kestrun;
+
+/// <summary>Converts Lua tables to the value trees that the message codec uses, and back.</summary>
+internal static class SprotoConverter
+{
+    public static SpObject ToTree(SpType type, LuaTable table)
+    {
+        SpObject tree = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        foreach (SpField field in type.Fields.Values)
+        {
+            object? value = table[field.Name];
+            if (value is null || !field.CheckAndUpdate())
+                continue;
+            tree.Insert(field.Name, field.IsTable ? ToArray(field, value) : ToValue(field, value));
+        }
+
+        return tree;
+    }
+
+    /// <summary>Writes the fields of a record to a table. Other values in the table stay.</summary>
+    public static void WriteFields(LuaTable table, LuaMachine machine, SpType type, SpObject tree)
+    {
+        foreach ((string name, SpObject? value) in tree.AsTable()!)
+        {
+            SpField? field = type.Fields.Values.FirstOrDefault(candidate => candidate.Name == name);
+            if (value is null || field is null)
+                continue;
+            if (!field.IsTable)
+            {
+                using var record = value.IsTable() ? ToTable(machine, field.Type!, value) : null;
+                table.Set(name, record ?? value.Value);
+                continue;
+            }
+
+            using LuaTable array = machine.CreateTable();
+            int index = 0;
+            foreach (SpObject element in ProtoHelper.ToRecords(value))
+            {
+                using var part = element.IsTable() ? ToTable(machine, field.Type!, element) : null;
+                array.Set(++index, part ?? element.Value);
+            }
+
+            table.Set(name, array);
+        }
+    }
+
+    private static LuaTable ToTable(LuaMachine machine, SpType type, SpObject tree)
+    {
+        LuaTable table = machine.CreateTable();
+        WriteFields(table, machine, type, tree);
+        return table;
+    }
+
+    private static SpObject ToArray(SpField field, object value)
+    {
+        SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        using LuaTable elements = value as LuaTable ?? throw CreateTypeError(field, value);
+        // The keys of the Lua table don't matter, because the message contains only the elements.
+        foreach ((_, object element) in elements.GetPairs<object, object>())
+            array.Append(ToValue(field, element));
+        return array;
+    }
+
+    private static SpObject ToValue(SpField field, object value)
+    {
+        if (value is LuaTable record && field.Kind == SpValueKind.Record)
+        {
+            using (record)
+                return ToTree(field.Type!, record);
+        }
+
+        // In a script, the result of a division is a double, even if it has no fraction.
+        if (field.Kind == SpValueKind.Integer && value is double number && IsExactInteger(number))
+            value = (long)number;
+        return (field.Kind, value) switch
+        {
+            (SpValueKind.Integer, long and >= int.MinValue and <= int.MaxValue) =>
+                SpCache.Instance.GetSimpleSpObj((int)(long)value),
+            (SpValueKind.Integer, long) or
+                (SpValueKind.Boolean, bool) or (SpValueKind.Text, string) => SpCache.Instance.GetSimpleSpObj(value),
+            _ => throw CreateTypeError(field, value),
+        };
+    }
+
+    /// <summary>True if the number is an integer, and small enough to be exact as a double.</summary>
+    private static bool IsExactInteger(double number) => double.IsInteger(number) && Math.Abs(number) <= 1L << 53;
+
+    private static LuaArgumentException CreateTypeError(SpField field, object value) =>
+        new($"the field {field.Name} of type {field.TypeName} can't hold {value}", 2);
+}

@@ -1,0 +1,66 @@
+using System.Collections;
+using Engine;
+
+namespace Kestrun.Desktop;
+
+/// <summary>
+/// Restores the window as the player left it: its size and position, and whether it was maximised or in full screen. It
+/// saves this state every second, because the game may end at any time.
+/// </summary>
+internal sealed class WindowStateSaver : Behaviour
+{
+    private const float INTERVAL = 1;
+    // The keys in the player's preferences.
+    private const string FULL_SCREEN = "full_screen";
+    private const string MAXIMISED = "window_maximised";
+    private const string LEFT = "window_left";
+    private const string TOP = "window_top";
+    private const string WIDTH = "window_width";
+    private const string HEIGHT = "window_height";
+
+    /// <summary>Restores the window and begins to save its state regularly.</summary>
+    public static void RestoreAndWatch()
+    {
+        var last = new WindowPlace(Prefs.GetInt(LEFT), Prefs.GetInt(TOP), Prefs.GetInt(WIDTH), Prefs.GetInt(HEIGHT));
+        if (last is { Width: > 0, Height: > 0 })
+            Screen.Place = last;
+        else
+            Screen.Enlarge();
+        Screen.IsMaximised = Prefs.GetInt(MAXIMISED) == 1;
+        Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
+        var home = new SceneObject(nameof(WindowStateSaver));
+        Persist(home);
+        var keeper = home.AddComponent<WindowStateSaver>();
+        keeper.StartRoutine(SaveRegularly());
+    }
+
+    private static IEnumerator SaveRegularly()
+    {
+        while (true)
+        {
+            yield return Wait.RealSeconds(INTERVAL);
+            Save();
+        }
+    }
+
+    /// <summary>
+    /// Saves the window's state. Size and position are only saved while the window is neither minimised, maximised nor
+    /// in full screen, so that it can return to them.
+    /// </summary>
+    public static void Save()
+    {
+        if (Screen.IsMinimised)
+            return;
+        Prefs.Set(FULL_SCREEN, Screen.FullScreen ? 1 : 0);
+        if (Screen.FullScreen)
+            return;
+        Prefs.Set(MAXIMISED, Screen.IsMaximised ? 1 : 0);
+        if (Screen.IsMaximised)
+            return;
+        WindowPlace now = Screen.Place;
+        Prefs.Set(LEFT, now.Left);
+        Prefs.Set(TOP, now.Top);
+        Prefs.Set(WIDTH, now.Width);
+        Prefs.Set(HEIGHT, now.Height);
+    }
+}

@@ -1,0 +1,90 @@
+namespace Engine;
+
+/// <summary>
+/// Draws the content of the window. If only the interface is visible and nothing in it has changed, nothing is drawn
+/// and the last image stays. So a game that waits for its player causes hardly any load. If a camera shows anything,
+/// every frame is drawn. Nothing is drawn while the window is minimized.
+/// </summary>
+internal static class WindowImage
+{
+    /// <summary>
+    /// The time in seconds after which the window is drawn again even if nothing has changed. It may have lost its
+    /// content while another window covered it.
+    /// </summary>
+    private const double REDRAW_INTERVAL = 1;
+
+    /// <summary>
+    /// A hash of everything that determines the image in the window; 0 if the image can change while the hash stays the
+    /// same.
+    /// </summary>
+    private static int mLookHash;
+    private static int mDrawCalls;
+    private static double mDrawnAt;
+
+    /// <summary>
+    /// With a value of N, only every Nth frame is drawn. Tests that play the whole game use this to save time.
+    /// </summary>
+    public static int DrawInterval { get; set; } = 1;
+
+    /// <summary>True if this frame isn't drawn, so that the window keeps the last image.</summary>
+    public static bool IsUnchanged { get; private set; }
+
+    /// <summary>
+    /// Draws what the cameras show, in the order of their depth, and then the canvases on the screen. Draws nothing if
+    /// the last image can stay.
+    /// </summary>
+    public static void Draw()
+    {
+        if (Behaviours.ArePaused || Time.Frame % DrawInterval != 0)
+        {
+            IsUnchanged = true;
+            return;
+        }
+        int look = GetLookHash();
+        bool isFresh = Time.RealNow - mDrawnAt < REDRAW_INTERVAL;
+        // If there were more draw calls since the last image, other code has drawn something, perhaps into the window.
+        IsUnchanged = look != 0 && look == mLookHash && isFresh && Gpu.DrawCalls == mDrawCalls;
+        mLookHash = look;
+        if (!IsUnchanged)
+            DrawNow();
+    }
+
+    public static void Present()
+    {
+        if (!IsUnchanged)
+            Window.Present();
+    }
+
+    /// <summary>Draws the frame if it was skipped, so that the window's pixels can be read.</summary>
+    public static void DrawIfSkipped()
+    {
+        if (!IsUnchanged)
+            return;
+        IsUnchanged = false;
+        DrawNow();
+    }
+
+    public static void Reset()
+    {
+        mLookHash = 0;
+        IsUnchanged = false;
+        DrawInterval = 1;
+    }
+
+    private static void DrawNow()
+    {
+        Guard.Run(CameraRenderer.DrawAll);
+        Guard.Run(CanvasSystem.Paint);
+        mDrawnAt = Time.RealNow;
+        mDrawCalls = Gpu.DrawCalls;
+    }
+
+    private static int GetLookHash()
+    {
+        var look = new HashCode();
+        look.Add(Input.HasFocus);
+        bool isStill = Gpu.IsReady && !Behaviours.HaveDrawingHooks
+            && CameraRenderer.IsStill(ref look) && CanvasSystem.IsStill(ref look);
+        return isStill ? look.ToHashCode() | 1 : 0;
+    }
+}

@@ -1,0 +1,434 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// Removes triangles from a mesh where that is least visible. It replaces a corner of a triangle by a neighbouring
+/// vertex (edge collapse). The vertices themselves don't change, so the result can use those of the original mesh. The
+/// error is measured as the distance to the planes of all original triangles (quadric error metrics).
+/// </summary>
+internal sealed class MeshSimplifier
+{
+    /// <summary>How strongly the open edges of a surface and the borders between colours are preserved.</summary>
+    private const double BORDER_WEIGHT = 4;
+    /// <summary>
+    /// Additional costs of moving a corner to a vertex with another colour, or with other bones. Both are factors for
+    /// the squared distance.
+    /// </summary>
+    private const double COLOR_COST = 1, BONES_COST = 0.15;
+    /// <summary>
+    /// Another round starts if the last one left less than this share of the triangles. Otherwise the simplification
+    /// ends.
+    /// </summary>
+    private const float CONTINUE_BELOW = 0.97f;
+    /// <summary>A triangle's normal may turn by at most the angle with this cosine.</summary>
+    private const float MIN_TURN_COSINE = 0.5f;
+
+    private readonly Vector3[] mPositions;
+    private readonly Color32[] mColors;
+    private readonly BoneWeight[] mBones;
+    /// <summary>
+    /// For each vertex, its place: the index of the first vertex at the same position. Several vertices share a place
+    /// where colours or normals differ.
+    /// </summary>
+    private readonly int[] mPlaces;
+    private readonly Quadric[] mQuadrics;
+    /// <summary>Three vertices for each triangle, and the submesh of each triangle.</summary>
+    private readonly int[] mCorners, mSubmeshes;
+    /// <summary>
+    /// <see cref="mTrianglesAround"/> lists the triangles around each place, one place after another.
+    /// <see cref="mFirstTriangleAround"/> has the index at which the list of each place starts.
+    /// </summary>
+    private readonly int[] mFirstTriangleAround, mTrianglesAround;
+    private readonly bool[] mMustWait;
+    private readonly double[] mCosts;
+    private readonly (int From, int To)[] mEdges;
+    private readonly List<(int From, int To)> mMoves = [];
+    private readonly HashSet<int> mNeighbours = [];
+    /// <summary>
+    /// For each place, the largest distance between the remaining surface and the places that were merged into this
+    /// one.
+    /// </summary>
+    private readonly float[] mDeviations;
+    private int mTriangleCount;
+
+    /// <summary>Reads the mesh. All further work can be done on another thread.</summary>
+    public MeshSimplifier(Mesh mesh)
+    {
+        (mPositions, mColors, mBones) = (mesh.Positions, mesh.Colors, mesh.BoneWeights);
+        int count = mPositions.Length;
+        mCorners = [.. Enumerable.Range(0, mesh.SubmeshCount).SelectMany(mesh.GetTriangles)];
+        mSubmeshes = [.. Enumerable.Range(0, mesh.SubmeshCount)
+            .SelectMany(s => Enumerable.Repeat(s, mesh.GetTriangles(s).Length / 3))];
+        mTriangleCount = mSubmeshes.Length;
+        mPlaces = new int[count];
+        mFirstTriangleAround = new int[count + 1];
+        mTrianglesAround = new int[mCorners.Length];
+        mCosts = new double[mCorners.Length];
+        mEdges = new (int, int)[mCorners.Length];
+        mMustWait = new bool[count];
+        mQuadrics = new Quadric[count];
+        mDeviations = new float[count];
+    }
+
+    /// <summary>Collects data about the original surface. Call this before <see cref="Simplify"/>.</summary>
+    public void Prepare()
+    {
+        var places = new Dictionary<Vector3, int>(mPositions.Length);
+        for (int i = 0; i < mPositions.Length; i++)
+        {
+            ref int place = ref CollectionsMarshal.GetValueRefOrAddDefault(places, mPositions[i], out bool isKnown);
+            mPlaces[i] = isKnown ? place : place = i;
+        }
+        RemoveFlatTriangles();
+        CollectTrianglesAround();
+        for (int t = 0; t < mTriangleCount; t++)
+            AddPlanes(t);
+    }
+
+    /// <summary>
+    /// Removes triangles until the surface would deviate by more than this distance, in the mesh's space.
+    /// </summary>
+    public void Simplify(float maxDeviation)
+    {
+        int before;
+        do
+        {
+            before = mTriangleCount;
+            CollapseEdges(maxDeviation);
+            RemoveFlatTriangles();
+            CollectTrianglesAround();
+        }
+        while (mTriangleCount < before * CONTINUE_BELOW);
+    }
+
+    /// <summary>Returns the remaining triangles of a submesh.</summary>
+    public int[] GetTriangles(int submesh) => [.. mCorners.Take(mTriangleCount * 3).Where((_, i) => mSubmeshes[i / 3] == submesh)];
+
+    /// <summary>
+    /// Merges places into their neighbours, starting with the lowest cost. Places next to a removed one wait for the
+    /// next round.
+    /// </summary>
+    private void CollapseEdges(float maxDeviation)
+    {
+        double maxCost = (double)maxDeviation * maxDeviation;
+        int count = 0;
+        for (int i = 0; i < mTriangleCount * 3; i++)
+        {
+            int a = mCorners[i], b = mCorners[i % 3 == 2 ? i - 2 : i + 1];
+            double there = GetCollapseCost(a, b), back = GetCollapseCost(b, a);
+            if (Math.Min(there, back) > maxCost)
+                continue;
+            (mCosts[count], mEdges[count++]) = there <= back ? (there, (a, b)) : (back, (b, a));
+        }
+        Array.Sort(mCosts, mEdges, 0, count);
+        Array.Clear(mMustWait);
+        foreach ((int from, int to) in mEdges.AsSpan(0, count))
+        {
+            int place = mPlaces[from], target = mPlaces[to];
+            if (mMustWait[place] || mMustWait[target] || !CanMove(place, target))
+                continue;
+            float deviation = mDeviations[place] + GetDeviation(place, target);
+            if (deviation > maxDeviation)
+                continue;
+            mDeviations[target] = Math.Max(mDeviations[target], deviation);
+            foreach (int t in GetTrianglesAround(place))
+                for (int i = t * 3; i < t * 3 + 3; i++)
+                {
+                    mMustWait[mPlaces[mCorners[i]]] = true;
+                    if (mPlaces[mCorners[i]] == place)
+                        mCorners[i] = FindMoveTarget(mCorners[i]);
+                }
+            mQuadrics[target].Add(mQuadrics[place]);
+        }
+    }
+
+    /// <summary>
+    /// Returns the cost of moving a corner to another vertex: the squared distance by which the surface deviates, and
+    /// additional costs for changes of colour and bones.
+    /// </summary>
+    private double GetCollapseCost(int from, int to)
+    {
+        Vector3 place = mPositions[to];
+        double cost = 0, length = Vector3.DistanceSquared(mPositions[from], place);
+        if (mColors.Length > 0)
+        {
+            Color32 a = mColors[from], b = mColors[to];
+            cost += COLOR_COST * (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / 255;
+        }
+        if (mBones.Length > 0 && mBones[from] != mBones[to])
+            cost += BONES_COST * (1 - GetSharedWeight(mBones[from], mBones[to]));
+        return cost * length + mQuadrics[mPlaces[from]].GetError(place);
+    }
+
+    /// <summary>Returns how much two vertices are moved by the same bones, from 0 to 1.</summary>
+    private static float GetSharedWeight(in BoneWeight a, in BoneWeight b)
+    {
+        return Least(a.Bone0, a.Weight0, b) + Least(a.Bone1, a.Weight1, b)
+            + Least(a.Bone2, a.Weight2, b) + Least(a.Bone3, a.Weight3, b);
+
+        static float Least(int bone, float weight, in BoneWeight other)
+        {
+            float all = (other.Bone0 == bone ? other.Weight0 : 0) + (other.Bone1 == bone ? other.Weight1 : 0)
+                + (other.Bone2 == bone ? other.Weight2 : 0) + (other.Bone3 == bone ? other.Weight3 : 0);
+            return Math.Min(weight, all);
+        }
+    }
+
+    /// <summary>
+    /// True if a place can be merged into a neighbour. Each vertex at the place needs exactly one vertex at the
+    /// neighbour that replaces it, so that colours continue. No triangle may turn too far or cover another one, and no
+    /// thin part may disappear.
+    /// </summary>
+    private bool CanMove(int place, int target)
+    {
+        if (WouldBreakThinPart(place, target))
+            return false;
+        mMoves.Clear();
+        foreach (int t in GetTrianglesAround(place))
+        {
+            (int at, int there) = (FindVertexAt(t, place), FindVertexAt(t, target));
+            if (there < 0)
+                continue;
+            int known = FindMoveTarget(at);
+            if (known >= 0 && known != there)
+                return false;
+            if (known < 0)
+                mMoves.Add((at, there));
+        }
+        foreach (int t in GetTrianglesAround(place))
+        {
+            if (FindVertexAt(t, target) >= 0)
+                continue;
+            if (FindMoveTarget(FindVertexAt(t, place)) < 0)
+                return false;
+            if (WouldCoverAnother(t, place, target))
+                return false;
+            Vector3 before = GetNormal(t, -1, default), after = GetNormal(t, place, mPositions[target]);
+            if (Vector3.Dot(before, after) < MIN_TURN_COSINE * before.Length() * after.Length())
+                return false;
+        }
+        return true;
+    }
+
+    /// <summary>
+    /// True if merging two places would remove a thin part, such as a rod. Whatever the rod holds would then float in
+    /// the air. This is the case if a third place is connected with both places, but no triangle connects all three.
+    /// </summary>
+    private bool WouldBreakThinPart(int place, int target)
+    {
+        mNeighbours.Clear();
+        int between = 0;
+        foreach (int t in GetTrianglesAround(place))
+        {
+            if (FindVertexAt(t, target) >= 0)
+                between++;
+            for (int i = t * 3; i < t * 3 + 3; i++)
+                mNeighbours.Add(mPlaces[mCorners[i]]);
+        }
+        mNeighbours.Remove(place);
+        mNeighbours.Remove(target);
+        foreach (int t in GetTrianglesAround(target))
+            for (int i = t * 3; i < t * 3 + 3; i++)
+                if (mNeighbours.Remove(mPlaces[mCorners[i]]))
+                    between--;
+        return between < 0;
+    }
+
+    /// <summary>True if a triangle would cover another one after one of its places has moved.</summary>
+    private bool WouldCoverAnother(int triangle, int place, int target)
+    {
+        foreach (int t in GetTrianglesAround(target))
+        {
+            int same = 0;
+            for (int i = triangle * 3; i < triangle * 3 + 3; i++)
+                if (mPlaces[mCorners[i]] != place && FindVertexAt(t, mPlaces[mCorners[i]]) >= 0)
+                    same++;
+            if (same == 2)
+                return true;
+        }
+        return false;
+    }
+
+    /// <summary>
+    /// Returns how far a place would be from the surface after it was merged into its neighbour. The cost alone isn't
+    /// enough for this, because it is an average, in which the small end of a long rod hardly counts.
+    /// </summary>
+    private float GetDeviation(int place, int target)
+    {
+        Vector3 from = mPositions[place], to = mPositions[target];
+        float nearest = Vector3.DistanceSquared(from, to);
+        foreach (int t in GetTrianglesAround(place))
+        {
+            if (FindVertexAt(t, target) >= 0)
+                continue;
+            int first = t * 3;
+            while (mPlaces[mCorners[first]] != place)
+                first++;
+            Vector3 b = mPositions[mCorners[t * 3 + (first + 1) % 3]], c = mPositions[mCorners[t * 3 + (first + 2) % 3]];
+            nearest = Math.Min(nearest, DistanceSquared(from, to, b, c));
+        }
+        return MathF.Sqrt(nearest);
+    }
+
+    /// <summary>Returns the squared distance from a point to a triangle.</summary>
+    private static float DistanceSquared(Vector3 point, Vector3 a, Vector3 b, Vector3 c)
+    {
+        Vector3 normal = Vector3.Cross(b - a, c - a);
+        if (IsInside(a, b) && IsInside(b, c) && IsInside(c, a))
+        {
+            float above = Vector3.Dot(point - a, normal);
+            return above * above / normal.LengthSquared();
+        }
+        return Math.Min(ToLine(a, b), Math.Min(ToLine(b, c), ToLine(c, a)));
+
+        bool IsInside(Vector3 from, Vector3 to) => Vector3.Dot(Vector3.Cross(to - from, point - from), normal) > 0;
+
+        float ToLine(Vector3 from, Vector3 to)
+        {
+            Vector3 edge = to - from;
+            float along = Math.Clamp(Vector3.Dot(point - from, edge) / Math.Max(edge.LengthSquared(), float.Epsilon), 0, 1);
+            return Vector3.DistanceSquared(point, from + edge * along);
+        }
+    }
+
+    private int FindMoveTarget(int vertex)
+    {
+        foreach ((int from, int to) in mMoves)
+            if (from == vertex)
+                return to;
+        return -1;
+    }
+
+    /// <summary>Returns the vertex of a triangle that lies at a place; -1 if there is none.</summary>
+    private int FindVertexAt(int triangle, int place)
+    {
+        for (int i = triangle * 3; i < triangle * 3 + 3; i++)
+            if (mPlaces[mCorners[i]] == place)
+                return mCorners[i];
+        return -1;
+    }
+
+    /// <summary>
+    /// Returns the normal of a triangle after one of its places has moved. Its length is twice the triangle's area.
+    /// </summary>
+    private Vector3 GetNormal(int triangle, int moved, Vector3 to)
+    {
+        Vector3 a = At(triangle * 3), b = At(triangle * 3 + 1), c = At(triangle * 3 + 2);
+        return Vector3.Cross(b - a, c - a);
+
+        Vector3 At(int corner) => mPlaces[mCorners[corner]] == moved ? to : mPositions[mCorners[corner]];
+    }
+
+    private void RemoveFlatTriangles()
+    {
+        int kept = 0;
+        for (int t = 0; t < mTriangleCount; t++)
+        {
+            (int a, int b, int c) = (mCorners[t * 3], mCorners[t * 3 + 1], mCorners[t * 3 + 2]);
+            if (mPlaces[a] == mPlaces[b] || mPlaces[b] == mPlaces[c] || mPlaces[c] == mPlaces[a])
+                continue;
+            (mCorners[kept * 3], mCorners[kept * 3 + 1], mCorners[kept * 3 + 2]) = (a, b, c);
+            mSubmeshes[kept++] = mSubmeshes[t];
+        }
+        mTriangleCount = kept;
+    }
+
+    private ReadOnlySpan<int> GetTrianglesAround(int place) =>
+        mTrianglesAround.AsSpan(mFirstTriangleAround[place]..mFirstTriangleAround[place + 1]);
+
+    private void CollectTrianglesAround()
+    {
+        Array.Clear(mFirstTriangleAround);
+        foreach (int corner in mCorners.AsSpan(0, mTriangleCount * 3))
+            mFirstTriangleAround[mPlaces[corner]]++;
+        for (int i = 1; i < mFirstTriangleAround.Length; i++)
+            mFirstTriangleAround[i] += mFirstTriangleAround[i - 1];
+        // Fill the list of each place from its end. The start index then counts down to its first triangle.
+        for (int i = mTriangleCount * 3 - 1; i >= 0; i--)
+            mTrianglesAround[--mFirstTriangleAround[mPlaces[mCorners[i]]]] = i / 3;
+    }
+
+    private void AddPlanes(int triangle)
+    {
+        Vector3 normal = GetNormal(triangle, -1, default);
+        float area = normal.Length();
+        if (area == 0)
+            return;
+        normal /= area;
+        for (int i = 0; i < 3; i++)
+        {
+            int from = mCorners[triangle * 3 + i], to = mCorners[triangle * 3 + (i + 1) % 3];
+            Vector3 place = mPositions[from], along = mPositions[to] - place;
+            mQuadrics[mPlaces[from]].AddPlane(normal, place, area, area);
+            if (!IsBorder(triangle, from, to))
+                continue;
+            Vector3 side = Vector3.Normalize(Vector3.Cross(along, normal));
+            mQuadrics[mPlaces[from]].AddPlane(side, place, along.LengthSquared() * BORDER_WEIGHT, 0);
+            mQuadrics[mPlaces[to]].AddPlane(side, place, along.LengthSquared() * BORDER_WEIGHT, 0);
+        }
+    }
+
+    /// <summary>True if the surface ends at this edge, or changes its colour or submesh there.</summary>
+    private bool IsBorder(int triangle, int from, int to)
+    {
+        foreach (int other in GetTrianglesAround(mPlaces[from]))
+        {
+            if (other == triangle || FindVertexAt(other, mPlaces[to]) is not (>= 0 and var there))
+                continue;
+            int here = FindVertexAt(other, mPlaces[from]);
+            return mSubmeshes[other] != mSubmeshes[triangle] || mColors.Length > 0
+                && (mColors[here] != mColors[from] || mColors[there] != mColors[to]);
+        }
+        return true;
+    }
+
+    /// <summary>A sum of planes, which gives the average squared distance from any point to these planes.</summary>
+    private struct Quadric
+    {
+        private double mXX, mXY, mXZ, mYY, mYZ, mZZ, mX, mY, mZ, mRest, mWeight;
+
+        /// <param name="countedWeight">
+        /// The weight that the plane has in the divisor of the average. It is 0 for planes that should only increase
+        /// the error.
+        /// </param>
+        public void AddPlane(Vector3 normal, Vector3 place, double weight, double countedWeight)
+        {
+            double x = normal.X, y = normal.Y, z = normal.Z, d = -(x * place.X + y * place.Y + z * place.Z);
+            mXX += weight * x * x;
+            mXY += weight * x * y;
+            mXZ += weight * x * z;
+            mYY += weight * y * y;
+            mYZ += weight * y * z;
+            mZZ += weight * z * z;
+            mX += weight * x * d;
+            mY += weight * y * d;
+            mZ += weight * z * d;
+            mRest += weight * d * d;
+            mWeight += countedWeight;
+        }
+
+        public void Add(in Quadric other)
+        {
+            mXX += other.mXX;
+            mXY += other.mXY;
+            mXZ += other.mXZ;
+            mYY += other.mYY;
+            mYZ += other.mYZ;
+            mZZ += other.mZZ;
+            mX += other.mX;
+            mY += other.mY;
+            mZ += other.mZ;
+            mRest += other.mRest;
+            mWeight += other.mWeight;
+        }
+
+        public readonly double GetError(Vector3 p)
+        {
+            double x = p.X, y = p.Y, z = p.Z;
+            double sum = x * (mXX * x + 2 * (mXY * y + mXZ * z + mX)) + y * (mYY * y + 2 * (mYZ * z + mY))
+                + z * (mZZ * z + 2 * mZ) + mRest;
+            return mWeight > 0 ? Math.Abs(sum) / mWeight : 0;
+        }
+    }
+}

@@ -1,0 +1,65 @@
+using System.Globalization;
+
+namespace Engine;
+
+/// <summary>
+/// Bits of a shader variant that the engine sets by itself, after the bits for keywords. Each combination is compiled
+/// as a separate variant, so that fog and lamps take no time in scenes without them.
+/// </summary>
+internal static class ShaderFeatures
+{
+    public const int MAX_KEYWORDS = 24;
+    public const uint SKINNED = 1u << MAX_KEYWORDS, LIGHT_MAP = 2u << MAX_KEYWORDS, NEAR_LIGHTS = 4u << MAX_KEYWORDS;
+    public const uint SHADOWS = 8u << MAX_KEYWORDS;
+    /// <summary>Set if a second directional light shines on the object's layer.</summary>
+    public const uint SECOND_SUN = 64u << MAX_KEYWORDS;
+    private const int FOG_SHIFT = MAX_KEYWORDS + 4;
+    private const uint FOG = 3;
+
+    /// <summary>Returns the features that everything in a camera's view needs: fog, point lights and shadows.</summary>
+    public static uint GetForView(in CameraBlock block) =>
+        (uint)block.FogRange.X << FOG_SHIFT
+        | (block.LightCount.X > block.LightCount.Y ? NEAR_LIGHTS : 0)
+        | (block.LightCount.Z > 0 ? SHADOWS : 0);
+
+    /// <summary>
+    /// Returns all combinations of features that the open scene may need, before a camera has drawn it. There are
+    /// several, because only some objects are near a shadow or on a layer with two directional lights.
+    /// </summary>
+    public static uint[] GetForScene()
+    {
+        uint always = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0, sometimes = 0;
+        int suns = 0;
+        foreach (Light light in Light.Active)
+        {
+            // A light without layers shines on nothing. It only marks a position and a colour.
+            if (light.CullingMask == 0)
+                continue;
+            if (light.Kind == LightKind.Point)
+                always |= NEAR_LIGHTS;
+            else if (light.Shadows)
+                sometimes |= SHADOWS;
+            if (light.Kind == LightKind.Directional && ++suns == 2)
+                sometimes |= SECOND_SUN;
+        }
+        uint[] all = [0, SHADOWS, SECOND_SUN, SHADOWS | SECOND_SUN];
+        return [.. all.Where(some => (some & ~sometimes) == 0).Select(some => some | always)];
+    }
+
+    public static string GetDefines(uint variant)
+    {
+        string text = "";
+        if ((variant & SKINNED) != 0)
+            text += "#define SKINNED\n";
+        if ((variant & LIGHT_MAP) != 0)
+            text += "#define LIGHT_MAP\n";
+        if ((variant & NEAR_LIGHTS) != 0)
+            text += "#define NEAR_LIGHTS\n";
+        if ((variant & SHADOWS) != 0)
+            text += "#define SHADOWS\n";
+        if ((variant & SECOND_SUN) != 0)
+            text += "#define SECOND_SUN\n";
+        uint fog = variant >> FOG_SHIFT & FOG;
+        return fog == 0 ? text : string.Create(CultureInfo.InvariantCulture, $"{text}#define FOG {fog}\n");
+    }
+}

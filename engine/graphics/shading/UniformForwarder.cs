@@ -1,0 +1,82 @@
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Engine;
+
+/// <summary>
+/// Rewrites shaders for software rendering. There, the fragment stage loads uniform values again for every few pixels,
+/// but values from the vertex stage are ready for the whole triangle. Therefore the vertex stage passes on all uniform
+/// values that the fragment stage reads. Authors of shaders don't have to do anything for this.
+/// </summary>
+internal sealed partial class UniformForwarder
+{
+    private readonly StringBuilder mVaryings = new(), mWrites = new();
+
+    /// <summary>
+    /// Returns two stages that do the same as the given ones. They don't compile if a uniform value is declared in
+    /// different ways, for example with another type for each keyword.
+    /// </summary>
+    public static (string Vertex, string Fragment) ForwardUniforms(string vertex, string fragment) =>
+        new UniformForwarder().Rewrite(vertex, fragment);
+
+    private (string Vertex, string Fragment) Rewrite(string vertex, string fragment)
+    {
+        // The names of all uniform values with their types and sizes, such as "vec4 _Suns[4]".
+        var uniforms = new SortedDictionary<string, (string Type, string Size)>(StringComparer.Ordinal);
+        vertex = UniformPattern().Replace(vertex, Take);
+        fragment = UniformPattern().Replace(fragment, Take);
+        var declarations = new StringBuilder();
+        foreach ((string name, (string type, string size)) in uniforms)
+            declarations.Append($"uniform {type} {name}{size};\n");
+
+        Match camera = CameraBlockPattern().Match(fragment);
+        string readingCode = fragment.Remove(camera.Index, camera.Length);
+        string names = string.Concat(uniforms.Select(
+            value => ForwardValue(readingCode, value.Key, value.Value.Type, value.Value.Size)));
+        if (camera.Success && CameraBlockPattern().IsMatch(vertex))
+        {
+            // Insert the definitions for the members of the camera's block after the block. Before it, they would also
+            // replace the names in its declaration.
+            IEnumerable<string> members = MemberPattern().Matches(camera.Value)
+                .Select(m => ForwardValue(readingCode, m.Groups[1].Value, "vec4", ""));
+            fragment = fragment.Insert(camera.Index + camera.Length, "\n" + string.Concat(members));
+        }
+        vertex = InsertAfterDefines(vertex, $"{declarations}{mVaryings}#define main OwnMain\n");
+        return ($"{vertex}\n#undef main\nvoid main()\n{{\nOwnMain();\n{mWrites}}}\n", InsertAfterDefines(fragment, mVaryings + names));
+
+        string Take(Match declaration)
+        {
+            foreach (Capture value in declaration.Groups["value"].Captures)
+            {
+                string[] parts = value.Value.Split('[');
+                uniforms[parts[0]] = (declaration.Groups["type"].Value, parts.Length > 1 ? "[" + parts[1] : "");
+            }
+            return "";
+        }
+    }
+
+    /// <returns>
+    /// A definition with which the fragment stage reads the value by its old name; empty if the stage doesn't use it.
+    /// </returns>
+    private string ForwardValue(string readingCode, string name, string type, string size)
+    {
+        if (!readingCode.Contains(name))
+            return "";
+        mVaryings.Append($"flat varying {type} handed{name}{size};\n");
+        mWrites.Append($"handed{name} = {name};\n");
+        return $"#define {name} handed{name}\n";
+    }
+
+    /// <summary>Inserts text before the shader's own code, which begins with the first "#line".</summary>
+    private static string InsertAfterDefines(string text, string added) =>
+        text.Insert(text.IndexOf("#line", StringComparison.Ordinal), added);
+
+    [GeneratedRegex(@"\buniform +(?<type>float|vec[234]) +(?<value>\w+(\[\d+\])?)( *, *(?<value>\w+(\[\d+\])?))* *;")]
+    private static partial Regex UniformPattern();
+
+    [GeneratedRegex(@"uniform EngineCamera\s*\{[^}]*\};")]
+    private static partial Regex CameraBlockPattern();
+
+    [GeneratedRegex(@"\n *vec4 (\w+);")]
+    private static partial Regex MemberPattern();
+}

@@ -1,0 +1,115 @@
+namespace Engine;
+
+/// <summary>Updates and draws all visible canvases.</summary>
+internal static class CanvasSystem
+{
+    /// <summary>
+    /// The maximum number of updates of all canvases in one frame. A new glyph can move the existing glyphs in the
+    /// font's texture. Then texts that were already updated need another update.
+    /// </summary>
+    private const int MAX_ROUNDS = 4;
+
+    private static readonly Comparison<CanvasPage> mByOrder = (a, b) =>
+        a.Canvas.Order != b.Canvas.Order ? a.Canvas.Order.CompareTo(b.Canvas.Order) : a.Serial.CompareTo(b.Serial);
+
+    private static readonly List<Canvas> mCanvases = [];
+    private static readonly List<CanvasPage> mPages = [];
+    private static Material? mDefaultMaterial;
+    private static int mSerial;
+    private static bool mRepeatsUpdate, mIsSorted;
+
+    /// <summary>The pages of all canvases that are drawn separately, from back to front.</summary>
+    public static IReadOnlyList<CanvasPage> Pages
+    {
+        get
+        {
+            if (!mIsSorted)
+                SortPages();
+            return mPages;
+        }
+    }
+
+    public static Material DefaultMaterial =>
+        mDefaultMaterial == null ? mDefaultMaterial = new Material(Shader.Find("Engine/UI")) : mDefaultMaterial;
+
+    public static void Add(Canvas canvas)
+    {
+        canvas.Page.Serial = ++mSerial;
+        mCanvases.Add(canvas);
+        mIsSorted = false;
+    }
+
+    public static void Remove(Canvas canvas)
+    {
+        mCanvases.Remove(canvas);
+        mIsSorted = false;
+    }
+
+    /// <summary>Makes <see cref="Update"/> update all canvases once more in this frame.</summary>
+    public static void RepeatUpdate() => mRepeatsUpdate = true;
+
+    public static void Update()
+    {
+        SortPages();
+        LayoutPass.Run();
+        for (int round = 0; round < MAX_ROUNDS; round++)
+        {
+            mRepeatsUpdate = false;
+            foreach (CanvasPage page in mPages)
+                page.Update();
+            if (!mRepeatsUpdate)
+                break;
+        }
+    }
+
+    private static void SortPages()
+    {
+        mPages.Clear();
+        foreach (Canvas canvas in mCanvases)
+        {
+            if (!canvas.Enabled)
+                continue;
+            if (canvas.RootCanvas == canvas)
+                canvas.FitToTarget();
+            if (!canvas.Page.IsDrawnSeparately)
+                continue;
+            mPages.Add(canvas.Page);
+            if (canvas.RootCanvas.Mode != CanvasMode.Screen)
+                canvas.SceneObject.GetOrAdd<CanvasRenderer>();
+        }
+        mPages.Sort(mByOrder);
+        mIsSorted = true;
+    }
+
+    /// <summary>
+    /// Adds everything that determines the look of the canvases on the screen to a hash. Returns false if the look can
+    /// change while the hash stays the same.
+    /// </summary>
+    public static bool IsStill(ref HashCode look)
+    {
+        foreach (CanvasPage page in mPages)
+            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen && !page.IsStill(ref look))
+                return false;
+        return true;
+    }
+
+    public static void Paint()
+    {
+        if (!Window.IsOpen)
+            return;
+        Painter.Begin(null);
+        foreach (CanvasPage page in mPages)
+            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen)
+                page.Paint();
+        Painter.SetScissor(null);
+        Painter.End();
+    }
+
+    public static void Reset()
+    {
+        mCanvases.Clear();
+        mPages.Clear();
+        mDefaultMaterial = null;
+        mSerial = 0;
+    }
+}

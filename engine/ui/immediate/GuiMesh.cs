@@ -1,0 +1,102 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// Collects the boxes and texts of all controls in one frame. Cuts them off at the edges of their groups when they are
+/// added, so that two draw calls are enough: one for all boxes and one for all letters.
+/// </summary>
+internal sealed class GuiMesh
+{
+    private const int FONT_SIZE = 13;
+
+    private readonly record struct Line(string Text, Rect Place, Color32 Color, Rect Clip);
+
+    private readonly VertexBuilder mBoxes = new(), mLetters = new();
+    private readonly DrawBuffer mBoxBuffer = new(), mLetterBuffer = new();
+    private readonly List<Line> mLines = [];
+
+    private static Font Font => Gui.Font == null ? Font.Default : Gui.Font;
+
+    public float MeasureWidth(ReadOnlySpan<char> text)
+    {
+        float width = 0;
+        for (int i = 0; i < text.Length; i++)
+            width += Font.Advance(Font.GetCharacter(text, i), FONT_SIZE, FontStyle.Normal);
+        return width;
+    }
+
+    public void AddBox(Rect place, Color32 color, Rect clip) => AddClipped(mBoxes, place, default, color, clip);
+
+    /// <summary>Adds a text at the left edge of a rectangle, in the middle of its height.</summary>
+    public void AddText(string text, Rect place, Color32 color, Rect clip) => mLines.Add(new(text, place, color, clip));
+
+    public void Paint()
+    {
+        if (mBoxes.Vertices.Count + mLines.Count == 0)
+            return;
+        Font font = Font;
+        int version;
+        do
+        {
+            // Drawing a new glyph can move all other glyphs in the font's texture. In that case all letters are added
+            // again.
+            version = font.Version;
+            mLetters.Clear();
+            foreach (Line line in mLines)
+                AddLetters(font, line);
+        }
+        while (version != font.Version);
+
+        Painter.Begin(null);
+        Draw(mBoxBuffer, mBoxes, Texture.White);
+        Draw(mLetterBuffer, mLetters, font.Texture);
+        Painter.End();
+        mBoxes.Clear();
+        mLines.Clear();
+    }
+
+    public void Free()
+    {
+        mBoxBuffer.Free();
+        mLetterBuffer.Free();
+        mBoxes.Clear();
+        mLines.Clear();
+    }
+
+    private static void Draw(DrawBuffer buffer, VertexBuilder mesh, Texture texture)
+    {
+        buffer.Fill(CollectionsMarshal.AsSpan(mesh.Vertices), CollectionsMarshal.AsSpan(mesh.Indices));
+        Painter.Draw(buffer, 0, mesh.Indices.Count, Matrix4x4.Identity, CanvasSystem.DefaultMaterial, texture);
+    }
+
+    private void AddLetters(Font font, in Line line)
+    {
+        float x = MathF.Round(line.Place.X);
+        float baseline = MathF.Round(line.Place.Y + (line.Place.Height - font.LineHeight(FONT_SIZE)) / 2) + font.Ascent(FONT_SIZE);
+        for (int i = 0; i < line.Text.Length; i++)
+        {
+            font.Glyph(line.Text, i, FONT_SIZE, FontStyle.Normal, out Glyph glyph);
+            var place = new Rect(x + glyph.MinX, baseline - glyph.MaxY, glyph.MaxX - glyph.MinX, glyph.MaxY - glyph.MinY);
+            Vector2 size = glyph.LowerRight - glyph.UpperLeft;
+            AddClipped(mLetters, place, new(glyph.UpperLeft.X, glyph.UpperLeft.Y, size.X, size.Y), line.Color, line.Clip);
+            x += glyph.Advance;
+        }
+    }
+
+    /// <summary>
+    /// Adds the visible part of a rectangle to a mesh. Converts it from coordinates that begin at the top of the screen
+    /// to those of the mesh, which begin at the bottom.
+    /// </summary>
+    private static void AddClipped(VertexBuilder mesh, Rect place, Rect coordinates, Color32 color, Rect clip)
+    {
+        float left = MathF.Max(place.XMin, clip.XMin), right = MathF.Min(place.XMax, clip.XMax);
+        float top = MathF.Max(place.YMin, clip.YMin), bottom = MathF.Min(place.YMax, clip.YMax);
+        if (left >= right || top >= bottom)
+            return;
+        Vector2 scale = coordinates.Size / place.Size;
+        var cut = new Rect(coordinates.X + (left - place.X) * scale.X, coordinates.Y + (bottom - place.Y) * scale.Y,
+            (right - left) * scale.X, (top - bottom) * scale.Y);
+        mesh.AddQuad(new(left, Screen.Height - bottom, right - left, bottom - top), cut, color);
+    }
+}

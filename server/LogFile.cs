@@ -1,0 +1,70 @@
+using System.Globalization;
+using System.Threading.Channels;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// Writes the servers' log to a file. A full file is renamed to "*.old", and replaces the previous file of that name.
+/// Writing takes place in the background, so nothing waits for the disk.
+/// </summary>
+internal sealed class LogFile : IDisposable
+{
+    private const long MAX_LENGTH = 1024 * 1024;
+    /// <summary>The highest number of lines that can wait to be written. Further lines are dropped.</summary>
+    private const int MAX_WAITING_LINES = 1000;
+
+    private readonly string mFile;
+    private readonly Channel<string> mWaitingLines =
+        Channel.CreateBounded<string>(new BoundedChannelOptions(MAX_WAITING_LINES) { FullMode = BoundedChannelFullMode.DropWrite });
+    private readonly Task mWriting;
+
+    public LogFile(string file)
+    {
+        mFile = file;
+        mWriting = Task.Run(WriteAll);
+    }
+
+    public void Write(string text) =>
+        mWaitingLines.Writer.TryWrite(string.Create(CultureInfo.InvariantCulture, $"{DateTime.Now:yyyy-MM-dd HH:mm:ss} {text}"));
+
+    public void Dispose()
+    {
+        mWaitingLines.Writer.Complete();
+        mWriting.Wait();
+    }
+
+    private async Task WriteAll()
+    {
+        string last = "";
+        int repeats = 0;
+        await foreach (string line in mWaitingLines.Reader.ReadAllAsync())
+        {
+            string text = line[line.IndexOf(' ', line.IndexOf(' ') + 1)..];
+            if (text == last)
+            {
+                repeats++;
+                continue;
+            }
+            if (repeats > 0)
+                Append($"  the same {repeats} times more");
+            Append(line);
+            (last, repeats) = (text, 0);
+        }
+        if (repeats > 0)
+            Append($"  the same {repeats} times more");
+    }
+
+    private void Append(string line)
+    {
+        try
+        {
+            if (File.Exists(mFile) && new FileInfo(mFile).Length > MAX_LENGTH)
+                File.Move(mFile, mFile + ".old", overwrite: true);
+            File.AppendAllText(mFile, line.ReplaceLineEndings(" ") + "\n");
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            // Ignore the error. If the disk is full, players are warned anyway, because their heroes can't be saved.
+        }
+    }
+}

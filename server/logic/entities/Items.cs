@@ -1,0 +1,90 @@
+using Kestrun.Config;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// What happens to items that a hero gets: clothes and weapons are put on at once, and all other items restore some
+/// life. An item that can be worn has the same ID in the tables "goods_type" and "magical_list".
+/// </summary>
+internal static class Items
+{
+    /// <summary>The part of its full life that a hero recovers when it gets an item that it can't wear.</summary>
+    private static readonly float mRestoredLife = Tables.Parameters.GetFloat("goodsRefresh");
+
+    /// <summary>
+    /// Returns whether the hero can wear an item that it has never worn, and that isn't reserved for it yet.
+    /// </summary>
+    public static bool IsNewFor(Hero hero, int item) =>
+        CanWear(hero, item) && !hero.Role.Had.Union(hero.Role.Worn).Union(hero.Role.Won).Contains(item);
+
+    /// <summary>
+    /// Reserves an item for the hero, if the item is new for the hero. The hero then gets the item even if it doesn't
+    /// pick it up.
+    /// </summary>
+    /// <returns>True if the item is reserved for the hero now.</returns>
+    public static bool Reserve(Hero hero, int item)
+    {
+        if (IsNewFor(hero, item))
+            hero.Role.Won = [.. hero.Role.Won, item];
+        return hero.Role.Won.Contains(item);
+    }
+
+    /// <summary>Lets the hero wear its reserved items while its client is loading the next place.</summary>
+    public static void PutOnReserved(Hero hero)
+    {
+        // The current content may lack some of the reserved items.
+        hero.Role.Won = [.. hero.Role.Won.Where(item => FindRow(item) is not null)];
+        foreach (int item in hero.Role.Won)
+            hero.Wear(item);
+    }
+
+    /// <summary>
+    /// Hands over the reserved items when the hero has arrived, and informs the player about each of them. The hero
+    /// puts the items on once more, so that clients receive its new looks. Its own client asks for them only after the
+    /// login.
+    /// </summary>
+    public static void HandOverReserved(Hero hero)
+    {
+        foreach (int item in hero.Role.Won)
+        {
+            hero.Wear(item);
+            hero.SendToPlayer(hero.World.Schema.CreatePushEvent(ScriptEvent.Got, record =>
+            {
+                record.Insert("itemId", item);
+                record.Insert("isLate", true);
+            }));
+        }
+        hero.Role.Won = [];
+    }
+
+    /// <summary>Gives the hero an item. The hero wears the item, or recovers some life if it can't wear it.</summary>
+    public static void Give(Hero hero, int item)
+    {
+        hero.Role.Won = [.. hero.Role.Won.Where(other => other != item)];
+        int life = hero.Life;
+        if (CanWear(hero, item))
+            hero.Wear(item);
+        else
+            hero.RestoreLife(mRestoredLife);
+        hero.SendToPlayer(hero.World.Schema.CreatePushEvent(ScriptEvent.Got, record =>
+        {
+            record.Insert("itemId", item);
+            record.Insert("life", hero.Life - life);
+        }));
+    }
+
+    /// <summary>
+    /// Returns the worn items together with a new one. The new item replaces the worn item of the same kind.
+    /// </summary>
+    public static int[] PutOn(int[] worn, int item) => [.. worn.Where(other => GetSlot(other) != GetSlot(item)), item];
+
+    /// <summary>
+    /// Returns which kind of clothes or weapon an item is, as one of <see cref="MagicType"/>; null if it can't be worn.
+    /// </summary>
+    public static int? GetSlot(int item) => FindRow(item)?.showType;
+
+    private static bool CanWear(Hero hero, int item) =>
+        FindRow(item) is { } row && (row.profession == 0 || row.profession == hero.Role.Prof);
+
+    private static MagicalConfig? FindRow(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item);
+}

@@ -1,0 +1,28 @@
+using Kestrun.Config;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// The levels of heroes, which depend on their experience. For a defeated monster, a hero gets as much experience as
+/// the monster's level. For the guardian of a place, it gets as much as the current level takes in total. Each level
+/// takes more experience than the one before.
+/// </summary>
+internal static class Levels
+{
+    /// <summary>The experience at which each level begins.</summary>
+    private static readonly int[] mStartExperience =
+    [
+        .. Enumerable.InfiniteSequence(1, 1).Select(level => Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level))
+            .TakeWhile(row => row is not null).Select(row => row!.experience),
+    ];
+
+    public static int GetStartExperience(int level) => mStartExperience[level - 1];
+
+    /// <summary>
+    /// Returns how much experience a hero needs from the start of a level to the next level; 0 for the last level.
+    /// </summary>
+    public static int GetExperienceToNext(int level) =>
+        level == mStartExperience.Length ? 0 : GetStartExperience(level + 1) - GetStartExperience(level);
+
+    public static int GetLevel(int experience) => 1 + mStartExperience.Skip(1).Count(bound => experience >= bound);
+}

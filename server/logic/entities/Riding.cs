@@ -1,0 +1,150 @@
+using System.Numerics;
+using Kestrun.Config;
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// How a hero rides: on its own horse, perhaps with a passenger behind it, or as the passenger of another hero.
+/// Clients draw the passenger as a part of the rider's horse, and hide the passenger's own model.
+/// </summary>
+internal sealed class Riding(Hero hero)
+{
+    /// <summary>The distance in metres from which a hero can sit down behind a rider.</summary>
+    private const float SIT_DOWN_DISTANCE = 4;
+    /// <summary>The distance in metres from the horse at which a passenger stands after getting off.</summary>
+    private const float GET_OFF_DISTANCE = 1.2f;
+    /// <summary>A hero that is less than this many metres away from the exit of a gate is inside the gate.</summary>
+    private const float GATE_DEPTH = 6;
+    private const int RIDER_SEAT = 1;
+    private const int PASSENGER_SEAT = 2;
+
+    private static readonly float mSpeedFactor = 1 + Tables.Parameters.GetFloat("mountAddSpped");
+
+    private bool mIsMounted;
+    private Hero? mPassenger;
+
+    /// <summary>The hero's horse, as a row of "magical_list"; 0 if it has none.</summary>
+    private int Horse => Array.Find(hero.Role.Worn, item => Items.GetSlot(item) == MagicType.RIDE);
+
+    /// <summary>
+    /// The factor by which the hero's horse makes the hero faster; 1 if the hero isn't riding its own horse.
+    /// </summary>
+    public float SpeedFactor => mIsMounted ? mSpeedFactor : 1;
+
+    /// <summary>The hero that this hero sits behind as a passenger; null if this hero isn't a passenger.</summary>
+    public Hero? Rider { get; private set; }
+
+    public bool IsPassenger => Rider is not null;
+
+    public bool TryMount()
+    {
+        if (!hero.CanRide || IsPassenger || Horse == 0)
+            return false;
+        if (!mIsMounted)
+        {
+            // End a rest on the ground first, because clients don't show how a sitting hero mounts.
+            hero.IdleAction.Stop();
+            mIsMounted = true;
+            SendState();
+        }
+        return true;
+    }
+
+    public bool TrySitBehind(Hero rider)
+    {
+        Riding riderState = rider.Riding;
+        if (!hero.CanRide || IsPassenger || rider == hero || rider.Place != hero.Place ||
+            !riderState.mIsMounted || riderState.mPassenger is not null || hero.DistanceTo(rider.Position) > SIT_DOWN_DISTANCE)
+            return false;
+        GetOff();
+        hero.IdleAction.Stop();
+        Rider = rider;
+        riderState.mPassenger = hero;
+        RecentFriends.MakeFriends(hero, rider);
+        Step();
+        SendState();
+        riderState.SendState();
+        return true;
+    }
+
+    /// <summary>Lets the hero get off the horse. Its passenger gets off too.</summary>
+    public void GetOff()
+    {
+        mPassenger?.Riding.GetOff();
+        if (Rider is { } rider)
+        {
+            Rider = null;
+            rider.Riding.mPassenger = null;
+            rider.Riding.SendState();
+            SendState();
+            StandBesideHorse(rider);
+        }
+        else if (mIsMounted)
+        {
+            mIsMounted = false;
+            SendState();
+        }
+    }
+
+    /// <summary>
+    /// Lets the hero get off its horse before it leaves the place. The passenger stays in the place. A passenger that
+    /// is inside a gate is moved out of it.
+    /// </summary>
+    /// <returns>The passenger; null if there was none.</returns>
+    public Hero? LeavePlace()
+    {
+        Hero? passenger = mPassenger;
+        GetOff();
+        if (passenger?.Place is { } place)
+        {
+            Vector3 gate = place.World.GetGateExits(place.Id).DefaultIfEmpty(new(float.MaxValue)).MinBy(hero.DistanceTo);
+            if (hero.DistanceTo(gate) < GATE_DEPTH)
+                passenger.Riding.MoveTo(place, gate);
+        }
+        return passenger;
+    }
+
+    /// <summary>Moves the hero along with the horse if the hero is a passenger.</summary>
+    public void Step()
+    {
+        if (Rider is not { } rider)
+            return;
+        hero.Position = rider.Position;
+        hero.Forward = rider.Forward;
+    }
+
+    /// <summary>Adds the attributes that show clients who is sitting on which horse.</summary>
+    public void Describe(SpObject attributes)
+    {
+        attributes.Insert("rideId", mIsMounted ? 1 : 0);
+        attributes.Insert("driverId", Rider?.Id ?? (mPassenger is null ? 0 : hero.Id));
+        attributes.Insert("passengerId", IsPassenger ? PASSENGER_SEAT : mPassenger is null ? 0 : RIDER_SEAT);
+        attributes.Insert("passengerProfs", mPassenger is { } passenger ? $"[\"{hero.Role.Prof}\",\"{passenger.Role.Prof}\"]" : "");
+        attributes.Insert("driverMagicalId", Horse);
+    }
+
+    private void SendState() => hero.SendAttributes(Describe);
+
+    /// <summary>
+    /// Puts a passenger who has got off next to the horse: on the left or, if that position is taken, on the right. In
+    /// front of the horse, the passenger would be hidden from the camera behind it.
+    /// </summary>
+    private void StandBesideHorse(Hero rider)
+    {
+        if (hero.Place is not { } place)
+            return;
+        var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
+        Vector3 spot = place.Ground.SlideTo(rider.Position, rider.Position + left * GET_OFF_DISTANCE);
+        if (!Spacing.IsFree(hero, place, spot))
+            spot = place.Ground.SlideTo(rider.Position, rider.Position - left * GET_OFF_DISTANCE);
+        MoveTo(place, spot);
+    }
+
+    /// <summary>Moves the hero to a position, or next to it if the position is taken.</summary>
+    private void MoveTo(Place place, Vector3 spot)
+    {
+        hero.Position = Spacing.FindFreePosition(hero, place, spot);
+        place.SendToViewers(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
+    }
+}

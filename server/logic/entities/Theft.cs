@@ -1,0 +1,123 @@
+using System.Numerics;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// Thieves are monsters that steal items which other monsters drop for a player. The parameters decide which items are
+/// stolen, for example the third one and then every twelfth after it. The nearest thief without loot takes the item.
+/// When the thief is defeated, the item flies back to its owner.
+/// </summary>
+internal static class Theft
+{
+    /// <summary>
+    /// The first item that is stolen from a player: 3 stands for the third one that monsters drop for the player. 0 if
+    /// nothing is ever stolen.
+    /// </summary>
+    private static readonly int mFirstTheft = Tables.Parameters.GetInt("thiefTakes", 0);
+    /// <summary>The number of items from one theft to the next; 0 if there is only one theft.</summary>
+    private static readonly int mPeriod = Tables.Parameters.GetInt("thiefPeriod", 0);
+    /// <summary>
+    /// The item that is stolen as long as it is new for the hero, as a row of "goods_type". 0 if the dropped item
+    /// itself is always stolen.
+    /// </summary>
+    private static readonly int mPreferredItem = Tables.Parameters.GetInt("thiefPrefers", 0);
+    /// <summary>Seconds that a stolen item needs to fly back to its owner.</summary>
+    private static readonly float mReturnTime = Tables.Parameters.GetFloat("thingReturns");
+
+    /// <summary>Lets a thief take an item that a defeated monster drops, if it is time for a theft.</summary>
+    /// <param name="item">The item, as a row of "goods_type".</param>
+    /// <returns>False if the item isn't stolen.</returns>
+    public static bool TrySteal(Monster victim, int item, Hero owner)
+    {
+        if (victim.IsThief || !IsTimeForTheft(++owner.DroppedItemCount) || victim.Place!.Entities.OfType<Monster>()
+            .Where(monster => monster is { IsThief: true, IsDead: false, StolenItems.Count: 0 })
+            .MinBy(monster => monster.DistanceTo(victim.Position)) is not { } thief)
+            return false;
+        if (mPreferredItem > 0 && Items.IsNewFor(owner, mPreferredItem) && !DroppedItem.IsStolen(owner.Place!, mPreferredItem, owner))
+            item = mPreferredItem;
+        thief.StolenItems.Add((item, owner.Id));
+        SendItemFlight(ScriptEvent.Stolen, item, victim, thief, owner, _ => { });
+        owner.World.SendToFriends(owner, ScriptEvent.Robbed, DescribeTheft(thief, item, owner), owner.Place);
+        return true;
+    }
+
+    /// <summary>
+    /// Informs a player who enters a place about the monsters that have stolen items from their hero or their friends'
+    /// heroes.
+    /// </summary>
+    public static void SendThefts(Hero player)
+    {
+        World world = player.World;
+        foreach (Monster thief in player.Place!.Entities.OfType<Monster>().Where(monster => !monster.IsDead))
+            foreach (var (item, ownerId) in thief.StolenItems)
+            {
+                if (ownerId == player.Id)
+                    player.SendToPlayer(world.Schema.CreatePushEvent(ScriptEvent.Stolen, record =>
+                    {
+                        record.Insert("eid", thief.Id);
+                        record.Insert("itemId", item);
+                    }));
+                else if (player.Place.Find(ownerId) is Hero owner && world.IsFriend(owner, player))
+                    player.SendToPlayer(world.Schema.CreatePushEvent(ScriptEvent.Robbed, DescribeTheft(thief, item, owner)));
+            }
+    }
+
+    /// <summary>
+    /// Returns a stolen item to its owner, or to the winner if the owner has left the place. If the receiver can't take
+    /// the item at the end of its flight, the item is put on the ground where the thief was defeated.
+    /// </summary>
+    /// <param name="winner">The hero that has defeated the thief; null if no player has, or if the hero has left.</param>
+    public static void ReturnItem(Monster thief, int item, long owner, Hero? winner)
+    {
+        Place place = thief.Place!;
+        if ((place.Find(owner) as Hero ?? winner) is not { } receiver)
+        {
+            DroppedItem.PutOnGround(place, thief.Position, item, null);
+            return;
+        }
+        Hero[] players = [.. new[] { receiver, winner }.OfType<Hero>().Distinct()];
+        foreach (Hero hero in players)
+            SendItemFlight(ScriptEvent.WonBack, item, thief, receiver, hero, record =>
+            {
+                record.Insert("thief", thief.Id);
+                record.Insert("friend", Array.Find(players, other => other != hero)?.Name ?? "");
+            });
+        receiver.World.SendToFriends(receiver, ScriptEvent.Robbed, DescribeTheft(thief, 0, receiver), place);
+        Items.Reserve(receiver, item);
+        receiver.World.Schedule.RunAfter(mReturnTime, () =>
+        {
+            // A hero that has left gets its reserved items in the next place.
+            if (receiver.Place != place)
+                return;
+            if (receiver.CanBeHit)
+                Items.Give(receiver, item);
+            else
+                DroppedItem.PutOnGround(place, thief.Position, item, receiver);
+        });
+    }
+
+    private static bool IsTimeForTheft(int number) => mFirstTheft > 0 && (mPeriod > 0 ? number % mPeriod : number) == mFirstTheft;
+
+    /// <summary>
+    /// Returns a function that fills the event about a theft. The event goes to the owner's friends, who can help to
+    /// catch the thief.
+    /// </summary>
+    /// <param name="item">The stolen item; 0 if the thief no longer has it.</param>
+    private static Action<SpObject> DescribeTheft(Monster thief, int item, Hero owner) => record =>
+    {
+        record.Insert("eid", thief.Id);
+        record.Insert("itemId", item);
+        record.Insert("name", owner.Name);
+    };
+
+    /// <summary>Tells a player about an item that flies from one entity to another.</summary>
+    /// <param name="fill">Adds the fields that only this kind of event has.</param>
+    private static void SendItemFlight(ScriptEvent kind, int item, WorldEntity from, WorldEntity to, Hero player, Action<SpObject> fill) =>
+        player.SendToPlayer(player.World.Schema.CreatePushEvent(kind, record =>
+        {
+            record.Insert("eid", to.Id);
+            record.Insert("itemId", item);
+            record.Insert("pos", ProtoHelper.Vector3ToSpObj(from.Position + new Vector3(0, 0.5f, 0)));
+            fill(record);
+        }));
+}

@@ -1,0 +1,189 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>Computes attacks with skills: which entities an attack hits, and what happens to them.</summary>
+internal static class Attacks
+{
+    /// <summary>The motion of an entity that a hit lifts into the air.</summary>
+    private const string LIFT_MOTION = "float";
+    /// <summary>Seconds until a lifted entity has fallen and stood up again.</summary>
+    private const float LIFT_TIME = 2.6f;
+
+    /// <summary>
+    /// Lets an entity that the server controls attack a target with a skill. The target isn't hit if it moves away in time.
+    /// </summary>
+    public static void UseSkill(Fighter attacker, Skill skill, Fighter target)
+    {
+        attacker.TurnTo(target.Position);
+        attacker.TriggerSkillFeatures(skill);
+        SendSkillStart(attacker, skill, [target.Id]);
+        CheckBoxStruct[] boxes = skill.GetCheckBoxes(0);
+        HashSet<Fighter> hitTargets = [];
+        for (int i = 0; i < boxes.Length; i++)
+        {
+            (CheckBoxStruct box, int step) = (boxes[i], i + 1);
+            if (box.hurtRate > 0)
+                RunLater(box.time, () => HitTargetsInBox(
+                    attacker, skill, step, 0, hitTargets, position => Skill.IsInBox(box, attacker, target.Position, position)));
+        }
+        foreach (OffsetStruct movement in skill.Movements)
+            RunLater(movement.time, () => attacker.MoveWithSkill(movement));
+        foreach (BulletStruct bullet in skill.Bullets)
+            RunLater(bullet.time, () => FireBullet(attacker, skill, bullet.bulletId));
+
+        // If the attacker dies or can't act any more, the rest of the skill doesn't take place.
+        void RunLater(float seconds, Action action) => attacker.World.Schedule.RunAfter(seconds, () =>
+        {
+            if (attacker.CanAct)
+                action();
+        });
+    }
+
+    /// <summary>Shows other players that an entity begins to use a skill.</summary>
+    public static void SendSkillStart(Fighter attacker, Skill skill, IEnumerable<long> targets) =>
+        attacker.Place?.SendToOtherViewers(attacker, AOIType.EntitySkillNew, record =>
+        {
+            record.Insert("exprId", skill.Id);
+            record.InsertVector("pos", attacker.Position);
+            record.InsertVector("forward", attacker.Forward);
+            SpObject list = ProtoHelper.GetObj();
+            foreach (long target in targets)
+                list.Append(target);
+            record.Insert("tars", list);
+        });
+
+    /// <summary>
+    /// Hurts the entities that a skill has found in one of its check boxes, which are the areas where it looks for
+    /// targets. Clients receive the damage at once, but show it only when the motion of the skill reaches its hits. The
+    /// server takes the targets' life at the same moments.
+    /// </summary>
+    /// <param name="step">The number of the check box that has found the targets, from 1.</param>
+    /// <param name="bullet">The bullet that has found the targets; 0 if it was the motion of the skill.</param>
+    /// <param name="found">Entities that the skill is meant for.</param>
+    public static void HitTargets(Fighter attacker, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
+    {
+        Fighter[] hitTargets = [.. found.OrderBy(other => attacker.DistanceTo(other.Position)).Take(skill.MaxTargets)];
+        if (hitTargets.Length == 0)
+            return;
+        // Pass on all targets, because features that react to a hit also affect targets that the skill doesn't hurt,
+        // such as friends.
+        attacker.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker.Data, [.. hitTargets.Select(other => other.Data)]);
+        // Targets that can't be hurt at the moment stay in the list. Clients show that they have dodged.
+        (Fighter Target, HurtData Hurt)[] hurts =
+            [.. hitTargets.Where(attacker.IsEnemy).Select(other => (other, CalcHurt(attacker, other)))];
+        foreach (var (target, hurt) in hurts)
+            if (!target.Data.isInvincible)
+                TriggerHitEffects(attacker, target, hurt.totalHurt);
+        attacker.Place?.SendToViewers(attacker, PushType.EntityDamage, record =>
+        {
+            record.Insert("eid", attacker.Id);
+            record.Insert("exprId", skill.Id);
+            record.Insert("step", step);
+            record.Insert("bullet", bullet);
+            record.Insert("modelId", skill.ModelId);
+            SpObject list = ProtoHelper.GetObj();
+            foreach (var (target, hurt) in hurts)
+                list.Append(Describe(target, hurt));
+            record.Insert("list", list);
+        });
+        Place? place = attacker.Place;
+        foreach (var (delay, part, hit) in skill.GetHitsAfter(step, bullet))
+            foreach (var (target, hurt) in hurts)
+                attacker.World.Schedule.RunAfter(delay, () =>
+                {
+                    int share = hurt.GetDamage(part);
+                    // All of the damage was already done, or the target has left the place.
+                    if (share < 0 || target.Place != place)
+                        return;
+                    target.TakeDamage(attacker, share);
+                    // A target that has dodged is neither lifted nor thrown.
+                    if (hurt.isDodge)
+                        return;
+                    if (hit.targetMotion == LIFT_MOTION)
+                        target.KnockDown(LIFT_TIME);
+                    if (hit.flyParams is { } flight)
+                        target.Throw(flight);
+                });
+    }
+
+    /// <summary>Returns the damage that an attack does to a target in total.</summary>
+    private static HurtData CalcHurt(Fighter attacker, Fighter target) => new(
+        target.Data.isInvincible ? 0 : (int)(DamageHelper.CalcDamage(attacker.Data, target.Data) * attacker.DamageFactor),
+        isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+
+    /// <summary>Hurts an entity because of an effect that an earlier attack has left on it, such as a buff.</summary>
+    public static void HurtByEffect(Fighter attacker, Fighter target, int damage)
+    {
+        SendLifeChange(attacker, target, -damage);
+        target.TakeDamage(attacker, damage);
+    }
+
+    /// <summary>Makes clients show at once how much life an entity has lost or gained.</summary>
+    public static void SendLifeChange(Fighter attacker, Fighter target, int change) =>
+        target.Place?.SendToViewers(target, PushType.EntityDamage, record =>
+        {
+            record.Insert("eid", attacker.Id);
+            SpObject wound = ProtoHelper.GetObj(), list = ProtoHelper.GetObj();
+            wound.Insert("eid", target.Id);
+            wound.Insert("revenge", change);
+            list.Append(wound);
+            record.Insert("list", list);
+        });
+
+    /// <summary>Triggers the features and buffs of the attacker and the target that react to a hit.</summary>
+    private static void TriggerHitEffects(Fighter attacker, Fighter target, int damage)
+    {
+        (FightData attackerData, FightData victimData) = (attacker.Data, target.Data);
+        victimData.buffData.SetHurtState();
+        victimData.buffData.SetEnemy(attacker.Id);
+        attackerData.TriggerKillFeatures(victimData, damage);
+        if (attacker.Master != attacker)
+            attacker.Master.Data.featureData.Trigger(FeaTriggerType.PET_HURT, victimData, null);
+    }
+
+    /// <summary>
+    /// Fires a bullet. It flies straight ahead, and hits entities that are in its path at the moment when it gets there.
+    /// </summary>
+    private static void FireBullet(Fighter attacker, Skill skill, int bullet)
+    {
+        (Vector3 start, Vector3 direction) = (attacker.Position, attacker.Forward);
+        CheckBoxStruct[] boxes = skill.GetCheckBoxes(bullet);
+        HashSet<Fighter> hitTargets = [];
+        for (int i = 0; i < boxes.Length; i++)
+        {
+            int step = i + 1;
+            attacker.World.Schedule.RunAfter(boxes[i].time, () =>
+            {
+                if (hitTargets.Count == 0 || !Skill.EndsWithHit(bullet))
+                    HitTargetsInBox(attacker, skill, step, bullet, hitTargets,
+                        position => skill.IsInBulletPath(bullet, step, start, direction, position));
+            });
+        }
+    }
+
+    /// <summary>Looks for targets in one check box of a skill, and hits them.</summary>
+    /// <param name="hitTargets">The targets that earlier boxes have found. New ones are added.</param>
+    /// <param name="isInBox">Returns whether a position is in the box.</param>
+    private static void HitTargetsInBox(
+        Fighter attacker, Skill skill, int step, int bullet, HashSet<Fighter> hitTargets, Func<Vector3, bool> isInBox)
+    {
+        Fighter[] found = [.. (attacker.Place?.Entities ?? []).OfType<Fighter>().Where(other => skill.CanTarget(attacker, other) &&
+            isInBox(other.Position) && !(skill.HitsTargetsOnce(bullet) && hitTargets.Contains(other)))];
+        hitTargets.UnionWith(found);
+        HitTargets(attacker, skill, step, bullet, found);
+    }
+
+    private static SpObject Describe(Fighter target, HurtData hurt)
+    {
+        SpObject hit = ProtoHelper.GetObj();
+        hit.Insert("eid", target.Id);
+        hit.Insert("damage", hurt.totalHurt);
+        hit.Insert("isDodge", hurt.isDodge);
+        return hit;
+    }
+}
