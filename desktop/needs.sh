@@ -30,7 +30,7 @@ dri/swrast_dri.so libgl1-mesa-dri
 
 need_output() {
     if ! mkdir -p "$out" 2>/dev/null || [ ! -w "$out" ]; then
-        echo "Nothing can be written to $out. This puts it elsewhere: KESTRUN_OUT=~/kestrun $0" >&2
+        echo "Can't write to the output folder $out. To use another folder, run: KESTRUN_OUT=~/kestrun $0" >&2
         return 1
     fi
     # The SDK, the packages, the keys for updates and the saved heroes need a home folder. Some build servers have none
@@ -60,7 +60,7 @@ need_sdk() {
         fi
     fi
     if ! command -v curl >/dev/null && command -v wget >/dev/null; then fetch="wget -qO-"; fi
-    echo "The .NET SDK 10 is missing. This installs it in $own, and nowhere else:" >&2
+    echo "The .NET SDK 10 is missing. To install it in $own, run:" >&2
     echo "$fetch https://dot.net/v1/dotnet-install.sh | bash -s -- --channel 10.0" >&2
     return 1
 }
@@ -82,7 +82,7 @@ need_libraries() {
     missing=$(missing_packages "$1" | xargs)
     [ -n "$missing" ] || return 0
     if [ "$(id -u)" != 0 ] || ! command -v apt-get >/dev/null; then
-        echo "Some packages of the system are missing. This installs them:" >&2
+        echo "Some system packages are missing. To install them, run:" >&2
         echo "sudo apt-get update && sudo apt-get install -y --no-install-recommends $missing" >&2
         return 1
     fi
