@@ -48,7 +48,7 @@ return {
     stays = "%s has got off at the gate. You can still talk.",
     -- The same where she has flown off by a kite.
     flies = "%s has flown up to the ridge. The kite lifts you up, too.",
-    liftsUp = "The kite only lifts you up from below.",
+    liftsUp = "Kites only fly up, and you are above this one.",
     staysBelow = "A kite lifts only one: %s has got off.",
     roadblock = "The road to the town has broken off. Masons are at work. The round gate is open.",
     fallenTree = "A tree lies across the road. The other way is open, to Odo and the round gate.",
@@ -69,7 +69,7 @@ return {
     helped = "%s has helped you up.",
     helps = "You have helped %s up.",
     tooFar = "%s: too far away for %s",
-    noWay = "%s: there is no short way there",
+    noWay = "%s: there is no direct way there",
     noFoe = "No foe near enough",
     barred = "Barred while the Old Cairn fights",
     wayOut = "The gate you came through leads out",
