@@ -44,29 +44,42 @@ public static class Advice
     /// <param name="share">With a value of N, about one in N letters of the name may be wrong.</param>
     public static string SuggestClosest(string name, IEnumerable<string> known, int share = 3)
     {
-        (string Name, int Distance) best = ("", (name.Length + share - 1) / share + 1);
+        int maxDistance = (name.Length + share - 1) / share;
+        string closest = "";
+        int smallestDistance = maxDistance + 1;
         foreach (string candidate in known)
         {
-            if (Math.Abs(candidate.Length - name.Length) >= best.Distance)
+            // The distance is never smaller than the difference between the lengths.
+            if (Math.Abs(candidate.Length - name.Length) >= smallestDistance)
                 continue;
             int distance = GetEditDistance(name.ToLowerInvariant(), candidate.ToLowerInvariant());
-            if (distance < best.Distance)
-                best = (candidate, distance);
+            if (distance < smallestDistance)
+            {
+                closest = candidate;
+                smallestDistance = distance;
+            }
         }
-        return best.Name == "" ? "" : $"; perhaps \"{best.Name}\" is meant";
+        return closest == "" ? "" : $"; perhaps \"{closest}\" is meant";
     }
 
     /// <summary>Counts the letters that must be added, removed or replaced to get from one text to the other.</summary>
     private static int GetEditDistance(string from, string to)
     {
-        int[] last = [.. Enumerable.Range(0, to.Length + 1)];
-        foreach ((int i, char letter) in from.Index())
+        // Item j is the distance from the letters of "from" that were handled so far to the first j letters of "to".
+        int[] distances = [.. Enumerable.Range(0, to.Length + 1)];
+        for (int i = 0; i < from.Length; i++)
         {
-            int[] row = [i + 1, .. last[1..]];
+            int[] next = new int[to.Length + 1];
+            next[0] = i + 1;
             for (int j = 0; j < to.Length; j++)
-                row[j + 1] = Math.Min(Math.Min(row[j], last[j + 1]) + 1, last[j] + (letter == to[j] ? 0 : 1));
-            last = row;
+            {
+                int afterAdding = next[j] + 1;
+                int afterRemoving = distances[j + 1] + 1;
+                int afterReplacing = distances[j] + (from[i] == to[j] ? 0 : 1);
+                next[j + 1] = Math.Min(Math.Min(afterAdding, afterRemoving), afterReplacing);
+            }
+            distances = next;
         }
-        return last[^1];
+        return distances[^1];
     }
 }

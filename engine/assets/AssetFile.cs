@@ -11,6 +11,10 @@ internal sealed class AssetFile
     /// <summary>Stands for a file that can't be used or doesn't exist.</summary>
     public static readonly AssetFile None = new([]);
 
+    /// <summary>
+    /// Nothing reads this table. Its entries keep the file, and with it all of its assets, in memory as long as one of
+    /// the assets is in use.
+    /// </summary>
     private static readonly ConditionalWeakTable<EngineObject, AssetFile> mByAsset = [];
 
     /// <summary>The assets of the file, the main one first. Empty if the file can't be used.</summary>

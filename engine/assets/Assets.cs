@@ -26,11 +26,16 @@ public static class Assets
     /// </summary>
     internal static EngineObject? Find(string path, Type type)
     {
-        int mark = path.IndexOf('#');
-        string name = Bundle.RESOURCES_ROOT + (mark < 0 ? path : path[..mark]).Replace('\\', '/');
-        if (Bundle.FindContaining(name) is not { } bundle)
+        int separator = path.IndexOf('#');
+        string filePath = separator < 0 ? path : path[..separator];
+        string fullName = Bundle.RESOURCES_ROOT + filePath.Replace('\\', '/');
+        Bundle? bundle = Bundle.FindContaining(fullName);
+        if (bundle is null)
             return null;
-        AssetFile file = bundle.ReadFile(name);
-        return mark < 0 ? file.Get(type) : file.Get(type, path[(mark + 1)..]);
+        AssetFile file = bundle.ReadFile(fullName);
+        if (separator < 0)
+            return file.Get(type);
+        string assetName = path[(separator + 1)..];
+        return file.Get(type, assetName);
     }
 }

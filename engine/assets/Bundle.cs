@@ -76,8 +76,10 @@ public sealed class Bundle : EngineObject
     /// </summary>
     public void Preload(string name)
     {
-        if (GetPackedName(name) is { } packed)
-            AssetLoader.GetLoadOrder(this, packed).ForEach(loader => loader.StartReading());
+        if (GetPackedName(name) is not { } packed)
+            return;
+        foreach (AssetLoader loader in AssetLoader.GetLoadOrder(this, packed))
+            loader.StartReading();
     }
 
     /// <summary>
@@ -143,7 +145,10 @@ public sealed class Bundle : EngineObject
     internal AssetLoader GetLoader(string name)
     {
         if (!mLoaders.TryGetValue(name, out AssetLoader? loader))
-            mLoaders.Add(name, loader = new(this, name));
+        {
+            loader = new(this, name);
+            mLoaders.Add(name, loader);
+        }
         return loader;
     }
 
@@ -223,9 +228,13 @@ public sealed class Bundle : EngineObject
     private bool CanContain<T>(string name)
     {
         string[] types = mFile.Info.Assets[name];
-        return types.Length == 0 || Array.Exists(types, type => DerivesFrom(type, typeof(T)));
+        return types.Length == 0 || Array.Exists(types, type => MayDeriveFrom(type, typeof(T)));
     }
 
-    private static bool DerivesFrom(string type, Type kind) =>
-        typeof(EngineObject).Assembly.GetType($"Engine.{type}")?.IsAssignableTo(kind) ?? true;
+    /// <summary>Returns true also for the name of an unknown type, because it may derive from anything.</summary>
+    private static bool MayDeriveFrom(string typeName, Type baseType)
+    {
+        Type? type = typeof(EngineObject).Assembly.GetType($"Engine.{typeName}");
+        return type is null || type.IsAssignableTo(baseType);
+    }
 }

@@ -25,10 +25,18 @@ public sealed record BundleInfo
     internal static BundleInfo Read(byte[] json)
     {
         BundleInfo? info = JsonConvert.DeserializeObject<BundleInfo>(System.Text.Encoding.UTF8.GetString(json));
-        bool isComplete = info is { Name: not null, Assets: not null, Needs: not null, Dependencies: not null } &&
-            info.Assets.Values.Concat(info.Needs.Values).Append(info.Dependencies).All(
-                names => names is not null && !names.Contains(null));
-        return isComplete ? info! : throw new InvalidDataException($"its {FILE_NAME} isn't whole");
+        if (info is null || !info.IsComplete())
+            throw new InvalidDataException($"its {FILE_NAME} isn't whole");
+        return info;
+    }
+
+    /// <summary>Returns false if the JSON contained null instead of a name or a list.</summary>
+    private bool IsComplete()
+    {
+        if (Name is null || Assets is null || Needs is null || Dependencies is null)
+            return false;
+        IEnumerable<string[]> lists = Assets.Values.Concat(Needs.Values).Append(Dependencies);
+        return lists.All(names => names is not null && !names.Contains(null));
     }
 }
 
@@ -73,14 +81,16 @@ public sealed class BundleFile : IDisposable
         {
             using Stream stream = entry.Open();
             // The length may be wrong if the file is damaged. So memory is reserved only if the archive is large enough
-            // for it.
+            // for it. The files in bundles aren't compressed, so both lengths are normally equal.
             bool isPlausible = entry.Length == entry.CompressedLength && entry.Length <= mSize;
-            var content = new MemoryStream(isPlausible ? (int)entry.Length : 0);
+            int capacity = isPlausible ? (int)entry.Length : 0;
+            var content = new MemoryStream(capacity);
             stream.CopyTo(content);
             if (content.Length != entry.Length)
                 throw new InvalidDataException($"it has {content.Length} bytes instead of {entry.Length}");
             if (Crc32.Compute(content.GetBuffer().AsSpan(0, (int)content.Length)) != entry.Crc32)
                 throw new InvalidDataException("it is damaged");
+            // Return the stream's own buffer if it has exactly the right size. That saves a copy.
             return content.Length == content.Capacity ? content.GetBuffer() : content.ToArray();
         }
     }

@@ -3,23 +3,30 @@ namespace Engine;
 /// <summary>A request to open a bundle. A pool thread reads the file.</summary>
 public sealed class BundleRequest : AsyncRequest
 {
-    internal BundleRequest(string path, Func<BundleFile> open) => MainThreadQueue.RunInBackground(open, (file, error) =>
+    internal BundleRequest(string path, Func<BundleFile> open) =>
+        MainThreadQueue.RunInBackground(open, (file, error) => Finish(path, file, error));
+
+    public Bundle? Bundle { get; private set; }
+    public string? Error { get; private set; }
+
+    /// <param name="file">The open file; null if it can't be opened because of the error.</param>
+    private void Finish(string path, BundleFile? file, Exception? error)
     {
         // The request must end even if something fails, because callers wait for it.
         try
         {
-            Bundle = file is null ? throw error! : Bundle.Add(file, path);
+            if (file is null)
+                throw error!;
+            Bundle = Bundle.Add(file, path);
         }
         catch (Exception e)
         {
-            Log.Error(Error = Bundle.DescribeOpenError(path, e));
+            Error = Bundle.DescribeOpenError(path, e);
+            Log.Error(Error);
         }
         Progress = 1;
         IsDone = true;
-    });
-
-    public Bundle? Bundle { get; private set; }
-    public string? Error { get; private set; }
+    }
 }
 
 /// <summary>
@@ -30,16 +37,20 @@ public sealed class AssetRequest : AsyncRequest
 {
     internal AssetRequest(Bundle bundle, string name, Func<AssetFile, EngineObject[]> choose)
     {
-        List<AssetLoader> plan = bundle.GetPackedName(name) is { } packed ? AssetLoader.GetLoadOrder(bundle, packed) : [];
-        MainThreadQueue.RunAfter(Task.WhenAll(plan.Select(loader => loader.StartReading())), () =>
+        List<AssetLoader> loaders = [];
+        if (bundle.GetPackedName(name) is { } packed)
+            loaders = AssetLoader.GetLoadOrder(bundle, packed);
+        Task allFilesAreRead = Task.WhenAll(loaders.Select(loader => loader.StartReading()));
+        MainThreadQueue.RunAfter(allFilesAreRead, () =>
         {
-            foreach (AssetLoader loader in plan)
+            foreach (AssetLoader loader in loaders)
                 MainThreadQueue.Enqueue(() => loader.CreateAssets());
             MainThreadQueue.Enqueue(() => Finish(() => choose(bundle.ReadFile(name))));
         });
     }
 
-    public EngineObject? Asset => All is [{ } first, ..] && !first.IsDestroyed ? first : null;
+    /// <summary>The loaded asset; null if there is none, or if it has been released.</summary>
+    public EngineObject? Asset => All.Length > 0 && !All[0].IsDestroyed ? All[0] : null;
     public EngineObject[] All { get; private set; } = [];
 
     private void Finish(Func<EngineObject[]> find)

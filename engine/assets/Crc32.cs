@@ -14,13 +14,13 @@ internal static class Crc32
     /// <summary>
     /// Precalculated values for each value that a byte can have at each of the eight positions in a step.
     /// </summary>
-    private static readonly uint[] mTable = MakeTable();
+    private static readonly uint[] mTable = CreateTable();
 
     public static uint Compute(ReadOnlySpan<byte> bytes)
     {
         uint sum = uint.MaxValue;
         uint[] table = mTable;
-        for (; bytes.Length >= STEP; bytes = bytes[STEP..])
+        while (bytes.Length >= STEP)
         {
             uint low = BinaryPrimitives.ReadUInt32LittleEndian(bytes) ^ sum;
             uint high = BinaryPrimitives.ReadUInt32LittleEndian(bytes[4..]);
@@ -28,13 +28,14 @@ internal static class Crc32
                 table[0x500 + (byte)(low >> 16)] ^ table[0x400 + (low >> 24)] ^
                 table[0x300 + (byte)high] ^ table[0x200 + (byte)(high >> 8)] ^
                 table[0x100 + (byte)(high >> 16)] ^ table[high >> 24];
+            bytes = bytes[STEP..];
         }
         foreach (byte value in bytes)
             sum = table[(byte)(sum ^ value)] ^ (sum >> 8);
         return ~sum;
     }
 
-    private static uint[] MakeTable()
+    private static uint[] CreateTable()
     {
         var table = new uint[STEP * 256];
         for (uint value = 0; value < 256; value++)

@@ -10,7 +10,10 @@ namespace Engine;
 /// </summary>
 internal sealed class EngineValueConverter(Func<string, Type, EngineObject?> find) : JsonConverter
 {
-    private static readonly Dictionary<Type, (int Least, int Most, Func<float[], object> Make)> mNumberTypes = new()
+    /// <summary>
+    /// The types that are created from a list of numbers, with the smallest and the largest length of this list.
+    /// </summary>
+    private static readonly Dictionary<Type, (int MinCount, int MaxCount, Func<float[], object> Create)> mNumberTypes = new()
     {
         [typeof(FloatRange)] = (1, 2, v => new FloatRange(v[0], v[^1])),
         [typeof(Vector2)] = (2, 2, v => new Vector2(v[0], v[1])),
@@ -43,15 +46,25 @@ internal sealed class EngineValueConverter(Func<string, Type, EngineObject?> fin
             if (type == typeof(Color32))
                 return (Color32)color;
         }
-        (int min, int max, Func<float[], object> make) = mNumberTypes[type];
-        JArray list = type == typeof(FloatRange) && json is JValue ? new(json) : json as JArray ?? [];
-        bool isValid = list.Count >= min && list.Count <= max &&
-            list.All(number => number.Type is JTokenType.Integer or JTokenType.Float);
-        return isValid ? make([.. list.Select(number => (float)number)]) : throw StrictValueConverter.CreateError(json, type);
+        return ReadNumbers(json, type);
     }
 
     public override void WriteJson(JsonWriter writer, object? value, JsonSerializer serializer) =>
         throw new NotSupportedException();
+
+    private static object ReadNumbers(JToken json, Type type)
+    {
+        JArray list = json as JArray ?? [];
+        // A range can also be a single number.
+        if (type == typeof(FloatRange) && json is JValue)
+            list = new JArray(json);
+
+        (int minCount, int maxCount, Func<float[], object> create) = mNumberTypes[type];
+        bool hasValidLength = list.Count >= minCount && list.Count <= maxCount;
+        if (!hasValidLength || !list.All(item => item.Type is JTokenType.Integer or JTokenType.Float))
+            throw StrictValueConverter.CreateError(json, type);
+        return create([.. list.Select(number => (float)number)]);
+    }
 
     private EngineObject? ReadObject(JToken json, Type type)
     {
@@ -68,7 +81,9 @@ internal sealed class EngineValueConverter(Func<string, Type, EngineObject?> fin
         foreach (string? name in names.Values<string>())
         {
             int layer = Layers.IndexOf(name ?? "");
-            mask |= layer >= 0 ? 1 << layer : throw new JsonSerializationException(Layers.DescribeMissing(name));
+            if (layer < 0)
+                throw new JsonSerializationException(Layers.DescribeMissing(name));
+            mask |= 1 << layer;
         }
         return mask;
     }

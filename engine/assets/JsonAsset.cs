@@ -66,11 +66,11 @@ public static class JsonAsset
     });
 
     /// <exception cref="AssetException">A value has the wrong form. The message says which one and where.</exception>
-    public static T Convert<T>(string file, JObject json, JsonSerializer mapper) where T : class
+    public static T Convert<T>(string file, JObject json, JsonSerializer serializer) where T : class
     {
         try
         {
-            return json.ToObject<T>(mapper)!;
+            return json.ToObject<T>(serializer)!;
         }
         catch (Exception error) when (IsFileError(error))
         {
@@ -82,12 +82,17 @@ public static class JsonAsset
     /// <summary>Returns the place and the text of an error message about a wrong value in a part of the file.</summary>
     public static (string Place, string Problem) DescribeError(Exception error, JToken part)
     {
-        string name = (part as JProperty)?.Name ?? "", place = GetPlace(part);
-        if (error is JsonSerializationException { Path: { Length: > 0 } path } known)
+        string name = (part as JProperty)?.Name ?? "";
+        string place = GetPlace(part);
+        if (error is JsonSerializationException valueError && !string.IsNullOrEmpty(valueError.Path))
         {
-            string above = part.Parent is null ? "" : part.Parent.Path;
-            name = path.StartsWith(above, StringComparison.Ordinal) ? path[above.Length..].TrimStart('.') : path;
-            place = $"line {known.LineNumber}";
+            // The error names the exact value, with its path from the start of the file. The message only gives the path
+            // from the part that contains the value.
+            name = valueError.Path;
+            string parentPath = part.Parent is null ? "" : part.Parent.Path;
+            if (name.StartsWith(parentPath, StringComparison.Ordinal))
+                name = name[parentPath.Length..].TrimStart('.');
+            place = $"line {valueError.LineNumber}";
         }
         return (place, name == "" ? Explain(error) : $"{name}: {Explain(error)}");
     }
@@ -102,8 +107,10 @@ public static class JsonAsset
     private static string Explain(Exception error)
     {
         string message = RemovePlace((error.InnerException ?? error).Message);
-        string? meaning = Array.Find(mMistakes, mistake => message.StartsWith(mistake.Start, StringComparison.Ordinal)).Meaning;
-        return meaning ?? message;
+        foreach ((string start, string meaning) in mMistakes)
+            if (message.StartsWith(start, StringComparison.Ordinal))
+                return meaning;
+        return message;
     }
 
     /// <summary>Returns the line of a part of the file, for error messages.</summary>

@@ -9,9 +9,14 @@ namespace Engine;
 /// </summary>
 internal static class MainThreadQueue
 {
+    /// <summary>The frame of code that may run in any frame.</summary>
+    private const int NO_FRAME = -1;
+
     private static readonly TimeSpan mTimePerFrame = TimeSpan.FromMilliseconds(12);
-    private static readonly Queue<(int Frame, Action Finish)> mDelayed = [];
-    private static ConcurrentQueue<(int Frame, Action Finish)> mQueue = [];
+    /// <summary>The code that waits for the main thread, with the frame in which it must not run yet.</summary>
+    private static ConcurrentQueue<(int Frame, Action Run)> mQueue = [];
+    /// <summary>Used by <see cref="RunPending"/> for the code that has to wait for the next frame.</summary>
+    private static readonly Queue<(int Frame, Action Run)> mDelayed = [];
 
     /// <summary>
     /// Runs a function on a pool thread. Then calls <paramref name="finish"/> on the main thread, but never in this
@@ -49,7 +54,7 @@ internal static class MainThreadQueue
     }
 
     /// <summary>Adds a method that the main thread calls. It runs in this frame if there is time left.</summary>
-    public static void Enqueue(Action step) => mQueue.Enqueue((-1, step));
+    public static void Enqueue(Action step) => mQueue.Enqueue((NO_FRAME, step));
 
     public static void Reset()
     {
@@ -62,12 +67,12 @@ internal static class MainThreadQueue
         if (mQueue.IsEmpty)
             return;
         long start = Stopwatch.GetTimestamp();
-        while (Stopwatch.GetElapsedTime(start) < mTimePerFrame && mQueue.TryDequeue(out (int Frame, Action Finish) next))
+        while (Stopwatch.GetElapsedTime(start) < mTimePerFrame && mQueue.TryDequeue(out (int Frame, Action Run) next))
         {
             if (next.Frame == Time.Frame)
                 mDelayed.Enqueue(next);
             else
-                Guard.Run(next.Finish);
+                Guard.Run(next.Run);
         }
         while (mDelayed.TryDequeue(out (int, Action) next))
             mQueue.Enqueue(next);

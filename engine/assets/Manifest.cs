@@ -28,12 +28,15 @@ public sealed class Manifest : EngineObject
     {
         if (mAllDependencies.TryGetValue(bundle, out string[]? known))
             return known;
+        // The list grows while the loop runs, so the loop also finds the dependencies of the dependencies.
         var found = new List<string> { bundle };
         for (int i = 0; i < found.Count; i++)
             foreach (string name in GetDirectDependencies(found[i]))
                 if (!found.Contains(name))
                     found.Add(name);
-        return mAllDependencies[bundle] = [.. found.Skip(1)];
+        string[] dependencies = [.. found.Skip(1)];
+        mAllDependencies[bundle] = dependencies;
+        return dependencies;
     }
 }
 

@@ -1,3 +1,5 @@
+using System.Diagnostics.CodeAnalysis;
+using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
 namespace Engine;
@@ -19,26 +21,42 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
     }
 
     /// <summary>Finds a scene by name in the open bundles.</summary>
-    public static SceneFile? Find(string name) =>
-        Locate(name) is var (bundle, asset) ? (SceneFile?)bundle.Read(asset, typeof(SceneFile)) : null;
+    public static SceneFile? Find(string name)
+    {
+        if (!TryLocate(name, out Bundle? bundle, out string? assetName))
+            return null;
+        return (SceneFile?)bundle.Read(assetName, typeof(SceneFile));
+    }
 
     /// <summary>
     /// Reads a scene and everything that it needs, over several frames. Returns null if no open bundle contains it.
     /// </summary>
-    public static AssetRequest? FindAsync(string name) =>
-        Locate(name) is var (bundle, asset) ? bundle.ReadAsync(asset, typeof(SceneFile)) : null;
-
-    private static (Bundle, string)? Locate(string name)
+    public static AssetRequest? FindAsync(string name)
     {
-        foreach (Bundle bundle in Bundle.AllOpen)
+        if (!TryLocate(name, out Bundle? bundle, out string? assetName))
+            return null;
+        return bundle.ReadAsync(assetName, typeof(SceneFile));
+    }
+
+    private static bool TryLocate(
+        string name, [NotNullWhen(true)] out Bundle? bundle, [NotNullWhen(true)] out string? assetName)
+    {
+        foreach (Bundle candidate in Bundle.AllOpen)
         {
-            if (!bundle.IsScene)
+            if (!candidate.IsScene)
                 continue;
-            foreach (string asset in bundle.AssetNames)
-                if (Path.GetFileName(asset).Equals(name + EXTENSION, StringComparison.OrdinalIgnoreCase))
-                    return (bundle, asset);
+            foreach (string asset in candidate.AssetNames)
+            {
+                if (!Path.GetFileName(asset).Equals(name + EXTENSION, StringComparison.OrdinalIgnoreCase))
+                    continue;
+                bundle = candidate;
+                assetName = asset;
+                return true;
+            }
         }
-        return null;
+        bundle = null;
+        assetName = null;
+        return false;
     }
 }
 
@@ -93,6 +111,7 @@ internal sealed class SceneReader : AssetReader
     public override void Read(AssetSource source)
     {
         JObject json = JsonAsset.Parse(source.Path, source.Bytes);
+        // Move the settings into an object of their own. The rest describes the root of the scene's template.
         var settings = new JObject();
         foreach (JProperty property in json.Properties().ToList())
         {
@@ -101,8 +120,8 @@ internal sealed class SceneReader : AssetReader
             property.Remove();
             settings.Add(property);
         }
-        source.Add(new SceneFile(
-            Template.Build(source.Name, () => TemplateBuilder.Build(source, json, source.Name)),
-            JsonAsset.Convert<SceneSettings>(source.Path, settings, JsonAsset.CreateSerializer(source.Find))));
+        Template objects = Template.Build(source.Name, () => TemplateBuilder.Build(source, json, source.Name));
+        JsonSerializer serializer = JsonAsset.CreateSerializer(source.Find);
+        source.Add(new SceneFile(objects, JsonAsset.Convert<SceneSettings>(source.Path, settings, serializer)));
     }
 }

@@ -39,10 +39,12 @@ public sealed class StrictValueConverter : JsonConverter
     {
         try
         {
-            bool isWrongKind = json.Type == JTokenType.Float && IsIntegerType(type) && (double)json % 1 != 0 ||
-                json.Type == JTokenType.Boolean && type != typeof(bool) && type != typeof(string);
-            if (json is JValue && !isWrongKind && json.ToObject(type) is var value && IsValidEnumValue(value, type))
-                return value;
+            if (json is JValue && !IsWrongKind(json, type))
+            {
+                object? value = json.ToObject(type);
+                if (IsValidEnumValue(value, type))
+                    return value;
+            }
         }
         catch (Exception error) when (JsonAsset.IsFileError(error))
         {
@@ -52,8 +54,8 @@ public sealed class StrictValueConverter : JsonConverter
     }
 
     internal static JsonSerializationException CreateError(JToken json, Type type) =>
-        new($"{json.ToString(Formatting.None)} isn't {Advice.DescribeValue(type)}", json.Path, ((IJsonLineInfo)json).LineNumber,
-            0, null);
+        new($"{json.ToString(Formatting.None)} isn't {Advice.DescribeValue(type)}",
+            json.Path, ((IJsonLineInfo)json).LineNumber, linePosition: 0, innerException: null);
 
     private static Array ReadList(JArray json, Type type, JsonSerializer serializer)
     {
@@ -64,10 +66,26 @@ public sealed class StrictValueConverter : JsonConverter
     }
 
     /// <summary>
-    /// Returns false for a number that isn't a value of the enum. Enums with flags accept all numbers.
+    /// Returns true for values that the serializer would convert without an error, although their meaning gets lost: a
+    /// fraction for an integer, or a <c>bool</c> for a number.
     /// </summary>
-    private static bool IsValidEnumValue(object? value, Type type) =>
-        value is null || !type.IsEnum || Enum.IsDefined(type, value) || type.IsDefined(typeof(FlagsAttribute), inherit: false);
+    private static bool IsWrongKind(JToken json, Type type)
+    {
+        if (json.Type == JTokenType.Boolean)
+            return type != typeof(bool) && type != typeof(string);
+        return json.Type == JTokenType.Float && IsIntegerType(type) && (double)json % 1 != 0;
+    }
+
+    /// <summary>
+    /// Returns false for a number that isn't a value of the enum. Enums with flags accept all numbers. Returns true if
+    /// the type isn't an enum.
+    /// </summary>
+    private static bool IsValidEnumValue(object? value, Type type)
+    {
+        if (value is null || !type.IsEnum)
+            return true;
+        return Enum.IsDefined(type, value) || type.IsDefined(typeof(FlagsAttribute), inherit: false);
+    }
 
     private static bool IsIntegerType(Type type) => type.IsEnum || type == typeof(int) || type == typeof(long) || type == typeof(ulong);
 }
@@ -83,7 +101,8 @@ public sealed class StrictContractResolver : DefaultContractResolver
         JsonObjectContract contract = base.CreateObjectContract(objectType);
         if (contract.Properties.Count > 0)
         {
-            IEnumerable<string> known = contract.Properties.Select(own => Setting.ToCamelCase(own.PropertyName!));
+            IEnumerable<string> known = contract.Properties.Select(property => Setting.ToCamelCase(property.PropertyName!));
+            // The serializer calls this setter for each name that isn't a property of the class.
             contract.ExtensionDataSetter = (_, name, _) =>
                 throw new JsonSerializationException($"there is no such setting{Advice.SuggestClosest(name, known)}");
         }

@@ -18,6 +18,7 @@ internal sealed class TemplateBuilder
 
     private readonly AssetSource mSource;
     private readonly JsonSerializer mValues;
+    /// <summary>The components whose settings <see cref="ApplySettings"/> has to apply.</summary>
     private readonly List<(Component Component, JObject Settings)> mComponents = [];
     private SceneObject mRoot = null!;
 
@@ -30,18 +31,22 @@ internal sealed class TemplateBuilder
     public static SceneObject Build(AssetSource source, JObject json, string name)
     {
         var builder = new TemplateBuilder(source);
-        builder.mRoot = builder.Create(json, name);
+        builder.mRoot = builder.CreateObject(json, name);
         builder.ApplyNode(builder.mRoot, json);
         builder.ApplySettings();
         return builder.mRoot;
     }
 
-    private SceneObject Create(JObject json, string name)
+    /// <summary>Creates an empty object, or a copy of the template that the file names under "from".</summary>
+    private SceneObject CreateObject(JObject json, string name)
     {
         string path = Get(json, "from", "");
-        if (path == "" || mSource.Find(path, typeof(Template)) is not Template origin)
+        if (path == "")
             return new SceneObject(name);
-        SceneObject copy = origin.Instantiate();
+        var template = mSource.Find(path, typeof(Template)) as Template;
+        if (template is null)
+            return new SceneObject(name);
+        SceneObject copy = template.Instantiate();
         copy.Name = name;
         return copy;
     }
@@ -64,9 +69,12 @@ internal sealed class TemplateBuilder
         Transform transform = sceneObject.Transform;
         transform.LocalPosition = Get(json, "position", transform.LocalPosition);
         transform.LocalRotation = Get(json, "rotation", transform.LocalRotation);
-        transform.LocalScale = json["scale"] is { Type: JTokenType.Integer or JTokenType.Float } scale
-            ? new((float)scale)
-            : Get(json, "scale", transform.LocalScale);
+        // The scale is a single number, or one for each axis.
+        JToken? scale = json["scale"];
+        if (scale is { Type: JTokenType.Integer or JTokenType.Float })
+            transform.LocalScale = new((float)scale);
+        else
+            transform.LocalScale = Get(json, "scale", transform.LocalScale);
 
         foreach (JObject child in GetObjects(json, "children"))
             AddChild(transform, child);
@@ -76,6 +84,7 @@ internal sealed class TemplateBuilder
     /// Adds a component, unless the object already has it because it was copied from another template. The component's
     /// settings are applied later.
     /// </summary>
+    /// <param name="remaining">The object's components that no other entry in the file refers to yet.</param>
     private void AddComponent(SceneObject sceneObject, JObject json, List<Component> remaining)
     {
         string name = Get(json, "type", "");
@@ -101,18 +110,24 @@ internal sealed class TemplateBuilder
             Report(json["name"]!, DescribeMissingNode(parent, name));
             return;
         }
-        if (child is null || Get(json, "from", "") != "")
-            child = CreateChild(child?.Parent ?? parent, json, child);
+        if (child is null)
+            child = CreateChild(parent, json, name);
+        else if (Get(json, "from", "") != "")
+            child = ReplaceChild(child, json);
         ApplyNode(child.SceneObject, json);
     }
 
-    /// <param name="old">The object with the same name that the new one replaces; null if there is none.</param>
-    private Transform CreateChild(Transform parent, JObject json, Transform? old)
+    private Transform CreateChild(Transform parent, JObject json, string name)
     {
-        Transform child = Create(json, old?.Name ?? Get(json, "name", "")).Transform;
+        Transform child = CreateObject(json, name).Transform;
         child.SetParent(parent, keepWorld: false);
-        if (old is null)
-            return child;
+        return child;
+    }
+
+    /// <summary>Creates a new object with the name and the position in the tree that the old one had.</summary>
+    private Transform ReplaceChild(Transform old, JObject json)
+    {
+        Transform child = CreateChild(old.Parent!, json, old.Name);
         child.SiblingIndex = old.SiblingIndex;
         EngineObject.DestroyNow(old.SceneObject);
         return child;
@@ -125,12 +140,17 @@ internal sealed class TemplateBuilder
             foreach (JProperty property in json.Properties())
                 if (property.Name != "type")
                     ApplySetting(component, property);
-            if (component is SkinnedMeshRenderer skin && HasSetting(nameof(skin.Mesh)) && !HasSetting(nameof(skin.Bones)))
-                FindBones(skin, json);
-
-            bool HasSetting(string setting) => json.GetValue(setting, StringComparison.OrdinalIgnoreCase) is not null;
+            if (component is SkinnedMeshRenderer skin)
+            {
+                bool hasMeshWithoutBones = HasSetting(json, nameof(skin.Mesh)) && !HasSetting(json, nameof(skin.Bones));
+                if (hasMeshWithoutBones)
+                    FindBones(skin, json);
+            }
         }
     }
+
+    private static bool HasSetting(JObject json, string name) =>
+        json.GetValue(name, StringComparison.OrdinalIgnoreCase) is not null;
 
     /// <summary>
     /// Finds the bones for a mesh from another file. They are the objects of this tree with the names that the mesh
@@ -138,7 +158,8 @@ internal sealed class TemplateBuilder
     /// </summary>
     private void FindBones(SkinnedMeshRenderer skin, JObject json)
     {
-        if (skin.Mesh is not { BoneNames: { Length: > 0 } names })
+        string[]? names = skin.Mesh?.BoneNames;
+        if (names is null || names.Length == 0)
             return;
         var nodes = new List<Transform>();
         mRoot.GetInChildren(nodes, inactive: true);
@@ -146,7 +167,7 @@ internal sealed class TemplateBuilder
         skin.RootBone = skin.Bones[0];
         string[] missing = [.. names.Where((_, i) => skin.Bones[i] is null)];
         if (missing.Length > 0)
-            Report(json, $"the mesh \"{skin.Mesh.Name}\" needs bones that aren't here: {string.Join(", ", missing)}");
+            Report(json, $"the mesh \"{skin.Mesh!.Name}\" needs bones that aren't here: {string.Join(", ", missing)}");
     }
 
     private void ApplySetting(Component component, JProperty property)
@@ -189,16 +210,18 @@ internal sealed class TemplateBuilder
 
     private static string DescribeMissingNode(Transform top, string path)
     {
-        var nodes = new List<string>();
-        AddAll(top, path.StartsWith('#') ? "#" : "");
-        return $"there is no node \"{path}\"{Advice.SuggestClosest(path, nodes)}";
+        var knownPaths = new List<string>();
+        AddPathsBelow(top, path.StartsWith('#') ? "#" : "");
+        return $"there is no node \"{path}\"{Advice.SuggestClosest(path, knownPaths)}";
 
-        void AddAll(Transform parent, string before)
+        void AddPathsBelow(Transform parent, string prefix)
         {
             for (int i = 0; i < parent.ChildCount; i++)
             {
-                nodes.Add(before + parent.GetChild(i).Name);
-                AddAll(parent.GetChild(i), $"{nodes[^1]}/");
+                Transform child = parent.GetChild(i);
+                string childPath = prefix + child.Name;
+                knownPaths.Add(childPath);
+                AddPathsBelow(child, $"{childPath}/");
             }
         }
     }
@@ -227,9 +250,12 @@ internal sealed class TemplateBuilder
     {
         if (json[name] is not { } list)
             yield break;
-        if (list is not JArray)
+        if (list is not JArray items)
+        {
             Report(list, $"{name} is a list");
-        foreach (JToken item in list as JArray ?? [])
+            yield break;
+        }
+        foreach (JToken item in items)
         {
             if (item is JObject found)
                 yield return found;

@@ -16,8 +16,13 @@ public sealed class TextAsset(string name, byte[] bytes) : EngineObject
     /// <summary>
     /// Decodes a text in UTF-8. Leaves out the byte order mark that some editors write at the start of a file.
     /// </summary>
-    public static string Decode(ReadOnlySpan<byte> text) =>
-        Encoding.UTF8.GetString(text.StartsWith(Encoding.UTF8.Preamble) ? text[Encoding.UTF8.Preamble.Length..] : text);
+    public static string Decode(ReadOnlySpan<byte> text)
+    {
+        ReadOnlySpan<byte> byteOrderMark = Encoding.UTF8.Preamble;
+        if (text.StartsWith(byteOrderMark))
+            text = text[byteOrderMark.Length..];
+        return Encoding.UTF8.GetString(text);
+    }
 }
 
 internal sealed class TextReader : AssetReader

@@ -15,8 +15,10 @@ public static class Angles
     {
         float sinX = 2 * (q.W * q.X - q.Y * q.Z);
         float x, y, z;
-        if (Math.Abs(sinX) > 0.99999f)
+        bool isVertical = Math.Abs(sinX) > 0.99999f;
+        if (isVertical)
         {
+            // Straight up or down, the angles around y and z have the same effect. So one of them can be 0.
             x = MathF.CopySign(MathF.PI / 2, sinX);
             y = 2 * MathF.Atan2(q.Y, q.W);
             z = 0;
@@ -40,8 +42,12 @@ public static class Angles
             return Quaternion.Identity;
         Vector3 z = Vector3.Normalize(forward);
         Vector3 x = Vector3.Cross(up, z);
-        if (x.LengthSquared() < 1e-10f)
-            x = Vector3.Cross(Math.Abs(z.Y) > 0.9f ? -Vector3.UnitZ * MathF.Sign(z.Y) : Vector3.UnitY, z);
+        bool isParallelToUp = x.LengthSquared() < 1e-10f;
+        if (isParallelToUp)
+        {
+            Vector3 otherUp = Math.Abs(z.Y) > 0.9f ? -Vector3.UnitZ * MathF.Sign(z.Y) : Vector3.UnitY;
+            x = Vector3.Cross(otherUp, z);
+        }
         x = Vector3.Normalize(x);
         Vector3 y = Vector3.Cross(z, x);
         return Quaternion.CreateFromRotationMatrix(new Matrix4x4(

@@ -25,12 +25,14 @@ internal sealed class BoundsTree
     private readonly int mLeafSize;
     private readonly Bounds[] mBoxes;
     private readonly int[] mItems;
+    /// <summary>The positions by which <see cref="Build"/> sorts the items.</summary>
     private readonly float[] mKeys;
     private readonly List<Node> mNodes = [];
 
     public BoundsTree(Bounds[] boxes, int leafSize = LEAF_SIZE)
     {
-        (mBoxes, mLeafSize) = (boxes, leafSize);
+        mBoxes = boxes;
+        mLeafSize = leafSize;
         mItems = new int[boxes.Length];
         mKeys = new float[boxes.Length];
         for (int i = 0; i < boxes.Length; i++)
@@ -52,10 +54,13 @@ internal sealed class BoundsTree
             return;
         Span<(int Node, float Distance)> waiting = stackalloc (int, float)[MAX_DEPTH];
         waiting[0] = (0, visitor.DistanceTo(mNodes[0].Box));
-        for (int count = 1; count > 0;)
+        int count = 1;
+        while (count > 0)
         {
-            (int index, float distance) = waiting[--count];
-            if (!(distance <= visitor.Limit))
+            count--;
+            (int index, float distance) = waiting[count];
+            bool isInReach = distance <= visitor.Limit;
+            if (!isInReach)
                 continue;
             Node node = mNodes[index];
             if (node.Count > 0)
@@ -63,11 +68,21 @@ internal sealed class BoundsTree
                 VisitLeaf(node, ref visitor);
                 continue;
             }
-            float near = visitor.DistanceTo(mNodes[index + 1].Box);
-            float far = visitor.DistanceTo(mNodes[node.FirstItemOrChild].Box);
-            bool inOrder = near <= far;
-            waiting[count++] = inOrder ? (node.FirstItemOrChild, far) : (index + 1, near);
-            waiting[count++] = inOrder ? (index + 1, near) : (node.FirstItemOrChild, far);
+            int firstChild = index + 1, secondChild = node.FirstItemOrChild;
+            float firstDistance = visitor.DistanceTo(mNodes[firstChild].Box);
+            float secondDistance = visitor.DistanceTo(mNodes[secondChild].Box);
+            // The child that is added last is visited next.
+            if (firstDistance <= secondDistance)
+            {
+                waiting[count] = (secondChild, secondDistance);
+                waiting[count + 1] = (firstChild, firstDistance);
+            }
+            else
+            {
+                waiting[count] = (firstChild, firstDistance);
+                waiting[count + 1] = (secondChild, secondDistance);
+            }
+            count += 2;
         }
     }
 
@@ -78,6 +93,9 @@ internal sealed class BoundsTree
                 visitor.Visit(mItems[i]);
     }
 
+    /// <summary>
+    /// Adds a node for a range of the items, and nodes for each half of the range if there are too many for a leaf.
+    /// </summary>
     private void Build(int first, int count)
     {
         Bounds box = mBoxes[mItems[first]];
@@ -88,15 +106,22 @@ internal sealed class BoundsTree
         if (count <= mLeafSize)
             return;
 
-        Vector3 size = box.Extents;
-        int axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Z >= size.Y ? 2 : 1;
+        int axis = GetLongestAxis(box.Extents);
         for (int i = first; i < first + count; i++)
             mKeys[i] = mBoxes[mItems[i]].Center[axis];
         Array.Sort(mKeys, mItems, first, count);
         int half = count / 2;
         Build(first, half);
-        mNodes[index] = new(box, mNodes.Count, 0);
+        // This isn't a leaf after all. Its second child comes next.
+        mNodes[index] = new(box, FirstItemOrChild: mNodes.Count, Count: 0);
         Build(first + half, count - half);
+    }
+
+    private static int GetLongestAxis(Vector3 size)
+    {
+        if (size.X >= size.Y && size.X >= size.Z)
+            return 0;
+        return size.Z >= size.Y ? 2 : 1;
     }
 
     /// <param name="FirstItemOrChild">

@@ -34,23 +34,24 @@ public record struct Color(float R, float G, float B, float A = 1)
         }
         if (text.StartsWith("#"))
             text = text[1..];
-        if (!uint.TryParse(text, NumberStyles.AllowHexSpecifier, null, out uint v))
+        if (!uint.TryParse(text, NumberStyles.AllowHexSpecifier, provider: null, out uint rgba))
             return false;
+        // Bring all forms to RRGGBBAA. Colours without alpha are opaque.
         switch (text.Length)
         {
-            case 3: v = RepeatDigits(v << 4 | 0xF); break;
-            case 4: v = RepeatDigits(v); break;
-            case 6: v = v << 8 | 0xFF; break;
+            case 3: rgba = RepeatDigits(rgba << 4 | 0xF); break;
+            case 4: rgba = RepeatDigits(rgba); break;
+            case 6: rgba = rgba << 8 | 0xFF; break;
             case 8: break;
             default: return false;
         }
-        color = new Color32((byte)(v >> 24), (byte)(v >> 16), (byte)(v >> 8), (byte)v);
+        color = new Color32((byte)(rgba >> 24), (byte)(rgba >> 16), (byte)(rgba >> 8), (byte)rgba);
         return true;
     }
 
     /// <summary>Repeats each of the four hexadecimal digits: 0x12AF becomes 0x1122AAFF.</summary>
-    private static uint RepeatDigits(uint v) =>
-        0x11 * ((v & 0xF000) << 12 | (v & 0xF00) << 8 | (v & 0xF0) << 4 | v & 0xF);
+    private static uint RepeatDigits(uint rgba) =>
+        0x11 * ((rgba & 0xF000) << 12 | (rgba & 0xF00) << 8 | (rgba & 0xF0) << 4 | rgba & 0xF);
 }
 
 /// <summary>A colour with one byte per component, as in vertices and pixels.</summary>

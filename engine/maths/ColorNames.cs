@@ -18,7 +18,9 @@ internal static class ColorNames
             System.Drawing.Color known = System.Drawing.Color.FromKnownColor(name);
             if (known.IsSystemColor)
                 continue;
-            colors[known.Name] = colors[known.Name.Replace("Gray", "Grey")] = new(known.R, known.G, known.B, known.A);
+            var color = new Color32(known.R, known.G, known.B, known.A);
+            colors[known.Name] = color;
+            colors[known.Name.Replace("Gray", "Grey")] = color;
         }
         return colors;
     }

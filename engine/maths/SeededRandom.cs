@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>A small random number generator. The same seed gives the same numbers on every machine.</summary>
+/// <summary>
+/// A small random number generator of the kind "PCG". The same seed gives the same numbers on every machine.
+/// </summary>
 internal struct SeededRandom(int seed)
 {
     private uint mState = (uint)seed * 747796405u + 2891336453u;
@@ -9,8 +11,11 @@ internal struct SeededRandom(int seed)
     public float NextFloat()
     {
         mState = mState * 747796405u + 2891336453u;
-        uint mixed = (mState >> (int)(mState >> 28) + 4 ^ mState) * 277803737u;
-        return ((mixed >> 22 ^ mixed) >> 8) * (1f / (1 << 24));
+        int shift = (int)(mState >> 28) + 4;
+        uint mixed = ((mState >> shift) ^ mState) * 277803737u;
+        uint random = (mixed >> 22) ^ mixed;
+        // A float can hold 24 bits exactly.
+        return (random >> 8) * (1f / (1 << 24));
     }
 
     public float NextFloat(FloatRange range) => range.Min == range.Max ? range.Min : range.Interpolate(NextFloat());

@@ -24,9 +24,13 @@ public record struct Bounds(Vector3 Center, Vector3 Extents)
     public readonly Bounds Union(Bounds other) =>
         FromMinMax(Vector3.Min(Min, other.Min), Vector3.Max(Max, other.Max));
 
-    public readonly bool Intersects(Bounds other) =>
-        Vector3.Abs(Center - other.Center) is var d && d.X <= Extents.X + other.Extents.X
-        && d.Y <= Extents.Y + other.Extents.Y && d.Z <= Extents.Z + other.Extents.Z;
+    public readonly bool Intersects(Bounds other)
+    {
+        Vector3 distance = Vector3.Abs(Center - other.Center);
+        return distance.X <= Extents.X + other.Extents.X
+            && distance.Y <= Extents.Y + other.Extents.Y
+            && distance.Z <= Extents.Z + other.Extents.Z;
+    }
 
     public readonly bool Contains(Vector3 p) => Intersects(new Bounds(p, default));
 

@@ -6,8 +6,11 @@ public static class Vectors
     private const float MIN_LENGTH = 1e-5f;
 
     /// <summary>Returns a vector with the same direction and length 1; zero if the vector has almost no length.</summary>
-    public static Vector3 NormalizeOrZero(Vector3 vector) =>
-        vector.Length() is > MIN_LENGTH and var length ? vector / length : Vector3.Zero;
+    public static Vector3 NormalizeOrZero(Vector3 vector)
+    {
+        float length = vector.Length();
+        return length > MIN_LENGTH ? vector / length : Vector3.Zero;
+    }
 
     /// <summary>True if two positions only differ by rounding errors.</summary>
     public static bool AreClose(Vector3 a, Vector3 b) => Vector3.DistanceSquared(a, b) < MIN_LENGTH * MIN_LENGTH;

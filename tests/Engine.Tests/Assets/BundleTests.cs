@@ -6,105 +6,157 @@ namespace Engine.Tests.Assets;
 
 public sealed class BundleTests : BundleTest
 {
+    /// <summary>A template with a component that refers to the asset "note.txt".</summary>
+    private const string TEMPLATE_WITH_NOTE = """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }""";
+
     [Fact]
-    public void Assets_are_read_by_full_name_with_case_ignored_and_once()
+    public void An_asset_is_read_only_once_and_its_name_ignores_case()
     {
-        Bundle bundle = Open("resources_config.assets", ("Config/Item.lua.txt", "items"), ("Config/raw.bytes", "\0"));
+        Bundle bundle = OpenBundle("a", ("Config/Item.lua.txt", "items"));
+
         var text = (TextAsset)bundle.Read("assets/resources/config/item.lua.TXT")!;
-        Assert.Equal(("Item.lua", "items"), (text.Name, text.Text));
+
+        Assert.Equal("Item.lua", text.Name);
+        Assert.Equal("items", text.Text);
         Assert.Same(text, bundle.Read("Assets/Resources/Config/Item.lua.txt", typeof(TextAsset)));
-        Assert.Equal(("resources_config.assets", false, 2), (bundle.Name, bundle.IsScene, bundle.AssetNames.Count));
-        Assert.Equal(2, bundle.ReadAll<TextAsset>().Length);
-        Assert.Empty(bundle.ReadAll<Template>());
-        Assert.Null(bundle.Read(FullName("Config/Item.lua.txt"), typeof(Template)));
-        Assert.Null(bundle.Read(FullName("missing.txt")));
-        Assert.Same(text, Assert.Single(bundle.ReadWithSubAssets(FullName("Config/Item.lua.txt"), typeof(TextAsset))));
+        Assert.Same(text, Assert.Single(bundle.ReadWithSubAssets(GetFullName("Config/Item.lua.txt"), typeof(TextAsset))));
     }
 
     [Fact]
-    public void An_open_file_opened_again_is_the_same_bundle_also_while_it_is_opening()
+    public void A_bundle_returns_only_assets_of_the_requested_type()
     {
-        string file = Write("a", ("a.txt", "a"));
-        BundleRequest first = Bundle.OpenAsync(file), second = Bundle.OpenAsync(file);
+        Bundle bundle = OpenBundle("resources_config.assets", ("Config/Item.lua.txt", "items"), ("Config/raw.bytes", "\0"));
+
+        Assert.Equal("resources_config.assets", bundle.Name);
+        Assert.False(bundle.IsScene);
+        Assert.Equal(2, bundle.AssetNames.Count);
+        Assert.Equal(2, bundle.ReadAll<TextAsset>().Length);
+        Assert.Empty(bundle.ReadAll<Template>());
+        Assert.Null(bundle.Read(GetFullName("Config/Item.lua.txt"), typeof(Template)));
+        Assert.Null(bundle.Read(GetFullName("missing.txt")));
+    }
+
+    [Fact]
+    public void Opening_a_file_again_returns_the_same_bundle_until_it_is_closed()
+    {
+        string file = WriteBundle("a", ("a.txt", "a"));
+
+        BundleRequest firstRequest = Bundle.OpenAsync(file);
+        BundleRequest secondRequest = Bundle.OpenAsync(file);
         Bundle? bundle = Bundle.Open(file);
-        Finish(first);
-        Finish(second);
-        Assert.Same(bundle, first.Bundle);
-        Assert.Same(bundle, second.Bundle);
+        WaitFor(firstRequest);
+        WaitFor(secondRequest);
+        Assert.Same(bundle, firstRequest.Bundle);
+        Assert.Same(bundle, secondRequest.Bundle);
+
         bundle!.Close(withObjects: false);
         Assert.True(bundle == null);
         Assert.NotSame(bundle, Bundle.Open(file));
     }
 
     [Fact]
-    public void Results_of_requests_come_on_a_later_frame()
+    public void A_request_to_open_a_bundle_is_never_done_in_the_same_frame()
     {
-        string file = Write("a", ("a.txt", "a"), ("b.txt", "b"));
-        var opener = new SceneObject("opener").AddComponent<Opener>();
-        opener.Ask = () => Bundle.OpenAsync(File.ReadAllBytes(file));
-        Step();
-        Assert.False(opener.Request!.IsDone);
-        Finish(opener.Request);
-        Bundle bundle = ((BundleRequest)opener.Request).Bundle!;
+        string file = WriteBundle("a", ("a.txt", "a"));
+        var component = new SceneObject("component").AddComponent<RequestStarter>();
+        component.StartRequest = () => Bundle.OpenAsync(File.ReadAllBytes(file));
 
-        AssetRequest read = bundle.ReadAsync(FullName("a.txt")), all = bundle.ReadWithSubAssetsAsync(FullName("b.txt"), typeof(TextAsset));
-        EngineObject? early = bundle.Read(FullName("a.txt"));
-        AssetRequest known = bundle.ReadAsync(FullName("a.txt")), missing = bundle.ReadAsync("missing");
-        Assert.False(read.IsDone || known.IsDone || missing.IsDone);
-        foreach (AssetRequest request in new[] { read, all, known, missing })
-            Finish(request);
-        Assert.Same(early, read.Asset);
-        Assert.Same(early, known.Asset);
-        Assert.Equal("b", ((TextAsset)all.All.Single()).Text);
-        Assert.Null(missing.Asset);
+        Step();
+        Assert.False(component.Request!.IsDone);
+
+        WaitFor(component.Request);
+        Assert.NotNull(((BundleRequest)component.Request).Bundle);
     }
 
     [Fact]
-    public void An_asset_arrives_with_all_that_it_needs()
+    public void A_request_for_an_asset_is_not_done_at_once_even_if_the_asset_is_loaded_or_missing()
     {
-        Bundle notes = Open("notes", ("note.txt", "x"));
-        Open("base", ("base.prefab", """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }"""));
-        Bundle top = Open("top", ("top.prefab", """{ "from": "base.prefab" }"""));
-        Assert.Equal(3, AssetLoader.GetLoadOrder(top, FullName("top.prefab")).Count);
-        AssetRequest request = top.ReadAsync(FullName("top.prefab"));
-        Finish(request);
-        Assert.NotNull(notes.FindLoaded(FullName("note.txt")));
+        Bundle bundle = OpenBundle("a", ("a.txt", "a"), ("b.txt", "b"));
+
+        AssetRequest requestBeforeLoading = bundle.ReadAsync(GetFullName("a.txt"));
+        AssetRequest requestWithSubAssets = bundle.ReadWithSubAssetsAsync(GetFullName("b.txt"), typeof(TextAsset));
+        EngineObject? asset = bundle.Read(GetFullName("a.txt"));
+        AssetRequest requestAfterLoading = bundle.ReadAsync(GetFullName("a.txt"));
+        AssetRequest requestForMissing = bundle.ReadAsync("missing");
+        Assert.False(requestBeforeLoading.IsDone);
+        Assert.False(requestAfterLoading.IsDone);
+        Assert.False(requestForMissing.IsDone);
+
+        foreach (AssetRequest request in new[] { requestBeforeLoading, requestWithSubAssets, requestAfterLoading, requestForMissing })
+            WaitFor(request);
+        Assert.Same(asset, requestBeforeLoading.Asset);
+        Assert.Same(asset, requestAfterLoading.Asset);
+        Assert.Equal("b", ((TextAsset)requestWithSubAssets.All.Single()).Text);
+        Assert.Null(requestForMissing.Asset);
+    }
+
+    [Fact]
+    public void A_request_for_an_asset_also_loads_the_assets_that_it_needs()
+    {
+        Bundle notes = OpenBundle("notes", ("note.txt", "x"));
+        OpenBundle("base", ("base.prefab", TEMPLATE_WITH_NOTE));
+        Bundle top = OpenBundle("top", ("top.prefab", """{ "from": "base.prefab" }"""));
+        // The two templates and the note.
+        Assert.Equal(3, AssetLoader.GetLoadOrder(top, GetFullName("top.prefab")).Count);
+
+        AssetRequest request = top.ReadAsync(GetFullName("top.prefab"));
+        WaitFor(request);
+
+        Assert.NotNull(notes.FindLoaded(GetFullName("note.txt")));
         Assert.Equal("x", ((Template)request.Asset!).Instantiate().GetComponent<Sample>()!.Note!.Text);
     }
 
     [Fact]
-    public void Requests_for_what_is_under_way_share_one_fetch()
+    public void Requests_that_need_the_same_file_share_its_loader()
     {
-        Bundle notes = Open("notes", ("note.txt", "x"));
-        string needs = """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }""";
-        Bundle top = Open("top", ("a.prefab", needs), ("b.prefab", needs));
-        AssetLoader note = notes.GetLoader(FullName("note.txt"));
-        Assert.Same(note, AssetLoader.GetLoadOrder(top, FullName("a.prefab"))[0]);
-        AssetRequest[] requests = [.. new[] { "a", "a", "b" }.Select(name => top.ReadAsync(FullName(name + ".prefab")))];
-        Assert.Same(note, AssetLoader.GetLoadOrder(top, FullName("b.prefab"))[0]);
-        foreach (AssetRequest request in requests)
-            Finish(request);
-        Assert.Same(requests[0].Asset, requests[1].Asset);
+        Bundle notes = OpenBundle("notes", ("note.txt", "x"));
+        Bundle top = OpenBundle("top", ("a.prefab", TEMPLATE_WITH_NOTE), ("b.prefab", TEMPLATE_WITH_NOTE));
+        AssetLoader noteLoader = notes.GetLoader(GetFullName("note.txt"));
+        Assert.Same(noteLoader, AssetLoader.GetLoadOrder(top, GetFullName("a.prefab"))[0]);
 
-        // Whoever got it first lets go of it before the others do: these get it all the same.
-        Engine.Assets.Release(requests[0].Asset!);
-        requests = [top.ReadAsync(FullName("a.prefab")), top.ReadAsync(FullName("a.prefab"))];
-        Engine.Assets.Release(top.Read(FullName("a.prefab"))!);
+        AssetRequest firstA = top.ReadAsync(GetFullName("a.prefab"));
+        AssetRequest secondA = top.ReadAsync(GetFullName("a.prefab"));
+        AssetRequest b = top.ReadAsync(GetFullName("b.prefab"));
+        Assert.Same(noteLoader, AssetLoader.GetLoadOrder(top, GetFullName("b.prefab"))[0]);
+
+        WaitFor(firstA);
+        WaitFor(secondA);
+        WaitFor(b);
+        Assert.Same(firstA.Asset, secondA.Asset);
+    }
+
+    [Fact]
+    public void A_request_gets_its_asset_even_if_the_asset_is_released_while_the_request_runs()
+    {
+        Bundle bundle = OpenBundle("a", ("a.prefab", TEMPLATE_WITH_NOTE), ("note.txt", "x"));
+        string template = GetFullName("a.prefab");
+        AssetRequest earlierRequest = bundle.ReadAsync(template);
+        WaitFor(earlierRequest);
+        Engine.Assets.Release(earlierRequest.Asset!);
+
+        AssetRequest[] requests = [bundle.ReadAsync(template), bundle.ReadAsync(template)];
+        Engine.Assets.Release(bundle.Read(template)!);
         foreach (AssetRequest request in requests)
-            Finish(request);
+            WaitFor(request);
+
         Assert.True(requests[1].Asset != null);
     }
 
     [Fact]
-    public void A_broken_bundle_gives_nothing_and_one_line_in_the_log()
+    public void Opening_an_unusable_bundle_returns_null_and_logs_one_error()
     {
         ExpectErrors();
-        string file = Write("a", ("a.txt", "a"));
+        string file = WriteBundle("a", ("a.txt", "a"));
         File.WriteAllText(file, "this is no archive");
+
         Assert.Null(Bundle.Open(file));
+        Assert.Single(Errors);
+
         Assert.Null(Bundle.Open(file + ".missing"));
+        Assert.Equal(2, Errors.Count);
+
         BundleRequest request = Bundle.OpenAsync([1, 2, 3]);
-        Finish(request);
+        WaitFor(request);
         Assert.Null(request.Bundle);
         Assert.NotNull(request.Error);
         Assert.Equal(3, Errors.Count);
@@ -116,125 +168,143 @@ public sealed class BundleTests : BundleTest
     [InlineData("""{ "Assets": null }""")]
     [InlineData("""{ "Assets": { "a.txt": null } }""")]
     [InlineData("""{ "Needs": { "a.txt": [null] } }""")]
-    public void A_useless_table_of_contents_ends_the_request_with_an_error(string table)
+    public void A_bundle_with_an_incomplete_table_of_contents_is_refused(string table)
     {
         ExpectErrors();
         var file = new MemoryStream();
         using (var archive = new ZipArchive(file, ZipArchiveMode.Create, leaveOpen: true))
         using (var writer = new StreamWriter(archive.CreateEntry(BundleInfo.FILE_NAME).Open()))
             writer.Write(table);
+
         BundleRequest request = Bundle.OpenAsync(file.ToArray());
-        Finish(request);
+        WaitFor(request);
+
         Assert.Null(request.Bundle);
         Assert.Equal(request.Error, Assert.Single(Errors));
     }
 
+    /// <summary>The directory of the archive contains two lengths for each file, compressed and uncompressed.</summary>
     [Theory]
-    [InlineData(24, 24)]
-    [InlineData(20, 24)]
-    public void A_damaged_length_takes_no_memory(int firstField, int lastField)
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_damaged_file_with_a_huge_length_does_not_reserve_that_much_memory(bool isCompressedLengthDamagedToo)
     {
-        string file = Write("a", ("a.txt", "some text"));
+        const int COMPRESSED_LENGTH_OFFSET = 20, LENGTH_OFFSET = 24;
+        const int HUGE_LENGTH = 1_700_000_000;
+        const int MAX_ALLOCATED_BYTES = 1_000_000;
+        string file = WriteBundle("a", ("a.txt", "some text"));
         byte[] bytes = File.ReadAllBytes(file);
-        // The archive's directory holds the packed length at 20 and the whole one at 24 of each entry.
-        int entry = bytes.AsSpan().LastIndexOf("PK\x01\x02"u8);
-        for (int field = firstField; field <= lastField; field += 4)
-            BitConverter.TryWriteBytes(bytes.AsSpan(entry + field), 1_700_000_000);
+        int directoryEntry = bytes.AsSpan().LastIndexOf("PK\x01\x02"u8);
+        BitConverter.TryWriteBytes(bytes.AsSpan(directoryEntry + LENGTH_OFFSET), HUGE_LENGTH);
+        if (isCompressedLengthDamagedToo)
+            BitConverter.TryWriteBytes(bytes.AsSpan(directoryEntry + COMPRESSED_LENGTH_OFFSET), HUGE_LENGTH);
         File.WriteAllBytes(file, bytes);
-
         Bundle bundle = Bundle.Open(file)!;
-        long before = GC.GetAllocatedBytesForCurrentThread();
-        Assert.Null(bundle.Read(FullName("a.txt")));
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1_000_000);
+
+        long allocatedBefore = GC.GetAllocatedBytesForCurrentThread();
+        Assert.Null(bundle.Read(GetFullName("a.txt")));
+
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - allocatedBefore, 0, MAX_ALLOCATED_BYTES);
         Assert.Single(Errors);
     }
 
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Assets_find_one_another_across_bundles_whichever_was_opened_first(bool neededFirst)
+    public void An_asset_finds_another_one_in_a_bundle_that_was_opened_earlier_or_later(bool isOtherOpenedFirst)
     {
-        (string, (string, string)[])[] bundles =
-        [
-            ("needed", [("Text/a.txt", "a")]),
-            ("needing", [("x.prefab", """{ "components": [ { "type": "Sample", "note": "Text/a.txt" } ] }""")]),
-        ];
-        if (!neededFirst)
-            Array.Reverse(bundles);
-        foreach ((string name, (string, string)[] files) in bundles)
-            Open(name, files);
-        Bundle needing = Bundle.AllOpen.Single(b => b.Name == "needing"), needed = Bundle.AllOpen.Single(b => b.Name == "needed");
-        Sample sample = Read<Template>(needing, "x.prefab").Instantiate().GetComponent<Sample>()!;
-        Assert.Same(needed.Read(FullName("Text/a.txt")), sample.Note);
+        string notesFile = WriteBundle("notes", ("note.txt", "x"));
+        string templatesFile = WriteBundle("templates", ("x.prefab", TEMPLATE_WITH_NOTE));
+        string[] files = isOtherOpenedFirst ? [notesFile, templatesFile] : [templatesFile, notesFile];
+        foreach (string file in files)
+            Bundle.Open(file);
+        // These calls return the bundles that are open already.
+        Bundle notes = Bundle.Open(notesFile)!;
+        Bundle templates = Bundle.Open(templatesFile)!;
+
+        Sample sample = ReadAsset<Template>(templates, "x.prefab").Instantiate().GetComponent<Sample>()!;
+
+        Assert.Same(notes.Read(GetFullName("note.txt")), sample.Note);
     }
 
     [Fact]
-    public void Templates_that_start_from_one_another_end()
+    public void Two_templates_that_start_from_each_other_are_read_with_one_error()
     {
-        Bundle bundle = Open("a", ("a.prefab", """{ "from": "b.prefab" }"""), ("b.prefab", """{ "from": "a.prefab" }"""));
-        Assert.NotNull(bundle.Read(FullName("a.prefab")));
+        Bundle bundle = OpenBundle("a", ("a.prefab", """{ "from": "b.prefab" }"""), ("b.prefab", """{ "from": "a.prefab" }"""));
+
+        Assert.NotNull(bundle.Read(GetFullName("a.prefab")));
         Assert.Single(Errors);
     }
 
     [Fact]
-    public void Closing_a_bundle_keeps_or_destroys_what_was_read()
+    public void Closing_a_bundle_can_keep_or_destroy_its_assets()
     {
-        Bundle first = Open("a", ("a.txt", "a")), second = Open("b", ("a.txt", "a"));
-        EngineObject kept = first.Read(FullName("a.txt"))!, gone = second.Read(FullName("a.txt"))!;
+        Bundle first = OpenBundle("a", ("a.txt", "a"));
+        Bundle second = OpenBundle("b", ("a.txt", "a"));
+        EngineObject kept = first.Read(GetFullName("a.txt"))!;
+        EngineObject destroyed = second.Read(GetFullName("a.txt"))!;
+
         first.Close(withObjects: false);
         second.Close(withObjects: true);
+
         Assert.False(kept == null);
-        Assert.True(gone == null);
-        Assert.Null(first.Read(FullName("a.txt")));
+        Assert.True(destroyed == null);
+        Assert.Null(first.Read(GetFullName("a.txt")));
     }
 
     [Fact]
-    public void A_released_asset_is_none_and_is_read_anew()
+    public void A_released_asset_equals_null_and_can_be_read_again()
     {
-        Bundle bundle = Open("a", ("a.txt", "a"));
-        EngineObject asset = bundle.Read(FullName("a.txt"))!;
+        Bundle bundle = OpenBundle("a", ("a.txt", "a"));
+        EngineObject asset = bundle.Read(GetFullName("a.txt"))!;
+
         Engine.Assets.Release(asset);
+
         Assert.True(asset == null);
-        Assert.NotNull(bundle.Read(FullName("a.txt")));
+        Assert.NotNull(bundle.Read(GetFullName("a.txt")));
     }
 
     [Fact]
-    public void Only_assets_that_nobody_holds_are_freed()
+    public void Only_assets_without_references_are_freed()
     {
-        Bundle bundle = Open(
-            "a",
-            ("used.txt", "a"),
-            ("unused.txt", "b"),
-            ("x.prefab", """{ "components": [ { "type": "Sample", "note": "used.txt" } ] }"""));
+        Bundle bundle = OpenBundle("a", ("note.txt", "a"), ("unused.txt", "b"), ("x.prefab", TEMPLATE_WITH_NOTE));
         Sample sample = Instantiate(bundle);
-        WeakReference unused = Touch(bundle, "unused.txt"), template = Touch(bundle, "x.prefab");
+        WeakReference unused = ReadWithoutReference(bundle, "unused.txt");
+        WeakReference template = ReadWithoutReference(bundle, "x.prefab");
+
         Engine.Assets.FreeUnreferenced();
-        Assert.False(unused.IsAlive || template.IsAlive);
-        Assert.Same(sample.Note, bundle.Read(FullName("used.txt")));
 
-        // In methods of their own, so that nothing is left on the stack.
+        Assert.False(unused.IsAlive);
+        Assert.False(template.IsAlive);
+        Assert.Same(sample.Note, bundle.Read(GetFullName("note.txt")));
+
+        // These are methods of their own, so that no reference to an asset remains on the stack of the test.
         [MethodImpl(MethodImplOptions.NoInlining)]
-        static Sample Instantiate(Bundle bundle) => Read<Template>(bundle, "x.prefab").Instantiate().GetComponent<Sample>()!;
+        static Sample Instantiate(Bundle bundle) =>
+            ReadAsset<Template>(bundle, "x.prefab").Instantiate().GetComponent<Sample>()!;
 
         [MethodImpl(MethodImplOptions.NoInlining)]
-        static WeakReference Touch(Bundle bundle, string path) => new(bundle.Read(FullName(path)));
+        static WeakReference ReadWithoutReference(Bundle bundle, string path) => new(bundle.Read(GetFullName(path)));
     }
 
     [Fact]
-    public void The_manifest_knows_direct_and_all_dependencies()
+    public void The_manifest_lists_direct_and_indirect_dependencies()
     {
-        Bundle bundle = Open("Resources", (Manifest.ASSET_NAME, """{ "a": ["b", "c"], "b": ["d"], "c": ["d"], "d": [] }"""));
+        Bundle bundle = OpenBundle("Resources", (Manifest.ASSET_NAME, """{ "a": ["b", "c"], "b": ["d"], "c": ["d"], "d": [] }"""));
+
         var manifest = (Manifest)bundle.Read(Manifest.ASSET_NAME)!;
+
         Assert.Equal(["a", "b", "c", "d"], manifest.Bundles);
         Assert.Equal(["b", "c"], manifest.GetDirectDependencies("a"));
         Assert.Equal(["b", "c", "d"], manifest.GetAllDependencies("a"));
         Assert.Empty(manifest.GetAllDependencies("unknown"));
     }
 
-    private sealed class Opener : Behaviour
+    /// <summary>Starts a request in its first frame.</summary>
+    private sealed class RequestStarter : Behaviour
     {
-        public Func<AsyncRequest>? Ask { get; set; }
+        public Func<AsyncRequest>? StartRequest { get; set; }
         public AsyncRequest? Request { get; private set; }
-        protected internal override void OnFrame() => Request ??= Ask!();
+        protected internal override void OnFrame() => Request ??= StartRequest!();
     }
 }

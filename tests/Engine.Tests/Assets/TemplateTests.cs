@@ -5,10 +5,11 @@ namespace Engine.Tests.Assets;
 public sealed class TemplateTests : BundleTest
 {
     [Fact]
-    public void A_template_file_becomes_the_tree_it_describes()
+    public void A_template_file_is_read_as_a_tree_of_objects_with_their_components()
     {
-        Layers.Define(9, "Entity");
-        Bundle bundle = Open("a", ("note.txt", "hello"), ("chest.prefab", """
+        const int LAYER = 9;
+        Layers.Define(LAYER, "Entity");
+        Bundle bundle = OpenBundle("a", ("note.txt", "hello"), ("chest.prefab", """
             { "layer": "Entity", "tag": "box", "scale": 2,
               "components": [ { "type": "Sample", "speed": 1.5, "Kind": "Second", "tint": "FF0000", "size": [1, 2, 3],
                                 "note": "note.txt", "lid": "#lid", "parts": ["#lid/hinge", null], "mask": ["Entity"] } ],
@@ -16,51 +17,92 @@ public sealed class TemplateTests : BundleTest
                               "components": [ { "type": "RectTransform", "anchorMin": [0, 0] }, { "type": "Engine.Tests.Assets.Sample" } ],
                               "children": [ { "name": "hinge" } ] } ] }
             """));
-        SceneObject chest = Read<Template>(bundle, "chest.prefab").Instantiate();
-        var sample = chest.GetComponent<Sample>()!;
-        Transform lid = chest.Transform.Find("lid")!;
 
-        Assert.Equal(("chest", 9, "box", new Vector3(2)), (chest.Name, chest.Layer, chest.Tag, chest.Transform.LocalScale));
-        Assert.Equal((1.5f, SampleKind.Second, new Color(1, 0, 0), new Vector3(1, 2, 3), 1 << 9),
-            (sample.Speed, sample.Kind, sample.Tint, sample.Size, sample.Mask));
+        SceneObject chest = ReadAsset<Template>(bundle, "chest.prefab").Instantiate();
+
+        Assert.Equal("chest", chest.Name);
+        Assert.Equal(LAYER, chest.Layer);
+        Assert.Equal("box", chest.Tag);
+        Assert.Equal(new Vector3(2), chest.Transform.LocalScale);
+
+        Transform lid = chest.Transform.Find("lid")!;
+        Assert.False(lid.SceneObject.ActiveSelf);
+        Assert.Equal(new Vector3(0, 1, 0), lid.LocalPosition);
+        Assert.Equal(90, lid.LocalEulerAngles.Y, 3);
+        Assert.Equal(Vector2.Zero, Assert.IsType<RectTransform>(lid).AnchorMin);
+
+        var sample = chest.GetComponent<Sample>()!;
+        Assert.Equal(1.5f, sample.Speed);
+        Assert.Equal(SampleKind.Second, sample.Kind);
+        Assert.Equal(new Color(1, 0, 0), sample.Tint);
+        Assert.Equal(new Vector3(1, 2, 3), sample.Size);
+        Assert.Equal(1 << LAYER, sample.Mask);
         Assert.Equal("hello", sample.Note!.Text);
         Assert.Same(lid.GetComponent<Sample>(), sample.Lid);
         Assert.Equal([lid.Find("hinge"), null], sample.Parts);
-        Assert.False(lid.SceneObject.ActiveSelf);
-        Assert.Equal(90, lid.LocalEulerAngles.Y, 3);
-        Assert.Equal((Vector2.Zero, new Vector3(0, 1, 0)), (Assert.IsType<RectTransform>(lid).AnchorMin, lid.LocalPosition));
     }
 
     [Fact]
-    public void A_template_can_start_from_another_and_amend_its_nodes_by_name()
+    public void A_template_can_start_from_another_one_and_change_its_nodes_by_name()
     {
-        Bundle bundle = Open("a",
+        Bundle bundle = OpenBundle("a",
             ("base.prefab", """
                 { "components": [ { "type": "Sample", "speed": 1, "kind": "Second" } ],
-                  "children": [ { "name": "arm", "position": [1, 0, 0], "children": [ { "name": "hand" } ] },
-                                { "name": "tail", "layer": 3, "children": [ { "name": "tip" } ] } ] }
+                  "children": [ { "name": "arm", "position": [1, 0, 0], "children": [ { "name": "hand" } ] } ] }
                 """),
             ("hero.prefab", """
-                { "from": "base.prefab", "layer": 9, "components": [ { "type": "Sample", "speed": 2, "lid": "#arm/hand" } ],
+                { "from": "base.prefab", "components": [ { "type": "Sample", "speed": 2, "lid": "#arm/hand" } ],
                   "children": [ { "name": "arm", "scale": 3, "children": [ { "name": "ring" } ] },
                                 { "name": "arm/hand", "components": [ { "type": "Sample" } ] },
                                 { "name": "hat", "from": "base.prefab" } ] }
                 """));
-        SceneObject hero = Read<Template>(bundle, "hero.prefab").Instantiate();
-        Sample sample = Assert.Single(hero.GetComponents<Sample>());
-        Transform arm = hero.Transform.Find("arm")!;
-        Assert.Equal(("hero", 2, SampleKind.Second), (hero.Name, sample.Speed, sample.Kind));
-        Assert.Equal((new Vector3(1, 0, 0), new Vector3(3), 2), (arm.LocalPosition, arm.LocalScale, arm.ChildCount));
-        Assert.Same(arm.Find("hand")!.GetComponent<Sample>(), sample.Lid);
+
+        SceneObject hero = ReadAsset<Template>(bundle, "hero.prefab").Instantiate();
+
+        Assert.Equal("hero", hero.Name);
         Assert.NotNull(hero.Transform.Find("hat/arm/hand"));
-        string[] parts = ["arm/hand", "tail", "tail/tip", "hat"];
-        Assert.Equal([9, 3, 0, 0], parts.Select(part => hero.Transform.Find(part)!.SceneObject.Layer));
+
+        // The speed is new. The kind comes from the base.
+        Sample sample = Assert.Single(hero.GetComponents<Sample>());
+        Assert.Equal(2, sample.Speed);
+        Assert.Equal(SampleKind.Second, sample.Kind);
+
+        // The scale is new, and so is the ring beside the hand.
+        Transform arm = hero.Transform.Find("arm")!;
+        Assert.Equal(new Vector3(1, 0, 0), arm.LocalPosition);
+        Assert.Equal(new Vector3(3), arm.LocalScale);
+        Assert.Equal(2, arm.ChildCount);
+        Assert.Same(arm.Find("hand")!.GetComponent<Sample>(), sample.Lid);
     }
 
     [Fact]
-    public void A_child_that_starts_from_a_template_takes_the_place_of_one_that_is_there()
+    public void A_changed_layer_applies_to_the_copied_nodes_that_have_no_layer_of_their_own()
     {
-        Bundle bundle = Open("a",
+        Bundle bundle = OpenBundle("a",
+            ("base.prefab", """
+                { "children": [ { "name": "arm", "children": [ { "name": "hand" } ] },
+                                { "name": "tail", "layer": 3, "children": [ { "name": "tip" } ] } ] }
+                """),
+            ("hero.prefab", """
+                { "from": "base.prefab", "layer": 9, "children": [ { "name": "hat", "from": "base.prefab" } ] }
+                """));
+
+        Transform hero = ReadAsset<Template>(bundle, "hero.prefab").Instantiate().Transform;
+
+        Assert.Equal(9, GetLayer("arm/hand"));
+        Assert.Equal(3, GetLayer("tail"));
+        // The change ends at the tail, so it doesn't reach the tip.
+        Assert.Equal(0, GetLayer("tail/tip"));
+        // The hat isn't a part of the copy whose layer changes.
+        Assert.Equal(0, GetLayer("hat"));
+
+        int GetLayer(string path) => hero.Find(path)!.SceneObject.Layer;
+    }
+
+    [Fact]
+    public void A_child_that_starts_from_a_template_replaces_the_existing_child_of_that_name()
+    {
+        Bundle bundle = OpenBundle("a",
             ("hat.prefab", """{ "tag": "hat", "children": [ { "name": "feather" } ] }"""),
             ("base.prefab", """{ "children": [ { "name": "arm", "children": [ { "name": "hand" } ] }, { "name": "leg" } ] }"""),
             ("hero.prefab", """
@@ -68,17 +110,21 @@ public sealed class TemplateTests : BundleTest
                   "children": [ { "name": "arm", "from": "hat.prefab", "children": [ { "name": "feather", "tag": "blue" } ] },
                                 { "name": "leg", "tag": "long" } ] }
                 """));
-        Transform hero = Read<Template>(bundle, "hero.prefab").Instantiate().Transform;
-        Assert.Equal(("arm", "hat", "leg", "long", 2),
-            (hero.GetChild(0).Name, hero.GetChild(0).SceneObject.Tag,
-                hero.GetChild(1).Name, hero.GetChild(1).SceneObject.Tag, hero.ChildCount));
-        Assert.Equal(("blue", null), (hero.Find("arm/feather")!.SceneObject.Tag, hero.Find("arm/hand")));
-        Assert.Equal([hero.GetChild(0), hero.GetChild(1)], hero.GetComponent<Sample>()!.Parts);
+
+        Transform hero = ReadAsset<Template>(bundle, "hero.prefab").Instantiate().Transform;
+
+        Assert.Equal(2, hero.ChildCount);
+        Transform arm = hero.GetChild(0), leg = hero.GetChild(1);
+        Assert.Equal("arm", arm.Name);
+        Assert.Equal("hat", arm.SceneObject.Tag);
+        Assert.Equal("blue", arm.Find("feather")!.SceneObject.Tag);
+        Assert.Null(arm.Find("hand"));
+        Assert.Equal("leg", leg.Name);
+        Assert.Equal("long", leg.SceneObject.Tag);
+        Assert.Equal([arm, leg], hero.GetComponent<Sample>()!.Parts);
     }
 
     [Theory]
-    [InlineData("{\n \"name\": }", "bad.prefab (line 2): this is no value")]
-    [InlineData("{}\n x", "bad.prefab (line 2): ")]
     [InlineData("{ \"colour\": 1 }", "bad.prefab (line 1): nothing is called \"colour\" here")]
     [InlineData("{ \"layer\": \"Nowhere\" }", "bad.prefab (line 1): there is no layer \"Nowhere\"")]
     [InlineData("{ \"position\": [1, 2] }", "bad.prefab (line 1): position: [1,2] isn't a list of 3 numbers")]
@@ -102,51 +148,77 @@ public sealed class TemplateTests : BundleTest
     [InlineData(
         "{ \"components\": [ { \"type\": \"Sample\", \"note\": \"x.txt\" } ] }",
         "bad.prefab: names \"x.txt\", which no open bundle has as TextAsset")]
-    public void What_is_wrong_in_a_template_is_named_with_file_and_line(string json, string problem)
+    public void An_error_names_the_file_and_line_of_a_mistake_and_the_rest_of_the_template_is_used(string json, string error)
     {
-        Bundle bundle = Open("a", ("bad.prefab", json), ("good.prefab", "{}"));
-        EngineObject? template = bundle.Read(FullName("bad.prefab"));
-        Assert.StartsWith(problem, Assert.Single(Errors), StringComparison.Ordinal);
-        // Only what can't be read at all is missing altogether.
-        Assert.Equal(json.StartsWith("{\n \"name\"", StringComparison.Ordinal) || json.EndsWith('x'), template == null);
-        Assert.NotNull(Read<Template>(bundle, "good.prefab").Instantiate());
+        Bundle bundle = OpenBundle("a", ("bad.prefab", json), ("good.prefab", "{}"));
+
+        EngineObject? template = bundle.Read(GetFullName("bad.prefab"));
+
+        Assert.StartsWith(error, Assert.Single(Errors), StringComparison.Ordinal);
+        Assert.True(template != null);
+        Assert.NotNull(ReadAsset<Template>(bundle, "good.prefab").Instantiate());
+    }
+
+    [Theory]
+    [InlineData("{\n \"name\": }", "bad.prefab (line 2): this is no value")]
+    [InlineData("{}\n x", "bad.prefab (line 2): ")]
+    public void A_template_file_that_is_not_valid_JSON_is_refused(string json, string error)
+    {
+        Bundle bundle = OpenBundle("a", ("bad.prefab", json), ("good.prefab", "{}"));
+
+        EngineObject? template = bundle.Read(GetFullName("bad.prefab"));
+
+        Assert.StartsWith(error, Assert.Single(Errors), StringComparison.Ordinal);
+        Assert.True(template == null);
+        Assert.NotNull(ReadAsset<Template>(bundle, "good.prefab").Instantiate());
     }
 
     [Fact]
-    public void A_scene_file_brings_its_objects_and_its_light()
+    public void Loading_a_scene_replaces_the_old_objects_and_applies_the_settings_of_the_scene()
     {
-        Open("scene", ("Assets/Scene/Valley.scene", """
+        OpenBundle("scene", ("Assets/Scene/Valley.scene", """
             { "ambient": [0.5, 0.5, 0.5], "fog": { "mode": "Exponential", "density": 0.5 },
               "children": [ { "name": "ground", "children": [ { "name": "tree" } ] }, { "name": "sun" } ] }
             """));
         var old = new SceneObject("old");
+
         AsyncRequest request = Scenes.Load("valley");
         Step();
-        Assert.True(request.IsDone && old == null);
-        Assert.Equal(("valley", true, FogMode.Exponential, 0.5f, 0.5f),
-            (Scenes.ActiveName, Engine.Graphics.Fog, Engine.Graphics.FogMode, Engine.Graphics.FogDensity, Engine.Graphics.Ambient.G));
+
+        Assert.True(request.IsDone);
+        Assert.True(old == null);
+        Assert.Equal("valley", Scenes.ActiveName);
         Assert.NotNull(SceneObject.Find("ground/tree"));
         Assert.NotNull(SceneObject.Find("sun"));
+        Assert.True(Engine.Graphics.Fog);
+        Assert.Equal(FogMode.Exponential, Engine.Graphics.FogMode);
+        Assert.Equal(0.5f, Engine.Graphics.FogDensity);
+        Assert.Equal(0.5f, Engine.Graphics.Ambient.G);
     }
 
     [Fact]
-    public void A_prepared_scene_has_everything_in_memory_until_it_is_opened()
+    public void The_assets_of_a_prepared_scene_stay_in_memory_until_the_scene_is_loaded()
     {
-        Bundle notes = Open("notes", ("note.txt", "x"));
-        Open("scene", ("Assets/Scene/Valley.scene",
+        Bundle notes = OpenBundle("notes", ("note.txt", "x"));
+        OpenBundle("scene", ("Assets/Scene/Valley.scene",
             """{ "children": [ { "name": "sign", "components": [ { "type": "Sample", "note": "note.txt" } ] } ] }"""));
-        Assert.Null(Scenes.Prepare("nowhere"));
-        Finish(Scenes.Prepare("valley")!);
+
+        WaitFor(Scenes.Prepare("valley")!);
         Engine.Assets.FreeUnreferenced();
-        Assert.NotNull(notes.FindLoaded(FullName("note.txt")));
+        Assert.NotNull(notes.FindLoaded(GetFullName("note.txt")));
+
         Scenes.Load("valley");
         Step();
         Assert.Equal("x", SceneObject.Find("sign")!.GetComponent<Sample>()!.Note!.Text);
     }
+
+    [Fact]
+    public void A_scene_that_no_open_bundle_contains_can_not_be_prepared() => Assert.Null(Scenes.Prepare("nowhere"));
 }
 
 public enum SampleKind { First, Second }
 
+/// <summary>A component with one setting of each kind that files can contain.</summary>
 public sealed class Sample : Behaviour
 {
     public float Speed;

@@ -11,7 +11,7 @@ public sealed class ColorTests
     [InlineData("f808", 255, 136, 0, 136)]
     [InlineData("Red", 255, 0, 0, 255)]
     [InlineData("slategrey", 112, 128, 144, 255)]
-    public void Web_colours_are_read(string text, byte r, byte g, byte b, byte a)
+    public void A_colour_can_be_read_from_hexadecimal_digits_or_its_name_on_web_pages(string text, byte r, byte g, byte b, byte a)
     {
         Assert.True(Color.TryParse(text, out Color color));
         Assert.Equal(new Color32(r, g, b, a), (Color32)color);
@@ -24,7 +24,7 @@ public sealed class ColorTests
     [InlineData(" FFFFFF")]
     [InlineData("-FF")]
     [InlineData("WindowText")]
-    public void What_is_no_colour_gives_white(string? text)
+    public void A_text_that_is_no_colour_is_read_as_white(string? text)
     {
         Assert.False(Color.TryParse(text, out Color color));
         Assert.Equal(Color.White, color);

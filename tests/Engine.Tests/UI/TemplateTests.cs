@@ -8,7 +8,7 @@ public sealed class InterfaceTemplateTests : BundleTest
     [Fact]
     public void A_window_out_of_a_template_and_its_copies_are_whole()
     {
-        Bundle bundle = Open("ui", ("window.prefab", """
+        Bundle bundle = OpenBundle("ui", ("window.prefab", """
             { "components": [ { "type": "RectTransform", "anchorMin": [0, 0], "anchorMax": [1, 1],
                                 "offsetMin": [10, 10], "offsetMax": [-10, -20] },
                               { "type": "Image", "color": "1B2030D9", "kind": "Sliced" } ],
@@ -24,7 +24,7 @@ public sealed class InterfaceTemplateTests : BundleTest
             """));
         var canvas = new SceneObject("Canvas", typeof(Canvas));
         Step();
-        SceneObject window = Read<Template>(bundle, "window.prefab").Instantiate(canvas.Transform);
+        SceneObject window = ReadAsset<Template>(bundle, "window.prefab").Instantiate(canvas.Transform);
         SceneObject copy = SceneObject.Copy(window, canvas.Transform);
         foreach (SceneObject one in (SceneObject[])[window, copy])
         {
