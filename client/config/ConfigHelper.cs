@@ -78,6 +78,7 @@ public static class ConfigHelper
     [Given]
     public static T ParseStream<T>(IReadOnlyDictionary<string, object?> row) where T : new()
     {
+        // T can be a struct. As an object it is boxed, so that SetValue changes this object and not a copy.
         object target = new T();
         foreach (var (column, value) in row)
             typeof(T).GetProperty(column)?.SetValue(target, value);

@@ -30,7 +30,7 @@ public class KeyValueConfig
     public virtual void Parse()
     {
         if (mPath != "")
-            AddMembers(JsonHelper.ParseJsonFileEx(mPath, false)!);
+            AddMembers(JsonHelper.ParseJsonFileEx(mPath, bNeedCache: false)!);
     }
 
     /// <summary>Adds the members of a JSON object. A key that the table already has keeps its old value.</summary>
@@ -50,8 +50,11 @@ public class KeyValueConfig
 
     public string GetValue(string key) => Convert.ToString(GetObj(key), CultureInfo.InvariantCulture) ?? "";
 
-    public int GetInt(string key, int nValue) =>
-        GetValue(key) is { Length: > 0 } text ? int.Parse(text, CultureInfo.InvariantCulture) : nValue;
+    public int GetInt(string key, int nValue)
+    {
+        string text = GetValue(key);
+        return text == "" ? nValue : int.Parse(text, CultureInfo.InvariantCulture);
+    }
 
     public float GetFloat(string key) => Convert.ToSingle(GetObj(key), CultureInfo.InvariantCulture);
 
@@ -96,7 +99,7 @@ public class KeyValueConfig
         var list = new List<object>(array.Count);
         foreach (var element in array)
         {
-            if (Kind(element) != Kind(array[0]))
+            if (GetElementType(element) != GetElementType(array[0]))
                 LogHelper.Error("array must same type");
             else if (ToValue(element) is { } value)
                 list.Add(value);
@@ -106,6 +109,8 @@ public class KeyValueConfig
 
         return list;
 
-        static JTokenType Kind(JToken token) => token.Type == JTokenType.Integer ? JTokenType.Float : token.Type;
+        // Integers count as floats, because a list may have both.
+        static JTokenType GetElementType(JToken element) =>
+            element.Type == JTokenType.Integer ? JTokenType.Float : element.Type;
     }
 }

@@ -26,7 +26,7 @@ public class LangManager : KxSingleton<LangManager>
         string folder = GlobalConstant.LANG_ID == "" ? FOLDER : $"{FOLDER}/{GlobalConstant.LANG_ID}";
         foreach (string name in ResourceDefine.hintDefines)
         {
-            if (JsonHelper.GetJsonData($"{folder}/{name}.txt", false) is { } texts)
+            if (JsonHelper.GetJsonData($"{folder}/{name}.txt", bNeedCache: false) is { } texts)
                 AddHints(texts);
             else
                 LogHelper.Warning("load hint file error: " + name);

@@ -12,6 +12,8 @@ public sealed partial class LogManager
     private const string PUBLISH_FILE = "publish.txt";
     private const string VERSION_KEY = "verInfo";
     private const string SERVER_KEY = "serverKey";
+
+    // The version text has five parts, separated by "_". The fourth one is the resource version.
     private const int VERSION_PART_COUNT = 5;
     private const int RESOURCE_PART_INDEX = 3;
 
@@ -40,13 +42,18 @@ public sealed partial class LogManager
         }
     }
 
+    /// <summary>Puts the resource version of the package into the version text of the settings.</summary>
     private static void SetResourceVersion(JObject settings)
     {
-        string[] version = ((string?)settings[VERSION_KEY] ?? "").Split('_');
-        if (version.Length != VERSION_PART_COUNT || LoadResVersionInPack() is not { } resVersion)
+        string version = (string?)settings[VERSION_KEY] ?? "";
+        string[] parts = version.Split('_');
+        if (parts.Length != VERSION_PART_COUNT)
             return;
-        version[RESOURCE_PART_INDEX] = resVersion;
-        settings[VERSION_KEY] = string.Join('_', version);
+        string? resVersion = LoadResVersionInPack();
+        if (resVersion is null)
+            return;
+        parts[RESOURCE_PART_INDEX] = resVersion;
+        settings[VERSION_KEY] = string.Join('_', parts);
     }
 
     /// <summary>
@@ -56,16 +63,19 @@ public sealed partial class LogManager
     public static string? LoadResVersionInPack()
     {
         string folder = ResourceHelper.GetPlatformFolderName(App.Platform);
-        string? text = ReadPackageFile(Path.Combine(folder, PUBLISH_FILE));
-        foreach (Match match in ResVersionPattern().Matches(text ?? ""))
+        string text = ReadPackageFile(Path.Combine(folder, PUBLISH_FILE)) ?? "";
+        foreach (Match match in ResVersionPattern().Matches(text))
+        {
             if (ulong.TryParse(match.Groups[1].Value, out ulong version))
                 return version.ToString();
+        }
         return null;
     }
 
     private static JObject? LoadPlatformJson()
     {
-        if (ReadPackageFile(PLATFORM_FILE) is not { Length: > 0 } text)
+        string? text = ReadPackageFile(PLATFORM_FILE);
+        if (string.IsNullOrEmpty(text))
             return null;
         try
         {

@@ -11,7 +11,7 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 {
     private readonly Queue<IQueueCmd> mQueueCmds = new(10);
     private readonly Queue<IQueueCmd> mQueueOneCmds = new(10);
-    private readonly List<EngineObject> mJustDelObjs = new(128);
+    private readonly List<EngineObject> mObjectsToDestroy = new(128);
 
     /// <summary>A command that runs on the main thread.</summary>
     public interface IQueueCmd
@@ -40,22 +40,22 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
     [Given]
     public void SafeDestroy(EngineObject obj)
     {
-        lock (mJustDelObjs)
-            mJustDelObjs.Add(obj);
+        lock (mObjectsToDestroy)
+            mObjectsToDestroy.Add(obj);
     }
 
     public override void Loop()
     {
-        EngineObject? last = null;
-        lock (mJustDelObjs)
+        EngineObject? newest = null;
+        lock (mObjectsToDestroy)
         {
-            if (mJustDelObjs.Count > 0)
+            if (mObjectsToDestroy.Count > 0)
             {
-                last = mJustDelObjs[^1];
-                mJustDelObjs.RemoveAt(mJustDelObjs.Count - 1);
+                newest = mObjectsToDestroy[^1];
+                mObjectsToDestroy.RemoveAt(mObjectsToDestroy.Count - 1);
             }
         }
-        Destroy(last);
+        Destroy(newest);
     }
 
     public override void Uninit()
@@ -67,13 +67,16 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 
     protected override void OnLate()
     {
-        TryDequeue(mQueueOneCmds)?.Execute();
-        while (TryDequeue(mQueueCmds) is { } cmd)
+        TakeCommand(mQueueOneCmds)?.Execute();
+        while (TakeCommand(mQueueCmds) is { } cmd)
             cmd.Execute();
     }
 
-    // The queue isn't locked while a command runs, so that the command can add other commands.
-    private static IQueueCmd? TryDequeue(Queue<IQueueCmd> queue)
+    /// <summary>
+    /// Removes the first command from a queue and returns it, or null if the queue is empty. The queue isn't locked
+    /// while the command runs, so that the command can add other commands.
+    /// </summary>
+    private static IQueueCmd? TakeCommand(Queue<IQueueCmd> queue)
     {
         lock (queue)
             return queue.TryDequeue(out IQueueCmd? cmd) ? cmd : null;

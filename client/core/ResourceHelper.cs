@@ -24,12 +24,15 @@ public static class ResourceHelper
     /// </param>
     /// <param name="isSync">True to return the asset at once if its bundle is open.</param>
     public static T? LoadResource<T>(string path, bool bNeedCache = true, long notifyData = 0, bool isSync = true)
-        where T : EngineObject => Loader is null
-        ? Bundles?.LoadResource<T>(path, bNeedCache, notifyData, isSync)
-        : Loader(path, typeof(T), bNeedCache) as T;
+        where T : EngineObject
+    {
+        if (Loader is not null)
+            return Loader(path, typeof(T), bNeedCache) as T;
+        return Bundles?.LoadResource<T>(path, bNeedCache, notifyData, isSync);
+    }
 
     public static EngineObject? LoadResource(string path, Type? type, bool bNeedCache, long notifyData) =>
-        Bundles?.LoadResource(path, type, bNeedCache, false, notifyData, true);
+        Bundles?.LoadResource(path, type, bNeedCache, bUseDefault: false, notifyData, isSync: true);
 
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
         Bundles?.LoadSubResource(path, subName, type);
@@ -45,7 +48,7 @@ public static class ResourceHelper
     /// <summary>Creates an object from a template. Returns null if the template isn't loaded yet.</summary>
     public static SceneObject? LoadGoInstance(string path, long notifyData = 0)
     {
-        var template = LoadResource<Template>(path, true, notifyData);
+        var template = LoadResource<Template>(path, bNeedCache: true, notifyData);
         return template == null ? null : template.Instantiate();
     }
 
@@ -80,17 +83,25 @@ public static class ResourceHelper
     /// Calls back with an unused object from the pool, if there is one. Otherwise the method loads the template and
     /// calls back with it later. The caller can then create an object from the template.
     /// </summary>
+    /// <param name="callback">
+    /// Its second argument is true if the first one is an object from the pool, and false if it is a template.
+    /// </param>
     public static void LoadGoEntity(
         string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData)
     {
         if (Bundles is null || Scene is not { } scene)
             return;
         // Don't take an object from the pool if there is no callback, because nobody could use or return it.
-        SceneObject? go = callback is null ? null : scene.GetGO(path, notifyData);
-        if (go != null)
-            callback!(go, true);
-        else
-            LoadGoTemplate(path, isSync, callback, notifyData);
+        if (callback is not null)
+        {
+            SceneObject? go = scene.GetGO(path, notifyData);
+            if (go != null)
+            {
+                callback(go, true);
+                return;
+            }
+        }
+        LoadGoTemplate(path, isSync, callback, notifyData);
     }
 
     /// <summary>
@@ -101,7 +112,7 @@ public static class ResourceHelper
         string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData)
     {
         if (Bundles is not null && Scene is { } scene)
-            scene.PutLoadEntityGameObjectTask(path, isSync, callback, notifyData, true);
+            scene.PutLoadEntityGameObjectTask(path, isSync, callback, notifyData, isNeedCache: true);
     }
 
     /// <summary>Returns an entity's object to the pool.</summary>

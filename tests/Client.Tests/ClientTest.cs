@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun.Tests;
 
-/// <summary>The base of tests that start the client itself, in a folder of their own.</summary>
+/// <summary>Base class of tests that start the client. Each test has its own folders for the data and the package.</summary>
 public abstract class ClientTest : WorldTest
 {
     protected string DataFolder => Path.Combine(Folder, "writable");
@@ -20,6 +20,6 @@ public abstract class ClientTest : WorldTest
 
     protected void WritePackageFile(string name, string text) => Folder.Write(Path.Combine("package", name), text);
 
-    /// <summary>A module where the script host finds it as a plain file.</summary>
+    /// <summary>Writes a Lua script to the folder in which the client looks for scripts during development.</summary>
     protected void WriteScript(string name, string code) => Folder.Write($"writable/data/Lua/{name}.lua", code);
 }

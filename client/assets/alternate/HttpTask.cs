@@ -10,6 +10,7 @@ public sealed class HttpTask(
     bool askForRetryAfterFailed) : IDisposable
 {
     private readonly int mTryCount = Math.Max(1, tryCount);
+    /// <summary>The number of the current try; the first one is 1.</summary>
     private int mCurCount;
     /// <summary>The bytes that were received before the last pause.</summary>
     private long mStopLength;
@@ -130,7 +131,7 @@ public sealed class HttpTask(
         mStopLength = Loadlength;
         DisposeRequest();
         if (time > 0)
-            mResumeTimer = GlobalContext.timerManager.AddTimer((uint)time, 0, ReStartLoad);
+            mResumeTimer = GlobalContext.timerManager.AddTimer((uint)time, interval: 0, ReStartLoad);
     }
 
     /// <summary>Continues a paused download.</summary>

@@ -122,7 +122,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             if (!silent)
                 yield return AskForRetry(failedName);
             onRetryStartCallback(askOrStart: false);
-            SetError(null, null, null);
+            SetError(error: null, fileName: null, url: null);
         }
         yield return null;
     }
@@ -133,7 +133,7 @@ public sealed class ResSpeedDownloader : IResDownloader
         mTotalDownloadSize = 0;
         mUpdateTime = Time.RealNow;
         mPostprocessingFile = null;
-        SetError(null, null, null);
+        SetError(error: null, fileName: null, url: null);
         IsPause = false;
     }
 
@@ -188,7 +188,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             return;
         IsPause = true;
         foreach (HttpTask task in mFilesDownloading.Values)
-            task.StopLoad(0);
+            task.StopLoad(time: 0);
     }
 
     public void Continue()

@@ -97,14 +97,17 @@ public sealed partial class ResMgr
         EngineObject? template = GetCacheObj(path, typeof(Template));
         if (template == null)
         {
-            if (GetABOfAsset(path) == null)
+            bool isBundleOpen = GetABOfAsset(path) != null;
+            if (!isBundleOpen)
             {
+                // This routine opens the bundle, reads the template, and raises the event for the entity.
                 StartRoutine(LoadResourceAsync(
                     path, typeof(Template), loadData.isNeedCache, loadData.notifyData, loadData.isSync));
                 yield break;
             }
-            var read = new AssetRead(this, new ResourceAsyncLoadData(
-                path, typeof(Template), bNeedCache: true, loadData.notifyData, bIsSubResources: false));
+            var data = new ResourceAsyncLoadData(
+                path, typeof(Template), bNeedCache: true, loadData.notifyData, bIsSubResources: false);
+            var read = new AssetRead(this, data);
             yield return read.Run(loadData.isSync);
             template = read.FoundAssets.FirstOrDefault();
         }
@@ -206,8 +209,8 @@ public sealed partial class ResMgr
         }
 
         /// <summary>
-        /// Caches the assets under the folder that the file lies in. <see cref="LoadSubResources"/> uses other keys:
-        /// they begin with the file's path without its extension. The specification requires this difference.
+        /// Caches the assets under the folder that the file lies in. <see cref="LoadSubResources"/> uses other keys,
+        /// which begin with the file's path without its extension. Callers can rely on either, so keep the difference.
         /// </summary>
         private void CacheFoundAssets()
         {

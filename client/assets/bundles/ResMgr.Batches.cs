@@ -48,10 +48,10 @@ public sealed partial class ResMgr
         if (!string.IsNullOrEmpty(name))
         {
             yield return LoadLevelBundle(name);
-            while (mCurrLevelAB == null && mWantedLevelUId == uid)
+            while (mCurrLevelAB == null && IsStillWanted())
             {
                 yield return WaitForFileChecks();
-                if (mWantedLevelUId != uid)
+                if (!IsStillWanted())
                     yield break;
                 string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name);
                 GlobalContext.progressInfo.SetError(problem);
@@ -59,11 +59,14 @@ public sealed partial class ResMgr
                 GlobalContext.progressInfo.SetError(null);
                 yield return LoadLevelBundle(name);
             }
-            if (mWantedLevelUId != uid)
+            if (!IsStillWanted())
                 yield break;
             yield return Scenes.Prepare(levelName);
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid);
+
+        // False if a new login, or a later call of this method, has replaced this one.
+        bool IsStillWanted() => mWantedLevelUId == uid;
     }
 
     /// <summary>

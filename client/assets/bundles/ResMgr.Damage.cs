@@ -129,6 +129,6 @@ public sealed partial class ResMgr
         // Clear this cache only now, because the running scripts could still load other scripts from it.
         luaCaches.Clear();
         GlobalContext.verMgr.EndTrial();
-        GlobalContext.appMgr.Relogin(true);
+        GlobalContext.appMgr.Relogin(bReset: true);
     }
 }

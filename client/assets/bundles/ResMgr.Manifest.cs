@@ -55,8 +55,10 @@ public sealed partial class ResMgr
         Dictionary<string, List<string>> cache = allDependencies ? mAllDependencyDic : mDirectDependencyDic;
         if (!cache.TryGetValue(abName, out List<string>? names))
         {
-            names =
-                [.. allDependencies ? mABManifest.GetAllDependencies(abName) : mABManifest.GetDirectDependencies(abName)];
+            if (allDependencies)
+                names = [.. mABManifest.GetAllDependencies(abName)];
+            else
+                names = [.. mABManifest.GetDirectDependencies(abName)];
             cache[abName] = names;
         }
         return names;

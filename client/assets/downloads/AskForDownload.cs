@@ -26,7 +26,7 @@ public sealed class AskForDownload
                 panel = CommonHelper.ShowMsgPanel(GetMessage(App.Reachability), () => isConfirmed = true);
                 if (panel == null)
                 {
-                    LogHelper.Error($"Nobody could be asked: {tips}");
+                    LogHelper.Error($"The player couldn't be asked: {tips}");
                     yield break;
                 }
                 yield return UpdateMessageWhileOpen(panel, btnText);

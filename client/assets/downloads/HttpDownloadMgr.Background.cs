@@ -43,7 +43,7 @@ public sealed partial class HttpDownloadMgr
     public void RecoverDownloadMissingABs()
     {
         if (mTable.IsBackgroundPaused)
-            DownloadMissingABs(0);
+            DownloadMissingABs(downId: 0);
     }
 
     /// <summary>
@@ -55,8 +55,12 @@ public sealed partial class HttpDownloadMgr
             yield break;
         PutDownloadTask(files, isforceFirst: false, downloadId);
         // Skip the rest of the wait if the workers are running already, or if the player starts to wait for a batch.
-        for (int i = 1; i < mStartDownloadWaitFrameCount && mTable.IsBackgroundPaused && mMainThreadBatch is null; i++)
+        int frame = 1;
+        while (frame < mStartDownloadWaitFrameCount && mTable.IsBackgroundPaused && mMainThreadBatch is null)
+        {
             yield return null;
+            frame++;
+        }
         if (mMainThreadBatch is not null)
             yield break;
 
@@ -126,7 +130,7 @@ public sealed partial class HttpDownloadMgr
     /// <summary>Ends the worker threads.</summary>
     public void DestroyDownThread()
     {
-        PauseThreadDownlaod(false);
+        PauseThreadDownlaod(isNeedClearDownloadAB: false);
         mWorkerCancellation.Cancel();
         mWorkerCancellation = new CancellationTokenSource();
         mRunDonwloadThreads = null;

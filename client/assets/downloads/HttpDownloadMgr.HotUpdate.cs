@@ -71,7 +71,7 @@ public sealed partial class HttpDownloadMgr
     {
         if (!mTable.IsHotUpdate)
             return;
-        ClearLastDownloadInfo(true);
+        ClearLastDownloadInfo(isClearDownloadAB: true);
         List<FileInfoStruct> files = GlobalContext.verMgr.GetCoreUpdateList();
         if (files.Count > 0)
             KxCoroutine.Execute(DownloadFiles(files[0].downloadId, files, silent: true, isHotFix: true));

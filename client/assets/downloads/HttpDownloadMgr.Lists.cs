@@ -62,6 +62,7 @@ public sealed partial class HttpDownloadMgr
     public IEnumerator StartLoadAbList(List<FileInfoStruct> files, long downloadId)
     {
         int session = mSession;
+        // Wait until no other batch is running, and for at least one frame.
         do
         {
             yield return null;
@@ -74,7 +75,7 @@ public sealed partial class HttpDownloadMgr
         files.RemoveAll(file => GlobalContext.verMgr.IsFileInSd(file, isNeedCheckMD5: true));
         if (files.Count > 0)
         {
-            PauseThreadDownlaod(false);
+            PauseThreadDownlaod(isNeedClearDownloadAB: false);
             yield return null;
             if (session == mSession)
                 yield return StartDownloadInMainThread(files, downloadId);
@@ -109,7 +110,8 @@ public sealed partial class HttpDownloadMgr
         if (isNeedRecoverDownloadMisssAB)
             mMustResumeMissingABs = true;
         // A list that needs no download can end while another list is being downloaded. Then the next list has to wait.
-        if (isNeedRecoverDownloadMisssAB || !mIsDownloadingABList)
+        bool isOtherListRunning = mIsDownloadingABList && !isNeedRecoverDownloadMisssAB;
+        if (!isOtherListRunning)
         {
             mIsDownloadingABList = false;
             if (mDownloadQueue.TryDequeue(out (long Id, List<string> Names) next))
@@ -128,7 +130,7 @@ public sealed partial class HttpDownloadMgr
     {
         if (!mIsDownloadingABList)
             return;
-        ClearLastDownloadInfo(true);
+        ClearLastDownloadInfo(isClearDownloadAB: true);
         ResumeMissingABs();
     }
 

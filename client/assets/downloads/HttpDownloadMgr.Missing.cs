@@ -50,7 +50,7 @@ public sealed partial class HttpDownloadMgr
             return;
         ResourceDownloadTrigger? trigger = Trigger;
         if (trigger == null)
-            DownloadMissingABs(0);
+            DownloadMissingABs(downId: 0);
         else if (GlobalContext.verMgr.GetMissingABsCount() > 0)
             trigger.ContinueDonwload();
         else

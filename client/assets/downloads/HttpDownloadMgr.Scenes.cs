@@ -28,7 +28,7 @@ public sealed partial class HttpDownloadMgr
         mDownloadSceneId = uid;
         mCurDownloadSceneName = sceneName;
         string tips = GlobalContext.langManager.GetText(MessageCode.UPDATE_DOWNLOAD_FILES);
-        GlobalContext.progressInfo.Set(tips, 0, GlobalContext.ProgressType.DownloadRes, 1);
+        GlobalContext.progressInfo.Set(tips, progress: 0, GlobalContext.ProgressType.DownloadRes, nextProgress: 1);
         StopAllDownload();
         int session = mSession;
         yield return null;
@@ -43,7 +43,7 @@ public sealed partial class HttpDownloadMgr
     {
         if (!mIsDownloadingSceneAB)
             return;
-        ClearLastDownloadInfo(true);
+        ClearLastDownloadInfo(isClearDownloadAB: true);
         KxCoroutine.Execute(DownloadSceneAB(mDownloadSceneId, mCurDownloadSceneName));
     }
 

@@ -5,10 +5,7 @@ namespace Kestrun.Game;
 
 /// <summary>
 /// Downloads versioned files from the content server. A complete file is moved into the writable copy, which is the
-/// folder for downloads, and is recorded there. Then the main thread handles the file, one in each frame. There are two
-/// kinds of downloads. Files that the player waits for come in batches, whose transfers the main thread starts. Files
-/// that are only needed later are downloaded by worker threads, which slow down when the game or its connection is
-/// busy. What the threads share is in <see cref="DownloadTable"/>; all other fields belong to the main thread.
+/// folder for downloads, and is recorded there. Then the main thread handles the file, one in each frame.
 /// </summary>
 /// <remarks>
 /// There are two kinds of downloads. Files that the player waits for come in batches, whose transfers the main thread
@@ -69,7 +66,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     {
         StopAllDownload();
         DestroyDownThread();
-        ClearLastDownloadInfo(true);
+        ClearLastDownloadInfo(isClearDownloadAB: true);
     }
 
     /// <summary>
@@ -80,7 +77,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         base.DoClean();
         mSession++;
         StopAllDownload();
-        ClearLastDownloadInfo(true);
+        ClearLastDownloadInfo(isClearDownloadAB: true);
         mIsDownloadingSceneAB = false;
         mMustResumeMissingABs = false;
         mFinishedBatchIds.Clear();

@@ -52,7 +52,7 @@ public static partial class CommonHelper
             Span<byte> header = stackalloc byte[LZMA_HEADER_LENGTH];
             output.Write(header);
             byte[] properties;
-            using (LzmaStream packer = LzmaStream.Create(new LzmaEncoderProperties(), false, output))
+            using (LzmaStream packer = LzmaStream.Create(new LzmaEncoderProperties(), isLzma2: false, output))
             {
                 properties = packer.Properties;
                 input.CopyTo(packer);

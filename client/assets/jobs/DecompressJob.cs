@@ -9,8 +9,8 @@ namespace Kestrun;
 /// </summary>
 public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bool deleteSrcFile) : ThreadJob
 {
-    /// <summary>The assumed speed of unpacking, in bytes a second.</summary>
-    private const float MBPS = 2097152;
+    /// <summary>The assumed speed of unpacking.</summary>
+    private const float BYTES_PER_SECOND = 2097152;
 
     private volatile string[]? mSrcFilePaths = srcFilePaths;
     private volatile int mFileCountDecompressed;
@@ -70,7 +70,7 @@ public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bo
     private bool Unpack(string archive)
     {
         Directory.CreateDirectory(destDirPath);
-        mEstimatedSeconds = new FileInfo(archive).Length / MBPS;
+        mEstimatedSeconds = new FileInfo(archive).Length / BYTES_PER_SECOND;
         Volatile.Write(ref mStartTime, Stopwatch.GetTimestamp());
         int result = CommonHelper.KxExtract7z(archive, destDirPath);
         if (deleteSrcFile)

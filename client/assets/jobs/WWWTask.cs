@@ -9,12 +9,12 @@ namespace Kestrun;
 /// </summary>
 /// <param name="tryCount">The number of tries. After them, the player can be asked whether to go on.</param>
 /// <param name="askForRetryAfterFailed">True to ask the player, and to try again when they agree.</param>
-/// <param name="patience">Seconds until the server has to answer, and between further data.</param>
-public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float patience = 30) : IDisposable
+/// <param name="timeout">Seconds until the server has to answer, and between further data.</param>
+public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float timeout = 30) : IDisposable
 {
     /// <summary>The highest number of bytes in a response. A server that sends more counts as faulty.</summary>
     private const long MAX_ANSWER_SIZE = 8 << 20;
-    /// <summary>The time limit for the whole response in seconds, unless the patience is longer.</summary>
+    /// <summary>The time limit for the whole response in seconds, unless the time-out is longer.</summary>
     private const float MAX_SECONDS = 60;
     /// <summary>
     /// The number of bytes that have to arrive before each time-out. A slower server counts as faulty.
@@ -61,15 +61,16 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     {
         Dispose();
         mIsCancelled = false;
+        // Each round consists of several tries. If they have all failed, the player can allow another round.
         while (!string.IsNullOrEmpty(url))
         {
             for (int i = 0; i < mTryCount && !mIsCancelled; i++)
             {
                 mCurWWW?.Dispose();
                 mStartTime = Time.RealNow;
-                float maxSeconds = Math.Max(MAX_SECONDS, patience);
+                float maxSeconds = Math.Max(MAX_SECONDS, timeout);
                 mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url))
-                    .SetTimeout(patience)
+                    .SetTimeout(timeout)
                     .SetLimits(MAX_ANSWER_SIZE, maxSeconds, MIN_BYTES_PER_TIMEOUT)
                     .Send();
                 yield return mCurWWW;

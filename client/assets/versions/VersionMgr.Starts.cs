@@ -62,7 +62,7 @@ public sealed partial class VersionMgr
         bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
         mHasStartedWithPackageOnly = hasVersionFailed || (isLastStartUnfinished && GlobalContext.isUpdateEnabled);
         if (mHasStartedWithPackageOnly)
-            LogHelper.Info("The last start came to nothing. This one begins with the package's files.");
+            LogHelper.Info("The last start failed. This one begins with the package's files.");
     }
 
     /// <summary>
@@ -115,7 +115,7 @@ public sealed partial class VersionMgr
             return false;
         // A restart during a trial counts as a failure, so begin a trial first.
         BeginTrial();
-        LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and begins anew.");
+        LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and restarts.");
         AppManager.Restart();
         return true;
     }

@@ -55,13 +55,23 @@ public sealed partial class VersionMgr
             ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
             yield break;
         }
+        yield return UnpackVersionFile(response.Bytes, resVersion, startCount);
+    }
 
+    /// <summary>
+    /// A routine that unpacks the archive with the server's version file, checks the file and begins the update.
+    /// </summary>
+    /// <param name="startCount">
+    /// The value of <see cref="mStartCount"/> when the download began. If it has changed, the archive isn't used.
+    /// </param>
+    private IEnumerator UnpackVersionFile(byte[] archiveBytes, ulong resVersion, int startCount)
+    {
         // Unpack the archive in a folder of its own. Anybody could have made the archive, so none of its files may
         // replace a file of the game before the signature was checked. The folder's name is unique, because another
         // game of the same player may be updating, too.
         string folder = Files.GetUnfinishedName(CommonHelper.PathCombine(AppManager.updatePath, "version"));
         string archive = CommonHelper.PathCombine(folder, COMPRESS_VERSION_FILE_NAME);
-        bool isArchiveSaved = TrySaveFile(archive, response.Bytes);
+        bool isArchiveSaved = TrySaveFile(archive, archiveBytes);
         if (!isArchiveSaved)
         {
             ShowError(MessageCode.ERROR_RESOURCES_SAVE_AB, COMPRESS_VERSION_FILE_NAME);

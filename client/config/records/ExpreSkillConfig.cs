@@ -75,7 +75,15 @@ public sealed class ExpreSkillConfig : KxConfig
     /// <summary>
     /// The first skill of the chain that this skill belongs to. Its level applies to the whole chain.
     /// </summary>
-    public int head => headPartSkill > 0 ? headPartSkill : headInputSkill > 0 ? headInputSkill : id;
+    public int head
+    {
+        get
+        {
+            if (headPartSkill > 0)
+                return headPartSkill;
+            return headInputSkill > 0 ? headInputSkill : id;
+        }
+    }
 
     // The next four values are times as a fraction of the clip's length, or -1 for never.
 

@@ -23,10 +23,11 @@ public sealed class MonsterFixListConfig : KxListConfig<MonsterFixConfig>
 
     protected override void AddRow(MonsterFixConfig row)
     {
-        if (row.levelRange is not [>= 0 and var first, < LEVELS_PER_TYPE and var last])
+        int[]? range = row.levelRange;
+        if (range is not [>= 0, < LEVELS_PER_TYPE])
             throw new InvalidDataException($"the levelRange of type {row.typeId} isn't [first level, last level]");
 
-        for (int level = first; level <= last; level++)
+        for (int level = range[0]; level <= range[1]; level++)
         {
             if (!fixDic.TryAdd(row.typeId * LEVELS_PER_TYPE + level, row))
                 LogHelper.Warning($"monster_fix: type {row.typeId} has level {level} twice; the first one counts");

@@ -24,8 +24,10 @@ public sealed class StoryConfig : KxConfig
 
         for (int i = 0; i < typeBlocks?.Length; i++)
         {
-            if (typeBlocks[i] is { } block && StoryBlocks.FindClass(block.type) is { } type)
-                typeBlocks[i] = (BaseBlockData?)data["typeBlocks"]![i]!.ToObject(type, ConfigHelper.jsonSerializer);
+            BaseBlockData? block = typeBlocks[i];
+            Type? blockClass = block is null ? null : StoryBlocks.FindClass(block.type);
+            if (blockClass is not null)
+                typeBlocks[i] = (BaseBlockData?)data["typeBlocks"]![i]!.ToObject(blockClass, ConfigHelper.jsonSerializer);
         }
     }
 }

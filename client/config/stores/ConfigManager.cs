@@ -19,5 +19,5 @@ public sealed class ConfigManager : ConfigStore<ConfigManager>, IConfigManager
         StartRoutine(LoadAllConfig(ResourceDefine.firstConfigDefines));
 
     protected override Dictionary<string, KxConfig> LoadTable(string file, string className) =>
-        ParseJsonTable(file, className, null, keepText: false);
+        ParseJsonTable(file, className, subKey: null, keepText: false);
 }

@@ -29,9 +29,11 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// </summary>
     private static readonly string[] mTablesWithOptionalRows =
         [ResourceDefine.ActionCfg, ResourceDefine.InitiativeSkillCfg, ResourceDefine.MagicCfg, ResourceDefine.WorldCfg];
-    private static readonly HashSet<(string, string)> mReportedRows = [];
+    private static readonly HashSet<(string Table, string Key)> mReportedRows = [];
 
+    /// <summary>The tables and their records by key. A subclass can add a record when it is first requested.</summary>
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];
+    /// <summary>The tables that only some levels or stories need.</summary>
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mDynamicConfigCaches = [];
     private static readonly Dictionary<string, KeyValueConfig> mKVConfigCaches = [];
     private static readonly ConfigTexts mConfigTextAssets = new();
@@ -52,16 +54,22 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     public IReadOnlyDictionary<string, KxConfig> LoadSceneConfig(string fileName, string className)
     {
         if (!mConfigCaches.TryGetValue(fileName, out var records))
-            mConfigCaches.Add(fileName, records = ParseJsonTable(fileName, className, null, keepText: false));
+        {
+            records = ParseJsonTable(fileName, className, subKey: null, keepText: false);
+            mConfigCaches.Add(fileName, records);
+        }
         return records;
     }
 
     public KxConfig? GetConfigData(string file, string key, string? subKey = null)
     {
         string cacheKey = GetCacheKey(file, subKey);
-        KxConfig? record = mConfigCaches.TryGetValue(cacheKey, out var records)
-            ? records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records)
-            : mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
+        KxConfig? record;
+        if (mConfigCaches.TryGetValue(cacheKey, out var records))
+            record = records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records);
+        else
+            record = mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
+
         if (record is null)
             WarnMissingRow(cacheKey, key);
         return record;
@@ -76,7 +84,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
             DecodeRemaining(cacheKey, records);
         else
             records = mDynamicConfigCaches.GetValueOrDefault(cacheKey);
-        return [.. records?.Values ?? Enumerable.Empty<KxConfig>()];
+        return records is null ? [] : [.. records.Values];
     }
 
     public IReadOnlyDictionary<string, KxConfig>? GetConfigDatasDict(string file)
@@ -140,13 +148,19 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
             var frameTime = Stopwatch.StartNew();
             foreach (var (file, className) in tables)
             {
-                if (LoadTable(file, className) is not { } records)
+                Dictionary<string, KxConfig>? records = LoadTable(file, className);
+                if (records is null)
                     continue;
                 mConfigCaches[file] = records;
-                if (++count % GlobalConstant.LOAD_CFG_TICK != 0 && frameTime.ElapsedMilliseconds < MAX_MILLISECONDS_PER_FRAME)
-                    continue;
-                yield return null;
-                frameTime.Restart();
+
+                count++;
+                bool isFrameFull = count % GlobalConstant.LOAD_CFG_TICK == 0 ||
+                    frameTime.ElapsedMilliseconds >= MAX_MILLISECONDS_PER_FRAME;
+                if (isFrameFull)
+                {
+                    yield return null;
+                    frameTime.Restart();
+                }
             }
         }
         finally
@@ -171,8 +185,9 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// </summary>
     protected static void SetParameterTable(KeyValueConfig parameters)
     {
-        if (ReadOverride() is { Length: > 0 } text)
-            MergeOverride(parameters, text);
+        string overrideText = ReadOverride();
+        if (overrideText != "")
+            MergeOverride(parameters, overrideText);
         mKVConfigCaches.Clear();
         mKVConfigCaches.Add(ResourceDefine.ConfigCfg, parameters);
     }
@@ -211,12 +226,19 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// </summary>
     private static void WarnMissingRow(string table, string key)
     {
-        bool isRequired = long.TryParse(key, CultureInfo.InvariantCulture, out long number) && number > 0 &&
-            !mTablesWithOptionalRows.Contains(table);
-        if (isRequired && mReportedRows.Count < MAX_MISSING_WARNINGS && mReportedRows.Add((table, key)))
+        // Columns use 0 or a negative number for no row.
+        bool isId = long.TryParse(key, CultureInfo.InvariantCulture, out long id) && id > 0;
+        if (!isId || mTablesWithOptionalRows.Contains(table) || mReportedRows.Count >= MAX_MISSING_WARNINGS)
+            return;
+        bool isNew = mReportedRows.Add((table, key));
+        if (isNew)
             LogHelper.Warning($"there is no {key} in the table \"{table}\"");
     }
 
+    /// <summary>
+    /// Returns the text of the file "test.txt", or an empty text if there is none. If there are two, the one in the
+    /// player's data folder is used instead of the one in the package.
+    /// </summary>
     private static string ReadOverride()
     {
         string external = ReadFile(App.PersistentPath);

@@ -25,7 +25,9 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
         var bundle = GlobalContext.resMgr.OrNull()?.GetABOfAsset(GetPath(""));
         if (bundle == null)
             yield break;
-        foreach (var request in bundle.AssetNames.Select(name => bundle.ReadAsync(name)).ToList())
+        // Start to read all tables, and only then wait for them.
+        var requests = bundle.AssetNames.Select(name => bundle.ReadAsync(name)).ToList();
+        foreach (var request in requests)
             yield return request;
     }
 
@@ -34,9 +36,10 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
     {
         string path = GetPath(file);
         mStreamTextAssets ??= GlobalContext.resMgr.OrNull()?.LoadAllTextAssets(path);
-        if (TakeBytes(file) is { Length: > 0 } taken)
-            return taken;
-        return ResourceHelper.LoadBytes(path, needCache) is { Length: > 0 } loaded ? loaded : null;
+        byte[]? bytes = TakeBytes(file);
+        if (bytes is not { Length: > 0 })
+            bytes = ResourceHelper.LoadBytes(path, needCache);
+        return bytes is { Length: > 0 } ? bytes : null;
     }
 
     /// <summary>Opens a table, if it isn't open yet, and decodes all of its records.</summary>
@@ -84,7 +87,8 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
         if (DataList.ContainsKey(file))
             return;
 
-        if (LoadConfig(file, false) is not { } bytes)
+        byte[]? bytes = LoadConfig(file, needCache: false);
+        if (bytes is null)
         {
             LogHelper.Warning($"the table {file} can't be read: it is missing, or its bundle isn't open");
             return;
@@ -100,6 +104,10 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
         }
     }
 
+    /// <summary>
+    /// Returns the bytes of a table from the files that were loaded at once, and releases its file. Returns null if the
+    /// table isn't among them.
+    /// </summary>
     private byte[]? TakeBytes(string file)
     {
         if (mStreamTextAssets is null)

@@ -13,6 +13,10 @@ internal sealed class RecordField
 {
     private static readonly ConcurrentDictionary<Type, RecordField[]> mFields = new();
 
+    /// <summary>
+    /// The conversions to each type of field, except enums. If a value already has the right type, it is returned as it
+    /// is, which saves a new object.
+    /// </summary>
     private static readonly Dictionary<Type, Func<object, object?>> mConversions = new()
     {
         [typeof(int)] = value => value is int ? value : Convert.ToInt32(value, CultureInfo.InvariantCulture),

@@ -52,7 +52,7 @@ public class StreamCfgBase
     {
         mReader.Clear();
         TypeList = [];
-        IndexList = new StreamIndex(mReader, IsArray, 0, 0);
+        IndexList = new StreamIndex(mReader, IsArray, count: 0, position: 0);
     }
 
     public bool ReadBool(int pos) => mReader.ReadBoolean(pos);
@@ -82,14 +82,14 @@ public class StreamCfgBase
     protected IEnumerable<int> GetUndecodedEntries() =>
         Enumerable.Range(0, IndexList.Count).Where(entry => !IndexList.IsDecoded(entry));
 
-    private T[] ReadArr<T>(int pos, int len, int width, Func<int, T> read)
+    private T[] ReadArr<T>(int pos, int len, int valueSize, Func<int, T> read)
     {
-        if (!mReader.CanRead(pos, checked(len * width)))
+        if (!mReader.CanRead(pos, checked(len * valueSize)))
             throw new InvalidDataException($"damaged table: no {len} values at {pos}");
 
         var values = new T[len];
         for (int i = 0; i < len; i++)
-            values[i] = read(pos + i * width);
+            values[i] = read(pos + i * valueSize);
         return values;
     }
 
@@ -101,7 +101,8 @@ public class StreamCfgBase
         for (int i = 0; i < count; i++)
         {
             var type = (StreamType)mReader.ReadByte(ref cursor);
-            string name = mReader.ReadUTF8String(ref cursor, mReader.ReadByte(ref cursor));
+            int nameLength = mReader.ReadByte(ref cursor);
+            string name = mReader.ReadUTF8String(ref cursor, nameLength);
             if (!columns.TryAdd(name, type))
                 throw new InvalidDataException($"damaged table: the column '{name}' occurs twice");
         }

@@ -22,16 +22,19 @@ public partial class StreamCfgData
 
     private LuaTable? ReadLuaConfig(int entry)
     {
-        object rows = ReadObject(entry);
-        if (rows is StreamRow single)
-            return ReadLuaData(single);
-        if (CreateTable() is not { } table)
+        object data = ReadObject(entry);
+        if (data is StreamRow singleRow)
+            return ReadLuaData(singleRow);
+
+        LuaTable? table = CreateTable();
+        if (table is null)
             return null;
-        int index = 0;
-        foreach (StreamRow row in (List<StreamRow>)rows)
+        var rows = (List<StreamRow>)data;
+        for (int i = 0; i < rows.Count; i++)
         {
-            using LuaTable? values = ReadLuaData(row);
-            table.Set(++index, values);
+            using LuaTable? values = ReadLuaData(rows[i]);
+            // A list in Lua begins at index 1.
+            table.Set(i + 1, values);
         }
 
         return table;
@@ -40,12 +43,10 @@ public partial class StreamCfgData
     private static LuaTable? ReadLuaData(StreamRow row)
     {
         LuaTable? table = CreateTable();
-        if (table is not null)
-        {
-            foreach ((string column, object? value) in row)
-                table.Set(column, value);
-        }
-
+        if (table is null)
+            return null;
+        foreach ((string column, object? value) in row)
+            table.Set(column, value);
         return table;
     }
 

@@ -17,7 +17,7 @@ public sealed partial class StreamCfgData : StreamCfgBase
     }
 
     /// <param name="className">The name of a class in the namespace Kestrun.Config.</param>
-    public StreamCfgData(byte[] bytes, string className) : this(bytes, true, className)
+    public StreamCfgData(byte[] bytes, string className) : this(bytes, cacheByte: true, className)
     {
     }
 
@@ -114,7 +114,8 @@ public sealed partial class StreamCfgData : StreamCfgBase
         if (IndexList.IsDecoded(entry))
             return;
         IndexList.MarkDecoded(entry);
-        IsCacheOver |= IndexList.UndecodedCount == 0;
+        if (IndexList.UndecodedCount == 0)
+            IsCacheOver = true;
     }
 
     private object ReadRows(int entry)
@@ -148,8 +149,14 @@ public sealed partial class StreamCfgData : StreamCfgBase
         StreamType.Long => Reader.ReadInt64(ref cursor),
         StreamType.Float => Reader.ReadFloat(ref cursor),
         StreamType.Bool => Reader.ReadBoolean(ref cursor),
-        StreamType.String => Reader.ReadUTF8String(ref cursor, Reader.ReadInt32(ref cursor)),
+        StreamType.String => ReadText(ref cursor),
         StreamType.Double => Reader.ReadDouble(ref cursor),
         _ => null,
     };
+
+    private string ReadText(ref int cursor)
+    {
+        int length = Reader.ReadInt32(ref cursor);
+        return Reader.ReadUTF8String(ref cursor, length);
+    }
 }

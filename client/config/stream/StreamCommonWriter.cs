@@ -29,8 +29,7 @@ public sealed class StreamCommonWriter(bool isArray = false)
         if (!mTypeList.TryAdd(name, type))
             throw new ArgumentException($"the column '{name}' occurs twice");
 
-        if (mBuffer.Postion == 0)
-            mBuffer.PositionAdd(StreamPos.TypeIndexPos);
+        SkipHeader();
         mBuffer.Write((byte)type);
         WriteName(name);
     }
@@ -46,7 +45,10 @@ public sealed class StreamCommonWriter(bool isArray = false)
         int keyLength = Encoding.UTF8.GetByteCount(key);
         if (keyLength is 0 or > byte.MaxValue)
             throw new ArgumentException($"the key '{key}' has {keyLength} bytes; it may have 1 to {byte.MaxValue}");
-        if (!mIndexList.TryAdd(key, new IndexData(GetNextPosition(), mIsArray ? rows.Count : 0, (byte)keyLength, key)))
+
+        SkipHeader();
+        int rowCount = mIsArray ? rows.Count : 0;
+        if (!mIndexList.TryAdd(key, new IndexData(mBuffer.Postion, rowCount, (byte)keyLength, key)))
             throw new ArgumentException($"the key '{key}' occurs twice");
 
         foreach (var row in rows)
@@ -56,7 +58,8 @@ public sealed class StreamCommonWriter(bool isArray = false)
     /// <summary>Returns the finished table.</summary>
     public byte[] ToArray()
     {
-        int indexPos = GetNextPosition();
+        SkipHeader();
+        int indexPos = mBuffer.Postion;
         foreach (var entry in mIndexList.Values)
         {
             mBuffer.Write(entry.Position);
@@ -73,13 +76,12 @@ public sealed class StreamCommonWriter(bool isArray = false)
     }
 
     /// <summary>
-    /// Returns the position at which the next value will be written. The first one is behind the header.
+    /// Leaves room for the header if nothing has been written yet. <see cref="ToArray"/> writes the header at the end.
     /// </summary>
-    private int GetNextPosition()
+    private void SkipHeader()
     {
         if (mBuffer.Postion == 0)
             mBuffer.PositionAdd(StreamPos.TypeIndexPos);
-        return mBuffer.Postion;
     }
 
     private void WriteName(string name)
@@ -97,7 +99,10 @@ public sealed class StreamCommonWriter(bool isArray = false)
             throw new ArgumentException($"record '{key}' has {values.Count} values for {mTypeList.Count} columns");
 
         for (int i = 0; i < values.Count; i++)
-            WriteValue(key, mTypeList.GetAt(i).Key, mTypeList.GetAt(i).Value, values[i]);
+        {
+            (string column, StreamType type) = mTypeList.GetAt(i);
+            WriteValue(key, column, type, values[i]);
+        }
     }
 
     private void WriteValue(string key, string column, StreamType type, object? value)

@@ -10,6 +10,12 @@ namespace Stream;
 /// </summary>
 public sealed class StreamIndex
 {
+    // An entry in the file consists of the position of the key's first row (4 bytes), in array tables the number of rows
+    // (4 bytes), the length of the key (1 byte) and the key itself.
+    private const int ROW_COUNT_OFFSET = 4;
+    private const int KEY_LENGTH_OFFSET = 4;
+    private const int KEY_LENGTH_OFFSET_IN_ARRAYS = 8;
+
     private readonly StreamCfgReader mReader;
     private readonly bool mIsArray;
 
@@ -25,14 +31,15 @@ public sealed class StreamIndex
 
     internal StreamIndex(StreamCfgReader reader, bool isArray, int count, int position)
     {
-        int head = isArray ? 9 : 5;
-        if (count > 0 && (long)count * head > reader.Length)
-            throw new InvalidDataException($"damaged table: {count} records don't fit into its {reader.Length} bytes");
-
         mReader = reader;
         mIsArray = isArray;
+        int sizeWithoutKey = KeyLengthOffset + 1;
+        if (count > 0 && (long)count * sizeWithoutKey > reader.Length)
+            throw new InvalidDataException($"damaged table: {count} records don't fit into its {reader.Length} bytes");
+
         mEntryPositions = new int[Math.Max(count, 0)];
         mDecoded = new bool[mEntryPositions.Length];
+        // At least a third of the slots stays free, so that a search finds its end soon.
         mSlots = new int[BitOperations.RoundUpToPowerOf2((uint)(mEntryPositions.Length * 3 / 2 + 1))];
         for (int i = 0; i < mEntryPositions.Length; i++)
         {
@@ -42,13 +49,15 @@ public sealed class StreamIndex
             if (slot != 0)
                 throw new InvalidDataException($"damaged table: the key '{GetKeyText(i)}' occurs twice");
             slot = i + 1;
-            position += head + key.Length;
+            position += sizeWithoutKey + key.Length;
         }
 
         UndecodedCount = mEntryPositions.Length;
     }
 
     public int Count => mEntryPositions.Length;
+
+    private int KeyLengthOffset => mIsArray ? KEY_LENGTH_OFFSET_IN_ARRAYS : KEY_LENGTH_OFFSET;
 
     /// <summary>The number of records that haven't been decoded yet.</summary>
     public int UndecodedCount { get; private set; }
@@ -65,16 +74,19 @@ public sealed class StreamIndex
     /// <summary>Returns the number of the key's entry, or -1 if there is none.</summary>
     public int Find(string key)
     {
-        const int MAX_KEY = byte.MaxValue;
-        Span<byte> bytes = stackalloc byte[MAX_KEY];
-        return Encoding.UTF8.TryGetBytes(key, bytes, out int length) ? FindSlot(bytes[..length]) - 1 : -1;
+        const int MAX_KEY_LENGTH = byte.MaxValue;
+        Span<byte> bytes = stackalloc byte[MAX_KEY_LENGTH];
+        if (!Encoding.UTF8.TryGetBytes(key, bytes, out int length))
+            return -1;
+        // A slot holds the number of the entry plus 1, so a free slot results in -1.
+        return FindSlot(bytes[..length]) - 1;
     }
 
     internal string GetKeyText(int entry) => Encoding.UTF8.GetString(GetKeyBytes(entry));
 
     internal int GetPosition(int entry) => mReader.ReadInt32(mEntryPositions[entry]);
 
-    internal int GetRowCount(int entry) => mIsArray ? mReader.ReadInt32(mEntryPositions[entry] + 4) : 0;
+    internal int GetRowCount(int entry) => mIsArray ? mReader.ReadInt32(mEntryPositions[entry] + ROW_COUNT_OFFSET) : 0;
 
     internal bool IsDecoded(int entry) => mDecoded[entry];
 
@@ -88,8 +100,9 @@ public sealed class StreamIndex
 
     private ReadOnlySpan<byte> GetKeyBytes(int entry)
     {
-        int lengthPos = mEntryPositions[entry] + (mIsArray ? 8 : 4);
-        return mReader.GetBytes(lengthPos + 1, mReader.ReadByte(lengthPos));
+        int lengthPos = mEntryPositions[entry] + KeyLengthOffset;
+        int length = mReader.ReadByte(lengthPos);
+        return mReader.GetBytes(lengthPos + 1, length);
     }
 
     /// <summary>Returns the slot that holds the key or, if there is none, the free slot in which to put it.</summary>

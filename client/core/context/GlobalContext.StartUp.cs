@@ -75,7 +75,8 @@ public static partial class GlobalContext
         GlobalConstant.NEW_DOWNLOAD = parameters.GetBool("isNewDownLoad");
         if (!bFirst)
             return;
-        GlobalConstant.IS_DEBUG_MODE = parameters.GetInt(Setting.IS_DEBUG_MODE, isMobilePlatform ? 0 : 1) == 1;
+        int defaultDebugMode = isMobilePlatform ? 0 : 1;
+        GlobalConstant.IS_DEBUG_MODE = parameters.GetInt(Setting.IS_DEBUG_MODE, defaultDebugMode) == 1;
         performManager.DoLoad();
     }
 

@@ -61,9 +61,7 @@ public static partial class GlobalContext
         /// </summary>
         public void SetError(string? error)
         {
-            int exception = error?.IndexOf("Exception", StringComparison.Ordinal) ?? -1;
-            int stack = exception < 0 ? -1 : error!.IndexOf("at", exception, StringComparison.Ordinal);
-            this.error = stack < 0 ? error : error![..stack];
+            this.error = error is null ? null : RemoveStackTrace(error);
             autoIncrement = error is null;
         }
 
@@ -97,8 +95,11 @@ public static partial class GlobalContext
                 this.autoIncrement = autoIncrement;
         }
 
-        public void SaveProgress(float progress, ProgressType ptype) =>
-            (ptypeProgress ??= new Dictionary<ProgressType, float>(5))[ptype] = progress;
+        public void SaveProgress(float progress, ProgressType ptype)
+        {
+            ptypeProgress ??= [];
+            ptypeProgress[ptype] = progress;
+        }
 
         public readonly float GetProgressByType(ProgressType ptype) => ptypeProgress?.GetValueOrDefault(ptype) ?? 0;
 
@@ -112,6 +113,16 @@ public static partial class GlobalContext
                 ptypeProgress = ptypeProgress,
                 autoIncrement = true,
             };
+        }
+
+        private static string RemoveStackTrace(string error)
+        {
+            int exceptionIndex = error.IndexOf("Exception", StringComparison.Ordinal);
+            if (exceptionIndex < 0)
+                return error;
+            // A line of a stack trace begins with "at". This also finds the two letters inside a word of the message.
+            int stackIndex = error.IndexOf("at", exceptionIndex, StringComparison.Ordinal);
+            return stackIndex < 0 ? error : error[..stackIndex];
         }
 
         private static float ToTwoDecimals(float value) => MathF.Round(value * 100) / 100;

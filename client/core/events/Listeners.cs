@@ -37,6 +37,10 @@ public sealed class Listeners<TEvent>(Func<KxEvent> channel) where TEvent : stru
         mHandlers.Clear();
     }
 
+    /// <summary>
+    /// Stores a handler, so that <see cref="RemoveAll"/> can remove it. Returns the table to which the caller must add
+    /// the handler.
+    /// </summary>
     private KxEvent RememberHandler(TEvent id, Delegate handler)
     {
         KxEvent events = channel();

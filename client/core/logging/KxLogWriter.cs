@@ -24,7 +24,9 @@ public sealed class KxLogWriter
     /// </summary>
     private const long LOCKED_POSITION = long.MaxValue - 1;
     private const int LOCK_ERROR_LINUX = 11, LOCK_ERROR_WINDOWS = unchecked((int)0x80070021);
+    /// <summary>The maximum number of games of the same user that have their own log files.</summary>
     private const int MAX_GAMES = 100;
+    private const int MAX_USER_LENGTH = 64;
 
     /// <summary>
     /// The encoding for files that must accept any text. The default encoding of .NET throws an exception at an
@@ -43,13 +45,12 @@ public sealed class KxLogWriter
     public KxLogWriter(string user, bool rewrite)
     {
         mCanClear = rewrite;
-        string name = FileName = string.Format(FILE_NAME_FORMAT, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
+        FileName = string.Format(FILE_NAME_FORMAT, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
         RunAndLogError(() =>
         {
             Files.CreatePrivateFolder(Folder);
             DeleteOldest();
-            for (int game = 2; !TryOpen(rewrite) && game <= MAX_GAMES; game++)
-                FileName = $"{Path.ChangeExtension(name, null)}_{game}.txt";
+            OpenFirstFree(rewrite);
         });
     }
 
@@ -61,7 +62,8 @@ public sealed class KxLogWriter
 
     public void WriteLog(string msg) => RunAndLogError(() =>
     {
-        if (mStreamWriter?.BaseStream.Position > MAX_FILE_SIZE && !mCanClear)
+        bool isFull = mStreamWriter?.BaseStream.Position > MAX_FILE_SIZE;
+        if (isFull && !mCanClear)
             StartNewFile();
         mStreamWriter?.WriteLine(msg);
     });
@@ -79,6 +81,19 @@ public sealed class KxLogWriter
         mStreamWriter = null;
     }
 
+    /// <summary>Opens the first file to which no other game is writing. Changes <see cref="FileName"/>.</summary>
+    private void OpenFirstFree(bool isEmpty)
+    {
+        string firstName = Path.ChangeExtension(FileName, null);
+        bool isOpen = TryOpen(isEmpty);
+        for (int game = 2; game <= MAX_GAMES && !isOpen; game++)
+        {
+            FileName = $"{firstName}_{game}.txt";
+            isOpen = TryOpen(isEmpty);
+        }
+    }
+
+    /// <param name="isEmpty">True to remove the content of an existing file.</param>
     /// <returns>False if another game is writing to this file.</returns>
     private bool TryOpen(bool isEmpty)
     {
@@ -86,7 +101,7 @@ public sealed class KxLogWriter
         try
         {
             if (OperatingSystem.IsLinux() || OperatingSystem.IsWindows())
-                file.Lock(LOCKED_POSITION, 1);
+                file.Lock(LOCKED_POSITION, length: 1);
         }
         catch (IOException e) when (e.HResult is LOCK_ERROR_LINUX or LOCK_ERROR_WINDOWS)
         {
@@ -117,18 +132,26 @@ public sealed class KxLogWriter
 
     private static void DeleteOldest()
     {
-        long kept = 0;
-        foreach (FileInfo log in new DirectoryInfo(Folder).GetFiles(FILE_PATTERN).OrderByDescending(log => log.LastWriteTimeUtc))
-            if ((kept += log.Length) > MAX_OLD_FILES_SIZE)
+        FileInfo[] logs = new DirectoryInfo(Folder).GetFiles(FILE_PATTERN);
+        long totalSize = 0;
+        foreach (FileInfo log in logs.OrderByDescending(log => log.LastWriteTimeUtc))
+        {
+            totalSize += log.Length;
+            if (totalSize > MAX_OLD_FILES_SIZE)
                 Files.TryDelete(log.FullName);
+        }
     }
 
     /// <summary>
     /// Replaces special characters in a user name. The player chooses this name, so it must not be able to lead to a
     /// file in another folder.
     /// </summary>
-    private static string ToFileName(string user) =>
-        string.Concat(user.Take(64).Select(c => char.IsLetterOrDigit(c) || c is '-' or '_' or '@' ? c : '_'));
+    private static string ToFileName(string user)
+    {
+        return string.Concat(user.Take(MAX_USER_LENGTH).Select(c => IsAllowed(c) ? c : '_'));
+
+        static bool IsAllowed(char c) => char.IsLetterOrDigit(c) || c is '-' or '_' or '@';
+    }
 
     /// <summary>
     /// Runs a file operation. If several fail in a row, only the first error is logged: the message itself would be

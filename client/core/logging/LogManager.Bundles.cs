@@ -61,12 +61,16 @@ public sealed partial class LogManager
 
     private void OnLoadResourcesAB(string abPath)
     {
-        int level = GlobalContext.sceneManager.OrNull()?.GetHeroLvl(0) ?? 0;
+        int level = GlobalContext.sceneManager.OrNull()?.GetHeroLvl(defaultLevel: 0) ?? 0;
         if (level > 0)
+        {
             mABLoadLevel = level;
-        // There is no hero while the scene changes, so use the last known level.
+        }
         else if (GlobalContext.currContextType == GlobalContext.ContextType.Game)
+        {
+            // There is no hero while the scene changes, so use the last known level.
             level = mABLoadLevel;
+        }
         mABsLoadLevel.TryAdd(abPath, level);
     }
 

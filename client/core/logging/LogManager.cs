@@ -8,7 +8,8 @@ namespace Kestrun;
 /// </summary>
 public sealed partial class LogManager : KxSingleton<LogManager>
 {
-    private const KxLogLevel ALL_LEVELS = (KxLogLevel)63;
+    private const KxLogLevel ALL_LEVELS = KxLogLevel.DEBUG | KxLogLevel.INFO | KxLogLevel.WARNING | KxLogLevel.ERROR |
+        KxLogLevel.EXCEPT | KxLogLevel.CRITICAL;
     /// <summary>
     /// The maximum number of characters that wait to be written to the file. The oldest lines above this limit are only
     /// in the console.
@@ -20,6 +21,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     private int mDroppedLineCount;
     private KxLogWriter? mLogWriter;
     private bool mWriteLog;
+    /// <summary>True if lines are written together every few seconds, not one by one.</summary>
     private bool mDelayWrite;
     private string mCurUser = "";
 
@@ -30,14 +32,14 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     {
         // Desktops write log files by default, because developers and players can find them there. Phones only write
         // them if the setting is on.
-        int byDefault = App.Platform is AppPlatform.Android or AppPlatform.IOS ? 0 : 1;
-        GlobalConstant.IS_SHOW_LOG = Prefs.GetInt(Setting.IS_SHOW_LOG, byDefault) == 1;
+        int defaultSetting = App.Platform is AppPlatform.Android or AppPlatform.IOS ? 0 : 1;
+        GlobalConstant.IS_SHOW_LOG = Prefs.GetInt(Setting.IS_SHOW_LOG, defaultSetting) == 1;
         LoadPlatFormCfg();
         mWriteLog = GlobalConstant.IS_SHOW_LOG;
         if (GlobalContext.isMobilePlatform)
         {
             mDelayWrite = true;
-            CallRepeatedly(5, 30, WriteFile);
+            CallRepeatedly(delay: 5, period: 30, WriteFile);
         }
         if (mWriteLog)
             Log.Received += LogCallbackFunc;
@@ -86,7 +88,8 @@ public sealed partial class LogManager : KxSingleton<LogManager>
             mLogWriter.WriteLog($"({mDroppedLineCount} older lines were dropped.)");
         mLogWriter.WriteLog(string.Join('\n', mWaitingLines));
         mWaitingLines.Clear();
-        mWaitingLength = mDroppedLineCount = 0;
+        mWaitingLength = 0;
+        mDroppedLineCount = 0;
     }
 
     private void LogCallbackFunc(LogLine line)
@@ -114,7 +117,11 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     {
         mWaitingLines.Enqueue(text);
         mWaitingLength += text.Length;
-        for (; mWaitingLength > MAX_WAITING_CHARACTERS && mWaitingLines.Count > 1; mDroppedLineCount++)
-            mWaitingLength -= mWaitingLines.Dequeue().Length;
+        while (mWaitingLength > MAX_WAITING_CHARACTERS && mWaitingLines.Count > 1)
+        {
+            string oldest = mWaitingLines.Dequeue();
+            mWaitingLength -= oldest.Length;
+            mDroppedLineCount++;
+        }
     }
 }

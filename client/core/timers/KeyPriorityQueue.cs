@@ -94,8 +94,11 @@ public class KeyPriorityQueue<K, V, P>
         V value = mHeaps[i].Value;
         if (value is not null && match(value))
             return value;
+
+        // The entries below the index i begin at 2 * i and 2 * i + 1.
         V? found = Search(priority, 2 * i, match);
-        return EqualityComparer<V>.Default.Equals(found, default) ? Search(priority, 2 * i + 1, match) : found;
+        bool isFound = !EqualityComparer<V>.Default.Equals(found, default);
+        return isFound ? found : Search(priority, 2 * i + 1, match);
     }
 
     private void RemoveAt(int i)
@@ -109,17 +112,24 @@ public class KeyPriorityQueue<K, V, P>
         if (i > 1 && IsHigher(last.Priority, mHeaps[i / 2].Priority))
             SiftUp(i, last);
         else
-            Heapify(i);
+            SiftDown(i);
     }
 
+    /// <summary>Puts an entry into the heap, at the index i or at one above it.</summary>
     private void SiftUp(int i, in HeapNode node)
     {
-        for (; i > 1 && IsHigher(node.Priority, mHeaps[i / 2].Priority); i /= 2)
+        while (i > 1 && IsHigher(node.Priority, mHeaps[i / 2].Priority))
+        {
             mHeaps[i] = mHeaps[i / 2];
+            i /= 2;
+        }
         mHeaps[i] = node;
     }
 
-    private void Heapify(int i)
+    /// <summary>
+    /// Moves the entry at the index i down as long as an entry directly below it comes before it or is equal to it.
+    /// </summary>
+    private void SiftDown(int i)
     {
         while (true)
         {

@@ -67,6 +67,7 @@ public sealed class TimerManager : KxSingleton<TimerManager>
     {
         timerData.interval = interval;
         timerData.timerId = ++mNextTimerId;
+        // The additional millisecond prevents that a timer which a handler starts is called in the same tick.
         timerData.nextTick = mTick + start + 1;
         return timerData;
     }

@@ -75,9 +75,9 @@ public sealed class DownloadTests : PackedTest
     {
         Assert.Equal(MISSING_BUNDLES, Versions.GetMissingABsCount());
 
-        long first = Downloads.DownLoadAbList([FAR4, NEAR], 0);
-        long second = Downloads.DownLoadAbList([FAR1], 0);
-        long third = Downloads.DownLoadAbList([FAR2], 0);
+        long first = Downloads.DownLoadAbList([FAR4, NEAR], downloadId: 0);
+        long second = Downloads.DownLoadAbList([FAR1], downloadId: 0);
+        long third = Downloads.DownLoadAbList([FAR2], downloadId: 0);
         Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Count() == 3);
 
         Assert.Equal([first, second, third], GetIds(KxEventType.OnAllAbListDownloaded));
@@ -93,8 +93,8 @@ public sealed class DownloadTests : PackedTest
     {
         LoadBundles(NEAR);
 
-        Assert.Equal(0, Downloads.DownLoadAbList([], 0));
-        Assert.Equal(0, Downloads.DownLoadAbList([NEAR], 0));
+        Assert.Equal(0, Downloads.DownLoadAbList([], downloadId: 0));
+        Assert.Equal(0, Downloads.DownLoadAbList([NEAR], downloadId: 0));
     }
 
     [Fact]
@@ -103,7 +103,7 @@ public sealed class DownloadTests : PackedTest
         ExpectErrors("Can not get load info");
 
         // There is nothing to download, so the list could end at once.
-        long id = Downloads.DownLoadAbList(["nothing"], 0);
+        long id = Downloads.DownLoadAbList(["nothing"], downloadId: 0);
         Assert.Empty(RaisedEvents);
 
         Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Any());
@@ -129,11 +129,11 @@ public sealed class DownloadTests : PackedTest
     public void A_list_waits_for_a_scene_without_reaching_its_time_limit()
     {
         LoadTables();
-        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "meadow", 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "meadow", Times: 1));
         KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
         Until(() => mServer.RequestedPaths.Count > 0);
 
-        long list = Downloads.DownLoadAbList([FAR1, FAR3], 0);
+        long list = Downloads.DownLoadAbList([FAR1, FAR3], downloadId: 0);
         // 15 seconds, which is more than the 10 that a list may take.
         Step(frames: 3, seconds: 5);
         Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Any());
@@ -149,16 +149,16 @@ public sealed class DownloadTests : PackedTest
         bool isFinished = false;
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isFinished = true));
-        mServer.Faults.Add(new WebFault(WebFaultKind.Disconnect, "far", 2));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Disconnect, "far", Times: 2));
 
         Downloads.DownloadAllMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
         Until(() => mServer.RequestedPaths.Count > 0);
-        Downloads.DownLoadAbList([FAR2], 0);
+        Downloads.DownLoadAbList([FAR2], downloadId: 0);
         Until(() => isFinished);
 
         Assert.Equal(0, Versions.GetMissingABsCount());
-        Assert.Equal(0, Downloads.GetMissingABsDownloadSize(true));
+        Assert.Equal(0, Downloads.GetMissingABsDownloadSize(isAfter: true));
         Assert.Single(GetIds(KxEventType.OnAllAbListDownloaded));
         Assert.False(Downloads.IsDownloadingAllMissingABs());
         Assert.Equal(MISSING_BUNDLES, RequestedBundles.Distinct().Count());
@@ -171,7 +171,7 @@ public sealed class DownloadTests : PackedTest
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isFinished = true));
         // Together with their dependency FAR3, these are all missing files.
-        Downloads.DownLoadAbList([FAR1, FAR2, FAR4, MEADOW], 0);
+        Downloads.DownLoadAbList([FAR1, FAR2, FAR4, MEADOW], downloadId: 0);
         Until(() => mServer.RequestedPaths.Count > 0);
 
         Downloads.DownloadAllMissingABs();
@@ -201,7 +201,7 @@ public sealed class DownloadTests : PackedTest
     public void A_tool_can_wait_for_a_single_file()
     {
         VersionFile.FileInfoStruct file = Versions.GetFileVerInfo(FAR1)!;
-        mServer.Faults.Add(new WebFault(WebFaultKind.Corrupt, "far1", 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Corrupt, "far1", Times: 1));
 
         Assert.Equal(-1, Downloads.DownFile(file, timeOut: 5000));
         Assert.Single(Errors);
@@ -222,9 +222,10 @@ public sealed class DownloadTests : PackedTest
 
         StartDownload(9, [Versions.GetFileVerInfo(FAR1)!]);
         List<double> requestTimes = [];
-        WaitWithLongFrames(() => CountRequests() > 0 && GlobalContext.progressInfo.error is not null);
+        WaitWithLongFrames(() => requestTimes.Count > 0 && GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
-        WaitWithLongFrames(() => CountRequests() == 8);
+
+        WaitWithLongFrames(() => requestTimes.Count == 8);
         for (int failures = 1; failures < requestTimes.Count; failures++)
         {
             double pause = requestTimes[failures] - requestTimes[failures - 1];
@@ -237,21 +238,17 @@ public sealed class DownloadTests : PackedTest
         WaitWithLongFrames(() => GetIds(KxEventType.OnDownloadFileComplete).Any());
         Assert.Null(GlobalContext.progressInfo.error);
 
-        // The pauses last a minute together. With frames of the usual length, that would be too many for a slow
-        // machine.
-        void WaitWithLongFrames(Func<bool> holds) => Patience.Until(() =>
+        // Runs frames until the condition is true, and adds the time of each new request to the list. The pauses last a
+        // minute together, which would be too many frames of the usual length for a slow machine.
+        void WaitWithLongFrames(Func<bool> isDone) => Patience.Until(() =>
         {
             Step(frames: 1, seconds: 0.08f);
-            return holds();
-        });
-
-        // Only this file counts: a client of another test may still look for a server that had the same port before.
-        int CountRequests()
-        {
-            if (RequestedBundles.Count(bundle => bundle == FAR1) > requestTimes.Count)
+            // Ignore other files: a client of another test may still look for a server that had the same port before.
+            int requestCount = RequestedBundles.Count(bundle => bundle == FAR1);
+            if (requestCount > requestTimes.Count)
                 requestTimes.Add(Time.RealNow);
-            return requestTimes.Count;
-        }
+            return isDone();
+        });
     }
 
     /// <summary>
@@ -269,12 +266,12 @@ public sealed class DownloadTests : PackedTest
             grade = 1,
         };
         ReplaceMissingFile(newFile, oldFile);
-        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "far1", 1));
-        Downloads.DownloadMissingABs(0);
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "far1", Times: 1));
+        Downloads.DownloadMissingABs(downId: 0);
         Until(() => RequestedBundles.Contains(FAR1));
 
         ReplaceMissingFile(oldFile, newFile);
-        Downloads.DownloadMissingABs(0);
+        Downloads.DownloadMissingABs(downId: 0);
 
         Until(() => !Versions.IsMissingResourceFile(newFile.name));
 
@@ -305,7 +302,7 @@ public sealed class DownloadTests : PackedTest
     [Fact]
     public void A_hot_update_that_hangs_for_a_minute_starts_again_with_the_missing_files()
     {
-        mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", Times: 1));
         // Core files belong to the hot update.
         foreach (VersionFile.FileInfoStruct file in Versions.GetAfterUpdateList())
             file.fileType = FileType.CORE;
@@ -330,7 +327,7 @@ public sealed class DownloadTests : PackedTest
     [Fact]
     public void A_new_login_does_not_wait_for_a_download_of_the_last_one()
     {
-        mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", Times: 1));
         StartDownload(8, Versions.GetAfterUpdateList());
         Until(() => Versions.GetMissingABsCount() == 1);
 

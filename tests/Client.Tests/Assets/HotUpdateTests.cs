@@ -88,8 +88,7 @@ public sealed class HotUpdateTests : WorldTest
         using var windows = new WindowsFiles();
         mGame.PublishVersion2();
         StartClient();
-        for (int i = 0; i < 4; i++)
-            mGame.WriteContent($"resources/Part{i}/part.txt", $"part {i} of version 3");
+        WriteParts(version: 3);
         mGame.Publish(3);
 
         // The login window has opened, and the player logs in again.
@@ -107,10 +106,10 @@ public sealed class HotUpdateTests : WorldTest
     [InlineData(WebFaultKind.Corrupt, "part3", 2)]
     [InlineData(WebFaultKind.ErrorCode, "part", 3)]
     [InlineData(WebFaultKind.WrongPage, "part", 3)]
-    public void A_file_is_requested_again_after_a_faulty_response(WebFaultKind trouble, string path, int times)
+    public void A_file_is_requested_again_after_a_faulty_response(WebFaultKind fault, string path, int times)
     {
         mGame.PublishVersion2();
-        mGame.Server.Faults.Add(new WebFault(trouble, path, times));
+        mGame.Server.Faults.Add(new WebFault(fault, path, times));
 
         StartClient();
 
@@ -227,8 +226,8 @@ public sealed class HotUpdateTests : WorldTest
         mGame.WriteContent("resources/Late/late.txt", "late 3");
         mGame.Publish(3);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
-        GlobalContext.verMgr.SetServerVersion(1, 3);
-        Routine update = KxCoroutine.Execute(GlobalContext.verMgr.LoadUpdateVersionFile(0))!;
+        GlobalContext.verMgr.SetServerVersion(app: 1, res: 3);
+        Routine update = KxCoroutine.Execute(GlobalContext.verMgr.LoadUpdateVersionFile(serverResVer: 3))!;
         Until(() => update.IsDone);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
         Until(() => Prefs.GetText("sd_version") == "3");
@@ -251,7 +250,7 @@ public sealed class HotUpdateTests : WorldTest
         LoginAgainUntilVersion(3);
         AssertPackageIsInUse();
 
-        // The same after a restart, even if that one doesn't ask the server.
+        // After a restart that doesn't ask the server, the package is still in use.
         GlobalContext.isTestUpdate = false;
         Restart();
         AssertPackageIsInUse();
@@ -275,7 +274,7 @@ public sealed class HotUpdateTests : WorldTest
         mGame.WriteContent("publish.json", settings.Replace("\"resVersion\": 2", "\"resVersion\": 3"));
         Assert.Empty(Publisher.Publish(mGame.ContentFolder, mGame.OutputFolder).Problems);
 
-        // Without a server. The second start finds what the first one has changed.
+        // These starts don't ask the server. The second one finds what the first one has changed.
         GlobalContext.isTestUpdate = false;
         for (int i = 0; i < 2; i++)
         {
@@ -286,7 +285,7 @@ public sealed class HotUpdateTests : WorldTest
     }
 
     /// <summary>
-    /// That happens to a developer who deletes the build's output: the package gets new keys, but the same number.
+    /// This happens if a developer deletes the build's output. The next package then has new keys but the same number.
     /// </summary>
     [Theory]
     [InlineData(true)]
@@ -296,12 +295,12 @@ public sealed class HotUpdateTests : WorldTest
         mGame.PublishVersion2();
         StartClient();
         AssertVersion2IsInUse();
-        for (int i = 0; i < 4; i++)
-            mGame.WriteContent($"resources/Part{i}/part.txt", $"part {i} of version 1");
+        WriteParts(version: 1);
         if (hasNewKeys)
             Directory.Delete(mGame.OutputFolder, recursive: true);
         mGame.Publish(1);
 
+        // The second start finds what the first one has changed.
         for (int i = 0; i < 2; i++)
         {
             Restart();
@@ -320,13 +319,13 @@ public sealed class HotUpdateTests : WorldTest
     public void A_new_login_during_an_update_finishes_the_update(string pathOfHeldResponse)
     {
         mGame.PublishVersion2();
-        var hold = new WebFault(WebFaultKind.Hold, pathOfHeldResponse, 1) { HoldPosition = 1 };
+        var hold = new WebFault(WebFaultKind.Hold, pathOfHeldResponse, Times: 1) { HoldPosition = 1 };
         mGame.Server.Faults.Add(hold);
         GlobalContext.Init(ContextType.Start);
         GlobalContext.chainNodeMgr.Run();
         Until(() => hold.Held.IsCompleted, "the response that stops after its first byte");
 
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
 
         WaitForLoginBundles();
         AssertVersion2IsInUse();
@@ -401,6 +400,13 @@ public sealed class HotUpdateTests : WorldTest
         mGame.Dispose();
     }
 
+    /// <summary>Gives the parts that differ between version 1 and version 2 a new content.</summary>
+    private void WriteParts(int version)
+    {
+        for (int i = 0; i < SampleGame.CHANGED_PART_COUNT; i++)
+            mGame.WriteContent($"resources/Part{i}/part.txt", $"part {i} of version {version}");
+    }
+
     private void Restart()
     {
         if (GlobalContext.currContextType != ContextType.None)
@@ -430,7 +436,7 @@ public sealed class HotUpdateTests : WorldTest
 
     private void LoginAgainUntilVersion(int version)
     {
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
         Until(() => Prefs.GetText("sd_version") == $"{version}" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
     }
 

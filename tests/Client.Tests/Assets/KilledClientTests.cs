@@ -27,7 +27,7 @@ public sealed class KilledClientTests : IDisposable
     public void A_client_that_is_killed_leaves_no_incomplete_file_and_the_next_start_finishes_the_update(
         string path, int receivedBytes)
     {
-        var hold = new WebFault(WebFaultKind.Hold, path, 1) { HoldPosition = receivedBytes };
+        var hold = new WebFault(WebFaultKind.Hold, path, Times: 1) { HoldPosition = receivedBytes };
         mGame.Server.Faults.Add(hold);
         using Process client = StartClient();
         Patience.Until(() => hold.Held.IsCompleted || client.HasExited);

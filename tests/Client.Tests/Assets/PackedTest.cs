@@ -7,7 +7,7 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 namespace Kestrun.Tests.Assets;
 
 /// <summary>
-/// The base of tests that need an installed package with some bundles. The test writes the content and then calls
+/// Base class of tests that need an installed package with some bundles. The test writes the content and then calls
 /// <see cref="PublishAndStart"/>.
 /// </summary>
 public abstract class PackedTest : WorldTest

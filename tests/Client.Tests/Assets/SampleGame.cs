@@ -20,7 +20,7 @@ internal sealed class SampleGame : IDisposable
     /// <summary>The number of bundles "resources_part0.assets", "resources_part1.assets" and so on.</summary>
     public const int PART_COUNT = 6;
     /// <summary>The parts 0 to 3 have another content in version 2.</summary>
-    private const int CHANGED_PART_COUNT = 4;
+    public const int CHANGED_PART_COUNT = 4;
 
     private static readonly string mMainScript = $$"""
         function Kestrun.KxLuaCore.onEvent(id)

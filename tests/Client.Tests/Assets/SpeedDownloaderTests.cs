@@ -32,7 +32,7 @@ public sealed class SpeedDownloaderTests : PackedTest
     [Fact]
     public void A_paused_transfer_continues_with_the_rest_of_the_file()
     {
-        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, Times: 1));
         Routine download = StartDownload();
         UpdateUntil(() => GetReceivedBytes() > 20_000);
 
@@ -53,27 +53,29 @@ public sealed class SpeedDownloaderTests : PackedTest
     public void Failed_files_are_tried_again_if_the_owner_agrees()
     {
         // The downloader itself tries each file twice.
-        mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, 2));
+        mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, Times: 2));
         var retryCalls = new List<bool>();
 
-        RunToEnd(mDownloader.DownloadFiles(1, mFiles, OnFileEnd, askOrStart =>
-        {
-            retryCalls.Add(askOrStart);
-            return true;
-        }, silent: true));
+        RunToEnd(mDownloader.DownloadFiles(uid: 1, mFiles, OnFileEnd, OnRetry, silent: true));
 
-        // First the question whether to try again, then the report that this starts.
+        // The first call asks whether to try again, and the second one reports that this starts.
         Assert.Equal([true, false], retryCalls);
         Assert.Equal([(LARGE, true), (SMALL, false), (SMALL, true)], mResults);
         Assert.True(mDownloader.IsFinish());
         Assert.False(mDownloader.hasError);
+
+        bool OnRetry(bool askOrStart)
+        {
+            retryCalls.Add(askOrStart);
+            return true;
+        }
     }
 
     [Fact]
     public void A_cancelled_download_does_not_try_failed_files_again()
     {
-        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, 1));
-        mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, 2));
+        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, Times: 1));
+        mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, Times: 2));
         mDownloader.SetMaxDownloadCount(2);
         Routine download = StartDownload();
         UpdateUntil(() => mResults.Count == 1);
@@ -104,7 +106,7 @@ public sealed class SpeedDownloaderTests : PackedTest
 
     /// <summary>Starts to download both files, without a second try for failed ones.</summary>
     private Routine StartDownload() =>
-        KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, OnFileEnd, _ => false, silent: true))!;
+        KxCoroutine.Execute(mDownloader.DownloadFiles(uid: 1, mFiles, OnFileEnd, onRetryStartCallback: _ => false, silent: true))!;
 
     private long GetReceivedBytes()
     {

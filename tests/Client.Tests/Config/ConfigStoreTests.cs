@@ -10,124 +10,148 @@ public sealed class ConfigStoreTests : ConfigTest
     private const string MATERIALS = """
         { "1": { "id": 1, "name": "moss" }, "2": { "id": 2, "name": "slate" }, "3": { "id": 3, "name": "larch" } }
         """;
+    private const int MATERIAL_COUNT = 3;
 
     public ConfigStoreTests()
     {
-        Put("Config/config.txt", """{ "--": "", "langId": "en", "since": "2026-01-01T00:00:00Z" }""");
-        PutTable("material", nameof(MaterialConfig), MATERIALS);
-        PutTable("loadingmsg", nameof(LoadingMsgConfig), """{ "1": { "id": 1, "msg": "hello" } }""");
+        AddFile("Config/config.txt", """{ "--": "", "langId": "en", "since": "2026-01-01T00:00:00Z" }""");
+        AddTable("material", nameof(MaterialConfig), MATERIALS);
+        AddTable("loadingmsg", nameof(LoadingMsgConfig), """{ "1": { "id": 1, "msg": "hello" } }""");
     }
 
     [Fact]
-    public void Records_are_decoded_when_they_are_asked_for_and_then_shared()
+    public void A_record_is_decoded_at_its_first_request_and_then_shared()
     {
-        Load(StreamManager.Instance);
-        var tables = StreamDataMananger.Instance;
+        LoadAll(StreamManager.Instance);
 
         var slate = ConfigHelper.GetConfig<MaterialConfig>("material", 2);
         Assert.Equal("slate", slate?.name);
         Assert.Same(slate, ConfigHelper.GetConfig("material", "2"));
-        Assert.Null(ConfigHelper.GetConfig("material", 9));
-        Assert.Null(ConfigHelper.GetConfig("nowhere", 1));
-        Assert.False(tables.IsCacheOver("material"));
+        Assert.False(StreamDataMananger.Instance.IsCacheOver("material"));
 
-        var all = ConfigHelper.GetConfigs("material");
+        List<KxConfig> all = ConfigHelper.GetConfigs("material");
         Assert.Equal(["larch", "moss", "slate"], all.Select(record => ((MaterialConfig)record).name).Order());
         Assert.Contains(slate, all);
-        Assert.True(tables.IsCacheOver("material"));
-        Assert.Equal(3, ConfigHelper.GetConfigsDict("material")!.Count);
-        Assert.Null(ConfigHelper.GetConfigsDict("nowhere"));
-        Assert.Empty(ConfigHelper.GetConfigs("nowhere"));
+        Assert.Equal(MATERIAL_COUNT, ConfigHelper.GetConfigsDict("material")!.Count);
+        Assert.True(StreamDataMananger.Instance.IsCacheOver("material"));
+    }
+
+    [Fact]
+    public void A_missing_table_or_row_has_no_records()
+    {
+        LoadAll(StreamManager.Instance);
+
+        Assert.Null(ConfigHelper.GetConfig("material", 9));
+        Assert.Null(ConfigHelper.GetConfig("no table", 1));
+        Assert.Null(ConfigHelper.GetConfigsDict("no table"));
+        Assert.Empty(ConfigHelper.GetConfigs("no table"));
+        // A profession that isn't in the table has the default sex.
         Assert.Equal(1, ConfigHelper.GetProfSex(7));
     }
 
     [Fact]
-    public void A_full_load_starts_from_nothing()
+    public void A_reload_creates_new_records()
     {
-        var store = StreamManager.Instance;
-        Load(store);
-        var before = ConfigHelper.GetConfig("material", 1);
+        StreamManager store = StreamManager.Instance;
+        LoadAll(store);
+        KxConfig? oldRecord = ConfigHelper.GetConfig("material", 1);
 
-        Load(store);
+        LoadAll(store);
 
-        Assert.NotNull(before);
-        Assert.NotSame(before, ConfigHelper.GetConfig("material", 1));
+        Assert.NotNull(oldRecord);
+        Assert.NotSame(oldRecord, ConfigHelper.GetConfig("material", 1));
     }
 
     [Fact]
-    public void A_load_that_begins_while_another_is_under_way_leaves_nothing_out()
+    public void A_load_that_begins_while_another_one_runs_still_loads_all_tables()
     {
-        PutTable("ablist", nameof(CustomAbListConfig), """{ "1": { "assets": ["a"] } }""");
-        int tick = GlobalConstant.LOAD_CFG_TICK;
+        AddTable("ablist", nameof(CustomAbListConfig), """{ "1": { "assets": ["a"] } }""");
+        int previousTick = GlobalConstant.LOAD_CFG_TICK;
+        // With one table in each frame, the first load takes several frames.
         GlobalConstant.LOAD_CFG_TICK = 1;
         try
         {
-            var store = StreamManager.Instance;
-            Routine first = store.StartRoutine(store.ReLoad());
+            StreamManager store = StreamManager.Instance;
+            Routine firstLoad = store.StartRoutine(store.ReLoad());
             Step();
-            Run(store.ReLoad());
-            Assert.True(first.IsDone);
+            RunToEnd(store.ReLoad());
+            Assert.True(firstLoad.IsDone);
         }
         finally
         {
-            GlobalConstant.LOAD_CFG_TICK = tick;
+            GlobalConstant.LOAD_CFG_TICK = previousTick;
         }
 
         Assert.Single(ConfigHelper.GetConfigs("ablist"));
-        Assert.Equal(3, ConfigHelper.GetConfigs("material").Count);
+        Assert.Equal(MATERIAL_COUNT, ConfigHelper.GetConfigs("material").Count);
     }
 
     [Fact]
-    public void Tables_and_plain_texts_come_out_of_their_bundles_when_these_are_open()
+    public void Tables_and_their_texts_are_read_from_open_bundles()
     {
         ResourceHelper.Loader = null;
         IConfigManager store = StreamManager.Instance;
         Assert.Null(store.GetConfigTextAsset("material"));
 
-        Open("resources_config_stream.assets", "Config/stream/material.bytes");
-        Open("resources_config.assets", "Config/config.txt", "Config/material.txt");
-        Run(store.ReLoad());
+        OpenBundle("resources_config_stream.assets", "Config/stream/material.bytes");
+        OpenBundle("resources_config.assets", "Config/config.txt", "Config/material.txt");
+        RunToEnd(store.ReLoad());
+
         Assert.Equal("slate", ConfigHelper.GetConfig<MaterialConfig>("material", 2)?.name);
         Assert.Equal(MATERIALS, store.GetConfigTextAsset("material").OrNull()?.Text);
-
-        store.LoadAllConfigTextAssets();
-        var kept = store.GetConfigTextAsset("material");
-        Assert.Same(kept, store.GetConfigTextAsset("material"));
-        store.UnloadConfigTextAsset("material");
-        Assert.True(kept == null);
     }
 
     [Fact]
-    public void The_override_file_adds_parameters_and_replaces_none()
+    public void The_texts_of_all_tables_stay_in_memory_until_they_are_unloaded()
     {
-        Write("test.txt", """{ "langId": "cn", "cdn": "http://127.0.0.1/" }""");
-        var store = StreamManager.Instance;
+        ResourceHelper.Loader = null;
+        IConfigManager store = StreamManager.Instance;
+        OpenBundle("resources_config.assets", "Config/config.txt", "Config/material.txt");
 
+        store.LoadAllConfigTextAssets();
+        TextAsset? text = store.GetConfigTextAsset("material");
+        Assert.Same(text, store.GetConfigTextAsset("material"));
+        Assert.True(text != null);
+
+        store.UnloadConfigTextAsset("material");
+        Assert.True(text == null);
+    }
+
+    [Fact]
+    public void The_file_test_txt_adds_parameters_but_does_not_replace_any()
+    {
+        WritePackageFile("test.txt", """{ "langId": "cn", "cdn": "http://127.0.0.1/" }""");
+        StreamManager store = StreamManager.Instance;
+
+        // Before the parameter table is loaded, there are only the parameters of "test.txt".
         store.PreLoad();
         Assert.Equal("cn", ConfigHelper.GetParamConfig()!.GetValue("langId"));
 
-        Run(store.DoLoad());
+        RunToEnd(store.DoLoad());
         Assert.True(store.firstLoaded);
-        var parameters = ConfigHelper.GetParamConfig()!;
-        Assert.Equal(("en", "http://127.0.0.1/"), (parameters.GetValue("langId"), parameters.GetValue("cdn")));
+        KeyValueConfig parameters = ConfigHelper.GetParamConfig()!;
+        Assert.Equal("en", parameters.GetValue("langId"));
+        Assert.Equal("http://127.0.0.1/", parameters.GetValue("cdn"));
+        // A text that looks like a date stays as it is.
         Assert.Equal("2026-01-01T00:00:00Z", parameters.GetValue("since"));
     }
 
     [Fact]
-    public void An_override_file_with_a_slip_in_it_is_ignored_and_said_so()
+    public void A_damaged_file_test_txt_is_ignored_with_an_error()
     {
-        Write("test.txt", """{ "cdn": """);
+        WritePackageFile("test.txt", """{ "cdn": """);
 
-        Run(StreamManager.Instance.DoLoad());
+        RunToEnd(StreamManager.Instance.DoLoad());
 
         Assert.Equal("en", ConfigHelper.GetParamConfig()!.GetValue("langId"));
         Assert.StartsWith("test.txt is ignored: ", Assert.Single(Errors));
     }
 
     [Fact]
-    public void Dynamic_tables_are_read_once_and_by_their_sub_key()
+    public void The_tables_in_the_file_of_a_level_are_each_read_once()
     {
-        Put("Config/distribute/1001.txt", """
+        const string FILE = "distribute/1001";
+        AddFile($"Config/{FILE}.txt", """
             { "monster": { "5": { "id": 5, "configId": 21 } }, "npc": { "5": { "id": 5, "configId": 41 } } }
             """);
         IConfigManager store = StreamManager.Instance;
@@ -135,88 +159,103 @@ public sealed class ConfigStoreTests : ConfigTest
 
         for (int i = 0; i < 2; i++)
         {
-            store.LoadDynamicConfig("distribute/1001", nameof(MonsterDistributeConfig), "monster");
-            store.LoadDynamicConfig("distribute/1001", nameof(PlantDistributeConfig), "plant");
+            store.LoadDynamicConfig(FILE, nameof(MonsterDistributeConfig), subKey: "monster");
+            store.LoadDynamicConfig(FILE, nameof(PlantDistributeConfig), subKey: "plant");
         }
 
-        Assert.Equal(2, Asked.Count(path => path == "Config/distribute/1001.txt"));
-        var boar = Assert.IsType<MonsterDistributeConfig>(store.GetConfigData("distribute/1001", "5", "monster"));
-        Assert.Equal(21, boar.configId);
-        Assert.Null(store.GetConfigData("distribute/1001", "5"));
-        Assert.Empty(store.GetConfigDatas("distribute/1001", "plant"));
+        // One request for each of the two tables.
+        Assert.Equal(2, RequestedPaths.Count(path => path == $"Config/{FILE}.txt"));
+        var monster = Assert.IsType<MonsterDistributeConfig>(store.GetConfigData(FILE, "5", subKey: "monster"));
+        Assert.Equal(21, monster.configId);
+        Assert.Null(store.GetConfigData(FILE, "5"));
+        Assert.Empty(store.GetConfigDatas(FILE, subKey: "plant"));
 
         store.ClearDynamicConfigs();
-        Assert.Null(store.GetConfigData("distribute/1001", "5", "monster"));
+        Assert.Null(store.GetConfigData(FILE, "5", subKey: "monster"));
     }
 
     [Fact]
-    public void A_scene_table_with_a_bad_record_is_empty_and_says_why()
+    public void The_table_of_a_scene_is_loaded_at_its_first_request_and_then_shared()
     {
-        Put("Config/scene/good.txt", """{ "a/b": { "prefab": "rock.prefab", "pos": [1, 2, 3] } }""");
-        Put("Config/scene/bad.txt", """{ "a": { "pos": 5 } }""");
-        Load(StreamManager.Instance);
+        AddFile("Config/scene/good.txt", """{ "a/b": { "prefab": "rock.prefab", "pos": [1, 2, 3] } }""");
+        LoadAll(StreamManager.Instance);
         IConfigManager store = StreamManager.Instance;
 
         var rock = (SceneGoInfo)store.LoadSceneConfig("scene/good", nameof(SceneGoInfo))["a/b"];
+
         Assert.Equal([1, 2, 3], rock.pos!);
         Assert.Same(rock, store.GetConfigData("scene/good", "a/b"));
-        Assert.Empty(store.LoadSceneConfig("scene/bad", nameof(SceneGoInfo)));
-        Assert.Equal(1, CountErrors("ConfigManager: parse scene/bad error "));
     }
 
     [Fact]
-    public void A_damaged_table_stops_the_load_but_keeps_what_came_before()
+    public void A_wrong_record_leaves_the_table_of_a_scene_empty_and_is_an_error()
     {
-        Put("Config/stream/sound.bytes", [0, 1, 0]);
+        AddFile("Config/scene/bad.txt", """{ "a": { "pos": 5 } }""");
+        LoadAll(StreamManager.Instance);
+        IConfigManager store = StreamManager.Instance;
 
-        Load(StreamManager.Instance);
+        Assert.Empty(store.LoadSceneConfig("scene/bad", nameof(SceneGoInfo)));
 
+        Assert.Single(Errors, error => error == "ConfigManager: parse scene/bad error ");
+    }
+
+    [Fact]
+    public void A_damaged_table_stops_the_load_but_the_tables_before_it_stay()
+    {
+        AddFile("Config/stream/sound.bytes", [0, 1, 0]);
+
+        LoadAll(StreamManager.Instance);
+
+        // The client loads the table "material" before "sound".
         Assert.NotNull(ConfigHelper.GetConfig("material", 1));
         Assert.Contains("the table sound can't be opened: damaged table", Assert.Single(Errors));
     }
 
     [Fact]
-    public void The_other_stores_have_the_first_tables_after_their_first_load_and_all_after_the_second()
+    public void The_other_stores_load_a_few_tables_first_and_the_rest_in_a_second_step()
     {
-        var json = ConfigManager.Instance;
-        var binary = StreamCfgManager.Instance;
+        ConfigManager jsonStore = ConfigManager.Instance;
+        StreamCfgManager binaryStore = StreamCfgManager.Instance;
 
-        Run(json.DoLoad());
-        Run(binary.DoLoad());
-        foreach (var find in new[] { json.GetConfigData, (Func<string, string, string?, KxConfig?>)binary.GetConfigData })
+        RunToEnd(jsonStore.DoLoad());
+        RunToEnd(binaryStore.DoLoad());
+        Assert.Equal("hello", ((LoadingMsgConfig)jsonStore.GetConfigData("loadingmsg", "1")!).msg);
+        Assert.Equal("hello", ((LoadingMsgConfig)binaryStore.GetConfigData("loadingmsg", "1")!).msg);
+        Assert.Null(jsonStore.GetConfigData("material", "1"));
+        Assert.Null(binaryStore.GetConfigData("material", "1"));
+
+        RunToEnd(jsonStore.ReLoad());
+        RunToEnd(binaryStore.ReLoad());
+        Assert.Equal("moss", ((MaterialConfig)jsonStore.GetConfigData("material", "1")!).name);
+        Assert.Equal("moss", ((MaterialConfig)binaryStore.GetConfigData("material", "1")!).name);
+        Assert.Empty(jsonStore.GetConfigDatas("monster"));
+    }
+
+    private void LoadAll(StreamManager store)
+    {
+        RunToEnd(store.DoLoad());
+        RunToEnd(store.ReLoad());
+    }
+
+    /// <summary>Packs some of the files into a bundle, and opens the bundle for the client.</summary>
+    private void OpenBundle(string bundle, params string[] paths)
+    {
+        var assets = paths.Select(path => (Path: Bundle.RESOURCES_ROOT + path, Bytes: Files[path])).ToList();
+        var info = new BundleInfo
         {
-            Assert.Equal("hello", ((LoadingMsgConfig)find("loadingmsg", "1", null)!).msg);
-            Assert.Null(find("material", "1", null));
-        }
-
-        Run(json.ReLoad());
-        Run(binary.ReLoad());
-        Assert.Equal("moss", ((MaterialConfig)json.GetConfigData("material", "1")!).name);
-        Assert.Equal("moss", ((MaterialConfig)binary.GetConfigData("material", "1")!).name);
-        Assert.Empty(json.GetConfigDatas("monster"));
-    }
-
-    private void Load(StreamManager store)
-    {
-        Run(store.DoLoad());
-        Run(store.ReLoad());
-    }
-
-    /// <summary>Packs some of the files into a bundle and hands it to the client.</summary>
-    private void Open(string bundle, params string[] paths)
-    {
-        var assets = paths.Select(path => (Bundle.RESOURCES_ROOT + path, Files[path])).ToList();
-        var info = new BundleInfo { Name = bundle, Assets = assets.ToDictionary(a => a.Item1, _ => new[] { "TextAsset" }) };
+            Name = bundle,
+            Assets = assets.ToDictionary(asset => asset.Path, _ => new[] { "TextAsset" }),
+        };
         string file = Path.Combine(App.PackagePath, bundle);
         BundleWriter.Write(file, info, assets);
         GlobalContext.resMgr = ResMgr.Instance;
-        GlobalContext.resMgr.OnABLoaded(null, Bundle.Open(file), bundle);
+        GlobalContext.resMgr.OnABLoaded(error: null, Bundle.Open(file), bundle);
     }
 
-    /// <summary>Puts a table in both of its forms.</summary>
-    private void PutTable(string table, string className, string json)
+    /// <summary>Adds a table as JSON and in its binary form.</summary>
+    private void AddTable(string table, string className, string json)
     {
-        Put($"Config/{table}.txt", json);
-        Put($"Config/stream/{table}.bytes", TableCompiler.Compile(table, className, json));
+        AddFile($"Config/{table}.txt", json);
+        AddFile($"Config/stream/{table}.bytes", TableCompiler.Compile(table, className, json));
     }
 }

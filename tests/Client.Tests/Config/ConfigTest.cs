@@ -4,41 +4,43 @@ using Engine;
 
 namespace Kestrun.Tests.Config;
 
-/// <summary>The base of tests that load configuration, from text resources that lie in memory.</summary>
+/// <summary>Base class of tests that load configuration. The configuration files are in memory.</summary>
 public abstract class ConfigTest : WorldTest
 {
     protected ConfigTest()
     {
         ResourceDefine.Init();
-        ResourceHelper.Loader = Load;
+        ResourceHelper.Loader = LoadAsset;
     }
 
     protected override HostOptions Options => new() { PackagePath = Folder, DataPath = Folder };
 
+    /// <summary>The configuration files by their paths, such as "Config/config.txt".</summary>
     protected Dictionary<string, byte[]> Files { get; } = [];
 
-    /// <summary>The paths that were asked for, in turn.</summary>
-    protected List<string> Asked { get; } = [];
+    /// <summary>The paths that the client has requested, in order. A path occurs once for each request.</summary>
+    protected List<string> RequestedPaths { get; } = [];
 
-    protected void Put(string path, string text) => Put(path, Encoding.UTF8.GetBytes(text));
+    protected void AddFile(string path, string text) => AddFile(path, Encoding.UTF8.GetBytes(text));
 
-    protected void Put(string path, byte[] bytes) => Files[path] = bytes;
+    protected void AddFile(string path, byte[] bytes) => Files[path] = bytes;
 
-    /// <summary>Writes a loose file of the package.</summary>
-    protected void Write(string name, string text) => Folder.Write(name, text);
+    /// <summary>Writes a file to the disk, into the folder of the package.</summary>
+    protected void WritePackageFile(string name, string text) => Folder.Write(name, text);
 
-    protected void Run(IEnumerator steps)
+    protected void RunToEnd(IEnumerator routine)
     {
-        var routine = StreamManager.Instance.StartRoutine(steps);
-        while (!routine.IsDone)
+        Routine running = StreamManager.Instance.StartRoutine(routine);
+        while (!running.IsDone)
             Step();
     }
 
-    protected virtual byte[]? Find(string path) => Files.GetValueOrDefault(path);
+    protected virtual byte[]? FindFile(string path) => Files.GetValueOrDefault(path);
 
-    private TextAsset? Load(string path, Type type, bool keep)
+    private TextAsset? LoadAsset(string path, Type type, bool keep)
     {
-        Asked.Add(path);
-        return Find(path) is { } bytes ? new TextAsset(Path.GetFileNameWithoutExtension(path), bytes) : null;
+        RequestedPaths.Add(path);
+        byte[]? bytes = FindFile(path);
+        return bytes is null ? null : new TextAsset(Path.GetFileNameWithoutExtension(path), bytes);
     }
 }

@@ -5,41 +5,76 @@ namespace Kestrun.Tests.Config;
 public class KeyValueConfigTests
 {
     [Fact]
-    public void Settings_are_read_in_the_form_that_is_asked_for()
+    public void A_setting_can_be_read_as_any_type_to_which_it_can_be_converted()
     {
-        var table = Parse("""
-            { "--": "a comment", "a": 1, "half": 0.5, "text": " 12 ", "no": false, "empty": "", "object": {}, "none": null }
-            """);
+        KeyValueConfig table = Parse("""{ "one": 1, "half": 0.5, "text": " 12 ", "no": false }""");
 
-        Assert.Equal((1, "1", 1f, true), (table.GetInt("a", -1), table.GetValue("a"), table.GetFloat("a"), table.GetBool("a")));
-        Assert.Equal((0.5f, 12, false), (table.GetFloat("half"), table.GetInt("text", 0), table.GetBool("no")));
-        foreach (string key in new[] { "--", "empty", "object", "none", "missing" })
-            Assert.Equal((-1, ""), (table.GetInt(key, -1), table.GetValue(key)));
-        Assert.Equal((0f, false), (table.GetFloat("missing"), table.GetBool("missing")));
+        Assert.Equal(1, table.GetInt("one", -1));
+        Assert.Equal("1", table.GetValue("one"));
+        Assert.Equal(1f, table.GetFloat("one"));
+        Assert.True(table.GetBool("one"));
+
+        Assert.Equal(0.5f, table.GetFloat("half"));
+        Assert.Equal(12, table.GetInt("text", 0));
+        Assert.False(table.GetBool("no"));
         Assert.Throws<FormatException>(() => table.GetInt("half", 0));
     }
 
-    [Fact]
-    public void A_list_holds_the_kind_of_its_first_element()
+    [Theory]
+    [InlineData("--")]
+    [InlineData("empty")]
+    [InlineData("object")]
+    [InlineData("null")]
+    [InlineData("missing")]
+    public void Without_a_usable_value_the_getters_return_their_default_values(string key)
     {
-        var table = Parse("""{ "numbers": [1, 2.5, "x", null], "nested": [[1], [2, 3]], "flags": [true, false] }""");
+        KeyValueConfig table = Parse("""{ "--": "a comment", "empty": "", "object": {}, "null": null }""");
 
-        Assert.Equal([1L, 2.5], (List<object>)table.GetObj("numbers")!);
-        Assert.Equal([1, 2.5f], table.GetFloats("numbers"));
-        Assert.Equal([2L, 3L], (List<object>)((List<object>)table.GetObj("nested")!)[1]);
-        Assert.Equal([true, false], table.GetBools("flags"));
-        Assert.Empty(table.GetInts("missing"));
+        Assert.Equal(-1, table.GetInt(key, -1));
+        Assert.Equal("", table.GetValue(key));
     }
 
     [Fact]
-    public void What_is_merged_later_adds_keys_and_replaces_none()
+    public void A_missing_float_is_0_and_a_missing_flag_is_false()
     {
-        var table = Parse("""{ "a": 1 }""");
+        KeyValueConfig table = Parse("{}");
+
+        Assert.Equal(0, table.GetFloat("missing"));
+        Assert.False(table.GetBool("missing"));
+    }
+
+    [Fact]
+    public void A_list_keeps_only_the_elements_that_have_the_type_of_the_first_one()
+    {
+        KeyValueConfig table = Parse("""{ "numbers": [1, 2.5, "x", null], "nested": [[1], [2, 3]], "flags": [true, false] }""");
+
+        Assert.Equal([1L, 2.5], (List<object>)table.GetObj("numbers")!);
+        Assert.Equal([1, 2.5f], table.GetFloats("numbers"));
+        Assert.Equal([true, false], table.GetBools("flags"));
+        Assert.Empty(table.GetInts("missing"));
+
+        var nested = (List<object>)table.GetObj("nested")!;
+        Assert.Equal([2L, 3L], (List<object>)nested[1]);
+    }
+
+    [Fact]
+    public void Merge_adds_new_settings_but_does_not_replace_old_ones()
+    {
+        KeyValueConfig table = Parse("""{ "a": 1 }""");
 
         table.Merge(JObject.Parse("""{ "a": 2, "b": 3 }"""));
-        Assert.Equal((1, 3), (table.GetInt("a", 0), table.GetInt("b", 0)));
+
+        Assert.Equal(1, table.GetInt("a", 0));
+        Assert.Equal(3, table.GetInt("b", 0));
+    }
+
+    [Fact]
+    public void SetValue_replaces_a_setting()
+    {
+        KeyValueConfig table = Parse("""{ "a": 1 }""");
 
         table.SetValue("a", "4");
+
         Assert.Equal(4, table.GetInt("a", 0));
     }
 

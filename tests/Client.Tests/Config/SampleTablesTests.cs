@@ -5,98 +5,130 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Tests.Config;
 
+/// <summary>Tests of the tables and texts of the sample game.</summary>
 public class SampleTablesTests
 {
-    public static TheoryData<string> Tables => [.. Directory.GetFiles(Path.Combine(SampleContent.Folder, "tables"), "*.json")
-        .Select(file => Path.GetFileName(file))];
+    private const string VALLEY_MAP = "1001";
+
+    public static TheoryData<string> Tables =>
+        [.. Directory.GetFiles(GetPath("tables"), "*.json").Select(file => Path.GetFileName(file))];
 
     [Theory]
     [MemberData(nameof(Tables))]
-    public void Every_table_of_the_sample_game_compiles(string table) =>
-        Assert.NotEmpty(TableCompiler.Compile(Path.Combine(SampleContent.Folder, "tables", table)));
+    public void Every_table_can_be_compiled(string table) =>
+        Assert.NotEmpty(TableCompiler.Compile(GetPath($"tables/{table}")));
 
     [Fact]
-    public void Every_monster_that_a_level_places_is_in_the_table_of_monsters()
+    public void Every_monster_in_a_level_has_a_row_in_the_table_of_monsters()
     {
-        var monsters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/monster.json")));
-        foreach (string file in Directory.GetFiles(Path.Combine(SampleContent.Folder, "resources/Config/distribute")))
+        JObject monsters = ReadJson("tables/monster.json");
+        foreach (string file in Directory.GetFiles(GetPath("resources/Config/distribute")))
         {
-            foreach (var placed in (JObject)JObject.Parse(File.ReadAllText(file))["monster"]!)
+            var placedMonsters = (JObject)JObject.Parse(File.ReadAllText(file))["monster"]!;
+            foreach ((string key, JToken? row) in placedMonsters)
             {
-                var monster = ConfigHelper.ParseConfig<MonsterDistributeConfig>(placed.Value!);
-                Assert.Equal(placed.Key, $"{monster.id}");
+                var monster = ConfigHelper.ParseConfig<MonsterDistributeConfig>(row!);
+                Assert.Equal(key, $"{monster.id}");
                 Assert.True(monsters.ContainsKey($"{monster.configId}"), $"{file}: there is no monster {monster.configId}");
             }
         }
     }
 
     /// <summary>
-    /// Test cases leave the player's own hero where they end. Places that share a scene have its gates; the valley may have more.
+    /// Some test cases end on another map, and players must be able to return to the valley from there.
     /// </summary>
     [Fact]
-    public void A_gate_leads_from_every_place_to_the_valley()
+    public void Every_map_except_the_valley_has_a_teleporter_to_the_valley()
     {
-        const string VALLEY = "1001";
-        var gates = new Dictionary<int, string>();
-        foreach (JProperty place in new[] { "world", "level" }.SelectMany(table => Read($"tables/{table}.json").Properties()))
+        foreach (JProperty map in ReadMaps().Where(map => map.Name != VALLEY_MAP))
         {
-            JToken[] doodads = [.. Read($"resources/Config/distribute/{place.Name}.txt").SelectTokens("doodad.*")
-                .Where(doodad => (string?)doodad["type"] == "Teleporter")];
-            if (place.Name == VALLEY)
-                continue;
-            Assert.All(doodads, gate => Assert.Equal(VALLEY, $"{gate.SelectToken("data.teleporters[0].sceneId")}"));
-            string spots = string.Join(' ', doodads.Select(gate => $"{gate["spawnPos"]}{gate["spawnRot"]}"));
-            Assert.NotEmpty(spots);
-            int scene = (int)place.Value["sceneId"]!;
-            gates.TryAdd(scene, spots);
-            Assert.Equal(gates[scene], spots);
+            JToken[] teleporters = ReadTeleporters(map.Name);
+            Assert.NotEmpty(teleporters);
+            Assert.All(teleporters, teleporter =>
+                Assert.Equal(VALLEY_MAP, $"{teleporter.SelectToken("data.teleporters[0].sceneId")}"));
         }
-
-        static JObject Read(string file) => JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, file)));
     }
 
-    /// <summary>It flies to the thief as the row of "loot_type" that its own names.</summary>
+    /// <summary>
+    /// The gates at the teleporters are part of the scene. The valley can have more teleporters than other maps with its
+    /// scene.
+    /// </summary>
     [Fact]
-    public void Every_thing_that_a_thief_can_take_has_a_form_in_which_it_flies()
+    public void Maps_with_the_same_scene_have_their_teleporters_at_the_same_positions()
     {
-        var loot = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/loot_type.json")));
-        var goods = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/goods_type.json")));
-        var monsters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/monster.json")));
-        IEnumerable<int> things = monsters.PropertyValues()
-            .Where(row => row["steals"] is null && row["drops"] is not null)
-            .SelectMany(row => row["drops"]!.Values<int>());
-        Assert.All(things, thing => Assert.True(loot.ContainsKey($"{goods[$"{thing}"]!["lootId"]}"), $"{thing}"));
+        IEnumerable<IGrouping<int, JProperty>> mapsByScene =
+            ReadMaps().Where(map => map.Name != VALLEY_MAP).GroupBy(map => (int)map.Value["sceneId"]!);
+        foreach (IGrouping<int, JProperty> maps in mapsByScene)
+        {
+            IEnumerable<string> positions = maps.Select(map => string.Join(
+                ' ', ReadTeleporters(map.Name).Select(teleporter => $"{teleporter["spawnPos"]}{teleporter["spawnRot"]}")));
+            Assert.Single(positions.Distinct());
+        }
+    }
+
+    /// <summary>
+    /// When a monster steals an item, the item flies to it. The row in "loot_type" says how the item looks then.
+    /// </summary>
+    [Fact]
+    public void Every_item_that_can_be_stolen_has_a_row_in_the_table_of_loot()
+    {
+        JObject loot = ReadJson("tables/loot_type.json");
+        JObject items = ReadJson("tables/goods_type.json");
+        // Monsters that steal only take what the other monsters drop.
+        IEnumerable<int> droppedItems = ReadJson("tables/monster.json").PropertyValues()
+            .Where(monster => monster["steals"] is null && monster["drops"] is not null)
+            .SelectMany(monster => monster["drops"]!.Values<int>());
+
+        Assert.All(droppedItems, item => Assert.True(loot.ContainsKey($"{items[$"{item}"]!["lootId"]}"), $"{item}"));
     }
 
     [Theory]
     [InlineData("en")]
     [InlineData("cn")]
-    public void Every_message_code_has_a_text(string language)
+    public void Every_message_code_and_every_loading_tip_has_a_text(string language)
     {
-        string file = Path.Combine(SampleContent.Folder, "resources/Config/Msg", language, "main.txt");
-        var texts = JObject.Parse(File.ReadAllText(file));
+        JObject texts = ReadJson($"resources/Config/Msg/{language}/main.txt");
 
         foreach (var code in typeof(MessageCode).GetFields())
             Assert.True(texts.ContainsKey($"{code.GetValue(null)}"), $"{code.Name} has no text in {language}");
-        var tips = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/loadingmsg.json")));
+        JObject tips = ReadJson("tables/loadingmsg.json");
         Assert.All(tips.Properties(), tip => Assert.True(texts.ContainsKey((string)tip.Value["msg"]!), tip.Name));
     }
 
-    /// <summary>They are read at once, and one whose bundle is closed would silently be empty.</summary>
+    /// <summary>
+    /// The client reads tables and schemas without waiting for their bundles. If a bundle weren't open, they would be
+    /// empty, and no error would show it.
+    /// </summary>
     [Fact]
-    public void Every_text_table_and_schema_is_open_from_the_login_on_and_stays_so()
+    public void The_bundles_of_tables_and_schemas_are_open_from_the_login_on()
     {
-        var settings = PublishSettings.Load(SampleContent.Folder);
-        string resources = Path.Combine(SampleContent.Folder, "resources");
-        string[] folders = Directory.GetDirectories(resources, "*", SearchOption.AllDirectories);
-        IEnumerable<string> bundles = folders.Select(folder => Path.GetRelativePath(resources, folder))
+        PublishSettings settings = PublishSettings.Load(SampleContent.Folder);
+        string resources = GetPath("resources");
+        IEnumerable<string> folders = Directory.GetDirectories(resources, "*", SearchOption.AllDirectories)
+            .Select(folder => Path.GetRelativePath(resources, folder))
             .Where(folder => folder.StartsWith("Config", StringComparison.Ordinal) || folder == "Proto")
-            .Append("Config/stream")
-            .Select(folder => ResMgr.GetABCacheKeyByAssetPath(folder + "/any.txt"));
-        Assert.All(bundles, bundle =>
+            // The packer creates this folder for the binary tables.
+            .Append("Config/stream");
+
+        foreach (string folder in folders)
         {
+            string bundle = ResMgr.GetABCacheKeyByAssetPath($"{folder}/any.txt");
             Assert.True(PublishSettings.MatchesAny(bundle, [.. settings.Init, .. settings.Login]), bundle);
             Assert.True(PublishSettings.MatchesAny(bundle, settings.KeepGame), bundle);
-        });
+        }
+    }
+
+    private static string GetPath(string relativePath) => Path.Combine(SampleContent.Folder, relativePath);
+
+    private static JObject ReadJson(string relativePath) => JObject.Parse(File.ReadAllText(GetPath(relativePath)));
+
+    /// <summary>Returns the maps of both map tables. The name of each property is the ID of the map.</summary>
+    private static IEnumerable<JProperty> ReadMaps() =>
+        ReadJson("tables/world.json").Properties().Concat(ReadJson("tables/level.json").Properties());
+
+    private static JToken[] ReadTeleporters(string mapId)
+    {
+        IEnumerable<JToken> doodads = ReadJson($"resources/Config/distribute/{mapId}.txt").SelectTokens("doodad.*");
+        return [.. doodads.Where(doodad => (string?)doodad["type"] == "Teleporter")];
     }
 }

@@ -8,9 +8,9 @@ namespace Kestrun.Tests.Config;
 public class TableCompilerTests
 {
     [Fact]
-    public void The_game_reads_from_the_binary_table_what_stands_in_the_json()
+    public void A_record_of_a_compiled_table_has_the_values_from_the_json()
     {
-        var table = Compile<ExpreSkillConfig>("""
+        StreamCfgData table = Compile<ExpreSkillConfig>("""
             {
               "1": { "id": 1, "skillName": "Lunge, then turn", "selectType": "ENEMY", "triggerDistance": [0, 2.5] },
               "2": { "id": 2, "skillCD": 0.25, "triggerDistance": [] }
@@ -18,33 +18,46 @@ public class TableCompilerTests
             """);
 
         var lunge = (ExpreSkillConfig)table.GetConfig("1")!;
-        Assert.Equal((1, "Lunge, then turn", SelectType.ENEMY), (lunge.id, lunge.skillName, lunge.selectType));
+        Assert.Equal(1, lunge.id);
+        Assert.Equal("Lunge, then turn", lunge.skillName);
+        Assert.Equal(SelectType.ENEMY, lunge.selectType);
         Assert.Equal([0, 2.5f], lunge.triggerDistance!);
-        var other = (ExpreSkillConfig)table.GetConfig("2")!;
-        Assert.Equal((0.25f, null, null), (other.skillCD, other.skillName, other.triggerDistance));
+
+        var skillWithoutName = (ExpreSkillConfig)table.GetConfig("2")!;
+        Assert.Equal(0.25f, skillWithoutName.skillCD);
+        Assert.Null(skillWithoutName.skillName);
+        Assert.Null(skillWithoutName.triggerDistance);
+
+        // No record uses this column, so the table doesn't have it.
         Assert.DoesNotContain("actionName", table.TypeList.Keys);
     }
 
     [Fact]
-    public void Fields_that_a_record_leaves_out_keep_what_its_class_begins_with()
+    public void A_missing_field_of_a_record_has_the_default_value_of_its_class()
     {
-        var table = Compile<MonsterConfig>("""{ "1": { "monsterCamp": 3 }, "2": { "configId": 2 } }""");
+        StreamCfgData table = Compile<MonsterConfig>("""{ "1": { "monsterCamp": 3 }, "2": { "configId": 2 } }""");
 
-        Assert.Equal(-1, ((MonsterConfig)table.GetConfig("2")!).monsterCamp);
+        var monster = (MonsterConfig)table.GetConfig("2")!;
+
+        Assert.Equal(new MonsterConfig().monsterCamp, monster.monsterCamp);
+        Assert.NotEqual(0, monster.monsterCamp);
     }
 
     [Fact]
-    public void Lists_of_rows_and_their_timed_entries_survive()
+    public void A_compiled_list_record_has_its_rows_with_their_hits()
     {
-        var table = Compile<ActionListConfig>("""
+        StreamCfgData table = Compile<ActionListConfig>("""
             { "7": [{ "name": "attack", "hitBox": [{ "time": 0.4, "hurtRate": 0 }] }, { "name": "run" }], "8": [] }
             """);
 
-        var attack = ((ActionListConfig)table.GetConfig("7")!).GetActionCfg("attack")!;
-        Assert.Equal((0.4f, 0f), (attack.hitBox![0].time, attack.hitBox[0].hurtRate));
+        ActionConfig attack = ((ActionListConfig)table.GetConfig("7")!).GetActionCfg("attack")!;
+        HitBoxStruct hit = Assert.Single(attack.hitBox!);
+        Assert.Equal(0.4f, hit.time);
+        Assert.Equal(0, hit.hurtRate);
         Assert.Empty(((ActionListConfig)table.GetConfig("8")!).actionDic);
     }
 
+    /// <summary>The JSON is in the second line of the file "t.json".</summary>
     [Theory]
     [InlineData(
         nameof(MaterialConfig), """{ "1": { "ID": 1 } }""",
@@ -64,7 +77,7 @@ public class TableCompilerTests
         nameof(ActionListConfig), """{ "1": [{ "hitBox": [{ "tim": 1 }] }] }""",
         "t.json (line 2, record 1): hitBox[0].tim: there is no such setting; perhaps \"time\"")]
     [InlineData(nameof(MonsterFixListConfig), """{ "1": [{ "typeId": 1 }] }""", "t.json (line 2, record 1): ")]
-    public void What_the_game_could_not_read_is_refused_with_its_place(string className, string json, string message)
+    public void A_wrong_value_is_an_error_that_names_its_file_line_and_record(string className, string json, string message)
     {
         var error = Assert.Throws<AssetException>(() => TableCompiler.Compile("t.json", className, "\n" + json));
 

@@ -8,72 +8,106 @@ public sealed class CommandRunnerTests : WorldTest
     private readonly List<string> mCalls = [];
 
     [Fact]
-    public void Commands_of_any_thread_run_on_the_main_thread_single_ones_one_a_frame()
+    public void Commands_from_another_thread_run_on_the_main_thread()
     {
-        int main = Environment.CurrentManagedThreadId;
+        int mainThread = Environment.CurrentManagedThreadId;
+        int commandThread = 0;
         KxCoroutine runner = KxCoroutine.Instance;
-        var worker = new Thread(() =>
-        {
-            foreach (string name in new[] { "a", "b" })
-            {
-                runner.AddCmd(new Command(() => mCalls.Add($"one {name}")), true);
-                runner.AddCmd(new Command(() => mCalls.Add($"all {name}")), false);
-            }
-            runner.AddCmd(new Command(() => runner.AddCmd(new Command(
-                () => mCalls.Add($"nested {Environment.CurrentManagedThreadId == main}")), false)), false);
-        });
-        worker.Start();
-        worker.Join();
+
+        RunOnOtherThread(() => AddCommand(runner, () => commandThread = Environment.CurrentManagedThreadId));
         Step();
-        Assert.Equal(["one a", "all a", "all b", "nested True"], mCalls);
-        Step();
-        Assert.Equal("one b", mCalls[^1]);
+
+        Assert.Equal(mainThread, commandThread);
     }
 
     [Fact]
-    public void Objects_are_destroyed_one_a_frame_the_newest_first()
+    public void A_frame_runs_one_command_that_can_wait_and_all_other_commands()
+    {
+        KxCoroutine runner = KxCoroutine.Instance;
+        RunOnOtherThread(() =>
+        {
+            foreach (string name in new[] { "a", "b" })
+            {
+                AddCommand(runner, () => mCalls.Add($"waiting {name}"), canWait: true);
+                AddCommand(runner, () => mCalls.Add($"other {name}"));
+            }
+            // This command adds another one, which still runs in the same frame.
+            AddCommand(runner, () => AddCommand(runner, () => mCalls.Add("nested")));
+        });
+
+        Step();
+        Assert.Equal(["waiting a", "other a", "other b", "nested"], mCalls);
+
+        Step();
+        Assert.Equal("waiting b", mCalls[^1]);
+    }
+
+    [Fact]
+    public void Each_frame_destroys_one_object_the_newest_first()
     {
         SceneObject[] objects = [new("a"), new("b"), new("c")];
         foreach (SceneObject o in objects)
             KxCoroutine.Instance.SafeDestroy(o);
-        for (int left = 3; left > 0; left--)
+
+        for (int remaining = objects.Length; remaining > 0; remaining--)
         {
-            Assert.Equal(left, objects.Count(o => o != null));
-            Assert.True(objects[left - 1] != null);
+            Assert.All(objects[..remaining], o => Assert.True(o != null));
+            Assert.All(objects[remaining..], o => Assert.True(o == null));
             Step();
         }
-        Assert.DoesNotContain(objects, o => o != null);
+        Assert.All(objects, o => Assert.True(o == null));
     }
 
     [Fact]
-    public void Routines_run_until_the_runner_ends_and_never_without_one()
+    public void A_routine_does_not_start_without_the_runner()
     {
-        Assert.Null(KxCoroutine.Execute(Count()));
-        KxCoroutine runner = KxCoroutine.Instance;
-        Assert.NotNull(KxCoroutine.Execute(Count()));
-        runner.AddCmd(new Command(() => mCalls.Add("late")), true);
+        Assert.Null(KxCoroutine.Execute(RunForever()));
+
         Step();
-        int before = mCalls.Count;
-        runner.AddCmd(new Command(() => mCalls.Add("too late")), false);
-        runner.Destroy();
-        Step(2);
-        Assert.Equal(before + 1, mCalls.Count);
-        Assert.Equal("cleaned up", mCalls[^1]);
+        Assert.Empty(mCalls);
     }
 
-    private IEnumerator Count()
+    [Fact]
+    public void When_the_runner_ends_its_routines_end_and_its_commands_are_dropped()
+    {
+        KxCoroutine runner = KxCoroutine.Instance;
+        Assert.NotNull(KxCoroutine.Execute(RunForever()));
+        AddCommand(runner, () => mCalls.Add("command"), canWait: true);
+        Step();
+        string[] callsBefore = [.. mCalls];
+        Assert.Contains("command", callsBefore);
+
+        AddCommand(runner, () => mCalls.Add("late command"));
+        runner.Destroy();
+        Step(2);
+
+        Assert.Equal([.. callsBefore, "routine ended"], mCalls);
+    }
+
+    private static void RunOnOtherThread(ThreadStart action)
+    {
+        var thread = new Thread(action);
+        thread.Start();
+        thread.Join();
+    }
+
+    private static void AddCommand(KxCoroutine runner, Action action, bool canWait = false) =>
+        runner.AddCmd(new Command(action), bOne: canWait);
+
+    /// <summary>A routine that never ends by itself.</summary>
+    private IEnumerator RunForever()
     {
         try
         {
             while (true)
             {
-                mCalls.Add("step");
+                mCalls.Add("routine step");
                 yield return null;
             }
         }
         finally
         {
-            mCalls.Add("cleaned up");
+            mCalls.Add("routine ended");
         }
     }
 

@@ -15,91 +15,108 @@ public sealed class ContextTests : ClientTest
         "Kestrun.Game.ToolManager", "Kestrun.Game.FlowManager",
     ];
 
+    private static readonly string[] mNetworkManagers =
+        ["Kestrun.Game.NetworkManager", "Kestrun.Game.ProtoManager", "Kestrun.Game.LoginManager"];
+
+    private static readonly string[] mLogicManagers =
+        ["Kestrun.Game.LuaManager", "Kestrun.Game.SceneManager", "Kestrun.Game.CaseManager"];
+
     [Fact]
-    public void Each_context_adds_its_managers_in_their_order()
+    public void Each_context_adds_its_managers_in_a_fixed_order()
     {
         GlobalContext.Init(ContextType.Start);
-        Assert.Equal(mStartManagers, Managers());
+        Assert.Equal(mStartManagers, GetManagerNames());
+
         Step();
         GlobalContext.Init(ContextType.Update);
-        Assert.Equal(
-            [
-                .. mStartManagers, "Kestrun.Game.NetworkManager", "Kestrun.Game.ProtoManager",
-                "Kestrun.Game.LoginManager", "Kestrun.Game.LuaManager", "Kestrun.Game.SceneManager",
-                "Kestrun.Game.CaseManager",
-            ], Managers());
+        Assert.Equal([.. mStartManagers, .. mNetworkManagers, .. mLogicManagers], GetManagerNames());
+    }
+
+    [Fact]
+    public void The_game_context_creates_the_parents_of_models_and_pools()
+    {
+        GlobalContext.Init(ContextType.Start);
+        Step();
+        GlobalContext.Init(ContextType.Update);
         GlobalContext.Init(ContextType.Game);
         Step();
+
         var model = new SceneObject("model");
         GlobalContext.AssignModelRoot(model.Transform);
+
         Assert.Same(model, SceneObject.Find("Models/model"));
         Assert.Equal(0, GlobalContext.GetGamePoolCount());
     }
 
+    /// <summary>
+    /// Repeats everything, because an object that a round leaves behind would only show in the next round.
+    /// </summary>
     [Fact]
-    public void The_client_quits_logs_in_anew_and_reconnects_again_and_again_and_leaves_nothing_behind()
+    public void Quitting_relogins_and_reconnects_leave_nothing_behind()
     {
-        var seen = new List<string>();
-        for (int round = 0; round < 3; round++)
+        const int ROUND_COUNT = 3;
+        // The configuration store is created at its first use.
+        string[] managersAfterRelogin = [.. mStartManagers, .. mNetworkManagers, "Kestrun.StreamManager"];
+        for (int round = 0; round < ROUND_COUNT; round++)
         {
             GlobalContext.Init(ContextType.Start);
-            for (int login = 0; login < 3; login++)
+            for (int login = 0; login < ROUND_COUNT; login++)
             {
                 GlobalContext.Init(ContextType.Update);
                 GlobalContext.Init(ContextType.Game);
                 Step(2);
-                SceneManager scenes = GlobalContext.sceneManager;
-                for (int cut = 0; cut < 3; cut++)
-                {
-                    GlobalContext.Reconnect();
-                    GlobalContext.Init(ContextType.Reconnect);
-                    Step();
-                    Assert.Equal(ContextType.Game, GlobalContext.currContextType);
-                    Assert.Same(scenes, GlobalContext.sceneManager);
-                }
-                GlobalContext.Relogin(true);
-                Assert.True(IsNone(GlobalContext.sceneManager) && IsNone(GlobalContext.poolParent));
+                for (int reconnect = 0; reconnect < ROUND_COUNT; reconnect++)
+                    ReconnectAndCheck();
+
+                GlobalContext.Relogin(bReset: true);
+                Assert.True(IsNull(GlobalContext.sceneManager));
+                Assert.True(IsNull(GlobalContext.poolParent));
                 Step();
-                seen.Add($"relogin {string.Join(' ', Roots())} {Managers().Count}");
+                Assert.Equal(["Managers", "AudioBgm", "EventSystem", "Canvas"], GetRootNames());
+                Assert.Equal(managersAfterRelogin.Order(), GetManagerNames().Order());
             }
+
             GlobalContext.Clean();
-            Assert.True(IsNone(GlobalContext.eventDispatcher));
-            Assert.True(IsNone(TimerManager.Instance));
+            Assert.True(IsNull(GlobalContext.eventDispatcher));
+            Assert.True(IsNull(TimerManager.Instance));
             Step();
-            seen.Add($"quit {string.Join(' ', Roots())}");
+            Assert.Equal(["EventSystem", "Canvas"], GetRootNames());
         }
-        Assert.Equal(
-            ["relogin Managers AudioBgm EventSystem Canvas 20", "quit EventSystem Canvas"], seen.Distinct());
     }
 
     [Fact]
-    public void A_relogin_and_a_new_start_in_one_frame_begin_new_logic_managers()
+    public void A_relogin_and_a_new_start_in_the_same_frame_create_new_logic_managers()
     {
         GlobalContext.Init(ContextType.Start);
         GlobalContext.Init(ContextType.Update);
         Step();
-        SceneManager old = GlobalContext.sceneManager;
-        GlobalContext.Relogin(true);
+        SceneManager oldManager = GlobalContext.sceneManager;
+
+        GlobalContext.Relogin(bReset: true);
         GlobalContext.Init(ContextType.Update);
-        Assert.NotSame(old, GlobalContext.sceneManager);
+        Assert.NotSame(oldManager, GlobalContext.sceneManager);
+
+        // The old manager's object is destroyed at the end of the frame. The new manager must stay.
         Step(2);
-        Assert.False(IsNone(GlobalContext.sceneManager));
+        Assert.False(IsNull(GlobalContext.sceneManager));
         Assert.Same(GlobalContext.sceneManager, SceneManager.Instance);
     }
 
     [Fact]
-    public void Work_from_another_thread_passes_through_command_event_timer_and_log()
+    public void A_command_from_another_thread_can_raise_an_event_that_starts_a_timer_that_writes_to_the_log()
     {
         GlobalContext.Init(ContextType.Start);
         GlobalContext.logManager.InitLog("ann");
         GlobalContext.eventDispatcher.Register(KxEventType.OnFlowNodeDone, (long id, string name) =>
-            GlobalContext.timerManager.AddTimer(100, 0, LogHelper.Info, $"{name} {id}"));
+            GlobalContext.timerManager.AddTimer(start: 100, interval: 0, LogHelper.Info, $"{name} {id}"));
+
         var worker = new Thread(() => GlobalContext.coroutineEngine.AddCmd(new RaiseEvent(), bOne: true));
         worker.Start();
         worker.Join();
-
+        // The timers begin to run one second after the start.
         Step(45);
         GlobalContext.logManager.Destroy();
+
         string log = File.ReadAllText(Assert.Single(Directory.GetFiles(Path.Combine(DataFolder, "Logs"))));
         Assert.EndsWith("[DEBUG]: step 7\n", log);
     }
@@ -110,26 +127,44 @@ public sealed class ContextTests : ClientTest
         GlobalContext.Init(ContextType.Start);
         GlobalContext.Init(ContextType.Update);
         Step();
+
         App.Quit();
         Step();
+
         Assert.Equal(ContextType.None, GlobalContext.currContextType);
         Assert.Null(SceneObject.Find("Managers"));
+    }
+
+    private void ReconnectAndCheck()
+    {
+        SceneManager sceneManager = GlobalContext.sceneManager;
+
+        GlobalContext.Reconnect();
+        GlobalContext.Init(ContextType.Reconnect);
+        Step();
+
+        Assert.Equal(ContextType.Game, GlobalContext.currContextType);
+        Assert.Same(sceneManager, GlobalContext.sceneManager);
+    }
+
+    private static bool IsNull(EngineObject? o) => o == null;
+
+    private static List<string> GetManagerNames()
+    {
+        Transform managers = SceneObject.Find("Managers")!.Transform;
+        return [.. Enumerable.Range(0, managers.ChildCount).Select(i => managers.GetChild(i).Name)];
+    }
+
+    /// <summary>Returns the names of the client's persistent objects that exist.</summary>
+    private static IEnumerable<string> GetRootNames()
+    {
+        string[] names =
+            ["Managers", "Models", "Pools", "EffectContainer", "GamePools", "AudioBgm", "EventSystem", "Canvas"];
+        return names.Where(name => SceneObject.Find(name) != null);
     }
 
     private sealed class RaiseEvent : KxCoroutine.IQueueCmd
     {
         public void Execute() => GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeDone, 7L, "step");
     }
-
-    private static bool IsNone(EngineObject? o) => o == null;
-
-    private static List<string> Managers() => Children(SceneObject.Find("Managers")!.Transform);
-
-    private static List<string> Children(Transform parent) =>
-        [.. Enumerable.Range(0, parent.ChildCount).Select(i => parent.GetChild(i).Name)];
-
-    private static IEnumerable<string> Roots() => new[]
-    {
-        "Managers", "Models", "Pools", "EffectContainer", "GamePools", "AudioBgm", "EventSystem", "Canvas",
-    }.Where(name => SceneObject.Find(name) != null);
 }

@@ -5,90 +5,109 @@ namespace Kestrun.Tests.Core;
 public sealed class ManagerTests : WorldTest
 {
     [Fact]
-    public void A_manager_is_ready_at_its_first_use_and_outlives_scenes()
+    public void A_manager_is_created_at_its_first_use_and_survives_scene_changes()
     {
-        Assert.False(Probe.Exists);
-        Assert.Equal("init", Assert.Single(Probe.Instance.Calls));
-        SceneObject home = SceneObject.Find("Managers/Kestrun.Tests.Core.ManagerTests+Probe")!;
-        Assert.Same(Probe.Instance, home.GetComponent<Probe>());
+        Assert.False(TestManager.Exists);
+        Assert.Equal(["init"], TestManager.Instance.Calls);
+        SceneObject managerObject = SceneObject.Find("Managers/Kestrun.Tests.Core.ManagerTests+TestManager")!;
+        Assert.Same(TestManager.Instance, managerObject.GetComponent<TestManager>());
 
         Scenes.Define("next", () => { });
         Scenes.Load("next");
         Step(2);
-        Assert.Equal(["init", "loop", "loop"], Probe.Instance.Calls);
+        Assert.Equal(["init", "loop", "loop"], TestManager.Instance.Calls);
     }
 
+    /// <summary>The object of the old manager is destroyed at the end of the frame, when the new one already exists.</summary>
     [Fact]
-    public void A_manager_made_anew_in_the_frame_of_its_end_stays()
+    public void A_manager_that_is_created_in_the_frame_in_which_the_old_one_ended_stays()
     {
-        Probe old = Probe.Instance;
-        old.Destroy();
-        Probe next = Probe.Instance;
-        Assert.NotSame(old, next);
+        TestManager oldManager = TestManager.Instance;
+        oldManager.Destroy();
+        TestManager newManager = TestManager.Instance;
+        Assert.NotSame(oldManager, newManager);
         Step(2);
-        Assert.Equal(["init", "uninit"], old.Calls);
-        Assert.Same(next, Probe.Instance);
+        Assert.Equal(["init", "uninit"], oldManager.Calls);
+        Assert.Same(newManager, TestManager.Instance);
 
-        FrameProbe oldFrame = FrameProbe.Instance;
-        oldFrame.Delete();
-        FrameProbe nextFrame = FrameProbe.Instance;
-        Assert.NotSame(oldFrame, nextFrame);
+        TestFrameManager oldFrameManager = TestFrameManager.Instance;
+        oldFrameManager.Delete();
+        TestFrameManager newFrameManager = TestFrameManager.Instance;
+        Assert.NotSame(oldFrameManager, newFrameManager);
         Step();
-        Assert.Same(nextFrame, FrameProbe.Instance);
+        Assert.Same(newFrameManager, TestFrameManager.Instance);
     }
 
     [Fact]
-    public void A_second_one_in_a_scene_does_not_take_the_real_one_with_it()
+    public void The_end_of_a_second_instance_in_a_scene_does_not_end_the_manager()
     {
-        Probe real = Probe.Instance;
-        var other = new SceneObject("other").AddComponent<Probe>();
-        EngineObject.DestroyNow(other.SceneObject);
-        Assert.Equal(["init", "uninit"], other.Calls);
-        Assert.Same(real, Probe.Instance);
-        Assert.Equal(["init"], real.Calls);
+        TestManager manager = TestManager.Instance;
+        TestManager secondInstance = new SceneObject("other").AddComponent<TestManager>();
+
+        EngineObject.DestroyNow(secondInstance.SceneObject);
+
+        Assert.Equal(["init", "uninit"], secondInstance.Calls);
+        Assert.Same(manager, TestManager.Instance);
+        Assert.Equal(["init"], manager.Calls);
     }
 
     [Fact]
-    public void A_frame_loop_runs_every_so_many_frames_that_are_not_paused()
+    public void A_frame_period_of_three_runs_the_loop_in_every_third_frame_without_the_paused_ones()
     {
-        FrameProbe probe = FrameProbe.Instance;
-        Assert.Empty(probe.Loops);
-        probe.ChangeFramePeriod(3);
-        probe.ChangeFramePeriod(0);
-        Step(2);
-        probe.DoPauseLoop(true);
-        Step(2);
-        probe.DoPauseLoop(false);
-        Step(4);
-        Assert.Equal(["init", "loop", "late", "loop", "late"], probe.Loops);
-        Assert.Equal(3 / 30f, probe.GetDeltaTime(), 3);
+        const float FRAME_SECONDS = 1 / 30f;
+        TestFrameManager manager = TestFrameManager.Instance;
+        Assert.Empty(manager.Calls);
+        manager.ChangeFramePeriod(3);
+        // A period of 0 is ignored.
+        manager.ChangeFramePeriod(0);
+
+        Step(2, FRAME_SECONDS);
+        manager.DoPauseLoop(true);
+        Step(2, FRAME_SECONDS);
+        manager.DoPauseLoop(false);
+        Step(4, FRAME_SECONDS);
+
+        // The loop runs in the third and the sixth frame.
+        Assert.Equal(["init", "loop", "late loop", "loop", "late loop"], manager.Calls);
+        Assert.Equal(3 * FRAME_SECONDS, manager.GetDeltaTime(), precision: 3);
     }
 
     [Fact]
-    public void Steps_are_as_exact_after_days_as_at_first()
+    public void The_time_between_two_frames_is_exact_even_after_three_days()
     {
-        FrameProbe probe = FrameProbe.Instance;
-        Step(1, 3 * 24 * 60 * 60);
+        const float THREE_DAYS = 3 * 24 * 60 * 60;
+        const float FRAME_SECONDS = 0.02f;
+        TestFrameManager manager = TestFrameManager.Instance;
+        Step(1, THREE_DAYS);
+
         for (int i = 0; i < 5; i++)
         {
-            Step(1, 0.02f);
-            Assert.Equal(0.02f, probe.GetDeltaTime(), 5);
+            Step(1, FRAME_SECONDS);
+            Assert.Equal(FRAME_SECONDS, manager.GetDeltaTime(), precision: 5);
         }
     }
 
     [Fact]
-    public void A_controller_starts_over_and_knows_when_a_reply_is_late()
+    public void A_flow_controller_registers_its_replies_and_goes_only_to_allowed_steps()
     {
-        var registered = new List<string>();
-        var controller = new Controller(registered);
-        Assert.Equal(["reply"], registered);
+        var controller = new TestController();
+        Assert.True(controller.HasRegisteredReplies);
+
         controller.GoToNext();
-        controller.GoToStep(5);
+        controller.GoToStep(TestController.FORBIDDEN_STEP);
         Assert.Equal(1, controller.Step);
+
         controller.DoReset();
         Assert.Equal(0, controller.Step);
+    }
+
+    [Fact]
+    public void A_flow_controller_reports_a_timeout_only_online()
+    {
+        var controller = new TestController();
 
         Step(1, FlowController.OVER_TIME + 1);
+
         Assert.True(controller.CheckTimeout(FlowController.OVER_TIME));
         Assert.False(controller.CheckTimeout(FlowController.OVER_TIME + 9));
         GlobalConstant.IS_NETWORK = false;
@@ -96,60 +115,64 @@ public sealed class ManagerTests : WorldTest
     }
 
     [Fact]
-    public void Who_has_ended_hears_nothing_more()
+    public void Managers_and_scripts_receive_no_events_after_their_end()
     {
         GlobalContext.eventDispatcher = EventDispatcher.Instance;
-        Probe manager = Probe.Instance;
-        FrameProbe frames = FrameProbe.Instance;
-        var script = new SceneObject("script").AddComponent<ScriptProbe>();
+        TestManager manager = TestManager.Instance;
+        TestFrameManager frameManager = TestFrameManager.Instance;
+        var script = new SceneObject("script").AddComponent<TestScript>();
         manager.Listen();
-        frames.Listen();
+        frameManager.Listen();
         script.Listen();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, 1);
+
         manager.Destroy();
-        frames.Destroy();
+        frameManager.Destroy();
         EngineObject.DestroyNow(script);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, 2);
 
-        Assert.Equal(["init", "heard 1", "uninit"], manager.Calls);
-        Assert.Equal(["heard 1"], frames.Loops);
-        Assert.Equal(["heard 1"], script.Calls);
+        Assert.Equal(["init", "event 1", "uninit"], manager.Calls);
+        Assert.Equal(["event 1"], frameManager.Calls);
+        Assert.Equal(["event 1"], script.Calls);
     }
 
-    private sealed class Probe : KxSingleton<Probe>
+    private sealed class TestManager : KxSingleton<TestManager>
     {
         public List<string> Calls { get; } = [];
         public override void Init() => Calls.Add("init");
         public override void Loop() => Calls.Add("loop");
         public override void Uninit() => Calls.Add("uninit");
-        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"heard {code}"));
+        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"event {code}"));
     }
 
-    private sealed class ScriptProbe : ScriptBehaviour
+    private sealed class TestScript : ScriptBehaviour
     {
         public List<string> Calls { get; } = [];
-        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"heard {code}"));
+        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"event {code}"));
     }
 
-    private sealed class FrameProbe : FrameSingleton<FrameProbe>
+    private sealed class TestFrameManager : FrameSingleton<TestFrameManager>
     {
-        public List<string> Loops { get; } = [];
+        public List<string> Calls { get; } = [];
 
         public override void Init()
         {
             base.Init();
-            Loops.Add("init");
+            Calls.Add("init");
         }
 
-        public override void Loop() => Loops.Add("loop");
-        public override void LateLoop() => Loops.Add("late");
-        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Loops.Add($"heard {code}"));
+        public override void Loop() => Calls.Add("loop");
+        public override void LateLoop() => Calls.Add("late loop");
+        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"event {code}"));
     }
 
-    private sealed class Controller(List<string> registered) : FlowController
+    private sealed class TestController : FlowController
     {
+        public const int FORBIDDEN_STEP = 5;
+
         public int Step => mStep;
-        public override void DoProto() => registered.Add("reply");
-        public override bool CanGoToStep(int step) => step < 5;
+        public bool HasRegisteredReplies { get; private set; }
+        public override void DoProto() => HasRegisteredReplies = true;
+        public override bool CanGoToStep(int step) => step != FORBIDDEN_STEP;
     }
 }

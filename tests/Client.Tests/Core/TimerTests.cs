@@ -7,84 +7,125 @@ public sealed class TimerTests : WorldTest
     private readonly List<string> mCalls = [];
     private readonly TimerManager mTimers = TimerManager.Instance;
 
-    /// <summary>The clock begins to run a second after the start.</summary>
+    /// <summary>The timers begin to run one second after the start.</summary>
     public TimerTests() => Step(1, 1);
 
     [Fact]
-    public void Timers_fire_when_due_and_repeat_for_each_time_that_passed()
+    public void A_repeated_timer_makes_up_for_the_calls_that_it_has_missed()
     {
-        Assert.Equal(1u, mTimers.AddTimer(200, 0, () => mCalls.Add("once")));
-        Assert.Equal(2u, mTimers.AddTimer(50, 100, name => mCalls.Add(name), "repeated"));
+        uint onceId = mTimers.AddTimer(start: 200, interval: 0, () => mCalls.Add("once"));
+        uint repeatedId = mTimers.AddTimer(start: 50, interval: 100, name => mCalls.Add(name), "repeated");
+        Assert.Equal(1u, onceId);
+        Assert.Equal(2u, repeatedId);
+
+        // A timer is called one millisecond after its time.
         Step(1, 0.05f);
         Assert.Empty(mCalls);
         Step(1, 0.01f);
         Assert.Equal(["repeated"], mCalls);
+
+        // At 560 ms, the repeated timer has been called at 50, 150, 250, 350, 450 and 550 ms.
         Step(1, 0.5f);
-        Assert.Equal(6, mCalls.Count(c => c == "repeated"));
-        Assert.Equal(1, mCalls.Count(c => c == "once"));
-        mTimers.RemoveTimer(2);
+        Assert.Equal(6, mCalls.Count(call => call == "repeated"));
+        Assert.Equal(1, mCalls.Count(call => call == "once"));
+
+        mTimers.RemoveTimer(repeatedId);
         Step(1, 5);
         Assert.Equal(7, mCalls.Count);
     }
 
     [Fact]
-    public void Without_a_delay_the_first_call_comes_at_once_and_the_next_with_the_tick()
+    public void A_timer_without_a_delay_is_called_at_once_and_in_the_next_tick()
     {
-        mTimers.AddTimer(0, 0, () => mCalls.Add("now"));
+        mTimers.AddTimer(start: 0, interval: 0, () => mCalls.Add("call"));
         Assert.Single(mCalls);
+
         Step();
         Assert.Equal(2, mCalls.Count);
+
         Step(1, 5);
         Assert.Equal(2, mCalls.Count);
     }
 
     [Fact]
-    public void A_timer_can_cancel_itself_and_a_failing_one_only_delays_the_others()
+    public void A_timer_can_cancel_itself()
     {
         uint id = 0;
-        id = mTimers.AddTimer(1, 1, () =>
+        id = mTimers.AddTimer(start: 1, interval: 1, () =>
         {
-            mCalls.Add("self");
+            mCalls.Add("call");
             mTimers.RemoveTimer(id);
         });
-        mTimers.AddTimer(10, 0, () => throw new InvalidOperationException("a timer that fails on purpose"));
-        mTimers.AddTimer(20, 0, () => mCalls.Add("after"));
+
         Step(1, 1);
-        Assert.Equal(["self"], mCalls);
         Step();
-        Assert.Equal(["self", "after"], mCalls);
+
+        Assert.Equal(["call"], mCalls);
+    }
+
+    [Fact]
+    public void If_a_timer_fails_the_timers_after_it_are_called_in_the_next_tick()
+    {
+        mTimers.AddTimer(start: 1, interval: 0, () => mCalls.Add("before"));
+        mTimers.AddTimer(start: 10, interval: 0, () => throw new InvalidOperationException("a timer that fails on purpose"));
+        mTimers.AddTimer(start: 20, interval: 0, () => mCalls.Add("after"));
+
+        Step(1, 1);
+        Assert.Equal(["before"], mCalls);
+
+        Step();
+        Assert.Equal(["before", "after"], mCalls);
         Assert.Contains("on purpose", Assert.Single(Errors));
     }
 
     [Fact]
-    public void Removing_keeps_the_heap_in_order()
+    public void A_queue_stays_in_order_when_an_entry_in_its_middle_is_removed()
     {
         var queue = new KeyPriorityQueue<int, string, int>();
-        foreach (int priority in new[] { 1, 10, 2, 11, 12, 3, 4 })
-            queue.Enqueue(priority, $"{priority}", priority);
-        Assert.Equal([1, 10, 2, 11, 12, 3, 4], queue.Keys);
-        Assert.Equal("11", queue.Remove(11));
-        Assert.Equal("4", queue.FindByPriority(9, v => v != "1"));
+        int[] priorities = [1, 10, 2, 11, 12, 3, 4];
+        foreach (int priority in priorities)
+            queue.Enqueue(key: priority, value: $"{priority}", priority);
+        Assert.Equal(priorities, queue.Keys);
 
-        var order = new List<string?>();
-        while (queue.Count > 0)
-            order.Add(queue.Dequeue());
-        Assert.Equal(["1", "2", "3", "4", "10", "12"], order);
+        Assert.Equal("11", queue.Remove(11));
+
+        List<string?> values = DequeueAll(queue);
+        Assert.Equal(["1", "2", "3", "4", "10", "12"], values);
         Assert.Null(queue.Dequeue());
     }
 
     [Fact]
-    public void Of_timers_due_together_the_heap_decides_the_order()
+    public void FindByPriority_returns_the_first_match_in_the_order_of_the_heap()
     {
         var queue = new KeyPriorityQueue<int, string, int>();
-        var heads = new List<string>();
-        queue.firstElementChanged += (_, e) => heads.Add($"{e.OldFirstElement}>{e.NewFirstElement}");
+        foreach (int priority in new[] { 1, 4, 2, 10, 12, 3 })
+            queue.Enqueue(key: priority, value: $"{priority}", priority);
+
+        // The heap stores "4" before "2" and "3".
+        Assert.Equal("4", queue.FindByPriority(9, value => value != "1"));
+        Assert.Null(queue.FindByPriority(9, value => value == "10"));
+    }
+
+    /// <summary>Timers rely on this order, although it isn't the order in which the values were added.</summary>
+    [Fact]
+    public void Values_with_the_same_priority_have_a_fixed_order()
+    {
+        var queue = new KeyPriorityQueue<int, string, int>();
+        var changes = new List<string>();
+        queue.firstElementChanged += (_, e) => changes.Add($"{e.OldFirstElement} -> {e.NewFirstElement}");
+
         for (int i = 1; i <= 4; i++)
-            queue.Enqueue(i, $"{i}", 0);
-        Assert.Equal([">1", "1>2", "2>3", "3>4"], heads);
-        var order = new List<string?>();
+            queue.Enqueue(key: i, value: $"{i}", priority: 0);
+        Assert.Equal([" -> 1", "1 -> 2", "2 -> 3", "3 -> 4"], changes);
+
+        Assert.Equal(["4", "2", "3", "1"], DequeueAll(queue));
+    }
+
+    private static List<string?> DequeueAll(KeyPriorityQueue<int, string, int> queue)
+    {
+        var values = new List<string?>();
         while (queue.Count > 0)
-            order.Add(queue.Dequeue());
-        Assert.Equal(["4", "2", "3", "1"], order);
+            values.Add(queue.Dequeue());
+        return values;
     }
 }

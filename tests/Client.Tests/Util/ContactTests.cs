@@ -65,8 +65,8 @@ public class ContactTests : Config.ConfigTest
     [Fact]
     public void A_ball_bounces_lower_and_lower_and_slides_to_rest()
     {
-        Put("Config/config.txt", """{ "resistanceAtten": 4 }""");
-        Run(StreamManager.Instance.DoLoad());
+        AddFile("Config/config.txt", """{ "resistanceAtten": 4 }""");
+        RunToEnd(StreamManager.Instance.DoLoad());
         BasePath path = Start(PathType.Bounce, "[[0, 10, 5], 10, 0.5, 0.8, 2]");
         Run(path, 6);
         Assert.Equal(3, mGround.Count);

@@ -24,8 +24,8 @@ public sealed class LevelTests : CastTest
     public LevelTests()
     {
         GlobalContext.sceneManager = Scene;
-        Put("Config/distribute/1001.txt", LEVEL);
-        Put("Config/story/6.txt", """{ "1": {} }""");
+        AddFile("Config/distribute/1001.txt", LEVEL);
+        AddFile("Config/story/6.txt", """{ "1": {} }""");
         Replace("doodad", """{ "1": { "configId": 1, "name": "Old gate" } }""");
         Replace("world", """
             { "1001": { "id": 1001, "sceneId": 1, "spawnPos": [[4, 5, 6]], "storyList": [6], "notAllowOper": [2] } }
@@ -67,7 +67,7 @@ public sealed class LevelTests : CastTest
         GlobalContext.currContextType = GlobalContext.ContextType.Start;
         GlobalContext.onLoadResourceAB("update");
         LogManager.Instance.WriteResLog();
-        Assert.Equal("login,0\nvalley,7\nhollow,7\nupdate,0\n\n", Core.LogManagerTests.Read("resources"));
+        Assert.Equal("login,0\nvalley,7\nhollow,7\nupdate,0\n\n", Core.LogManagerTests.ReadLog("resources"));
     }
 
     [Fact]

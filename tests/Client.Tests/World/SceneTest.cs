@@ -24,7 +24,7 @@ public abstract class SceneTest : ConfigTest
         GlobalContext.loginManager = LoginManager.Instance;
         GlobalContext.platformManager = PlatformManager.Instance;
         GlobalContext.protoManager = ProtoManager.Instance;
-        Run(StreamManager.Instance.DoLoad());
+        RunToEnd(StreamManager.Instance.DoLoad());
         LoadTables();
     }
 
@@ -60,7 +60,7 @@ public abstract class SceneTest : ConfigTest
                 Finish(inner);
     }
 
-    protected override byte[]? Find(string path) => base.Find(path) ?? mFiles.GetOrAdd(path, Read);
+    protected override byte[]? FindFile(string path) => base.FindFile(path) ?? mFiles.GetOrAdd(path, Read);
 
     private static byte[]? Read(string path)
     {
