@@ -31,11 +31,11 @@ public sealed class Camera : Behaviour
     /// <summary>The part of the target that the camera covers, from 0 to 1 on both axes.</summary>
     public Rect Viewport { get; set; } = new(0, 0, 1, 1);
     /// <summary>The texture that the camera draws into; null for the window.</summary>
-    public RenderTexture? Target { get => field == null ? null : field; set; }
+    public RenderTexture? Target { get => field.OrNull(); set; }
     /// <summary>
     /// The texture whose depth buffer the camera uses; null to use the depth buffer of the target itself.
     /// </summary>
-    public RenderTexture? TargetDepth { get => field == null ? null : field; set; }
+    public RenderTexture? TargetDepth { get => field.OrNull(); set; }
     /// <summary>True if shaders can read the depth that the camera has drawn, as "_CameraDepthTexture".</summary>
     public bool DepthTexture { get; set; }
     /// <summary>
@@ -69,8 +69,9 @@ public sealed class Camera : Behaviour
         {
             RenderTexture? target = Target;
             (int width, int height) = target is null ? (Screen.Width, Screen.Height) : (target.Width, target.Height);
-            int left = ToPixels(Viewport.XMin, width), bottom = ToPixels(Viewport.YMin, height);
-            return new(left, bottom, ToPixels(Viewport.XMax, width) - left, ToPixels(Viewport.YMax, height) - bottom);
+            int left = ToPixels(Viewport.XMin, width), right = ToPixels(Viewport.XMax, width);
+            int bottom = ToPixels(Viewport.YMin, height), top = ToPixels(Viewport.YMax, height);
+            return new(left, bottom, right - left, top - bottom);
         }
     }
 
@@ -85,11 +86,12 @@ public sealed class Camera : Behaviour
         {
             if (mView is { } view)
                 return view;
+
             // The object's scale is ignored. Mirroring z converts from left-handed world space to right-handed camera
             // space.
-            Quaternion rotation = Quaternion.Conjugate(Transform.Rotation);
-            Matrix4x4 m = Matrix4x4.CreateTranslation(-Transform.Position) * Matrix4x4.CreateFromQuaternion(rotation);
-            return m * Matrix4x4.CreateScale(1, 1, -1);
+            Quaternion inverseRotation = Quaternion.Conjugate(Transform.Rotation);
+            var translation = Matrix4x4.CreateTranslation(-Transform.Position);
+            return translation * Matrix4x4.CreateFromQuaternion(inverseRotation) * Matrix4x4.CreateScale(1, 1, -1);
         }
         set => mView = value;
     }
@@ -101,7 +103,12 @@ public sealed class Camera : Behaviour
     [NotCopied]
     public Matrix4x4 Projection
     {
-        get => mProjection ?? (Orthographic ? CreateOrthographic() : CreatePerspective());
+        get
+        {
+            if (mProjection is { } projection)
+                return projection;
+            return Orthographic ? CreateOrthographic() : CreatePerspective();
+        }
         set => mProjection = value;
     }
 
@@ -146,12 +153,21 @@ public sealed class Camera : Behaviour
     /// </summary>
     public void CopyFrom(Camera other)
     {
-        (Depth, Clear, Background, CullingMask) = (other.Depth, other.Clear, other.Background, other.CullingMask);
-        (Orthographic, OrthographicSize, FieldOfView) = (other.Orthographic, other.OrthographicSize, other.FieldOfView);
-        (Near, Far, Viewport) = (other.Near, other.Far, other.Viewport);
-        (Target, TargetDepth, DepthTexture, DrawsShadows) =
-            (other.Target, other.TargetDepth, other.DepthTexture, other.DrawsShadows);
-        (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
+        Depth = other.Depth;
+        Clear = other.Clear;
+        Background = other.Background;
+        CullingMask = other.CullingMask;
+        Orthographic = other.Orthographic;
+        OrthographicSize = other.OrthographicSize;
+        FieldOfView = other.FieldOfView;
+        Near = other.Near;
+        Far = other.Far;
+        Viewport = other.Viewport;
+        Target = other.Target;
+        TargetDepth = other.TargetDepth;
+        DepthTexture = other.DepthTexture;
+        DrawsShadows = other.DrawsShadows;
+        CopyOverridesFrom(other);
     }
 
     /// <summary>
@@ -166,8 +182,10 @@ public sealed class Camera : Behaviour
         return new(clip.X / w / 2 + 0.5f, clip.Y / w / 2 + 0.5f, -viewPosition.Z);
     }
 
+    /// <summary>Converts viewport coordinates to a point in world space; see <see cref="WorldToViewport"/>.</summary>
     public Vector3 ViewportToWorld(Vector3 viewport)
     {
+        // Undo the projection: the viewport coordinates and the distance determine x and y in the camera's space.
         Matrix4x4 p = Projection;
         float z = -viewport.Z;
         float w = z * p.M34 + p.M44;
@@ -194,13 +212,18 @@ public sealed class Camera : Behaviour
     public Ray ScreenToRay(Vector2 screen)
     {
         Vector3 start = ScreenToWorld(new(screen, Near));
-        return new(start, Vector3.Normalize(ScreenToWorld(new(screen, Near + 1)) - start));
+        Vector3 pointAhead = ScreenToWorld(new(screen, Near + 1));
+        return new(start, Vector3.Normalize(pointAhead - start));
     }
 
-    internal override void CopyFrom(Component source, Copier copier)
+    internal override void CopyFrom(Component source, Copier copier) => CopyOverridesFrom((Camera)source);
+
+    /// <summary>Copies the values that were set in place of the computed aspect and matrices.</summary>
+    private void CopyOverridesFrom(Camera other)
     {
-        var other = (Camera)source;
-        (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
+        mAspect = other.mAspect;
+        mView = other.mView;
+        mProjection = other.mProjection;
     }
 
     internal static void FindEnabled(List<Camera> result)

@@ -15,6 +15,7 @@ public static class Graphics
     /// and then scaled up.
     /// </summary>
     private const int MAX_SOFTWARE_PIXELS = 1136 * 640;
+    private const int DEFAULT_SAMPLES = 4;
 
     private static readonly DrawList mList = new();
     private static Material? mBlit, mShrink, mOutlineSmoothing, mLines, mSky;
@@ -22,6 +23,7 @@ public static class Graphics
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
     private static int[] mLineIndices = [];
+    /// <summary>The number of samples that was set; null as long as the default applies.</summary>
     private static int? mSamples;
 
     public static bool Fog { get; set; }
@@ -64,7 +66,7 @@ public static class Graphics
     /// </summary>
     public static int Samples
     {
-        get => Math.Clamp(mSamples ?? 4, 1, Gpu.MaxSamples);
+        get => Math.Clamp(mSamples ?? DEFAULT_SAMPLES, 1, Gpu.MaxSamples);
         set
         {
             mSamples = value;
@@ -81,9 +83,12 @@ public static class Graphics
     public static float Fineness
     {
         get;
-        set => field = value is > 0 and <= 1
-            ? value
-            : throw new ArgumentOutOfRangeException(nameof(value), value, "Cameras draw more than none, and at most all of the pixels.");
+        set
+        {
+            if (value is not (> 0 and <= 1))
+                throw new ArgumentOutOfRangeException(nameof(value), value, "The factor must be above 0 and at most 1.");
+            field = value;
+        }
     } = 1;
 
     /// <summary>
@@ -96,6 +101,10 @@ public static class Graphics
         return ((int)(width * fineness), (int)(height * fineness));
     }
 
+    /// <summary>
+    /// Returns the factor for the width and height of an image with which it doesn't exceed the limit for software
+    /// rendering.
+    /// </summary>
     internal static float GetMaxFineness(float width, float height) =>
         MathF.Min(1, MathF.Sqrt(MAX_SOFTWARE_PIXELS / (width * height)));
 
@@ -157,9 +166,12 @@ public static class Graphics
             return;
         (int width, int height) = DrawTarget.Size;
         bool isCopy = material == null || material.Shader == null;
-        bool hasSameSize = source is RenderTexture && (source.Width, source.Height) == (width, height);
-        if (isCopy && hasSameSize && TryCopyPixels((RenderTexture)source, destination))
-            return;
+        if (isCopy && source is RenderTexture sourceTarget && sourceTarget.Size == (width, height))
+        {
+            bool isCopied = TryCopyPixels(sourceTarget, destination);
+            if (isCopied)
+                return;
+        }
         CameraRenderer.SetBlock(CameraBlock.CreateFlat(width, height));
         DrawFullTarget(source, isCopy ? GetCopyMaterial(source, width, height) : material!, pass);
     }
@@ -171,18 +183,23 @@ public static class Graphics
     private static bool TryCopyPixels(RenderTexture source, RenderTexture? destination)
     {
         if (destination == null)
+        {
             source.GpuTarget.CopyToWindow(DrawTarget.Corner.X, DrawTarget.Corner.Y);
-        else if (destination.Size == source.Size && destination.DepthBits == 0)
-            destination.GpuTarget.CopyFrom(source.GpuTarget, 0, 0);
-        else
+            return true;
+        }
+        if (destination.Size != source.Size || destination.DepthBits != 0)
             return false;
+        destination.GpuTarget.CopyFrom(source.GpuTarget, 0, 0);
         return true;
     }
 
-    private static Material GetCopyMaterial(Texture source, int width, int height) =>
-        source.Width > width * 2 || source.Height > height * 2
+    private static Material GetCopyMaterial(Texture source, int width, int height)
+    {
+        bool isMuchSmaller = source.Width > width * 2 || source.Height > height * 2;
+        return isMuchSmaller
             ? GetOrCreateMaterial(ref mShrink, "Engine/Shrink")
             : GetOrCreateMaterial(ref mBlit, Shader.COPY_NAME);
+    }
 
     /// <summary>Sets the render texture that the following calls draw into; null for the window.</summary>
     public static void SetTarget(RenderTexture? color) => DrawTarget.Set(color);
@@ -211,30 +228,32 @@ public static class Graphics
         for (int i = 0; i < points.Length; i++)
             mLineVertices[i] = new UIVertex { Position = points[i], Color = color };
         mLineBuffer ??= new DrawBuffer();
+        // Each line needs two points, so ignore the last point of an odd number.
         int count = points.Length & ~1;
         mLineBuffer.Fill(mLineVertices.AsSpan(0, count), mLineIndices.AsSpan(0, count), MeshTopology.Lines);
 
-        BeginManualDrawing();
+        BeginLineDrawing();
         mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, material);
         mList.Upload();
         mList.Draw(onlyPass: 0, overAll: overAll);
+    }
+
+    /// <summary>Uses the view of the camera that is currently drawing or, without one, a flat view of the target.</summary>
+    private static void BeginLineDrawing()
+    {
+        (int width, int height) = DrawTarget.Size;
+        bool isCameraDrawing = CameraRenderer.Current is not null;
+        CameraRenderer.SetBlock(isCameraDrawing ? CameraRenderer.CurrentBlock : CameraBlock.CreateFlat(width, height));
+        mList.Begin(default, Vector3.UnitZ, orthographic: true);
     }
 
     /// <summary>Draws a texture over the whole target. Ignores the material's settings for depth and culling.</summary>
     internal static void DrawFullTarget(Texture? source, Material material, int pass = -1)
     {
         mList.Begin(default, Vector3.UnitZ, orthographic: true);
-        mList.Add(FullTargetQuad, 0, material, Matrix4x4.Identity, source);
+        mList.Add(FullTargetQuad, submesh: 0, material, Matrix4x4.Identity, source);
         mList.Upload();
         mList.Draw(onlyPass: pass, overAll: true);
-    }
-
-    private static void BeginManualDrawing()
-    {
-        (int width, int height) = DrawTarget.Size;
-        bool isInView = CameraRenderer.Current is not null;
-        CameraRenderer.SetBlock(isInView ? CameraRenderer.CurrentBlock : CameraBlock.CreateFlat(width, height));
-        mList.Begin(default, Vector3.UnitZ, orthographic: true);
     }
 
     /// <summary>A rectangle that covers the whole target, with corners at -1 and 1.</summary>

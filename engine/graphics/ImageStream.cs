@@ -17,7 +17,10 @@ internal sealed class ImageStream(byte[] file) : MemoryStream(file, false)
     public override int ReadByte()
     {
         int value = base.ReadByte();
-        if (value < 0 && ++mBytesBeyondEnd > MAX_BYTES_BEYOND_END)
+        if (value >= 0)
+            return value;
+        mBytesBeyondEnd++;
+        if (mBytesBeyondEnd > MAX_BYTES_BEYOND_END)
             throw new EndOfStreamException();
         return value;
     }

@@ -6,16 +6,24 @@ namespace Engine;
 /// </summary>
 public sealed class Material : EngineObject
 {
+    /// <summary>The queue of a material without a shader.</summary>
+    private const int DEFAULT_QUEUE = 2000;
+    private const int MIN_CLEANUP_COUNT = 256;
+
     private static readonly List<WeakReference<Material>> mInMemory = [];
-    private static int mNextCleanupCount = 256;
+    /// <summary>
+    /// When <see cref="mInMemory"/> has this many entries, the references to collected materials are removed.
+    /// </summary>
+    private static int mNextCleanupCount = MIN_CLEANUP_COUNT;
 
     private readonly PropertySheet mValues = new();
     private readonly KeywordSet mKeywords = new();
     private Shader? mShader;
     private int mQueue = -1;
     private int mShaderChanges;
-    private (int Shader, int Own, int Global) mVariantKey;
     private uint mVariant;
+    /// <summary>The shader and the versions of the keywords for which <see cref="mVariant"/> was computed.</summary>
+    private (int Shader, int OwnKeywords, int GlobalKeywords) mVariantKey;
 
     public Material(Shader? shader)
     {
@@ -34,7 +42,7 @@ public sealed class Material : EngineObject
 
     public Shader? Shader
     {
-        get => mShader == null ? null : mShader;
+        get => mShader.OrNull();
         set
         {
             mShader = value;
@@ -48,7 +56,12 @@ public sealed class Material : EngineObject
     /// </summary>
     public int Queue
     {
-        get => mQueue >= 0 ? mQueue : mShader == null ? 2000 : mShader.Queue;
+        get
+        {
+            if (mQueue >= 0)
+                return mQueue;
+            return mShader == null ? DEFAULT_QUEUE : mShader.Queue;
+        }
         set => mQueue = value;
     }
 
@@ -67,7 +80,11 @@ public sealed class Material : EngineObject
     public float GetFloat(string name) => GetFloat(PropertyIds.GetId(name));
     public float GetFloat(int id) => GetVector(id).X;
     public Color GetColor(string name) => GetColor(PropertyIds.GetId(name));
-    public Color GetColor(int id) => GetVector(id) is var v ? new(v.X, v.Y, v.Z, v.W) : default;
+    public Color GetColor(int id)
+    {
+        Vector4 v = GetVector(id);
+        return new(v.X, v.Y, v.Z, v.W);
+    }
     public Vector4 GetVector(string name) => GetVector(PropertyIds.GetId(name));
     public Vector4 GetVector(int id) => TryGetValue(id, out Vector4 value) ? value : default;
     public Texture? GetTexture(string name) => GetTexture(PropertyIds.GetId(name));
@@ -123,14 +140,18 @@ public sealed class Material : EngineObject
         if (mVariantKey == key)
             return mVariant;
         mVariantKey = key;
-        return mVariant = mKeywords.GetMask(shader.Keywords) | Graphics.Keywords.GetMask(shader.Keywords);
+        mVariant = mKeywords.GetMask(shader.Keywords) | Graphics.Keywords.GetMask(shader.Keywords);
+        return mVariant;
     }
 
     internal static IEnumerable<Material> GetAllInMemory()
     {
         foreach (WeakReference<Material> reference in mInMemory.ToArray())
-            if (reference.TryGetTarget(out Material? material) && material != null)
+        {
+            bool isInMemory = reference.TryGetTarget(out Material? material);
+            if (isInMemory && material != null)
                 yield return material;
+        }
     }
 
     internal static void Reset() => mInMemory.Clear();
@@ -139,8 +160,8 @@ public sealed class Material : EngineObject
     {
         if (mInMemory.Count >= mNextCleanupCount)
         {
-            mInMemory.RemoveAll(r => !r.TryGetTarget(out Material? m) || m.IsDestroyed);
-            mNextCleanupCount = mInMemory.Count * 2 + 256;
+            mInMemory.RemoveAll(reference => !reference.TryGetTarget(out Material? material) || material.IsDestroyed);
+            mNextCleanupCount = mInMemory.Count * 2 + MIN_CLEANUP_COUNT;
         }
         mInMemory.Add(new WeakReference<Material>(this));
     }

@@ -43,7 +43,15 @@ public sealed class Mesh : EngineObject
     /// <summary>
     /// A square with sides of length 1 around the origin, whose front faces along negative z. All users share it.
     /// </summary>
-    public static Mesh Quad => mQuad == null ? mQuad = CreateQuad() : mQuad;
+    public static Mesh Quad
+    {
+        get
+        {
+            if (mQuad == null)
+                mQuad = CreateQuad();
+            return mQuad;
+        }
+    }
 
     public Vector3[] Positions
     {
@@ -114,8 +122,10 @@ public sealed class Mesh : EngineObject
         get
         {
             if (!mHasValidBounds)
+            {
                 mBounds = MeshMaths.GetBounds(Positions);
-            mHasValidBounds = true;
+                mHasValidBounds = true;
+            }
             return mBounds;
         }
         set
@@ -135,7 +145,10 @@ public sealed class Mesh : EngineObject
         get
         {
             if (mBoneBoundsVersion != Version)
-                (mBoneBounds, mBoneBoundsVersion) = (MeshMaths.GetBoneBounds(this), Version);
+            {
+                mBoneBounds = MeshMaths.GetBoneBounds(this);
+                mBoneBoundsVersion = Version;
+            }
             return mBoneBounds;
         }
     }
@@ -148,14 +161,22 @@ public sealed class Mesh : EngineObject
         get
         {
             if (mColliderShape is null || mColliderShapeVersion != Version)
-                (mColliderShape, mColliderShapeVersion) = (MeshShape.CreateAsync(this), Version);
+            {
+                mColliderShape = MeshShape.CreateAsync(this);
+                mColliderShapeVersion = Version;
+            }
             return mColliderShape;
         }
     }
 
     /// <summary>True if the mesh blocks the line between two points, both in the mesh's space.</summary>
-    public bool BlocksLine(Vector3 eye, Vector3 target) =>
-        ColliderShape.GetAwaiter().GetResult().CastRay(eye, target - eye, out float time, out _) && time < 1;
+    public bool BlocksLine(Vector3 eye, Vector3 target)
+    {
+        MeshShape shape = ColliderShape.GetAwaiter().GetResult();
+        bool isHit = shape.CastRay(eye, target - eye, out float time, out _);
+        // The ray arrives at the target at time 1.
+        return isHit && time < 1;
+    }
 
     /// <summary>True if all three vertices of every triangle have the same normal (flat shading).</summary>
     internal bool IsFlatShaded
@@ -163,7 +184,10 @@ public sealed class Mesh : EngineObject
         get
         {
             if (mIsFlatShadedVersion != Version)
-                (mIsFlatShaded, mIsFlatShadedVersion) = (MeshMaths.IsFlatShaded(this), Version);
+            {
+                mIsFlatShaded = MeshMaths.IsFlatShaded(this);
+                mIsFlatShadedVersion = Version;
+            }
             return mIsFlatShaded;
         }
     }
@@ -176,7 +200,10 @@ public sealed class Mesh : EngineObject
         get
         {
             if (mCellsVersion != Version)
-                (mCells, mCellsVersion) = (MeshCells.TryCreate(this), Version);
+            {
+                mCells = MeshCells.TryCreate(this);
+                mCellsVersion = Version;
+            }
             return mCells;
         }
     }
@@ -185,13 +212,17 @@ public sealed class Mesh : EngineObject
     /// Versions of the mesh with fewer triangles, for objects that are far away. Null if the mesh has none, or until
     /// they are computed.
     /// </summary>
-    internal MeshLevels? Levels => LevelsTask is { IsCompletedSuccessfully: true } found ? found.Result : null;
+    internal MeshLevels? Levels => LevelsTask is { IsCompletedSuccessfully: true } task ? task.Result : null;
 
     /// <summary>The task that computes <see cref="Levels"/>. Every change of the mesh resets it to null.</summary>
     internal Task<MeshLevels?>? LevelsTask
     {
         get => mLevelsVersion == Version ? mLevelsTask : null;
-        set => (mLevelsTask, mLevelsVersion) = (value, Version);
+        set
+        {
+            mLevelsTask = value;
+            mLevelsVersion = Version;
+        }
     }
 
     /// <summary>
@@ -230,22 +261,28 @@ public sealed class Mesh : EngineObject
     internal VertexArray Upload()
     {
         MeshLevels? levels = Levels;
-        if (mVertexArray is { IsLost: false } && mUploadedVersion == Version && ReferenceEquals(mUploadedLevels, levels))
+        bool isUpToDate = mUploadedVersion == Version && ReferenceEquals(mUploadedLevels, levels);
+        if (mVertexArray is { IsLost: false } && isUpToDate)
             return mVertexArray;
+
         if (mVertexArray is null or { IsLost: true })
             mVertexArray = new VertexArray();
         MeshUpload.Write(this, levels, mVertexArray);
-        (mUploadedVersion, mUploadedLevels) = (Version, levels);
+        mUploadedVersion = Version;
+        mUploadedLevels = levels;
         return mVertexArray;
     }
 
-    /// <summary>Returns the position of a submesh's indices in the index buffer on the GPU.</summary>
+    /// <summary>
+    /// Returns the range of a submesh's indices in the index buffer on the GPU. The count is 0 if there is no such
+    /// submesh.
+    /// </summary>
     internal (int First, int Count, MeshTopology Topology) GetIndexRange(int submesh)
     {
         if (submesh >= mSubmeshes.Count)
             return default;
-        Submesh s = mSubmeshes[submesh];
-        return (s.First, s.Indices.Length, s.Topology);
+        Submesh found = mSubmeshes[submesh];
+        return (found.First, found.Indices.Length, found.Topology);
     }
 
     internal void SetFirstIndex(int submesh, int first) => mSubmeshes[submesh] = mSubmeshes[submesh] with { First = first };
@@ -276,5 +313,6 @@ public sealed class Mesh : EngineObject
         Version++;
     }
 
+    /// <param name="First">The position of the indices in the index buffer on the GPU.</param>
     private readonly record struct Submesh(int[] Indices, MeshTopology Topology, int First);
 }

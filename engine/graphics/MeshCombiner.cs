@@ -22,27 +22,30 @@ internal sealed class MeshCombiner
 
     public MeshCombiner(IReadOnlyList<CombineEntry> entries, bool useTransforms)
     {
-        CombineEntry last = default;
+        CombineEntry previous = default;
         int firstBone = 0;
         foreach (CombineEntry entry in entries)
         {
             if (entry.Mesh == null)
                 continue;
             Matrix4x4 transform = useTransforms ? entry.Transform : Matrix4x4.Identity;
-            bool continuesCopy = ReferenceEquals(entry.Mesh, last.Mesh) && entry.Submesh > last.Submesh;
-            if (!continuesCopy)
+            bool sharesBones = ReferenceEquals(entry.Mesh, previous.Mesh) && entry.Submesh > previous.Submesh;
+            if (!sharesBones)
             {
                 firstBone = mBindPoses.Count;
                 mBindPoses.AddRange(entry.Mesh.BindPoses);
             }
-            if (!continuesCopy || transform != last.Transform)
+            bool sharesVertices = sharesBones && transform == previous.Transform;
+            if (!sharesVertices)
             {
                 mCopies.Add(new MeshCopy(entry.Mesh, transform, mVertexCount, firstBone));
                 mVertexCount += entry.Mesh.VertexCount;
             }
-            last = new(entry.Mesh, entry.Submesh, transform);
-            AddSubmesh(entry, mCopies[^1].FirstVertex, transform.GetDeterminant() < 0);
-            mLevels.Add((transform.IsIdentity ? entry.Mesh.LevelsTask : null, entry.Submesh, mCopies[^1].FirstVertex));
+            previous = new(entry.Mesh, entry.Submesh, transform);
+
+            int firstVertex = mCopies[^1].FirstVertex;
+            AddSubmesh(entry, firstVertex, isMirrored: transform.GetDeterminant() < 0);
+            mLevels.Add((transform.IsIdentity ? entry.Mesh.LevelsTask : null, entry.Submesh, firstVertex));
         }
     }
 
@@ -52,7 +55,7 @@ internal sealed class MeshCombiner
         Vector3[] normals = JoinLists(static m => m.Normals, Vector3.Zero);
         Vector4[] tangents = JoinLists(static m => m.Tangents, new Vector4(1, 0, 0, 1));
         Color32[] colors = JoinLists(static m => m.Colors, new Color32(255, 255, 255));
-        BoneWeight[] weights = JoinLists(static m => m.BoneWeights, new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0));
+        BoneWeight[] weights = JoinLists(static m => m.BoneWeights, new BoneWeight { Weight0 = 1 });
         Vector2[][] coordinates =
         [
             JoinLists(static m => m.GetCoordinates(0), Vector2.Zero), JoinLists(static m => m.GetCoordinates(1), Vector2.Zero),
@@ -123,15 +126,18 @@ internal sealed class MeshCombiner
             t = new(Vector3.Normalize(Vector3.TransformNormal(new(t.X, t.Y, t.Z), transform)), t.W);
     }
 
-    private void AddSubmesh(in CombineEntry entry, int firstVertex, bool mirrored)
+    private void AddSubmesh(in CombineEntry entry, int firstVertex, bool isMirrored)
     {
         int[] indices = entry.Submesh < entry.Mesh.SubmeshCount ? [.. entry.Mesh.GetTriangles(entry.Submesh)] : [];
         MeshTopology topology = indices.Length > 0 ? entry.Mesh.GetTopology(entry.Submesh) : MeshTopology.Triangles;
         foreach (ref int index in indices.AsSpan())
             index += firstVertex;
-        if (mirrored && topology == MeshTopology.Triangles)
+        if (isMirrored && topology == MeshTopology.Triangles)
+        {
+            // Mirroring reverses the order of the corners. Exchange two of them, so that it is clockwise again.
             for (int i = 0; i + 2 < indices.Length; i += 3)
-                indices.AsSpan(i + 1, 2).Reverse();
+                (indices[i + 1], indices[i + 2]) = (indices[i + 2], indices[i + 1]);
+        }
         mSubmeshes.Add((indices, topology));
     }
 

@@ -37,13 +37,15 @@ internal static class MeshMaths
             return false;
         for (int s = 0; s < mesh.SubmeshCount; s++)
         {
-            int[] t = mesh.GetTriangles(s);
-            if (mesh.GetTopology(s) != MeshTopology.Triangles || !MeshUpload.AreIndicesValid(t, normals.Length))
+            int[] indices = mesh.GetTriangles(s);
+            if (mesh.GetTopology(s) != MeshTopology.Triangles || !MeshUpload.AreIndicesValid(indices, normals.Length))
                 return false;
-            for (int i = 0; i + 2 < t.Length; i += 3)
-                if (Vector3.Dot(normals[t[i]], normals[t[i + 1]]) < MIN_COSINE
-                    || Vector3.Dot(normals[t[i]], normals[t[i + 2]]) < MIN_COSINE)
+            for (int i = 0; i + 2 < indices.Length; i += 3)
+            {
+                Vector3 a = normals[indices[i]], b = normals[indices[i + 1]], c = normals[indices[i + 2]];
+                if (Vector3.Dot(a, b) < MIN_COSINE || Vector3.Dot(a, c) < MIN_COSINE)
                     return false;
+            }
         }
         return true;
     }
@@ -56,16 +58,16 @@ internal static class MeshMaths
         {
             if (mesh.GetTopology(s) != MeshTopology.Triangles)
                 continue;
-            int[] t = mesh.GetTriangles(s);
-            for (int i = 0; i + 2 < t.Length; i += 3)
+            int[] indices = mesh.GetTriangles(s);
+            for (int i = 0; i + 2 < indices.Length; i += 3)
             {
                 // The length of the cross product is twice the triangle's area, so larger triangles count more. In a
                 // left-handed world it points to the side from which the corners are in clockwise order.
-                Vector3 corner = positions[t[i]];
-                Vector3 normal = Vector3.Cross(positions[t[i + 1]] - corner, positions[t[i + 2]] - corner);
-                normals[t[i]] += normal;
-                normals[t[i + 1]] += normal;
-                normals[t[i + 2]] += normal;
+                int a = indices[i], b = indices[i + 1], c = indices[i + 2];
+                Vector3 normal = Vector3.Cross(positions[b] - positions[a], positions[c] - positions[a]);
+                normals[a] += normal;
+                normals[b] += normal;
+                normals[c] += normal;
             }
         }
         for (int i = 0; i < normals.Length; i++)

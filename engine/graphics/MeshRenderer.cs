@@ -4,7 +4,8 @@ namespace Engine;
 public sealed class MeshRenderer : Renderer
 {
     private Bounds mBounds;
-    private (int Mesh, int Shape, int Place) mBoundsKey;
+    /// <summary>The mesh and the transform for which <see cref="mBounds"/> was computed.</summary>
+    private (int MeshId, int MeshVersion, int TransformVersion) mBoundsKey;
 
     public Mesh? Mesh { get; set; }
 
@@ -19,7 +20,8 @@ public sealed class MeshRenderer : Renderer
             if (mBoundsKey == key)
                 return mBounds;
             mBoundsKey = key;
-            return mBounds = Mesh.Bounds.Transform(transform.LocalToWorld);
+            mBounds = Mesh.Bounds.Transform(transform.LocalToWorld);
+            return mBounds;
         }
     }
 
@@ -32,6 +34,7 @@ public sealed class MeshRenderer : Renderer
         if (Mesh == null)
             return;
         Matrix4x4 matrix = Transform.LocalToWorld;
+        // The camera has just read Bounds to find out whether the renderer is in view, so mBounds is up to date.
         for (int i = 0; i < Mesh.SubmeshCount; i++)
             list.Add(this, Mesh, i, GetMaterial(i), matrix, mBounds.Center);
     }

@@ -40,9 +40,15 @@ internal sealed class MeshSimplifier
     /// <see cref="mFirstTriangleAround"/> has the index at which the list of each place starts.
     /// </summary>
     private readonly int[] mFirstTriangleAround, mTrianglesAround;
+    /// <summary>For each place, true if a neighbour was removed in this round, so that the place has to wait.</summary>
     private readonly bool[] mMustWait;
-    private readonly double[] mCosts;
+    /// <summary>The edges along which a vertex can be moved in this round, and the cost of each.</summary>
     private readonly (int From, int To)[] mEdges;
+    private readonly double[] mCosts;
+    /// <summary>
+    /// The result of <see cref="TryFindMoves"/>: the vertices of the place that is merged, each with the vertex that
+    /// replaces it.
+    /// </summary>
     private readonly List<(int From, int To)> mMoves = [];
     private readonly HashSet<int> mNeighbours = [];
     /// <summary>
@@ -78,7 +84,9 @@ internal sealed class MeshSimplifier
         for (int i = 0; i < mPositions.Length; i++)
         {
             ref int place = ref CollectionsMarshal.GetValueRefOrAddDefault(places, mPositions[i], out bool isKnown);
-            mPlaces[i] = isKnown ? place : place = i;
+            if (!isKnown)
+                place = i;
+            mPlaces[i] = place;
         }
         RemoveFlatTriangles();
         CollectTrianglesAround();
@@ -91,19 +99,26 @@ internal sealed class MeshSimplifier
     /// </summary>
     public void Simplify(float maxDeviation)
     {
-        int before;
+        int previousCount;
         do
         {
-            before = mTriangleCount;
+            previousCount = mTriangleCount;
             CollapseEdges(maxDeviation);
             RemoveFlatTriangles();
             CollectTrianglesAround();
         }
-        while (mTriangleCount < before * CONTINUE_BELOW);
+        while (mTriangleCount < previousCount * CONTINUE_BELOW);
     }
 
     /// <summary>Returns the remaining triangles of a submesh.</summary>
-    public int[] GetTriangles(int submesh) => [.. mCorners.Take(mTriangleCount * 3).Where((_, i) => mSubmeshes[i / 3] == submesh)];
+    public int[] GetTriangles(int submesh)
+    {
+        var corners = new List<int>();
+        for (int t = 0; t < mTriangleCount; t++)
+            if (mSubmeshes[t] == submesh)
+                corners.AddRange(mCorners.AsSpan(t * 3, 3));
+        return [.. corners];
+    }
 
     /// <summary>
     /// Merges places into their neighbours, starting with the lowest cost. Places next to a removed one wait for the
@@ -111,36 +126,64 @@ internal sealed class MeshSimplifier
     /// </summary>
     private void CollapseEdges(float maxDeviation)
     {
-        double maxCost = (double)maxDeviation * maxDeviation;
-        int count = 0;
-        for (int i = 0; i < mTriangleCount * 3; i++)
-        {
-            int a = mCorners[i], b = mCorners[i % 3 == 2 ? i - 2 : i + 1];
-            double there = GetCollapseCost(a, b), back = GetCollapseCost(b, a);
-            if (Math.Min(there, back) > maxCost)
-                continue;
-            (mCosts[count], mEdges[count++]) = there <= back ? (there, (a, b)) : (back, (b, a));
-        }
-        Array.Sort(mCosts, mEdges, 0, count);
+        int edgeCount = CollectEdges(maxDeviation);
+        Array.Sort(mCosts, mEdges, 0, edgeCount);
         Array.Clear(mMustWait);
-        foreach ((int from, int to) in mEdges.AsSpan(0, count))
+        foreach ((int from, int to) in mEdges.AsSpan(0, edgeCount))
         {
             int place = mPlaces[from], target = mPlaces[to];
-            if (mMustWait[place] || mMustWait[target] || !CanMove(place, target))
+            if (mMustWait[place] || mMustWait[target])
+                continue;
+            bool canMerge = TryFindMoves(place, target);
+            if (!canMerge)
                 continue;
             float deviation = mDeviations[place] + GetDeviation(place, target);
             if (deviation > maxDeviation)
                 continue;
+
             mDeviations[target] = Math.Max(mDeviations[target], deviation);
-            foreach (int t in GetTrianglesAround(place))
-                for (int i = t * 3; i < t * 3 + 3; i++)
-                {
-                    mMustWait[mPlaces[mCorners[i]]] = true;
-                    if (mPlaces[mCorners[i]] == place)
-                        mCorners[i] = FindMoveTarget(mCorners[i]);
-                }
+            MoveCorners(place);
             mQuadrics[target].Add(mQuadrics[place]);
         }
+    }
+
+    /// <summary>
+    /// Writes all edges with a low cost into <see cref="mEdges"/>, each in its cheaper direction, and the costs into
+    /// <see cref="mCosts"/>. Returns the number of edges.
+    /// </summary>
+    private int CollectEdges(float maxDeviation)
+    {
+        double maxCost = (double)maxDeviation * maxDeviation;
+        int count = 0;
+        for (int i = 0; i < mTriangleCount * 3; i++)
+        {
+            int nextCorner = i % 3 == 2 ? i - 2 : i + 1;
+            int a = mCorners[i], b = mCorners[nextCorner];
+            double costFromA = GetCollapseCost(a, b), costFromB = GetCollapseCost(b, a);
+            if (Math.Min(costFromA, costFromB) > maxCost)
+                continue;
+            bool startsAtA = costFromA <= costFromB;
+            mCosts[count] = startsAtA ? costFromA : costFromB;
+            mEdges[count] = startsAtA ? (a, b) : (b, a);
+            count++;
+        }
+        return count;
+    }
+
+    /// <summary>
+    /// Replaces the vertices of a place as <see cref="mMoves"/> says. All places around it must then wait for the next
+    /// round.
+    /// </summary>
+    private void MoveCorners(int place)
+    {
+        foreach (int t in GetTrianglesAround(place))
+            for (int i = t * 3; i < t * 3 + 3; i++)
+            {
+                int cornerPlace = mPlaces[mCorners[i]];
+                mMustWait[cornerPlace] = true;
+                if (cornerPlace == place)
+                    mCorners[i] = FindMoveTarget(mCorners[i]);
+            }
     }
 
     /// <summary>
@@ -164,47 +207,52 @@ internal sealed class MeshSimplifier
     /// <summary>Returns how much two vertices are moved by the same bones, from 0 to 1.</summary>
     private static float GetSharedWeight(in BoneWeight a, in BoneWeight b)
     {
-        return Least(a.Bone0, a.Weight0, b) + Least(a.Bone1, a.Weight1, b)
-            + Least(a.Bone2, a.Weight2, b) + Least(a.Bone3, a.Weight3, b);
+        return GetShared(a.Bone0, a.Weight0, b) + GetShared(a.Bone1, a.Weight1, b)
+            + GetShared(a.Bone2, a.Weight2, b) + GetShared(a.Bone3, a.Weight3, b);
 
-        static float Least(int bone, float weight, in BoneWeight other)
+        static float GetShared(int bone, float weight, in BoneWeight other)
         {
-            float all = (other.Bone0 == bone ? other.Weight0 : 0) + (other.Bone1 == bone ? other.Weight1 : 0)
+            float otherWeight = (other.Bone0 == bone ? other.Weight0 : 0) + (other.Bone1 == bone ? other.Weight1 : 0)
                 + (other.Bone2 == bone ? other.Weight2 : 0) + (other.Bone3 == bone ? other.Weight3 : 0);
-            return Math.Min(weight, all);
+            return Math.Min(weight, otherWeight);
         }
     }
 
     /// <summary>
-    /// True if a place can be merged into a neighbour. Each vertex at the place needs exactly one vertex at the
-    /// neighbour that replaces it, so that colours continue. No triangle may turn too far or cover another one, and no
-    /// thin part may disappear.
+    /// Finds out how a place can be merged into a neighbour, and writes the moves of its vertices into
+    /// <see cref="mMoves"/>. Returns false if the places can't be merged. Each vertex at the place needs exactly one
+    /// vertex at the neighbour that replaces it, so that colours continue. No triangle may turn too far or cover another
+    /// one, and no thin part may disappear.
     /// </summary>
-    private bool CanMove(int place, int target)
+    private bool TryFindMoves(int place, int target)
     {
         if (WouldBreakThinPart(place, target))
             return false;
+
+        // Triangles between both places disappear. Their vertices show which vertex replaces which.
         mMoves.Clear();
         foreach (int t in GetTrianglesAround(place))
         {
-            (int at, int there) = (FindVertexAt(t, place), FindVertexAt(t, target));
-            if (there < 0)
+            int from = FindVertexAt(t, place), to = FindVertexAt(t, target);
+            if (to < 0)
                 continue;
-            int known = FindMoveTarget(at);
-            if (known >= 0 && known != there)
+            int knownTarget = FindMoveTarget(from);
+            if (knownTarget >= 0 && knownTarget != to)
                 return false;
-            if (known < 0)
-                mMoves.Add((at, there));
+            if (knownTarget < 0)
+                mMoves.Add((from, to));
         }
+
+        // The other triangles remain, but one of their corners moves.
         foreach (int t in GetTrianglesAround(place))
         {
-            if (FindVertexAt(t, target) >= 0)
+            bool disappears = FindVertexAt(t, target) >= 0;
+            if (disappears)
                 continue;
-            if (FindMoveTarget(FindVertexAt(t, place)) < 0)
+            bool hasReplacement = FindMoveTarget(FindVertexAt(t, place)) >= 0;
+            if (!hasReplacement || WouldCoverAnother(t, place, target))
                 return false;
-            if (WouldCoverAnother(t, place, target))
-                return false;
-            Vector3 before = GetNormal(t, -1, default), after = GetNormal(t, place, mPositions[target]);
+            Vector3 before = GetNormal(t), after = GetNormalAfterMove(t, place, mPositions[target]);
             if (Vector3.Dot(before, after) < MIN_TURN_COSINE * before.Length() * after.Length())
                 return false;
         }
@@ -218,21 +266,27 @@ internal sealed class MeshSimplifier
     private bool WouldBreakThinPart(int place, int target)
     {
         mNeighbours.Clear();
-        int between = 0;
+        int connectingTriangles = 0;
         foreach (int t in GetTrianglesAround(place))
         {
             if (FindVertexAt(t, target) >= 0)
-                between++;
+                connectingTriangles++;
             for (int i = t * 3; i < t * 3 + 3; i++)
                 mNeighbours.Add(mPlaces[mCorners[i]]);
         }
         mNeighbours.Remove(place);
         mNeighbours.Remove(target);
+
+        int sharedNeighbours = 0;
         foreach (int t in GetTrianglesAround(target))
             for (int i = t * 3; i < t * 3 + 3; i++)
-                if (mNeighbours.Remove(mPlaces[mCorners[i]]))
-                    between--;
-        return between < 0;
+            {
+                // Remove each neighbour that is found, so that it counts only once.
+                bool isShared = mNeighbours.Remove(mPlaces[mCorners[i]]);
+                if (isShared)
+                    sharedNeighbours++;
+            }
+        return sharedNeighbours > connectingTriangles;
     }
 
     /// <summary>True if a triangle would cover another one after one of its places has moved.</summary>
@@ -240,11 +294,15 @@ internal sealed class MeshSimplifier
     {
         foreach (int t in GetTrianglesAround(target))
         {
-            int same = 0;
+            int sharedCorners = 0;
             for (int i = triangle * 3; i < triangle * 3 + 3; i++)
-                if (mPlaces[mCorners[i]] != place && FindVertexAt(t, mPlaces[mCorners[i]]) >= 0)
-                    same++;
-            if (same == 2)
+            {
+                int cornerPlace = mPlaces[mCorners[i]];
+                if (cornerPlace != place && FindVertexAt(t, cornerPlace) >= 0)
+                    sharedCorners++;
+            }
+            // The third corner moves to the target, which the other triangle also has.
+            if (sharedCorners == 2)
                 return true;
         }
         return false;
@@ -262,10 +320,10 @@ internal sealed class MeshSimplifier
         {
             if (FindVertexAt(t, target) >= 0)
                 continue;
-            int first = t * 3;
-            while (mPlaces[mCorners[first]] != place)
-                first++;
-            Vector3 b = mPositions[mCorners[t * 3 + (first + 1) % 3]], c = mPositions[mCorners[t * 3 + (first + 2) % 3]];
+            int moved = t * 3;
+            while (mPlaces[mCorners[moved]] != place)
+                moved++;
+            Vector3 b = mPositions[mCorners[t * 3 + (moved + 1) % 3]], c = mPositions[mCorners[t * 3 + (moved + 2) % 3]];
             nearest = Math.Min(nearest, DistanceSquared(from, to, b, c));
         }
         return MathF.Sqrt(nearest);
@@ -292,6 +350,7 @@ internal sealed class MeshSimplifier
         }
     }
 
+    /// <summary>Returns the vertex that replaces another one; -1 if <see cref="mMoves"/> has none.</summary>
     private int FindMoveTarget(int vertex)
     {
         foreach ((int from, int to) in mMoves)
@@ -309,15 +368,18 @@ internal sealed class MeshSimplifier
         return -1;
     }
 
-    /// <summary>
-    /// Returns the normal of a triangle after one of its places has moved. Its length is twice the triangle's area.
-    /// </summary>
-    private Vector3 GetNormal(int triangle, int moved, Vector3 to)
+    /// <summary>Returns the normal of a triangle. Its length is twice the triangle's area.</summary>
+    private Vector3 GetNormal(int triangle) => GetNormalAfterMove(triangle, movedPlace: -1, newPosition: default);
+
+    /// <summary>Returns the normal that a triangle would have after one of its places has moved.</summary>
+    /// <param name="movedPlace">The place that moves; -1 for none.</param>
+    private Vector3 GetNormalAfterMove(int triangle, int movedPlace, Vector3 newPosition)
     {
-        Vector3 a = At(triangle * 3), b = At(triangle * 3 + 1), c = At(triangle * 3 + 2);
+        Vector3 a = GetPosition(triangle * 3), b = GetPosition(triangle * 3 + 1), c = GetPosition(triangle * 3 + 2);
         return Vector3.Cross(b - a, c - a);
 
-        Vector3 At(int corner) => mPlaces[mCorners[corner]] == moved ? to : mPositions[mCorners[corner]];
+        Vector3 GetPosition(int corner) =>
+            mPlaces[mCorners[corner]] == movedPlace ? newPosition : mPositions[mCorners[corner]];
     }
 
     private void RemoveFlatTriangles()
@@ -329,7 +391,8 @@ internal sealed class MeshSimplifier
             if (mPlaces[a] == mPlaces[b] || mPlaces[b] == mPlaces[c] || mPlaces[c] == mPlaces[a])
                 continue;
             (mCorners[kept * 3], mCorners[kept * 3 + 1], mCorners[kept * 3 + 2]) = (a, b, c);
-            mSubmeshes[kept++] = mSubmeshes[t];
+            mSubmeshes[kept] = mSubmeshes[t];
+            kept++;
         }
         mTriangleCount = kept;
     }
@@ -339,19 +402,29 @@ internal sealed class MeshSimplifier
 
     private void CollectTrianglesAround()
     {
+        // Count the triangles around each place. The sum of the counts up to a place is the end of its list.
         Array.Clear(mFirstTriangleAround);
         foreach (int corner in mCorners.AsSpan(0, mTriangleCount * 3))
             mFirstTriangleAround[mPlaces[corner]]++;
         for (int i = 1; i < mFirstTriangleAround.Length; i++)
             mFirstTriangleAround[i] += mFirstTriangleAround[i - 1];
-        // Fill the list of each place from its end. The start index then counts down to its first triangle.
+
+        // Fill the list of each place from its end. The index then counts down to the start of the list.
         for (int i = mTriangleCount * 3 - 1; i >= 0; i--)
-            mTrianglesAround[--mFirstTriangleAround[mPlaces[mCorners[i]]]] = i / 3;
+        {
+            ref int index = ref mFirstTriangleAround[mPlaces[mCorners[i]]];
+            index--;
+            mTrianglesAround[index] = i / 3;
+        }
     }
 
+    /// <summary>
+    /// Adds the plane of a triangle to the quadrics of its corners. At each border, also adds a plane at a right angle
+    /// to the triangle, so that the border stays where it is.
+    /// </summary>
     private void AddPlanes(int triangle)
     {
-        Vector3 normal = GetNormal(triangle, -1, default);
+        Vector3 normal = GetNormal(triangle);
         float area = normal.Length();
         if (area == 0)
             return;
@@ -374,11 +447,16 @@ internal sealed class MeshSimplifier
     {
         foreach (int other in GetTrianglesAround(mPlaces[from]))
         {
-            if (other == triangle || FindVertexAt(other, mPlaces[to]) is not (>= 0 and var there))
+            if (other == triangle)
                 continue;
-            int here = FindVertexAt(other, mPlaces[from]);
-            return mSubmeshes[other] != mSubmeshes[triangle] || mColors.Length > 0
-                && (mColors[here] != mColors[from] || mColors[there] != mColors[to]);
+            int otherTo = FindVertexAt(other, mPlaces[to]);
+            if (otherTo < 0)
+                continue;
+            // This triangle has the same edge, but may use other vertices for it.
+            int otherFrom = FindVertexAt(other, mPlaces[from]);
+            bool changesColor = mColors.Length > 0
+                && (mColors[otherFrom] != mColors[from] || mColors[otherTo] != mColors[to]);
+            return changesColor || mSubmeshes[other] != mSubmeshes[triangle];
         }
         return true;
     }

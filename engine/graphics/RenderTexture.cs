@@ -23,7 +23,10 @@ public sealed class RenderTexture : Texture
     private RenderTexture(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
         (Width, Height) = ClampSize(width, height);
-        (DepthBits, mHighRange, IsSmooth, mIsMultisampled) = (depthBits, highRange, isSmooth, isSmooth);
+        DepthBits = depthBits;
+        mHighRange = highRange;
+        IsSmooth = isSmooth;
+        mIsMultisampled = isSmooth;
     }
 
     public override int Width { get; }
@@ -46,10 +49,10 @@ public sealed class RenderTexture : Texture
     /// </summary>
     internal void SetMultisampling(bool on)
     {
-        on &= IsSmooth;
-        if (mIsMultisampled == on)
+        bool isMultisampled = on && IsSmooth;
+        if (mIsMultisampled == isMultisampled)
             return;
-        mIsMultisampled = on;
+        mIsMultisampled = isMultisampled;
         Release();
     }
 
@@ -79,9 +82,9 @@ public sealed class RenderTexture : Texture
         for (int i = mPool.Count - 1; i >= 0; i--)
         {
             RenderTexture texture = mPool[i].Texture;
-            if (texture.Width != width || texture.Height != height || texture.mHighRange != highRange)
-                continue;
-            if (texture.DepthBits != depthBits || texture.IsSmooth != isSmooth)
+            bool hasSameSize = texture.Width == width && texture.Height == height;
+            bool hasSameFormat = texture.mHighRange == highRange && texture.DepthBits == depthBits && texture.IsSmooth == isSmooth;
+            if (!hasSameSize || !hasSameFormat)
                 continue;
             mPool.RemoveAt(i);
             texture.SetMultisampling(true);
@@ -96,8 +99,9 @@ public sealed class RenderTexture : Texture
     {
         if (texture == null)
             return;
-        foreach ((RenderTexture free, _) in mPool)
-            if (ReferenceEquals(free, texture))
+        // Ignore a texture that was already given back. Two callers would get it otherwise.
+        foreach ((RenderTexture pooled, _) in mPool)
+            if (ReferenceEquals(pooled, texture))
                 return;
         mPool.Add((texture, Time.Frame));
     }
@@ -119,9 +123,9 @@ public sealed class RenderTexture : Texture
     {
         get
         {
-            if (mGpuTarget is { IsLost: false })
-                return mGpuTarget;
-            return mGpuTarget = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsMultisampled);
+            if (mGpuTarget is null or { IsLost: true })
+                mGpuTarget = new GpuTarget(Width, Height, depth: DepthBits > 0, mHighRange, mIsMultisampled);
+            return mGpuTarget;
         }
     }
 
@@ -131,7 +135,8 @@ public sealed class RenderTexture : Texture
     /// </summary>
     internal static (int Width, int Height) ClampSize(int width, int height)
     {
-        (width, height) = (Math.Clamp(width, 1, MAX_SIDE), Math.Clamp(height, 1, MAX_SIDE));
+        width = Math.Clamp(width, 1, MAX_SIDE);
+        height = Math.Clamp(height, 1, MAX_SIDE);
         return (width, (int)Math.Min(height, MAX_PIXELS / width));
     }
 

@@ -14,7 +14,14 @@ public abstract class Renderer : Component
     public bool Enabled { get; set; } = true;
 
     /// <summary>True if the renderer is active and enabled, and was in view of a camera in the last frame.</summary>
-    public bool IsVisible => Enabled && LastSeenRound == Renderers.Round && !IsDestroyed && SceneObject.ActiveInHierarchy;
+    public bool IsVisible
+    {
+        get
+        {
+            bool isInView = LastSeenRound == Renderers.Round;
+            return Enabled && isInView && !IsDestroyed && SceneObject.ActiveInHierarchy;
+        }
+    }
 
     /// <summary>The box around the renderer in world space, computed from its current transform.</summary>
     public abstract Bounds Bounds { get; }
@@ -64,7 +71,13 @@ public abstract class Renderer : Component
     [NotCopied]
     public Material? Material
     {
-        get => mMaterials.Length == 0 ? null : mMaterials[0] = GetOwnCopy(mMaterials[0]);
+        get
+        {
+            if (mMaterials.Length == 0)
+                return null;
+            mMaterials[0] = GetOwnCopy(mMaterials[0]);
+            return mMaterials[0];
+        }
         set => SharedMaterial = value;
     }
 
@@ -84,7 +97,9 @@ public abstract class Renderer : Component
     /// </summary>
     internal virtual long ShadowVersion => 0;
 
+    /// <summary>The renderer's position in the list of active renderers; -1 if it isn't active.</summary>
     internal int ActiveIndex { get; set; } = -1;
+    /// <summary>The value of <see cref="Renderers.Round"/> when a camera last saw the renderer.</summary>
     internal int LastSeenRound { get; set; }
 
     /// <summary>Called after an animation has moved the objects of the renderer's tree in this frame.</summary>
@@ -109,16 +124,21 @@ public abstract class Renderer : Component
     internal override void CopyFrom(Component source, Copier copier)
     {
         for (int i = 0; i < mMaterials.Length; i++)
-            if (mMaterials[i] is { } material && material.CopiedForRenderer == source.InstanceId)
+        {
+            Material? material = mMaterials[i];
+            if (material is not null && material.CopiedForRenderer == source.InstanceId)
                 mMaterials[i] = GetOwnCopy(material);
+        }
     }
 
     /// <summary>Returns the material of a submesh; null if there is none or it was destroyed.</summary>
-    protected Material? GetMaterial(int submesh) =>
-        submesh < mMaterials.Length && mMaterials[submesh] is { IsDestroyed: false } material ? material : null;
+    protected Material? GetMaterial(int submesh) => submesh < mMaterials.Length ? mMaterials[submesh].OrNull() : null;
 
-    private Material? GetOwnCopy(Material? material) =>
-        material == null || material.CopiedForRenderer == InstanceId
-            ? material
-            : new Material(material) { CopiedForRenderer = InstanceId };
+    /// <summary>Returns a copy of a material, or the material itself if it already belongs to this renderer.</summary>
+    private Material? GetOwnCopy(Material? material)
+    {
+        if (material == null || material.CopiedForRenderer == InstanceId)
+            return material;
+        return new Material(material) { CopiedForRenderer = InstanceId };
+    }
 }

@@ -7,6 +7,10 @@ namespace Engine;
 public sealed class Shader : EngineObject
 {
     internal const string COPY_NAME = "Engine/Blit";
+    /// <summary>
+    /// The number of fallbacks that are tried, which prevents an endless loop if shaders fall back to each other.
+    /// </summary>
+    private const int MAX_FALLBACKS = 8;
 
     private static readonly Dictionary<string, Shader> mLoaded = [];
     private static int mLastSortId;
@@ -15,11 +19,10 @@ public sealed class Shader : EngineObject
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
     private readonly HashSet<int> mDeclaredIds = [];
     /// <summary>
-    /// The bit of the keyword "PLAIN", which is enabled automatically if a material has no main texture. 0 if the
-    /// shader doesn't have this keyword.
+    /// The bits of the keywords that are enabled automatically: "PLAIN" if a material has no main texture, the others
+    /// as <see cref="GetVertexLightBit"/> and <see cref="ApplyLighting"/> say. 0 if the shader doesn't have the keyword.
     /// </summary>
-    private readonly uint mPlainBit;
-    private readonly uint mFacetsBit, mFineBit, mSunlessBit;
+    private readonly uint mPlainBit, mFacetsBit, mFineBit, mSunlessBit;
 
     private Shader(ShaderSource source)
     {
@@ -34,10 +37,17 @@ public sealed class Shader : EngineObject
             else
                 Defaults.Set(property.Id, property.Value);
         }
-        (mPlainBit, mFacetsBit, mFineBit, mSunlessBit) = (BitOf("PLAIN"), BitOf("FACETS"), BitOf("FINE"), BitOf("SUNLESS"));
+        mPlainBit = GetKeywordBit("PLAIN");
+        mFacetsBit = GetKeywordBit("FACETS");
+        mFineBit = GetKeywordBit("FINE");
+        mSunlessBit = GetKeywordBit("SUNLESS");
         mLoaded[Name] = this;
 
-        uint BitOf(string keyword) => source.Keywords.IndexOf(keyword) is >= 0 and var index ? 1u << index : 0;
+        uint GetKeywordBit(string keyword)
+        {
+            int index = source.Keywords.IndexOf(keyword);
+            return index < 0 ? 0 : 1u << index;
+        }
     }
 
     public int Queue => Source.Queue;
@@ -100,28 +110,36 @@ public sealed class Shader : EngineObject
             Shader? shader = material.Shader == null ? null : material.Shader.FindForDetail(Graphics.DetailLevel);
             if (shader is null)
                 continue;
-            uint variant = shader.GetVariant(material);
+            uint keywords = shader.GetVariant(material);
             for (int pass = 0; pass < shader.PassCount; pass++)
-            {
                 foreach (uint sceneFeatures in combinations)
-                {
-                    uint lit = variant | sceneFeatures;
-                    // The same material can be used on rigid and on skinned meshes.
-                    foreach (uint features in (ReadOnlySpan<uint>)[lit, lit | ShaderFeatures.SKINNED])
-                    {
-                        shader.GetProgram(pass, features);
-                        CullMode cull = shader.GetPass(pass).GetState(material).Cull;
-                        if (shader.GetVertexLightBit(features, cull) is not 0 and var vertexLight)
-                            shader.GetProgram(pass, features | vertexLight);
-                    }
-                    if (shader.HasSunlessVariant && (sceneFeatures & ShaderFeatures.SHADOWS) == 0)
-                        for (Lighting lighting = Lighting.Sunless; lighting <= Lighting.Dark; lighting++)
-                            shader.GetProgram(pass, shader.ApplyLighting(variant, lighting) | sceneFeatures);
-                    if (Graphics.LightMaps.Length > 0)
-                        shader.GetProgram(pass, lit | ShaderFeatures.LIGHT_MAP);
-                }
-            }
+                    shader.CompileVariants(pass, material, keywords, sceneFeatures);
         }
+    }
+
+    /// <summary>Compiles all variants of a pass with which objects of a material may be drawn.</summary>
+    /// <param name="keywords">The bits of the keywords that are enabled for the material.</param>
+    /// <param name="sceneFeatures">One of the combinations from <see cref="ShaderFeatures.GetForScene"/>.</param>
+    private void CompileVariants(int pass, Material material, uint keywords, uint sceneFeatures)
+    {
+        uint rigid = keywords | sceneFeatures;
+        // The same material can be used on rigid and on skinned meshes.
+        foreach (uint variant in (ReadOnlySpan<uint>)[rigid, rigid | ShaderFeatures.SKINNED])
+        {
+            GetProgram(pass, variant);
+            CullMode cull = GetPass(pass).GetState(material).Cull;
+            uint vertexLightBit = GetVertexLightBit(variant, cull);
+            if (vertexLightBit != 0)
+                GetProgram(pass, variant | vertexLightBit);
+        }
+        bool hasShadows = (sceneFeatures & ShaderFeatures.SHADOWS) != 0;
+        if (HasSunlessVariant && !hasShadows)
+        {
+            GetProgram(pass, ApplyLighting(keywords, Lighting.Sunless) | sceneFeatures);
+            GetProgram(pass, ApplyLighting(keywords, Lighting.Dark) | sceneFeatures);
+        }
+        if (Graphics.LightMaps.Length > 0)
+            GetProgram(pass, rigid | ShaderFeatures.LIGHT_MAP);
     }
 
     /// <summary>Creates a shader from the text of its file.</summary>
@@ -140,8 +158,7 @@ public sealed class Shader : EngineObject
     internal Shader? FindForDetail(int level)
     {
         Shader? shader = this;
-        // The limit prevents an endless loop if shaders fall back to each other.
-        for (int i = 0; i < 8 && shader != null && shader.Detail > level; i++)
+        for (int i = 0; i < MAX_FALLBACKS && shader != null && shader.Detail > level; i++)
             shader = shader.Fallback;
         return shader == null || shader.Detail > level ? null : shader;
     }
@@ -159,7 +176,8 @@ public sealed class Shader : EngineObject
         if (mPlainBit == 0)
             return variant;
         Texture? texture = mainTexture == null ? material.MainTexture : mainTexture;
-        return texture == null || ReferenceEquals(texture, Texture.White) ? variant | mPlainBit : variant;
+        bool isPlain = texture == null || ReferenceEquals(texture, Texture.White);
+        return isPlain ? variant | mPlainBit : variant;
     }
 
     /// <summary>
@@ -170,10 +188,12 @@ public sealed class Shader : EngineObject
     /// </summary>
     internal uint GetVertexLightBit(uint features, CullMode cull)
     {
-        const uint AT_PIXELS = ShaderFeatures.LIGHT_MAP | ShaderFeatures.NEAR_LIGHTS;
-        if (!Gpu.IsSoftware || cull != CullMode.Back || (features & AT_PIXELS) != 0)
+        // Shaders can only compute these lights for each pixel.
+        const uint PIXEL_LIGHTS = ShaderFeatures.LIGHT_MAP | ShaderFeatures.NEAR_LIGHTS;
+        if (!Gpu.IsSoftware || cull != CullMode.Back || (features & PIXEL_LIGHTS) != 0)
             return 0;
-        return (features & ShaderFeatures.SKINNED) == 0 ? mFacetsBit : mFineBit;
+        bool isSkinned = (features & ShaderFeatures.SKINNED) != 0;
+        return isSkinned ? mFineBit : mFacetsBit;
     }
 
     /// <summary>True if the shader has a faster variant for places that the sun never reaches.</summary>
@@ -202,7 +222,9 @@ public sealed class Shader : EngineObject
         bool isKnown = mPrograms.TryGetValue((pass, variant), out ShaderProgram? program);
         if (isKnown && program is null or { IsLost: false })
             return program;
-        return mPrograms[(pass, variant)] = ShaderProgram.Compile(Source, pass, variant);
+        program = ShaderProgram.Compile(Source, pass, variant);
+        mPrograms[(pass, variant)] = program;
+        return program;
     }
 
     internal override void OnReleased()

@@ -4,6 +4,7 @@ namespace Engine;
 public sealed class SkinnedMeshRenderer : Renderer
 {
     private Bounds mPoseBounds;
+    /// <summary>The frame and the version of the transform in which <see cref="mPoseBounds"/> was computed.</summary>
     private int mPoseFrame = -1, mPoseVersion;
 
     public Mesh? Mesh { get; set; }
@@ -27,13 +28,15 @@ public sealed class SkinnedMeshRenderer : Renderer
             Vector3 min = new(float.MaxValue), max = new(float.MinValue);
             for (int i = 0; i < boneBounds.Length; i++)
             {
-                if (boneBounds[i].Extents.X < 0)
+                bool movesNoVertices = boneBounds[i].Extents.X < 0;
+                if (movesNoVertices)
                     continue;
                 Bounds box = boneBounds[i].Transform(in GetBoneMatrix(i));
                 min = Vector3.Min(min, box.Min);
                 max = Vector3.Max(max, box.Max);
             }
-            return min.X > max.X ? new(Transform.Position, default) : Bounds.FromMinMax(min, max);
+            bool hasNoBox = min.X > max.X;
+            return hasNoBox ? new(Transform.Position, default) : Bounds.FromMinMax(min, max);
         }
     }
 
@@ -47,8 +50,11 @@ public sealed class SkinnedMeshRenderer : Renderer
     /// </summary>
     internal override void OnPoseUpdated()
     {
-        if (ActiveIndex >= 0 && Enabled)
-            (mPoseBounds, mPoseFrame, mPoseVersion) = (Bounds, Time.Frame, Transform.Version);
+        if (ActiveIndex < 0 || !Enabled)
+            return;
+        mPoseBounds = Bounds;
+        mPoseFrame = Time.Frame;
+        mPoseVersion = Transform.Version;
     }
 
     /// <summary>A number that changes in every frame, because an animated character always moves.</summary>
@@ -77,6 +83,7 @@ public sealed class SkinnedMeshRenderer : Renderer
     private ref readonly Matrix4x4 GetBoneMatrix(int index)
     {
         Transform? bone = index < Bones.Length ? Bones[index] : null;
-        return ref (bone == null ? Transform : bone).WorldMatrix;
+        Transform boneOrOwn = bone == null ? Transform : bone;
+        return ref boneOrOwn.WorldMatrix;
     }
 }

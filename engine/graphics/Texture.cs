@@ -25,7 +25,10 @@ public class Texture : EngineObject
     private readonly bool mMipmaps;
     private int mWidth, mHeight;
     private GpuTexture? mGpuTexture;
-    /// <summary>The range of rows that have changed since they were last sent to the GPU.</summary>
+    /// <summary>
+    /// The rows that have changed since they were last sent to the GPU: from the first number up to, but not including,
+    /// the second one.
+    /// </summary>
     private int mDirtyFrom, mDirtyTo;
 
     protected Texture() { }
@@ -85,8 +88,11 @@ public class Texture : EngineObject
     /// <summary>Creates a texture from the bytes of a .png or .jpg file. Returns null if the file is neither.</summary>
     public static Texture? Decode(byte[] file) => Decode(file, mipmaps: false);
 
-    internal static Texture? Decode(byte[] file, bool mipmaps) =>
-        DecodeImage(file) is { } image ? FromImage(image, mipmaps) : null;
+    internal static Texture? Decode(byte[] file, bool mipmaps)
+    {
+        ImageResult? image = DecodeImage(file);
+        return image is null ? null : FromImage(image, mipmaps);
+    }
 
     /// <summary>
     /// Decodes an image file, which is the slow part of loading and can run on any thread. Returns null if the file is
@@ -96,9 +102,10 @@ public class Texture : EngineObject
     {
         try
         {
-            return ImageInfo.FromStream(new ImageStream(file)) is { } info && IsValidSize(info.Width, info.Height)
-                ? ImageResult.FromStream(new ImageStream(file), StbImageSharp.ColorComponents.RedGreenBlueAlpha)
-                : null;
+            ImageInfo? info = ImageInfo.FromStream(new ImageStream(file));
+            if (info is null || !IsValidSize(info.Value.Width, info.Value.Height))
+                return null;
+            return ImageResult.FromStream(new ImageStream(file), StbImageSharp.ColorComponents.RedGreenBlueAlpha);
         }
         // The decoder throws exceptions of many types, for damaged files even an IndexOutOfRangeException.
         catch (Exception)
@@ -130,11 +137,13 @@ public class Texture : EngineObject
     /// <param name="pixels">The pixels, starting with the lowest row.</param>
     internal static byte[] EncodePng(int width, int height, Color32[] pixels)
     {
-        var topDown = new byte[pixels.Length * 4];
+        const int BYTES_PER_PIXEL = 4;
+
+        var topDown = new byte[pixels.Length * BYTES_PER_PIXEL];
         ReadOnlySpan<byte> bytes = System.Runtime.InteropServices.MemoryMarshal.AsBytes<Color32>(pixels);
-        int row = width * 4;
+        int rowLength = width * BYTES_PER_PIXEL;
         for (int y = 0; y < height; y++)
-            bytes.Slice(y * row, row).CopyTo(topDown.AsSpan((height - 1 - y) * row));
+            bytes.Slice(y * rowLength, rowLength).CopyTo(topDown.AsSpan((height - 1 - y) * rowLength));
         using var stream = new MemoryStream();
         var kind = StbImageWriteSharp.ColorComponents.RedGreenBlueAlpha;
         new ImageWriter().WritePng(topDown, width, height, kind, stream);

@@ -9,12 +9,16 @@ namespace Engine;
 internal record struct Suns(Vector4 FirstDirection, Vector4 FirstColor, Vector4 SecondDirection, Vector4 SecondColor);
 
 /// <summary>
-/// The values that every shader receives while a camera draws. The layout must match "EngineCamera" in engine.glsl.
+/// The values that every shader receives while a camera draws. The layout must match "EngineCamera" in engine.glsl,
+/// which also explains the components of each vector.
 /// </summary>
 [StructLayout(LayoutKind.Sequential)]
 internal struct CameraBlock
 {
     public const int MAX_LIGHTS = 16;
+
+    /// <summary>The height of the glowing part of the horizon, as the y component of its direction.</summary>
+    private const float GLOW_HEIGHT = 0.1f;
 
     public Matrix4x4 ViewProjection, View, Projection;
     public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, Dawn, DawnColor, LightCount;
@@ -91,20 +95,26 @@ internal struct CameraBlock
     private static bool IsSun(Light light) =>
         light.Kind == LightKind.Directional && light.CullingMask == -1 && light.Enabled && light.Intensity > 0;
 
+    /// <summary>Returns the first two directional lights that shine on a layer.</summary>
     public readonly Suns GetSuns(int layer)
     {
         Suns suns = default;
-        for (int i = 0; i < LightCount.Y; i++)
+        float directionalCount = LightCount.Y;
+        for (int i = 0; i < directionalCount; i++)
         {
-            if ((LightMasks[i].Layers & 1 << layer) == 0)
+            bool isOnLayer = (LightMasks[i].Layers & 1 << layer) != 0;
+            if (!isOnLayer)
                 continue;
             if (suns.FirstColor != default)
             {
-                (suns.SecondDirection, suns.SecondColor) = (LightPositions[i], LightColors[i]);
+                suns.SecondDirection = LightPositions[i];
+                suns.SecondColor = LightColors[i];
                 break;
             }
-            float shadows = i == 0 ? LightCount.Z : 0;
-            (suns.FirstDirection, suns.FirstColor) = (LightPositions[i] with { W = shadows }, LightColors[i]);
+            // Only the first light of all can have a shadow map. LightCount.Z is 1 then.
+            float hasShadows = i == 0 ? LightCount.Z : 0;
+            suns.FirstDirection = LightPositions[i] with { W = hasShadows };
+            suns.FirstColor = LightColors[i];
         }
         return suns;
     }
@@ -122,58 +132,68 @@ internal struct CameraBlock
     private void SetFogGlow()
     {
         (float x, float z) = MathF.SinCos(Graphics.FogGlowTurn * (MathF.PI / 180));
-        Dawn = new(Vector3.Normalize(new(x, 0.1f, z)), Graphics.FogGlow.A);
+        Dawn = new(Vector3.Normalize(new(x, GLOW_HEIGHT, z)), Graphics.FogGlow.A);
         DawnColor = ToVector(Graphics.FogGlow);
     }
 
     /// <summary>Makes the horizon below the sun glow in a pale shade of the sunlight.</summary>
     private void SetSunGlow(Light sun)
     {
+        const float STRENGTH = 0.85f, SATURATION = 0.45f, BRIGHTNESS = 0.96f;
         Vector3 toSun = -sun.Transform.Forward;
         Vector4 color = ToVector(sun.Color);
         float brightest = Math.Max(Math.Max(color.X, color.Y), Math.Max(color.Z, 0.01f));
-        Dawn = new(Vector3.Normalize(toSun with { Y = 0.1f }), 0.85f);
-        DawnColor = Vector4.Lerp(Vector4.One, color / brightest, 0.45f) * 0.96f;
+        Dawn = new(Vector3.Normalize(toSun with { Y = GLOW_HEIGHT }), STRENGTH);
+        DawnColor = Vector4.Lerp(Vector4.One, color / brightest, SATURATION) * BRIGHTNESS;
     }
 
-    /// <summary>Adds the directional lights first, then the nearest point lights, until the limit is reached.</summary>
+    /// <summary>
+    /// Adds the light with shadows first, then the other directional lights, then the nearest point lights, until the
+    /// limit is reached.
+    /// </summary>
     private void AddLights(int layers, Light? shadowLight)
     {
+        // The lights are sorted by their distance. These values are lower than any real distance.
+        const float SHADOW_LIGHT_DISTANCE = -2, DIRECTIONAL_DISTANCE = -1;
+
         var position = new Vector3(Position.X, Position.Y, Position.Z);
         Span<float> distances = stackalloc float[MAX_LIGHTS];
-        int count = 0, farCount = 0;
+        int count = 0, directionalCount = 0;
         foreach (Light light in Light.Active)
         {
             if (!light.Enabled || light.Intensity <= 0 || (light.CullingMask & layers) == 0)
                 continue;
-            bool isFar = light.Kind == LightKind.Directional;
-            Vector3 place = light.Transform.Position;
-            float distance = isFar ? -1 : Math.Max(0, Vector3.Distance(position, place) - light.Range);
+            bool isDirectional = light.Kind == LightKind.Directional;
+            Vector3 lightPosition = light.Transform.Position;
+            float distance = isDirectional
+                ? DIRECTIONAL_DISTANCE
+                : Math.Max(0, Vector3.Distance(position, lightPosition) - light.Range);
             if (ReferenceEquals(light, shadowLight))
-                distance = -2;
-            int at = count;
-            while (at > 0 && distances[at - 1] > distance)
-                at--;
-            if (at == MAX_LIGHTS)
+                distance = SHADOW_LIGHT_DISTANCE;
+            int index = count;
+            while (index > 0 && distances[index - 1] > distance)
+                index--;
+            if (index == MAX_LIGHTS)
                 continue;
 
+            // Move the lights behind this one. If the list is full, the last light drops out.
             if (count < MAX_LIGHTS)
                 count++;
-            for (int i = count - 1; i > at; i--)
+            for (int i = count - 1; i > index; i--)
             {
                 distances[i] = distances[i - 1];
                 LightPositions[i] = LightPositions[i - 1];
                 LightColors[i] = LightColors[i - 1];
                 LightMasks[i] = LightMasks[i - 1];
             }
-            distances[at] = distance;
-            if (isFar)
-                farCount++;
-            LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(place, 1);
-            LightColors[at] = ToVector(light.Color * light.Intensity) with { W = light.Range };
-            LightMasks[at] = (light.CullingMask, 0, 0, 0);
+            distances[index] = distance;
+            if (isDirectional)
+                directionalCount++;
+            LightPositions[index] = isDirectional ? new(-light.Transform.Forward, 0) : new(lightPosition, 1);
+            LightColors[index] = ToVector(light.Color * light.Intensity) with { W = light.Range };
+            LightMasks[index] = (light.CullingMask, 0, 0, 0);
         }
-        LightCount = new(count, Math.Min(farCount, MAX_LIGHTS), shadowLight is null ? 0 : 1, 0);
+        LightCount = new(count, Math.Min(directionalCount, MAX_LIGHTS), shadowLight is null ? 0 : 1, 0);
     }
 
     private static Vector4 ToVector(Color c) => new(c.R, c.G, c.B, c.A);

@@ -3,7 +3,11 @@ namespace Engine;
 /// <summary>Draws the scene for cameras, and calls the rendering hooks of the behaviours on their objects.</summary>
 internal static class CameraRenderer
 {
+    /// <summary>The depth buffer of the textures that cameras draw into before they copy the image to their target.</summary>
+    private const int DEPTH_BITS = 24;
+
     private static readonly List<Camera> mCameras = [];
+    /// <summary>Empty lists for the hooks of the next cameras.</summary>
     private static readonly Stack<List<Behaviour>> mHookLists = new();
     private static readonly DrawList mList = new();
     private static readonly DepthTexture mDepthTexture = new();
@@ -32,7 +36,7 @@ internal static class CameraRenderer
         SortByDepth(mCameras);
         // After the window has grown, its depth buffer has undefined values. They could hide what is drawn there.
         DrawTarget.Set(null);
-        DrawTarget.Clear(true, mCameras.Count == 0, Color.Black);
+        DrawTarget.Clear(depth: true, color: mCameras.Count == 0, Color.Black);
         foreach (Camera camera in mCameras)
             if (camera.IsActiveAndEnabled)
                 Draw(camera);
@@ -72,8 +76,10 @@ internal static class CameraRenderer
     /// </param>
     public static void Draw(Camera camera, Shader? replacement = null, string tag = "")
     {
-        (Camera? outer, CameraBlock outerBlock) = (Current, CurrentBlock);
-        List<Behaviour> hooks = mHookLists.TryPop(out List<Behaviour>? free) ? free : [];
+        // A hook of one camera can let another one draw, so restore these values afterwards.
+        Camera? outerCamera = Current;
+        CameraBlock outerBlock = CurrentBlock;
+        List<Behaviour> hooks = mHookLists.TryPop(out List<Behaviour>? pooled) ? pooled : [];
         camera.SceneObject.GetComponents(hooks);
         try
         {
@@ -89,7 +95,8 @@ internal static class CameraRenderer
         {
             hooks.Clear();
             mHookLists.Push(hooks);
-            (Current, CurrentBlock) = (outer, outerBlock);
+            Current = outerCamera;
+            CurrentBlock = outerBlock;
         }
     }
 
@@ -103,7 +110,8 @@ internal static class CameraRenderer
             return;
         // This texture must have the same format as the one for normal frames, because drivers prepare shaders for a
         // format.
-        RenderTexture texture = RenderTexture.GetTemporary(camera.PixelWidth, camera.PixelHeight, 24, highRange: false, isSmooth: true);
+        RenderTexture texture = RenderTexture.GetTemporary(
+            camera.PixelWidth, camera.PixelHeight, DEPTH_BITS, highRange: false, isSmooth: true);
         Light? sun = ShadowMap.FindLight(camera);
         var block = CameraBlock.Create(camera, camera.View, camera.Projection, texture.Width, texture.Height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
@@ -140,13 +148,13 @@ internal static class CameraRenderer
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
-        var seen = new Frustum(view * projection);
-        Frustum? drawn = part is { } narrow ? new Frustum(view * narrow) : null;
-        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, drawn ?? seen,
-            pixels: projection.M22 * imageHeight / 2);
-        Renderers.FindVisible(camera, seen, list, drawn);
+        var wholeView = new Frustum(view * projection);
+        Frustum? drawnPart = part is { } partProjection ? new Frustum(view * partProjection) : null;
+        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, drawnPart ?? wholeView,
+            pixelsPerMetre: projection.M22 * imageHeight / 2);
+        Renderers.FindVisible(camera, wholeView, list, drawnPart);
         if (camera.Clear == ClearMode.Sky)
-            list?.Add(Graphics.FullTargetQuad, 0, Graphics.SkyOrDefault, Matrix4x4.Identity);
+            list?.Add(Graphics.FullTargetQuad, submesh: 0, Graphics.SkyOrDefault, Matrix4x4.Identity);
         list?.Sort();
     }
 
@@ -156,43 +164,50 @@ internal static class CameraRenderer
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
         bool hasImageHooks = FindNextHook(hooks, HookKind.Image, 0) >= 0;
-        bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1 && target is null or { IsSmooth: true };
+
+        // Decide how edges are smoothed: by multisampling, after drawing, or not at all.
+        bool hasSmoothEdges = ClearsColor(camera) && Graphics.Samples > 1 && target is null or { IsSmooth: true };
         bool coversTarget = target != null && area.Size == new Vector2(target.Width, target.Height);
         // An image with a transparent background isn't multisampled, because this would mix the colours at an outline
         // with the colour of the background.
         bool isTransparent = coversTarget && camera is { Clear: ClearMode.Color, Background.A: 0 };
         // Changing the number of samples clears the target. This does no harm if the camera covers and clears the whole
         // target anyway.
-        if (coversTarget && camera.Clear <= ClearMode.Color)
+        if (coversTarget && ClearsColor(camera))
             target!.SetMultisampling(!isTransparent);
-        bool isSmoothedAfterwards = isSmoothed
+        bool isSmoothedAfterwards = hasSmoothEdges
             && (isTransparent || Graphics.IsSmoothedAfterDrawing((int)area.Width, (int)area.Height));
+
+        // Choose the resolution.
         bool isBlurred = hasImageHooks && camera.ResolutionDivisor > 1;
         if (!isBlurred)
             StripImage.Release(camera);
-        float resolution = isSmoothedAfterwards && target is null
-            ? Graphics.Fineness * Graphics.GetMaxFineness(area.Width, area.Height) : 1;
+        float resolution = 1;
+        if (isSmoothedAfterwards && target is null)
+            resolution = Graphics.Fineness * Graphics.GetMaxFineness(area.Width, area.Height);
         if (isBlurred)
             resolution = Math.Min(resolution, 1f / camera.ResolutionDivisor);
-        (int width, int height) = ((int)(area.Width * resolution), (int)(area.Height * resolution));
+        int width = (int)(area.Width * resolution), height = (int)(area.Height * resolution);
+
+        // Draw the shadow map, and find what is in view.
         Matrix4x4 view = camera.View, projection = camera.Projection;
-        Light? sun = Gpu.IsReady && replacement is null && !isBlurred ? ShadowMap.FindLight(camera) : null;
+        bool hasShadows = Gpu.IsReady && replacement is null && !isBlurred;
+        Light? sun = hasShadows ? ShadowMap.FindLight(camera) : null;
         var block = CameraBlock.Create(camera, view, projection, width, height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
-        bool drawsStrips = isBlurred && Gpu.IsSoftware && camera.Clear <= ClearMode.Color;
+        bool drawsStrips = isBlurred && Gpu.IsSoftware && ClearsColor(camera);
         StripImage? stripImage = drawsStrips ? StripImage.GetOrCreate(camera) : null;
         Rect? strip = stripImage?.GetNextStrip(width, height, block.ViewProjection);
-        FindVisible(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height,
-            strip is { } part ? StripImage.NarrowProjection(projection, part, width) : null);
+        Matrix4x4? stripProjection = strip is { } part ? StripImage.NarrowProjection(projection, part, width) : null;
+        FindVisible(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height, stripProjection);
 
         // If there is only one part to draw, it is a rectangle that shows a finished image. It needs no depth buffer
         // and no smooth edges. Otherwise the camera may have to draw into a texture first, because the window has no
         // smooth edges and shaders can't read its depth.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
-        // A blurred image has no visible edges to smooth.
-        isSmoothedAfterwards &= (needsDepth || isTransparent) && !isBlurred;
-        bool isIndirect = hasImageHooks || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
+        bool windowIsTooSimple = target is null && needsDepth && (camera.DepthTexture || hasSmoothEdges);
+        bool isIndirect = hasImageHooks || windowIsTooSimple;
         RenderTexture? texture = target;
         Rect textureArea = area;
         if (!isIndirect)
@@ -201,22 +216,25 @@ internal static class CameraRenderer
         }
         else if (stripImage is not null)
         {
-            (texture, textureArea) = (stripImage.Texture, new Rect(0, 0, width, height));
+            texture = stripImage.Texture;
+            textureArea = new Rect(0, 0, width, height);
         }
         else
         {
-            bool isSampled = needsDepth && resolution == 1 && !isTransparent;
-            texture = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSampled);
+            bool isMultisampled = needsDepth && resolution == 1 && !isTransparent;
+            int depthBits = needsDepth ? DEPTH_BITS : 0;
+            texture = RenderTexture.GetTemporary(width, height, depthBits, highRange: false, isMultisampled);
             textureArea = new Rect(0, 0, texture.Width, texture.Height);
-            if (camera.Clear > ClearMode.Color)
+            if (!ClearsColor(camera))
                 CopyTargetContent(target, area, texture);
         }
+
         DrawTarget.Set(texture, isIndirect ? null : camera.TargetDepth, textureArea);
         if (Gpu.IsReady)
             DrawParts(camera, texture, textureArea, strip);
-
         Behaviours.RunAfterScene();
-        if (isSmoothedAfterwards)
+        // A blurred image has no visible edges to smooth.
+        if (isSmoothedAfterwards && (needsDepth || isTransparent) && !isBlurred)
             SmoothEdges(texture!, textureArea, isTransparent);
         // Hooks after rendering may draw over the finished image, so it must be in the target before they are called.
         if (isIndirect && !hasImageHooks)
@@ -225,6 +243,9 @@ internal static class CameraRenderer
         if (hasImageHooks)
             MoveToTarget(hooks, texture!, target, area, isReused: stripImage is not null);
     }
+
+    /// <summary>True if the camera clears the old image, instead of drawing on top of it.</summary>
+    private static bool ClearsColor(Camera camera) => camera.Clear is ClearMode.Sky or ClearMode.Color;
 
     /// <summary>Smooths the edges of an image. Does nothing if the camera covers only a part of it.</summary>
     private static void SmoothEdges(RenderTexture image, Rect area, bool isTransparent)
@@ -267,21 +288,22 @@ internal static class CameraRenderer
     private static void DrawParts(Camera camera, RenderTexture? texture, Rect area, Rect? strip)
     {
         (int width, int height) = texture is null ? (Screen.Width, Screen.Height) : (texture.Width, texture.Height);
-        bool isPart = area.Size != new Vector2(width, height);
+        bool coversTexture = area.Size == new Vector2(width, height);
+        Rect? clearedArea = coversTexture ? null : area;
         if (camera.Clear != ClearMode.Nothing)
-            DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, strip ?? (isPart ? area : null));
+            DrawTarget.Clear(depth: true, ClearsColor(camera), camera.Background, strip ?? clearedArea);
 
         SetBlock(CurrentBlock);
         mList.Upload();
         mList.SetScissor(strip);
-        mList.Draw(0, SortKey.FIRST_TRANSPARENT_QUEUE);
+        mList.Draw(toQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
         if (camera.DepthTexture && texture is not null && texture.DepthBits > 0)
         {
             mDepthTexture.CopyFrom(texture);
             Graphics.Globals.Set(mDepthTextureId, mDepthTexture);
-            DrawTarget.Set(texture, null, area);
+            DrawTarget.Set(texture, depth: null, area);
         }
-        mList.Draw(SortKey.FIRST_TRANSPARENT_QUEUE);
+        mList.Draw(fromQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
         Gpu.SetScissor(null);
     }
 
@@ -313,6 +335,7 @@ internal static class CameraRenderer
             }
             if (!isReused)
                 RenderTexture.ReturnTemporary(image);
+            // Only the first image can be reused. The images between hooks are always temporary.
             isReused = false;
             if (next >= 0)
                 image = destination!;
@@ -337,8 +360,8 @@ internal static class CameraRenderer
     private static void SortByDepth(List<Camera> cameras)
     {
         for (int i = 1; i < cameras.Count; i++)
-            for (int at = i; at > 0 && cameras[at - 1].Depth > cameras[at].Depth; at--)
-                (cameras[at - 1], cameras[at]) = (cameras[at], cameras[at - 1]);
+            for (int j = i; j > 0 && cameras[j - 1].Depth > cameras[j].Depth; j--)
+                (cameras[j - 1], cameras[j]) = (cameras[j], cameras[j - 1]);
     }
 
     private static void CallHooks(List<Behaviour> hooks, HookKind kind, Camera camera)

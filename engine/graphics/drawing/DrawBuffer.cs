@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public sealed unsafe class DrawBuffer
 {
-    private static readonly (uint Attribute, int Components, uint Type, nint At)[] mLayout =
+    private static readonly (uint Attribute, int Components, uint Type, nint Offset)[] mLayout =
     [
         (VertexAttributes.POSITION, 3, GL.FLOAT, Marshal.OffsetOf<UIVertex>(nameof(UIVertex.Position))),
         (VertexAttributes.COLOR, 4, GL.UNSIGNED_BYTE, Marshal.OffsetOf<UIVertex>(nameof(UIVertex.Color))),
@@ -31,8 +31,8 @@ public sealed unsafe class DrawBuffer
         if (mVertexArray is null or { IsLost: true })
         {
             mVertexArray = new VertexArray();
-            foreach ((uint attribute, int components, uint type, nint at) in mLayout)
-                mVertexArray.SetAttribute(attribute, components, type, sizeof(UIVertex), at);
+            foreach ((uint attribute, int components, uint type, nint offset) in mLayout)
+                mVertexArray.SetAttribute(attribute, components, type, sizeof(UIVertex), offset);
         }
         mVertexArray.Reserve((nint)vertices.Length * sizeof(UIVertex), (nint)indices.Length * sizeof(int), GL.STREAM_DRAW);
         mVertexArray.WriteVertices(0, vertices);

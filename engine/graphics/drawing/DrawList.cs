@@ -32,7 +32,8 @@ public sealed class DrawList
     private Vector4[] mObjects = new Vector4[64 * OBJECT_SIZE];
     private Vector4[] mBones = new Vector4[64 * BONE_SIZE];
     private int mBoneCount;
-    private int mLastCount;
+    /// <summary>The number of parts in the previous frame.</summary>
+    private int mPreviousCount;
     private Vector3 mEye, mForward;
     private bool mIsOrthographic;
     private Frustum? mView;
@@ -51,24 +52,30 @@ public sealed class DrawList
     /// shader has the same value for this tag as the replacement are drawn.
     /// </param>
     /// <param name="view">The space that the camera sees; null to draw everything.</param>
-    /// <param name="pixels">
+    /// <param name="pixelsPerMetre">
     /// How many pixels one metre covers at a distance of one metre. This decides how many triangles skinned meshes
     /// need; 0 for all triangles.
     /// </param>
     internal void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "",
-        in Frustum? view = null, float pixels = 0)
+        in Frustum? view = null, float pixelsPerMetre = 0)
     {
-        // Clear the old parts, which would keep their assets in memory.
-        if (Count < mLastCount)
-            mParts.AsSpan(Count, mLastCount - Count).Clear();
-        mLastCount = Count;
-        Count = mBoneCount = 0;
+        // Clear the parts that the last frame didn't overwrite. They would keep their assets in memory.
+        if (Count < mPreviousCount)
+            mParts.AsSpan(Count, mPreviousCount - Count).Clear();
+        mPreviousCount = Count;
+        Count = 0;
+        mBoneCount = 0;
         mShapes.Clear();
         mTriangleGroups.Clear();
-        (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
-        (mReplacement, mReplacementTag, mView) = (replacement, tag, view);
-        mPixelsPerMetre = pixels;
         mScissor = null;
+
+        mEye = eye;
+        mForward = forward;
+        mIsOrthographic = orthographic;
+        mReplacement = replacement;
+        mReplacementTag = tag;
+        mView = view;
+        mPixelsPerMetre = pixelsPerMetre;
     }
 
     /// <summary>Limits drawing to a part of the target, in pixels; null for the whole target.</summary>
@@ -83,6 +90,7 @@ public sealed class DrawList
     {
         if (!TryFindShader(material, out Shader? shader))
             return;
+        bool isShadowed = mView is not null && renderer.ReceiveShadows && ShadowMap.CanFallOn(renderer.CachedBounds);
         var part = new DrawPart
         {
             Renderer = renderer,
@@ -95,20 +103,26 @@ public sealed class DrawList
             LightMapIndex = renderer.LightMapIndex,
             LightMapOffset = renderer.LightMapOffset,
             FirstBone = firstBone,
-            Lighting = mView is not null && renderer.ReceiveShadows && ShadowMap.CanFallOn(renderer.CachedBounds)
-                ? Lighting.Shadowed : Lighting.Full,
+            Lighting = isShadowed ? Lighting.Shadowed : Lighting.Full,
         };
         if (firstBone >= 0 && mPixelsPerMetre > 0 && mesh.Levels is { } levels)
         {
             (int first, int count) = levels.GetIndexRange(submesh, GetMaxDeviation(renderer, firstBone));
-            if (count > 0)
-                (part.First, part.Count, part.HasSmallTriangles) = (first, count, true);
+            bool needsAllTriangles = count == 0;
+            if (!needsAllTriangles)
+            {
+                part.First = first;
+                part.Count = count;
+                part.HasSmallTriangles = true;
+            }
         }
+
+        // Skinned and transparent meshes are always drawn as a whole, and so is everything if there is no view.
         if (mView is not { } view || firstBone >= 0 || material!.Queue >= SortKey.FIRST_TRANSPARENT_QUEUE)
             Add(part, center, renderer.Order);
         else if (mesh.Cells is { } cells)
             AddCells(part, cells, view);
-        else if (part.IsShadowed && Gpu.IsSoftware && IsLarge(renderer) && mesh is { SubmeshCount: 1, IsFlatShaded: true })
+        else if (isShadowed && Gpu.IsSoftware && IsLarge(renderer) && mesh is { SubmeshCount: 1, IsFlatShaded: true })
             AddTriangles(part, center);
         else
             Add(part, center, renderer.Order);
@@ -121,9 +135,12 @@ public sealed class DrawList
     {
         Bounds box = renderer.CachedBounds;
         float distance = mIsOrthographic ? 1 : Vector3.Distance(mEye, Vector3.Clamp(mEye, box.Min, box.Max));
+        // The length of a column of the bone's matrix is the scale from the mesh's space to the world.
         Vector4 column = mBones[firstBone * BONE_SIZE];
         float scale = new Vector3(column.X, column.Y, column.Z).Length();
-        return (mView is null ? MAX_SHADOW_DEVIATION : MAX_DEVIATION) * distance / (mPixelsPerMetre * Math.Max(scale, 1e-6f));
+        // Only shadow maps are drawn without a view.
+        float maxPixels = mView is null ? MAX_SHADOW_DEVIATION : MAX_DEVIATION;
+        return maxPixels * distance / (mPixelsPerMetre * Math.Max(scale, 1e-6f));
     }
 
     /// <summary>
@@ -135,35 +152,37 @@ public sealed class DrawList
         bool usesSunInAlpha = part.Shader.GetTag("SunInAlpha") is not null;
         foreach (MeshCells.Cell cell in cells.Cells)
         {
-            Bounds place = cell.Box.Transform(part.Transform);
-            if (!view.Intersects(place))
+            Bounds box = cell.Box.Transform(part.Transform);
+            if (!view.Intersects(box))
                 continue;
-            int distanceStep = GetDistanceStep(part, place.Center), first = cells.FirstIndex + cell.FirstIndex;
+            int distanceStep = GetDistanceStep(part, box.Center);
+            int first = cells.FirstIndex + cell.FirstIndex;
             // Where the sun never shines, there are no shadows.
             bool isSunless = usesSunInAlpha && cell.HasZeroAlpha;
-            bool isShadowed = part.IsShadowed && !isSunless && ShadowMap.CanFallOn(place);
+            bool isShadowed = part.IsShadowed && !isSunless && ShadowMap.CanFallOn(box);
             if (isShadowed && Gpu.IsSoftware)
             {
-                GroupByShadow(part, cells.Indices.AsSpan(cell.FirstIndex, cell.Count), first, distanceStep, place.Center);
+                GroupByShadow(part, cells.Indices.AsSpan(cell.FirstIndex, cell.Count), first, distanceStep, box.Center);
                 continue;
             }
-            Lighting lighting = isShadowed ? Lighting.Shadowed : GetUnshadowedLighting(part, isSunless, place);
-            mTriangleGroups.Add(distanceStep, lighting, first, cell.Count, place.Center);
+            Lighting lighting = isShadowed ? Lighting.Shadowed : GetUnshadowedLighting(part, isSunless, box);
+            mTriangleGroups.Add(distanceStep, lighting, first, cell.Count, box.Center);
         }
         AddGroups(part);
     }
 
-    /// <summary>Returns the lighting of a place without shadows.</summary>
-    private static Lighting GetUnshadowedLighting(in DrawPart part, bool isSunless, in Bounds place)
+    /// <summary>Returns the lighting inside a box on which no shadows fall.</summary>
+    private static Lighting GetUnshadowedLighting(in DrawPart part, bool isSunless, in Bounds box)
     {
         if (!isSunless || !part.Shader.HasSunlessVariant)
             return Lighting.Full;
-        return KeywordAreas.IsAnyActiveIn(place) ? Lighting.Sunless : Lighting.Dark;
+        return KeywordAreas.IsAnyActiveIn(box) ? Lighting.Sunless : Lighting.Dark;
     }
 
+    /// <summary>Adds a mesh without cells, with separate groups for triangles with and without shadows.</summary>
     private void AddTriangles(in DrawPart part, Vector3 center)
     {
-        GroupByShadow(part, part.Mesh!.GetTriangles(0), 0, GetDistanceStep(part, center), center);
+        GroupByShadow(part, part.Mesh!.GetTriangles(0), first: 0, GetDistanceStep(part, center), center);
         AddGroups(part);
     }
 
@@ -171,23 +190,27 @@ public sealed class DrawList
     /// Separates triangles on which shadows may fall from the others. Software rendering is slow at reading the shadow
     /// map, so it should only do so where necessary.
     /// </summary>
+    /// <param name="first">The position of the indices in the GPU's index buffer.</param>
     private void GroupByShadow(in DrawPart part, ReadOnlySpan<int> indices, int first, int distanceStep, Vector3 center)
     {
-        Vector3[] places = part.Mesh!.Positions;
+        Vector3[] positions = part.Mesh!.Positions;
         for (int i = 0; i + 2 < indices.Length; i += 3)
         {
             bool isShadowed = ShadowMap.CanFallOn(
-                Vector3.Transform(places[indices[i]], part.Transform),
-                Vector3.Transform(places[indices[i + 1]], part.Transform),
-                Vector3.Transform(places[indices[i + 2]], part.Transform));
-            mTriangleGroups.Add(distanceStep, isShadowed ? Lighting.Shadowed : Lighting.Full, first + i, 3, center);
+                Vector3.Transform(positions[indices[i]], part.Transform),
+                Vector3.Transform(positions[indices[i + 1]], part.Transform),
+                Vector3.Transform(positions[indices[i + 2]], part.Transform));
+            Lighting lighting = isShadowed ? Lighting.Shadowed : Lighting.Full;
+            mTriangleGroups.Add(distanceStep, lighting, first + i, count: 3, center);
         }
     }
 
+    /// <summary>Adds a part for each group of the mesh's triangles.</summary>
     private void AddGroups(DrawPart part)
     {
-        for (int group = 0; mTriangleGroups.TryTakeGroup(ref group, ref part, out Vector3 center);)
-            Add(part, center, 0);
+        int group = 0;
+        while (mTriangleGroups.TryTakeGroup(ref group, ref part, out Vector3 center))
+            Add(part, center, order: 0);
     }
 
     private static bool IsLarge(Renderer renderer) => renderer.CachedBounds.Size.LengthSquared() > MIN_LARGE_SIZE * MIN_LARGE_SIZE;
@@ -197,7 +220,11 @@ public sealed class DrawList
     {
         if (!TryFindShader(material, out Shader? shader))
             return;
-        Add(CreatePart(material!, shader!, transform) with { Mesh = mesh, First = submesh, Texture = texture }, default, 0);
+        DrawPart part = CreatePart(material!, shader!, transform);
+        part.Mesh = mesh;
+        part.First = submesh;
+        part.Texture = texture;
+        Add(part, center: default, order: 0);
     }
 
     /// <summary>
@@ -249,13 +276,15 @@ public sealed class DrawList
     /// <summary>Adds a bone's matrix from mesh space to world space, and returns its index.</summary>
     public int AddBone(in Matrix4x4 matrix)
     {
-        int at = mBoneCount * BONE_SIZE;
-        if (at + BONE_SIZE > mBones.Length)
+        int offset = mBoneCount * BONE_SIZE;
+        if (offset + BONE_SIZE > mBones.Length)
             Array.Resize(ref mBones, mBones.Length * 2);
-        WriteMatrix(mBones.AsSpan(at), matrix);
-        return mBoneCount++;
+        WriteMatrix(mBones.AsSpan(offset), matrix);
+        mBoneCount++;
+        return mBoneCount - 1;
     }
 
+    /// <summary>Sorts the keys. <see cref="mOrder"/> then contains the parts' indices in the order of drawing.</summary>
     internal void Sort() => Array.Sort(mKeys, mOrder, 0, Count);
 
     /// <summary>Sends the matrices of all objects and bones to the GPU, in the order in which they will be drawn.</summary>
@@ -283,13 +312,16 @@ public sealed class DrawList
     /// Draws the parts from one queue up to, but not including, another one. Call <see cref="Upload"/> first.
     /// </summary>
     /// <param name="onlyPass">The index of the only pass to draw; -1 for all passes.</param>
+    /// <param name="overAll">True to ignore the materials' settings for depth and culling.</param>
     internal void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool overAll = false)
     {
-        int i = FindStartOfQueue(fromQueue), end = toQueue == int.MaxValue ? Count : FindStartOfQueue(toQueue);
+        int i = FindStartOfQueue(fromQueue);
+        int end = toQueue == int.MaxValue ? Count : FindStartOfQueue(toQueue);
         while (i < end)
         {
-            int next = FindEndOfShader(i, end), passes = mParts[mOrder[i]].Shader.PassCount;
-            for (int pass = 0; pass < passes; pass++)
+            int next = FindEndOfShader(i, end);
+            int passCount = mParts[mOrder[i]].Shader.PassCount;
+            for (int pass = 0; pass < passCount; pass++)
                 if (onlyPass < 0 || pass == onlyPass)
                     DrawPass(pass, i, next, overAll);
             i = next;
@@ -306,20 +338,30 @@ public sealed class DrawList
             ref DrawPart part = ref mParts[mOrder[i]];
             if (i > 0 && part.HasSameVariants(mParts[mOrder[i - 1]]))
                 continue;
-            if (part is { Mesh: { } mesh, Count: 0 })
-                (part.First, part.Count, _) = mesh.GetIndexRange(part.First);
+            bool isWholeSubmesh = part.Mesh is not null && part.Count == 0;
+            if (isWholeSubmesh)
+                (part.First, part.Count, _) = part.Mesh!.GetIndexRange(part.First);
             part.Count = Math.Min(part.Count, 3);
-            // Skinned meshes that are near use another shader variant, because their triangles are larger.
-            for (int nearness = part.FirstBone >= 0 ? 0 : 1; nearness < 2; nearness++)
+
+            // Skinned meshes that are far away use another shader variant, because their triangles are small.
+            if (part.FirstBone >= 0)
             {
-                part.HasSmallTriangles = nearness == 0;
-                for (int pass = 0; pass < part.Shader.PassCount; pass++)
-                {
-                    for (part.Lighting = Lighting.Full; part.Lighting <= Lighting.Dark; part.Lighting++)
-                        if (part.CanHaveLighting)
-                            DrawPass(pass, i, i + 1, overAll: false);
-                }
+                part.HasSmallTriangles = true;
+                DrawWithEachLighting(i);
             }
+            part.HasSmallTriangles = false;
+            DrawWithEachLighting(i);
+        }
+    }
+
+    private void DrawWithEachLighting(int index)
+    {
+        ref DrawPart part = ref mParts[mOrder[index]];
+        for (int pass = 0; pass < part.Shader.PassCount; pass++)
+        {
+            for (part.Lighting = Lighting.Full; part.Lighting <= Lighting.Dark; part.Lighting++)
+                if (part.CanHaveLighting)
+                    DrawPass(pass, index, index + 1, overAll: false);
         }
     }
 
@@ -332,20 +374,26 @@ public sealed class DrawList
     {
         Shader shader = mParts[mOrder[first]].Shader;
         int next = first + 1;
-        if (shader.PassCount == 1 || mKeys[first] < SortKey.GetFirstKey(SortKey.FIRST_TRANSPARENT_QUEUE))
-            while (next < end && ReferenceEquals(mParts[mOrder[next]].Shader, shader))
-                next++;
+        bool isSolid = mKeys[first] < SortKey.GetFirstKey(SortKey.FIRST_TRANSPARENT_QUEUE);
+        if (!isSolid && shader.PassCount > 1)
+            return next;
+        while (next < end && ReferenceEquals(mParts[mOrder[next]].Shader, shader))
+            next++;
         return next;
     }
 
+    /// <summary>Draws one pass of consecutive parts, and joins equal parts to one draw call.</summary>
     private void DrawPass(int pass, int i, int end, bool overAll)
     {
         while (i < end)
         {
             ref DrawPart part = ref mParts[mOrder[i]];
             int next = i + 1, count = part.Count;
-            for (; next < end && part.CanJoin(mParts[mOrder[next]], count); next++)
+            while (next < end && part.CanJoin(mParts[mOrder[next]], count))
+            {
                 count += mParts[mOrder[next]].Count;
+                next++;
+            }
             try
             {
                 DrawJoined(part, i, next - i, count, pass, overAll);
@@ -358,62 +406,80 @@ public sealed class DrawList
         }
     }
 
-    /// <param name="partCount">The number of parts that are drawn in one call.</param>
-    /// <param name="count">The number of indices of these parts, if they are in a buffer.</param>
+    /// <summary>Draws one or more equal parts in one call.</summary>
+    /// <param name="part">The first part.</param>
+    /// <param name="first">The position of the first part in the order of drawing.</param>
+    /// <param name="partCount">The number of parts.</param>
+    /// <param name="count">The number of indices of all parts, if they are in a buffer.</param>
     private void DrawJoined(in DrawPart part, int first, int partCount, int count, int pass, bool overAll)
     {
-        uint topology;
+        // Find the triangles or lines.
         int firstIndex = part.First;
         VertexArray? vertices;
-        if (part.Mesh is not null)
+        MeshTopology topology;
+        if (part.Mesh is null)
         {
-            vertices = part.Mesh.Upload();
-            topology = GL.TRIANGLES;
-            if (part.Count == 0)
-            {
-                (firstIndex, count, MeshTopology kind) = part.Mesh.GetIndexRange(part.First);
-                topology = kind == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
-            }
-            else
-            {
-                count = part.Count;
-            }
+            vertices = part.Buffer!.Vertices;
+            topology = part.Buffer.Topology;
         }
         else
         {
-            vertices = part.Buffer!.Vertices;
-            topology = part.Buffer.Topology == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
+            vertices = part.Mesh.Upload();
+            topology = MeshTopology.Triangles;
+            count = part.Count;
+            bool isWholeSubmesh = part.Count == 0;
+            if (isWholeSubmesh)
+                (firstIndex, count, topology) = part.Mesh.GetIndexRange(part.First);
         }
         if (vertices is null || count == 0)
             return;
 
+        // Find the variant of the shader.
         Texture? lightMap = FindLightMap(part);
-        uint features = CameraRenderer.Features;
-        if (!part.IsShadowed)
-            features &= ~ShaderFeatures.SHADOWS;
-        if (part.FirstBone >= 0)
-            features |= ShaderFeatures.SKINNED;
-        if (lightMap is not null)
-            features |= ShaderFeatures.LIGHT_MAP;
         Suns suns = CameraRenderer.GetSuns(part.Layer);
-        if (suns.SecondColor != default)
-            features |= ShaderFeatures.SECOND_SUN;
+        uint features = GetFeatures(part, suns, hasLightMap: lightMap is not null);
         RenderState state = part.Shader.GetPass(pass).GetState(part.Material);
-        uint variant = part.Shader.ApplyLighting(part.Shader.GetVariant(part.Material, part.Texture), part.Lighting) | features;
-        if (part.FirstBone >= 0 ? part.HasSmallTriangles : part.Mesh is { IsFlatShaded: true })
+        uint keywords = part.Shader.GetVariant(part.Material, part.Texture);
+        uint variant = part.Shader.ApplyLighting(keywords, part.Lighting) | features;
+        bool canLightVertices = part.FirstBone >= 0 ? part.HasSmallTriangles : part.Mesh is { IsFlatShaded: true };
+        if (canLightVertices)
             variant |= part.Shader.GetVertexLightBit(features, state.Cull);
+
         Gpu.SetScissor(part.Scissor ?? mScissor);
-        ShaderProgram program = part.Shader.GetProgram(pass, variant)
-            ?? (overAll ? Shader.CopyShader : Shader.ErrorShader).GetProgram(0, features)!;
+        ShaderProgram? program = part.Shader.GetProgram(pass, variant);
+        if (program is null)
+        {
+            Shader substitute = overAll ? Shader.CopyShader : Shader.ErrorShader;
+            program = substitute.GetProgram(pass: 0, features)!;
+        }
         program.Use(part.Material, part.Texture, lightMap);
         program.SetObjects(first, part.Layer, suns);
         if (overAll)
             state = state with { Cull = CullMode.Off, Test = DepthTest.Always, WritesDepth = false };
         Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
         if (part.HasRanges)
+        {
             vertices.Draw(mTriangleGroups.GetRanges(part));
-        else
-            vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : partCount);
+            return;
+        }
+        // Equal meshes are instances of the same triangles. The parts of a buffer follow each other in one long range.
+        int instances = part.Mesh is null ? 1 : partCount;
+        vertices.Draw(topology == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES, firstIndex, count, instances);
+    }
+
+    /// <summary>Returns the shader features that a part needs; see <see cref="ShaderFeatures"/>.</summary>
+    private static uint GetFeatures(in DrawPart part, in Suns suns, bool hasLightMap)
+    {
+        uint features = CameraRenderer.Features;
+        if (!part.IsShadowed)
+            features &= ~ShaderFeatures.SHADOWS;
+        if (part.FirstBone >= 0)
+            features |= ShaderFeatures.SKINNED;
+        if (hasLightMap)
+            features |= ShaderFeatures.LIGHT_MAP;
+        if (suns.SecondColor != default)
+            features |= ShaderFeatures.SECOND_SUN;
+        return features;
     }
 
     /// <summary>
@@ -431,7 +497,8 @@ public sealed class DrawList
             shader = mReplacement;
             if (mReplacementTag == "")
                 return true;
-            return own != null && own.GetTag(mReplacementTag) is { } value && value == mReplacement.GetTag(mReplacementTag);
+            string? tagValue = own == null ? null : own.GetTag(mReplacementTag);
+            return tagValue is not null && tagValue == mReplacement.GetTag(mReplacementTag);
         }
         shader = own == null ? Shader.ErrorShader : own.FindForDetail(Graphics.DetailLevel);
         return shader is not null;
@@ -458,18 +525,25 @@ public sealed class DrawList
             Array.Resize(ref mKeys, Count * 2);
             Array.Resize(ref mOrder, Count * 2);
         }
-        int queue = part.Material.Queue, mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
-        // Skinned meshes can only be drawn in one call if they use the same triangles, so the key also contains the
-        // first index.
-        if (part.FirstBone >= 0)
-            mesh += part.First;
-        int shader = part.Shader.SortId, material = part.Material.InstanceId;
-        mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT_QUEUE
-            ? SortKey.CreateSolid(queue, GetDistanceStep(part, center), shader, material, part.Lighting, mesh)
-            : SortKey.CreateTransparent(queue, order, GetDistance(center), Count);
+        int queue = part.Material.Queue;
+        if (queue < SortKey.FIRST_TRANSPARENT_QUEUE)
+        {
+            int mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
+            // Skinned meshes can only be drawn in one call if they use the same triangles, so the key also contains the
+            // first index.
+            if (part.FirstBone >= 0)
+                mesh += part.First;
+            mKeys[Count] = SortKey.CreateSolid(queue, GetDistanceStep(part, center), part.Shader.SortId,
+                part.Material.InstanceId, part.Lighting, mesh);
+        }
+        else
+        {
+            mKeys[Count] = SortKey.CreateTransparent(queue, order, GetDistance(center), Count);
+        }
         mOrder[Count] = Count;
         mParts[Count] = part;
-        mParts[Count++].IsMirrored = IsMirrored(part.Transform);
+        mParts[Count].IsMirrored = IsMirrored(part.Transform);
+        Count++;
     }
 
     /// <summary>
@@ -477,36 +551,45 @@ public sealed class DrawList
     /// parts are drawn first, so that fewer hidden pixels are computed. Shaders with several passes always get 0,
     /// because their parts must stay together.
     /// </summary>
-    private int GetDistanceStep(in DrawPart part, Vector3 center) => mView is null || part.Shader.PassCount > 1
-        ? 0 : Math.Min((int)MathF.Log2(Math.Max(GetDistance(center), 1)), SortKey.DISTANCE_STEPS - 1);
+    private int GetDistanceStep(in DrawPart part, Vector3 center)
+    {
+        if (mView is null || part.Shader.PassCount > 1)
+            return 0;
+        int step = (int)MathF.Log2(Math.Max(GetDistance(center), 1));
+        return Math.Min(step, SortKey.DISTANCE_STEPS - 1);
+    }
 
     private float GetDistance(Vector3 center) =>
         mIsOrthographic ? Vector3.Dot(center - mEye, mForward) : Vector3.Distance(center, mEye);
 
+    /// <summary>Returns the position of the first part whose queue isn't lower than the given one.</summary>
     private int FindStartOfQueue(int queue)
     {
         if (queue == 0)
             return 0;
-        int i = Array.BinarySearch(mKeys, 0, Count, SortKey.GetFirstKey(queue));
-        if (i < 0)
-            return ~i;
-        while (i > 0 && mKeys[i - 1] == mKeys[i])
-            i--;
-        return i;
+        int index = Array.BinarySearch(mKeys, 0, Count, SortKey.GetFirstKey(queue));
+        bool isFound = index >= 0;
+        if (!isFound)
+            return ~index;
+        // Several parts can have the same key, and the search may return any of them.
+        while (index > 0 && mKeys[index - 1] == mKeys[index])
+            index--;
+        return index;
     }
 
     private static Texture? FindLightMap(in DrawPart part)
     {
         if ((uint)part.LightMapIndex >= (uint)Graphics.LightMaps.Length)
             return null;
-        Texture? map = Graphics.LightMaps[part.LightMapIndex];
-        return map == null ? null : map;
+        return Graphics.LightMaps[part.LightMapIndex].OrNull();
     }
 
     private static bool IsMirrored(in Matrix4x4 m)
     {
+        var x = new Vector3(m.M11, m.M12, m.M13);
+        var y = new Vector3(m.M21, m.M22, m.M23);
         var z = new Vector3(m.M31, m.M32, m.M33);
-        return Vector3.Dot(Vector3.Cross(new(m.M11, m.M12, m.M13), new(m.M21, m.M22, m.M23)), z) < 0;
+        return Vector3.Dot(Vector3.Cross(x, y), z) < 0;
     }
 
     /// <summary>Writes three columns of a matrix. The fourth is always (0, 0, 0, 1).</summary>

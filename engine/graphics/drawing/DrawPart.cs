@@ -41,33 +41,42 @@ internal struct DrawPart
     public readonly bool CanHaveLighting => Lighting switch
     {
         Lighting.Full => true,
-        Lighting.Shadowed => Renderer is { ReceiveShadows: true },
+        Lighting.Shadowed => CanReceiveShadows,
         _ => CanBeSunless,
     };
 
     private readonly bool CanBeSunless => Shader.HasSunlessVariant && Mesh is { Cells: not null };
+    private readonly bool IsSkinned => FirstBone >= 0;
+    private readonly bool HasMesh => Mesh is not null;
+    private readonly bool HasFlatShadedMesh => Mesh is { IsFlatShaded: true };
+    private readonly bool CanReceiveShadows => Renderer is { ReceiveShadows: true };
 
     /// <summary>
     /// True if both parts use the same shader variants, so that the graphics driver only has to prepare them once.
     /// </summary>
     public readonly bool HasSameVariants(in DrawPart other) =>
-        ReferenceEquals(Material, other.Material) && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer
-        && Mesh is null == other.Mesh is null && FirstBone >= 0 == other.FirstBone >= 0 && LightMapIndex == other.LightMapIndex
-        && Mesh is { IsFlatShaded: true } == other.Mesh is { IsFlatShaded: true }
-        && CanBeSunless == other.CanBeSunless
-        && Renderer is { ReceiveShadows: true } == other.Renderer is { ReceiveShadows: true };
+        ReferenceEquals(Material, other.Material) && ReferenceEquals(Texture, other.Texture)
+        && Layer == other.Layer && LightMapIndex == other.LightMapIndex
+        && HasMesh == other.HasMesh && IsSkinned == other.IsSkinned
+        && HasFlatShadedMesh == other.HasFlatShadedMesh && CanBeSunless == other.CanBeSunless
+        && CanReceiveShadows == other.CanReceiveShadows;
 
     /// <summary>
     /// True if another part can be drawn in the same call: it has the same mesh, or its indices follow in the same
     /// buffer.
     /// </summary>
     /// <param name="count">The number of indices of this part and of the parts that were already joined to it.</param>
-    public readonly bool CanJoin(in DrawPart other, int count) =>
-        ReferenceEquals(Mesh, other.Mesh) && ReferenceEquals(Buffer, other.Buffer)
-        && (Mesh is null ? other.First == First + count && Transform == other.Transform
-            : !HasRanges && !other.HasRanges && other.First == First && other.Count == Count)
-        && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
-        && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMapIndex == other.LightMapIndex
-        && FirstBone >= 0 == other.FirstBone >= 0 && Lighting == other.Lighting
-        && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
+    public readonly bool CanJoin(in DrawPart other, int count)
+    {
+        if (!ReferenceEquals(Mesh, other.Mesh) || !ReferenceEquals(Buffer, other.Buffer))
+            return false;
+        bool hasMatchingIndices = HasMesh
+            ? !HasRanges && !other.HasRanges && other.First == First && other.Count == Count
+            : other.First == First + count && Transform == other.Transform;
+        return hasMatchingIndices
+            && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
+            && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMapIndex == other.LightMapIndex
+            && IsSkinned == other.IsSkinned && Lighting == other.Lighting
+            && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
+    }
 }

@@ -3,6 +3,7 @@ namespace Engine;
 /// <summary>The texture or window that is currently drawn to, and the area in it.</summary>
 internal static class DrawTarget
 {
+    /// <summary>The area that is used for a target if none is given; see <see cref="SetDefaultArea"/>.</summary>
     private static (RenderTexture? Target, Rect Area)? mDefaultArea;
 
     public static RenderTexture? Current { get; private set; }
@@ -12,24 +13,25 @@ internal static class DrawTarget
     /// <summary>The lower left corner of the area that is drawn to, in pixels.</summary>
     public static (int X, int Y) Corner { get; private set; }
 
+    /// <param name="color">The texture to draw into; null for the window.</param>
     /// <param name="depth">The texture whose depth buffer is used; null for the target's own.</param>
     /// <param name="area">The area to draw to, in pixels from the lower left; null for the whole target.</param>
     public static void Set(RenderTexture? color, RenderTexture? depth = null, Rect? area = null)
     {
-        if (color == null)
-            color = null;
+        color = color.OrNull();
         Current = color;
-        if (area == null && mDefaultArea is { } r && ReferenceEquals(r.Target, color))
-            area = r.Area;
+        if (area == null && mDefaultArea is { } defaultArea && ReferenceEquals(defaultArea.Target, color))
+            area = defaultArea.Area;
         Rect rect = area ?? new Rect(0, 0, color?.Width ?? Screen.Width, color?.Height ?? Screen.Height);
-        (Size, Corner) = (((int)rect.Width, (int)rect.Height), ((int)rect.X, (int)rect.Y));
+        Size = ((int)rect.Width, (int)rect.Height);
+        Corner = ((int)rect.X, (int)rect.Y);
         if (!Gpu.IsReady)
             return;
 
         if (color is null)
             Gpu.BindFramebuffer(0);
         else
-            color.GpuTarget.BindForDrawing(depth == null ? null : depth.GpuTarget);
+            color.GpuTarget.BindForDrawing(depth.OrNull()?.GpuTarget);
         Gpu.SetViewport(Corner.X, Corner.Y, Size.Width, Size.Height);
         Gpu.SetScissor(null);
     }
@@ -42,9 +44,9 @@ internal static class DrawTarget
     /// <returns>The previous value. Restore it afterwards, because a hook may let another camera draw.</returns>
     public static (RenderTexture? Target, Rect Area)? SetDefaultArea((RenderTexture? Target, Rect Area)? part)
     {
-        (RenderTexture?, Rect)? before = mDefaultArea;
+        (RenderTexture?, Rect)? previous = mDefaultArea;
         mDefaultArea = part;
-        return before;
+        return previous;
     }
 
     public static void Clear(bool depth, bool color, Color background, Rect? area = null)

@@ -38,25 +38,37 @@ internal static unsafe class EdgeSmoother
             return;
         int size = width * height + 2 * MARGIN;
         if (mPixels.Length < size)
-            (mPixels, mSmoothed, mBrightness) = (new uint[size], new uint[size], new byte[size]);
+        {
+            mPixels = new uint[size];
+            mSmoothed = new uint[size];
+            mBrightness = new byte[size];
+        }
         image.ReadBgra(mPixels.AsSpan(MARGIN));
 
+        // Start the other threads, and work on this one too. Writing mWaitingStrips last makes the work available.
         int strips = (height + ROWS_PER_STRIP - 1) / ROWS_PER_STRIP;
-        (mWidth, mHeight, mUnfinishedStrips) = (width, height, strips);
+        mWidth = width;
+        mHeight = height;
+        mUnfinishedStrips = strips;
         Volatile.Write(ref mWaitingStrips, strips);
         for (int i = 1; i < Environment.ProcessorCount; i++)
             ThreadPool.UnsafeQueueUserWorkItem(mWorker, preferLocal: false);
         SmoothStrips();
+
         var wait = new SpinWait();
         while (Volatile.Read(ref mUnfinishedStrips) > 0)
             wait.SpinOnce(sleep1Threshold: -1);
         image.WriteBgra(mSmoothed.AsSpan(MARGIN));
     }
 
+    /// <summary>Takes strips and smooths them until none is left.</summary>
     private static void SmoothStrips()
     {
-        while (Interlocked.Decrement(ref mWaitingStrips) is >= 0 and var strip)
+        while (true)
         {
+            int strip = Interlocked.Decrement(ref mWaitingStrips);
+            if (strip < 0)
+                return;
             int first = strip * ROWS_PER_STRIP, end = Math.Min(first + ROWS_PER_STRIP, mHeight);
             // The rows on both sides of a strip's border are computed by two threads, with the same result.
             for (int y = Math.Max(first - 1, 0); y < Math.Min(end + 1, mHeight); y++)
@@ -87,6 +99,7 @@ internal static unsafe class EdgeSmoother
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     private static Vector256<uint> GetBrightness(uint* pixels)
     {
+        // The share of each colour in 256ths. Blue and red are computed together, in the two halves of a number.
         const uint BLUE_AND_RED = 25 | 77 << 16, GREEN = 154;
         Vector256<uint> color = Vector256.Load(pixels), bytes = Vector256.Create(0x00FF00FFu);
         Vector256<ushort> parts = (color & bytes).AsUInt16() * Vector256.Create(BLUE_AND_RED).AsUInt16()
@@ -96,6 +109,8 @@ internal static unsafe class EdgeSmoother
 
     private static void SmoothRow(int y)
     {
+        // The distances in memory to the pixels one and two rows below and above. At the edge of the image, the last row
+        // stands for the missing ones.
         int width = mWidth, row = MARGIN + y * width;
         int below = y > 0 ? -width : 0, above = y < mHeight - 1 ? width : 0;
         int below2 = y > 1 ? -2 * width : below, above2 = y < mHeight - 2 ? 2 * width : above;
@@ -110,13 +125,15 @@ internal static unsafe class EdgeSmoother
                     edges &= ~0u << 2;
                 if (at == width - PIXELS_AT_ONCE)
                     edges &= ~0u >> 2;
-                for (int i = 0; i < PIXELS_AT_ONCE; i += 8, edges >>= 8)
+                // Mix 8 pixels at a time. The lowest 8 bits of the edges belong to them.
+                for (int i = 0; i < PIXELS_AT_ONCE; i += 8)
                 {
                     uint* from = pixels + at + i;
                     Vector256<uint> own = Vector256.Load(from);
                     if ((edges & 0xFF) != 0)
                         own = MixWithNeighbours(own, from, brightness + at + i, edges, below, above, below2, above2);
                     own.Store(smoothed + at + i);
+                    edges >>= 8;
                 }
             }
     }
@@ -144,6 +161,7 @@ internal static unsafe class EdgeSmoother
     private static Vector256<uint> MixWithNeighbours(
         Vector256<uint> own, uint* at, byte* brightness, uint edges, int below, int above, int below2, int above2)
     {
+        // Find out how far to mix: "reach" pixels along the edge, and a share "toSide" of the pixels across it.
         Vector256<float> left = ToFloats(brightness - 1), right = ToFloats(brightness + 1);
         Vector256<float> down = ToFloats(brightness + below), up = ToFloats(brightness + above);
         Vector256<float> changeX = Vector256.Abs(left - right), changeY = Vector256.Abs(down - up);
@@ -153,12 +171,15 @@ internal static unsafe class EdgeSmoother
         Vector256<float> toNext = Vector256.Min(reach, Vector256<float>.One);
         Vector256<float> toSecond = reach - toNext, toSide = across * slope;
 
+        // Read the neighbours along the edge (next, second) and across it (side). An edge is level if the brightness
+        // changes more from bottom to top than from left to right.
         Vector256<uint> isLevel = Vector256.GreaterThan(changeY, changeX).AsUInt32();
         Vector256<uint> x = GetAverage(at - 1, at + 1), y = GetAverage(at + below, at + above);
         Vector256<uint> next = Vector256.ConditionalSelect(isLevel, x, y), side = Vector256.ConditionalSelect(isLevel, y, x);
         Vector256<uint> x2 = GetAverage(at - 2, at + 2), y2 = GetAverage(at + below2, at + above2);
         Vector256<uint> second = Vector256.ConditionalSelect(isLevel, x2, y2);
 
+        // Mix blue, green and red one after another. The alpha stays the same.
         Vector256<uint> mixed = own & Vector256.Create(0xFF000000u);
         for (int shift = 0; shift < 24; shift += 8)
         {
@@ -168,6 +189,7 @@ internal static unsafe class EdgeSmoother
             part = Vector256.Min(Vector256.Max(part, Vector256<float>.Zero), Vector256.Create(255f));
             mixed |= Vector256.ConvertToInt32(part).AsUInt32() << shift;
         }
+        // Use the result only for pixels at an edge.
         Vector256<uint> bits = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         return Vector256.ConditionalSelect(Vector256.Equals(Vector256.Create(edges) & bits, bits), mixed, own);
     }

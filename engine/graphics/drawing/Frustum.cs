@@ -5,6 +5,9 @@ internal readonly struct Frustum
 {
     private readonly Vector4 mLeft, mRight, mBottom, mTop, mNear, mFar;
 
+    /// <param name="m">
+    /// The matrix from world space to clip space. A point is in view if its x, y and z there lie between -w and w.
+    /// </param>
     public Frustum(in Matrix4x4 m)
     {
         var x = new Vector4(m.M11, m.M21, m.M31, m.M41);

@@ -18,13 +18,13 @@ internal sealed class MeshCells
         FirstIndex = indices.Length;
         // Triangles whose colours have an alpha of 0 get their own cells.
         ILookup<bool, int[]> triangles = indices.Chunk(3).ToLookup(triangle => HasZeroAlpha(colors, triangle));
-        int[] clear = [.. triangles[true].SelectMany(triangle => triangle)];
+        int[] withZeroAlpha = [.. triangles[true].SelectMany(triangle => triangle)];
         int[] others = [.. triangles[false].SelectMany(triangle => triangle)];
-        var all = new List<Cell>();
-        int[] sortedOthers = SortIntoCells(positions, others, 0, hasZeroAlpha: false, all);
-        int[] sortedClear = SortIntoCells(positions, clear, others.Length, hasZeroAlpha: true, all);
-        Indices = [.. sortedOthers, .. sortedClear];
-        Cells = [.. all];
+        var cells = new List<Cell>();
+        int[] sortedOthers = SortIntoCells(positions, others, first: 0, hasZeroAlpha: false, cells);
+        int[] sortedWithZeroAlpha = SortIntoCells(positions, withZeroAlpha, first: others.Length, hasZeroAlpha: true, cells);
+        Indices = [.. sortedOthers, .. sortedWithZeroAlpha];
+        Cells = [.. cells];
     }
 
     /// <summary>The indices of the mesh's triangles, sorted by cell.</summary>
@@ -43,10 +43,15 @@ internal sealed class MeshCells
         int[] indices = mesh.GetTriangles(0);
         Color32[] colors = mesh.Colors.Length == mesh.VertexCount ? mesh.Colors : [];
         int minTriangles = Array.Exists(colors, color => color.A == 0) ? MIN_TRIANGLES_WITH_ZERO_ALPHA : MIN_TRIANGLES;
-        bool isLarge = indices.Length >= minTriangles * 3 && mesh.GetTopology(0) == MeshTopology.Triangles;
-        return isLarge && MeshUpload.AreIndicesValid(indices, mesh.VertexCount) ? new(mesh.Positions, colors, indices) : null;
+        if (indices.Length < minTriangles * 3 || mesh.GetTopology(0) != MeshTopology.Triangles)
+            return null;
+        return MeshUpload.AreIndicesValid(indices, mesh.VertexCount) ? new(mesh.Positions, colors, indices) : null;
     }
 
+    /// <summary>
+    /// Divides triangles into cells, which are added to the list. Returns the triangles' indices sorted by cell.
+    /// </summary>
+    /// <param name="first">The position that the first sorted index will have in <see cref="Indices"/>.</param>
     private static int[] SortIntoCells(Vector3[] positions, int[] indices, int first, bool hasZeroAlpha, List<Cell> cells)
     {
         if (indices.Length == 0)

@@ -38,16 +38,21 @@ internal sealed class MeshLevels
         if (count == 0 || mesh.BoneWeights.Length != count || (mesh.Colors.Length > 0 && mesh.Colors.Length != count))
             return null;
         for (int i = 0; i < mesh.SubmeshCount; i++)
-            if (mesh.GetTopology(i) != MeshTopology.Triangles || mesh.GetTriangles(i).Length % 3 != 0
-                || !MeshUpload.AreIndicesValid(mesh.GetTriangles(i), count))
+        {
+            int[] indices = mesh.GetTriangles(i);
+            bool hasTriangles = mesh.GetTopology(i) == MeshTopology.Triangles && indices.Length % 3 == 0;
+            if (!hasTriangles || !MeshUpload.AreIndicesValid(indices, count))
                 return null;
+        }
+
         var levels = new MeshLevels(mesh);
         var simplifier = new MeshSimplifier(mesh);
         return Task.Run(() =>
         {
-            MeshLevels? found = null;
-            Guard.Run(() => found = levels.Fill(simplifier));
-            return found;
+            // Guard.Run logs an exception. The result then stays null, and the mesh is drawn with all triangles.
+            MeshLevels? result = null;
+            Guard.Run(() => result = levels.Fill(simplifier));
+            return result;
         });
     }
 
@@ -57,13 +62,13 @@ internal sealed class MeshLevels
     /// vertex.
     /// </param>
     public static Task<MeshLevels?>? CombineAsync(
-        Mesh joined, List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
+        Mesh combinedMesh, List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
     {
         if (parts.Exists(part => part.Levels is null))
             return null;
-        var all = new MeshLevels(joined);
+        var combinedLevels = new MeshLevels(combinedMesh);
         return Task.WhenAll(parts.Select(part => part.Levels!)).ContinueWith(
-            _ => all.Fill(parts), default, TaskContinuationOptions.OnlyOnRanToCompletion, TaskScheduler.Default);
+            _ => combinedLevels.Fill(parts), default, TaskContinuationOptions.OnlyOnRanToCompletion, TaskScheduler.Default);
     }
 
     /// <summary>
@@ -82,24 +87,27 @@ internal sealed class MeshLevels
         return count == 0 ? default : (FirstIndex + first, count);
     }
 
-    private MeshLevels? Fill(MeshSimplifier simplifier)
+    /// <summary>Computes the levels of a single mesh.</summary>
+    private MeshLevels Fill(MeshSimplifier simplifier)
     {
         simplifier.Prepare();
         foreach (float maxDeviation in mMaxDeviations)
         {
             simplifier.Simplify(maxDeviation);
             for (int i = 0; i < mSubmeshCount; i++)
-                Add(simplifier.GetTriangles(i), 0);
+                Add(simplifier.GetTriangles(i), firstVertex: 0);
         }
         return this;
     }
 
+    /// <summary>Copies the finished levels of several meshes. Returns null if one of them has none.</summary>
     private MeshLevels? Fill(List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
     {
         for (int level = 0; level < mMaxDeviations.Length; level++)
-            foreach ((Task<MeshLevels?>? found, int submesh, int firstVertex) in parts)
+            foreach ((Task<MeshLevels?>? task, int submesh, int firstVertex) in parts)
             {
-                if (found!.Result is not { } levels || submesh >= levels.mSubmeshCount)
+                MeshLevels? levels = task!.Result;
+                if (levels is null || submesh >= levels.mSubmeshCount)
                     return null;
                 (int first, int count) = levels.mRanges[level * levels.mSubmeshCount + submesh];
                 Add(levels.Indices.Slice(first, count), firstVertex);
@@ -107,6 +115,8 @@ internal sealed class MeshLevels
         return this;
     }
 
+    /// <summary>Adds the triangles of the next submesh.</summary>
+    /// <param name="firstVertex">The number to add to each index.</param>
     private void Add(ReadOnlySpan<int> triangles, int firstVertex)
     {
         mRanges.Add((mIndices.Count, triangles.Length));

@@ -28,7 +28,7 @@ internal static class Painter
         Texture? texture)
     {
         if (Gpu.IsReady)
-            mList.Add(buffer, first, count, transform, default, material, 0, texture, mScissor);
+            mList.Add(buffer, first, count, transform, center: default, material, order: 0, texture, mScissor);
     }
 
     /// <summary>Draws everything that was added since <see cref="Begin"/>.</summary>

@@ -44,11 +44,11 @@ internal static class Renderers
                 continue;
             try
             {
-                if (renderer.ShadowVersion is not 0 and var stamp)
-                {
-                    Bounds box = renderer.CachedBounds.Transform(toLight);
-                    result.Add(new(renderer, ShadowArea.From(box), box.Min.Z, stamp));
-                }
+                long version = renderer.ShadowVersion;
+                if (version == 0)
+                    continue;
+                Bounds box = renderer.CachedBounds.Transform(toLight);
+                result.Add(new(renderer, ShadowArea.From(box), box.Min.Z, version));
             }
             catch (Exception e)
             {

@@ -22,11 +22,13 @@ internal readonly record struct ShadowArea(Vector2 Min, Vector2 Max)
         ShadowArea area = Empty;
         for (int corner = 0; corner < 8; corner++)
         {
+            // The corners of the image are at -1 and 1 on both axes. Four of the points are at the camera, and four at
+            // the given distance. Undo the projection to get their positions in the camera's space.
             float x = (corner & 1) * 2 - 1, y = (corner & 2) - 1, z = corner < 4 ? 0 : -distance;
             float w = z * m.M34 + m.M44;
-            var seen = new Vector3((x * w - z * m.M31 - m.M41) / m.M11, (y * w - z * m.M32 - m.M42) / m.M22, z);
-            Vector3 place = Vector3.Transform(seen, fromViewToLight);
-            var point = new Vector2(place.X, place.Y);
+            var viewPosition = new Vector3((x * w - z * m.M31 - m.M41) / m.M11, (y * w - z * m.M32 - m.M42) / m.M22, z);
+            Vector3 lightPosition = Vector3.Transform(viewPosition, fromViewToLight);
+            var point = new Vector2(lightPosition.X, lightPosition.Y);
             area = area.Union(new ShadowArea(point, point));
         }
         return area;
@@ -43,15 +45,18 @@ internal readonly record struct ShadowArea(Vector2 Min, Vector2 Max)
     /// Returns a slightly larger area. Its size only changes in large steps and its position by whole pixels, so that
     /// shadows don't flicker while objects move.
     /// </summary>
-    public ShadowArea Stabilize(int pixels, Vector2 smallest)
+    /// <param name="pixels">The width and height of this part of the shadow map, in pixels.</param>
+    public ShadowArea Stabilize(int pixels, Vector2 minSize)
     {
-        Vector2 size = Vector2.Max(Size, smallest);
+        Vector2 size = Vector2.Max(Size, minSize);
         size = new(RoundUpSize(size.X), RoundUpSize(size.Y));
-        Vector2 pixel = size / pixels, corner = (Min + Max - size) / 2 / pixel;
-        corner = new Vector2(MathF.Floor(corner.X), MathF.Floor(corner.Y)) * pixel;
+        Vector2 pixelSize = size / pixels;
+        Vector2 cornerInPixels = (Min + Max - size) / 2 / pixelSize;
+        Vector2 corner = new Vector2(MathF.Floor(cornerInPixels.X), MathF.Floor(cornerInPixels.Y)) * pixelSize;
         return new(corner, corner + size);
     }
 
+    /// <summary>Returns the next larger size. Each size is larger than the one before by the square root of 2.</summary>
     private static float RoundUpSize(float size) => MathF.Pow(2, MathF.Ceiling(MathF.Log2(size) * 2) / 2);
 }
 

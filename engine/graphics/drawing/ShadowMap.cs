@@ -33,7 +33,7 @@ internal sealed class ShadowMap
     /// The objects that cast shadows for the current camera: the box in world space, the same box transformed by <see
     /// cref="mAcrossLight"/>, and the depth at which the shadow begins.
     /// </summary>
-    private static readonly List<(Bounds Box, Bounds Across, float Depth)> mCasterBoxes = [];
+    private static readonly List<(Bounds Box, Bounds Across, float StartDepth)> mCasterBoxes = [];
     private static Matrix4x4 mToLight;
     /// <summary>
     /// The matrix from world space to coordinates on three axes. Each axis is at a right angle to the light and to one
@@ -48,7 +48,8 @@ internal sealed class ShadowMap
 
     private readonly GpuDepth mDepth;
     private readonly int mSize;
-    private (ShadowArea Near, ShadowArea Far, Matrix4x4 ToLight, long Stamp) mDrawnState;
+    /// <summary>What the map shows. It must be drawn again if any of these values has changed.</summary>
+    private (ShadowArea Near, ShadowArea Far, Matrix4x4 ToLight, long CasterVersion) mDrawnState;
 
     private ShadowMap(int size) => (mSize, mDepth) = (size, CreateEmpty(size * 2, size));
 
@@ -77,10 +78,15 @@ internal sealed class ShadowMap
         int size = Gpu.IsSoftware ? 1024 : 2048;
         Matrix4x4 toLight = GetLightMatrix(light, block);
         Renderers.FindShadowCasters(GetShadowLayers(light, camera), toLight, mCasters);
-        // A low sun makes shadows longer and stretches the map's pixels, so the area may be smaller in this direction.
-        var smallest = new Vector2(MIN_WIDTH, MIN_WIDTH * Math.Max(Math.Abs(light.Transform.Forward.Y), 0.3f));
-        ShadowArea near = GetCasterArea(ShadowArea.From(block, NEAR_DISTANCE, toLight), ShadowArea.Empty, smallest, size);
-        ShadowArea far = GetCasterArea(ShadowArea.From(block, FAR_DISTANCE, toLight), GetAreaWithoutRim(near, size), smallest, size);
+
+        // Find the areas that the two parts of the map must cover. A low sun makes shadows longer and stretches the
+        // map's pixels, so the area may be smaller in this direction.
+        var minSize = new Vector2(MIN_WIDTH, MIN_WIDTH * Math.Max(Math.Abs(light.Transform.Forward.Y), 0.3f));
+        ShadowArea nearView = ShadowArea.From(block, NEAR_DISTANCE, toLight);
+        ShadowArea near = GetCasterArea(nearView, excluded: ShadowArea.Empty, minSize, size);
+        ShadowArea farView = ShadowArea.From(block, FAR_DISTANCE, toLight);
+        ShadowArea far = GetCasterArea(farView, excluded: GetAreaWithoutRim(near, size), minSize, size);
+        // If there is nothing near the camera, use the fine part for distant objects.
         if (near.IsEmpty)
             (near, far) = (far, near);
         mEye = new(block.Position.X, block.Position.Y, block.Position.Z);
@@ -88,12 +94,7 @@ internal sealed class ShadowMap
 
         if (near.IsEmpty)
         {
-            if (mEmpty is null or { IsLost: true })
-            {
-                mEmpty = CreateEmpty(1, 1);
-                mReadTracker.MarkDrawn();
-            }
-            Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mEmpty.Texture);
+            BindEmptyMap();
             mCasters.Clear();
             return;
         }
@@ -112,6 +113,16 @@ internal sealed class ShadowMap
         block.ShadowStep = new(near.Size.X / size, 1f / size, 0, 0);
     }
 
+    private static void BindEmptyMap()
+    {
+        if (mEmpty is null or { IsLost: true })
+        {
+            mEmpty = CreateEmpty(1, 1);
+            mReadTracker.MarkDrawn();
+        }
+        Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mEmpty.Texture);
+    }
+
     /// <summary>
     /// True if a shadow may fall on something inside a box. Applies to the camera for which <see cref="Prepare"/> was
     /// called last.
@@ -122,9 +133,9 @@ internal sealed class ShadowMap
         if (mCasterBoxes.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > MAX_DISTANCE * MAX_DISTANCE)
             return false;
         Bounds across = box.Transform(mAcrossLight);
-        float depth = box.Transform(mToLight).Max.Z;
-        foreach ((Bounds _, Bounds placeAcross, float from) in mCasterBoxes)
-            if (from <= depth && across.Intersects(placeAcross))
+        float endDepth = box.Transform(mToLight).Max.Z;
+        foreach ((Bounds _, Bounds casterAcross, float startDepth) in mCasterBoxes)
+            if (startDepth <= endDepth && across.Intersects(casterAcross))
                 return true;
         return false;
     }
@@ -134,27 +145,33 @@ internal sealed class ShadowMap
     /// </summary>
     public static bool CanFallOn(Vector3 a, Vector3 b, Vector3 c)
     {
+        // The direction in which the light shines, and the greatest depth of the triangle in this direction.
         var along = new Vector3(mToLight.M13, mToLight.M23, mToLight.M33);
-        float depth = mToLight.M43 + Math.Max(Vector3.Dot(a, along), Math.Max(Vector3.Dot(b, along), Vector3.Dot(c, along)));
+        float endDepth = mToLight.M43 + Math.Max(Vector3.Dot(a, along), Math.Max(Vector3.Dot(b, along), Vector3.Dot(c, along)));
         Vector3 acrossA = Vector3.Transform(a, mAcrossLight);
         Vector3 acrossB = Vector3.Transform(b, mAcrossLight);
         Vector3 acrossC = Vector3.Transform(c, mAcrossLight);
         var across = Bounds.FromMinMax(
             Vector3.Min(acrossA, Vector3.Min(acrossB, acrossC)), Vector3.Max(acrossA, Vector3.Max(acrossB, acrossC)));
-        foreach ((Bounds box, Bounds placeAcross, float from) in mCasterBoxes)
-            if (from <= depth && across.Intersects(placeAcross)
-                && Meets(box, Vector3.Cross(along, b - a), a, c) && Meets(box, Vector3.Cross(along, c - b), b, a)
-                && Meets(box, Vector3.Cross(along, a - c), c, b))
+        foreach ((Bounds box, Bounds casterAcross, float startDepth) in mCasterBoxes)
+        {
+            bool canReachBox = startDepth <= endDepth && across.Intersects(casterAcross);
+            if (canReachBox
+                && OverlapsAtEdge(box, Vector3.Cross(along, b - a), a, c)
+                && OverlapsAtEdge(box, Vector3.Cross(along, c - b), b, a)
+                && OverlapsAtEdge(box, Vector3.Cross(along, a - c), c, b))
                 return true;
+        }
         return false;
 
         // True if the box and the triangle overlap on an axis that is at a right angle to one edge of the triangle.
         // Seen along this edge, the triangle reaches from the edge to the opposite corner.
-        static bool Meets(in Bounds box, Vector3 axis, Vector3 edge, Vector3 corner)
+        static bool OverlapsAtEdge(in Bounds box, Vector3 axis, Vector3 edge, Vector3 corner)
         {
-            float center = Vector3.Dot(box.Center, axis), reach = Vector3.Dot(box.Extents, Vector3.Abs(axis));
-            float one = Vector3.Dot(edge, axis), other = Vector3.Dot(corner, axis);
-            return center - reach <= Math.Max(one, other) && center + reach >= Math.Min(one, other);
+            float boxCenter = Vector3.Dot(box.Center, axis), boxExtent = Vector3.Dot(box.Extents, Vector3.Abs(axis));
+            float edgePosition = Vector3.Dot(edge, axis), cornerPosition = Vector3.Dot(corner, axis);
+            return boxCenter - boxExtent <= Math.Max(edgePosition, cornerPosition)
+                && boxCenter + boxExtent >= Math.Min(edgePosition, cornerPosition);
         }
     }
 
@@ -170,28 +187,31 @@ internal sealed class ShadowMap
     private void Draw(in ShadowArea near, in ShadowArea far, in Matrix4x4 toLight, Camera camera)
     {
         ShadowArea nearWithoutRim = GetAreaWithoutRim(near, mSize);
-        long stamp = 17;
+        // Combine the versions of all objects in the map to one number.
+        long casterVersion = 17;
         foreach (ShadowCaster caster in mCasters)
             if (near.Overlaps(caster.Area) || IsInArea(caster, far, nearWithoutRim))
-                stamp = stamp * 31 + caster.Version;
-        if (mDrawnState == (near, far, toLight, stamp))
+                casterVersion = casterVersion * 31 + caster.Version;
+        if (mDrawnState == (near, far, toLight, casterVersion))
             return;
-        mDrawnState = (near, far, toLight, stamp);
+        mDrawnState = (near, far, toLight, casterVersion);
 
         // Wait for the driver. Otherwise it might assume at each reading that the map is still being drawn.
         GpuFences.Finish();
         Gpu.BindFramebuffer(mDepth.Framebuffer);
         Gpu.SetScissor(null);
         Gpu.Clear(depth: true, color: false, default);
-        DrawMapPart(0, near, ShadowArea.Empty, toLight, camera);
-        DrawMapPart(1, far, nearWithoutRim, toLight, camera);
+        DrawMapPart(part: 0, near, excluded: ShadowArea.Empty, toLight, camera);
+        DrawMapPart(part: 1, far, excluded: nearWithoutRim, toLight, camera);
         mReadTracker.MarkDrawn();
     }
 
+    /// <param name="part">0 for the fine part, which is the left half of the map; 1 for the coarse part.</param>
+    /// <param name="excluded">Objects whose shadows lie completely in this area are left out.</param>
     private void DrawMapPart(int part, in ShadowArea area, in ShadowArea excluded, in Matrix4x4 toLight, Camera camera)
     {
         mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"),
-            pixels: mSize / Math.Min(area.Size.X, area.Size.Y));
+            pixelsPerMetre: mSize / Math.Min(area.Size.X, area.Size.Y));
         foreach (ShadowCaster caster in mCasters)
         {
             if (!IsInArea(caster, area, excluded))
@@ -216,9 +236,10 @@ internal sealed class ShadowMap
         block.ViewProjection = GetPartMatrix(area, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
         CameraRenderer.SetBlock(block);
         mList.Upload();
-        mList.Draw(0, SortKey.FIRST_TRANSPARENT_QUEUE);
+        mList.Draw(toQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
     }
 
+    /// <summary>Fills <see cref="mCasterBoxes"/> with all objects in the map.</summary>
     private static void SetCasterBoxes(in ShadowArea near, in ShadowArea far, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
@@ -235,8 +256,8 @@ internal sealed class ShadowMap
                 continue;
             // Make the boxes larger, because shadows have soft edges and shaders read the map slightly beside the exact
             // place.
-            Vector2 part = nearWithoutRim.Contains(caster.Area) ? near.Size : Vector2.Max(near.Size, far.Size);
-            var margin = new Vector3((part.X + part.Y) * (4f / size));
+            Vector2 partSize = nearWithoutRim.Contains(caster.Area) ? near.Size : Vector2.Max(near.Size, far.Size);
+            var margin = new Vector3((partSize.X + partSize.Y) * (4f / size));
             Bounds box = caster.Renderer.CachedBounds;
             Bounds across = box.Transform(mAcrossLight);
             mCasterBoxes.Add((new(box.Center, box.Extents + margin), new(across.Center, across.Extents + margin), caster.Depth));
@@ -263,14 +284,17 @@ internal sealed class ShadowMap
     /// Returns the part of a visible area in which objects cast shadows, without objects that lie inside the excluded
     /// area.
     /// </summary>
-    private static ShadowArea GetCasterArea(in ShadowArea visibleArea, in ShadowArea excluded, Vector2 smallest, int size)
+    private static ShadowArea GetCasterArea(in ShadowArea visibleArea, in ShadowArea excluded, Vector2 minSize, int size)
     {
         ShadowArea area = ShadowArea.Empty;
         foreach (ShadowCaster caster in mCasters)
             if (IsInArea(caster, visibleArea, excluded))
                 area = area.Union(caster.Area);
         area = area.Intersect(visibleArea);
-        return area.IsEmpty ? area : area.Enlarge(area.Size * (RIM * 2f / size)).Stabilize(size, smallest);
+        if (area.IsEmpty)
+            return area;
+        Vector2 rimSize = area.Size * (RIM * 2f / size);
+        return area.Enlarge(rimSize).Stabilize(size, minSize);
     }
 
     /// <summary>Returns the area of a part without its empty rim.</summary>

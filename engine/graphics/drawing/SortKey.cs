@@ -17,19 +17,32 @@ internal static class SortKey
     /// <summary>The number of bits for the lighting, which are the lowest of the <see cref="MATERIAL_BITS"/>.</summary>
     private const int LIGHTING_BITS = 2;
 
-    public static ulong CreateSolid(int queue, int distanceStep, int shader, int material, Lighting lighting, int mesh) =>
-        ((ClampQueue(queue) << STEP_BITS | GetLowBits(distanceStep, STEP_BITS)) << SHADER_BITS | GetLowBits(shader, SHADER_BITS))
-            << MATERIAL_BITS + MESH_BITS
-        | GetLowBits(material << LIGHTING_BITS | (int)lighting, MATERIAL_BITS) << MESH_BITS | GetLowBits(mesh, MESH_BITS);
+    public static ulong CreateSolid(int queue, int distanceStep, int shader, int material, Lighting lighting, int mesh)
+    {
+        int materialAndLighting = material << LIGHTING_BITS | (int)lighting;
+        // Each line appends a value to the end of the key.
+        ulong key = ClampQueue(queue);
+        key = key << STEP_BITS | GetLowBits(distanceStep, STEP_BITS);
+        key = key << SHADER_BITS | GetLowBits(shader, SHADER_BITS);
+        key = key << MATERIAL_BITS | GetLowBits(materialAndLighting, MATERIAL_BITS);
+        key = key << MESH_BITS | GetLowBits(mesh, MESH_BITS);
+        return key;
+    }
 
+    /// <param name="added">The number of parts that were added before this one.</param>
     public static ulong CreateTransparent(int queue, int order, float distance, int added)
     {
         const int HALF = 1 << ORDER_BITS - 1;
+        int positiveOrder = Math.Clamp(order, -HALF, HALF - 1) + HALF;
         // The bit patterns of positive floats have the same order as the floats. Their sign bit is always 0.
-        ulong far = BitConverter.SingleToUInt32Bits(Math.Max(distance, 0)) >> 31 - DISTANCE_BITS;
-        ulong near = (1ul << DISTANCE_BITS) - 1 - far;
-        ulong place = ClampQueue(queue) << ORDER_BITS | GetLowBits(Math.Clamp(order, -HALF, HALF - 1) + HALF, ORDER_BITS);
-        return (place << DISTANCE_BITS | near) << ADDED_BITS | GetLowBits(added, ADDED_BITS);
+        ulong distanceBits = BitConverter.SingleToUInt32Bits(Math.Max(distance, 0)) >> 31 - DISTANCE_BITS;
+        ulong nearness = (1ul << DISTANCE_BITS) - 1 - distanceBits;
+
+        ulong key = ClampQueue(queue);
+        key = key << ORDER_BITS | GetLowBits(positiveOrder, ORDER_BITS);
+        key = key << DISTANCE_BITS | nearness;
+        key = key << ADDED_BITS | GetLowBits(added, ADDED_BITS);
+        return key;
     }
 
     /// <summary>Returns the smallest key of a queue.</summary>

@@ -35,21 +35,25 @@ internal sealed class StripImage
         {
             if (mTexture is not null)
                 RenderTexture.ReturnTemporary(mTexture);
-            mTexture = RenderTexture.GetTemporary(width, height, 24, highRange: false, isSmooth: false);
+            mTexture = RenderTexture.GetTemporary(width, height, depthBits: 24, highRange: false, isSmooth: false);
         }
-        if (!hasSameSize || mViewProjection != viewProjection)
+        bool hasSameView = mViewProjection == viewProjection;
+        if (!hasSameSize || !hasSameView)
         {
             mViewProjection = viewProjection;
             return new(0, 0, width, height);
         }
+
         mStripNumber = (mStripNumber + 1) % STRIP_COUNT;
         int left = mStripNumber * width / STRIP_COUNT, right = (mStripNumber + 1) * width / STRIP_COUNT;
         return new(left, 0, right - left, height);
     }
 
     /// <summary>Returns a projection that shows only a strip of another projection.</summary>
+    /// <param name="width">The width of the whole image in pixels.</param>
     public static Matrix4x4 NarrowProjection(in Matrix4x4 projection, Rect strip, int width)
     {
+        // The middle of the strip is a value from -1 to 1 across the whole image.
         float widthShare = strip.Width / width, middle = (strip.XMin + strip.XMax) / width - 1;
         return projection * new Matrix4x4(
             1 / widthShare, 0, 0, 0,

@@ -21,10 +21,17 @@ internal sealed class TriangleGroups
     {
         Group group = mGroups[distanceStep * LIGHTING_COUNT + (int)lighting];
         group.Center = center;
-        if (group.Ranges.Count > 0 && group.Ranges[^1] is var last && last.First + last.Count == first)
-            group.Ranges[^1] = (last.First, last.Count + count);
-        else
-            group.Ranges.Add((first, count));
+        if (group.Ranges.Count > 0)
+        {
+            (int lastFirst, int lastCount) = group.Ranges[^1];
+            bool continuesLastRange = lastFirst + lastCount == first;
+            if (continuesLastRange)
+            {
+                group.Ranges[^1] = (lastFirst, lastCount + count);
+                return;
+            }
+        }
+        group.Ranges.Add((first, count));
     }
 
     /// <summary>
@@ -38,12 +45,15 @@ internal sealed class TriangleGroups
         center = default;
         if (group == mGroups.Length)
             return false;
-        List<(int First, int Count)> runs = mGroups[group].Ranges;
-        (part.First, part.Count, part.HasRanges) = (mRanges.Count, runs.Count, true);
+        List<(int First, int Count)> ranges = mGroups[group].Ranges;
+        part.First = mRanges.Count;
+        part.Count = ranges.Count;
+        part.HasRanges = true;
         part.Lighting = (Lighting)(group % LIGHTING_COUNT);
         center = mGroups[group].Center;
-        mRanges.AddRange(runs);
-        runs.Clear();
+        mRanges.AddRange(ranges);
+        // The group is empty for the next mesh. It also makes the next call continue with the following group.
+        ranges.Clear();
         return true;
     }
 

@@ -139,7 +139,9 @@ internal static unsafe class GL
             fixed (byte* text = ToCString(name))
             {
                 nint call = getAddress(text);
-                return call is >= -1 and <= 3 ? exports(name) : call;
+                // For the oldest functions, Windows returns a number from -1 to 3 instead of an address.
+                bool isAddress = call is < -1 or > 3;
+                return isAddress ? call : exports(name);
             }
         };
     }

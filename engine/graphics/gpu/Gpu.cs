@@ -12,6 +12,10 @@ internal static unsafe class Gpu
     public const int UPLOAD_UNIT = 13;
     private const int TEXTURE_UNITS = 16;
 
+    /// <summary>Stands for an object whose name isn't known, so that the next one is always bound.</summary>
+    private const uint UNKNOWN = uint.MaxValue;
+
+    /// <summary>The texture that is bound to each unit.</summary>
     private static readonly uint[] mTextures = new uint[TEXTURE_UNITS];
     private static bool mIsOpen;
     private static int mActiveUnit;
@@ -64,8 +68,9 @@ internal static unsafe class Gpu
         Context++;
         MaxSamples = GL.GetInteger(GL.MAX_SAMPLES);
         string renderer = Marshal.PtrToStringUTF8(GL.GetString(GL.RENDERER)) ?? "";
-        bool isProcessor = renderer.Contains("llvmpipe") || renderer.Contains("softpipe");
-        IsSoftware = !(Host.Current?.Options.HasGraphicsCard ?? !isProcessor);
+        bool isSoftwareDriver = renderer.Contains("llvmpipe") || renderer.Contains("softpipe");
+        bool? hasGraphicsCard = Host.Current?.Options.HasGraphicsCard;
+        IsSoftware = hasGraphicsCard is null ? isSoftwareDriver : !hasGraphicsCard.Value;
         ForgetState();
         return true;
     }
@@ -84,9 +89,10 @@ internal static unsafe class Gpu
     {
         if (!mIsOpen)
             return;
-        Array.Fill(mTextures, uint.MaxValue);
+        Array.Fill(mTextures, UNKNOWN);
         mActiveUnit = -1;
-        mProgram = mVertexArray = uint.MaxValue;
+        mProgram = UNKNOWN;
+        mVertexArray = UNKNOWN;
         mFramebuffer = 0;
         GL.BindFramebuffer(GL.FRAMEBUFFER, 0);
         mIsStateKnown = false;
@@ -110,7 +116,7 @@ internal static unsafe class Gpu
     public static void ForgetProgram(uint program)
     {
         if (mProgram == program)
-            mProgram = uint.MaxValue;
+            mProgram = UNKNOWN;
     }
 
     public static void BindVertexArray(uint vertexArray)
@@ -146,13 +152,13 @@ internal static unsafe class Gpu
     {
         for (int i = 0; i < TEXTURE_UNITS; i++)
             if (mTextures[i] == texture)
-                mTextures[i] = uint.MaxValue;
+                mTextures[i] = UNKNOWN;
     }
 
     public static void ForgetVertexArray(uint vertexArray)
     {
         if (mVertexArray == vertexArray)
-            mVertexArray = uint.MaxValue;
+            mVertexArray = UNKNOWN;
     }
 
     /// <summary>The framebuffer that is currently drawn to.</summary>
@@ -241,11 +247,14 @@ internal static unsafe class Gpu
         if (!mIsStateKnown || mState.Cull != state.Cull)
         {
             if (state.Cull == CullMode.Off)
+            {
                 GL.Disable(GL.CULL_FACE);
+            }
             else
+            {
                 GL.Enable(GL.CULL_FACE);
-            if (state.Cull != CullMode.Off)
                 GL.CullFace(state.Cull == CullMode.Front ? GL.FRONT : GL.BACK);
+            }
         }
         if (!mIsStateKnown || mState.WritesDepth != state.WritesDepth)
             GL.DepthMask(state.WritesDepth ? (byte)1 : (byte)0);
@@ -306,7 +315,9 @@ internal static unsafe class Gpu
         GL.ClearColor(background.R, background.G, background.B, background.A);
         // Clear the stencil buffer as well. It shares its memory with the depth buffer, and software rendering would
         // have to skip each of its bytes.
-        GL.Clear((depth ? GL.DEPTH_BUFFER_BIT | GL.STENCIL_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));
+        uint depthBits = depth ? GL.DEPTH_BUFFER_BIT | GL.STENCIL_BUFFER_BIT : 0;
+        uint colorBits = color ? GL.COLOR_BUFFER_BIT : 0;
+        GL.Clear(depthBits | colorBits);
         GpuFences.CountCall();
     }
 }

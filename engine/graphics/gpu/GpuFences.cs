@@ -17,7 +17,8 @@ internal static unsafe class GpuFences
     private const int LONG_PART_CALLS = 60;
 
     private static readonly nint[] mFences = new nint[FENCE_COUNT];
-    private static int mNextFence;
+    /// <summary>The index of the newest fence. The oldest one follows it.</summary>
+    private static int mNewestFence;
     private static int mCallsInPart;
 
     /// <summary>The number of the current part, which increases when a part ends.</summary>
@@ -52,11 +53,12 @@ internal static unsafe class GpuFences
             return;
         mCallsInPart = 0;
         CurrentPart++;
-        mNextFence = (mNextFence + 1) % FENCE_COUNT;
-        ref nint oldest = ref mFences[mNextFence];
+        // Replace the oldest fence by a new one.
+        mNewestFence = (mNewestFence + 1) % FENCE_COUNT;
+        nint oldest = mFences[mNewestFence];
         if (oldest != 0)
             GL.DeleteSync(oldest);
-        oldest = GL.FenceSync(GL.SYNC_GPU_COMMANDS_COMPLETE, 0);
+        mFences[mNewestFence] = GL.FenceSync(GL.SYNC_GPU_COMMANDS_COMPLETE, 0);
     }
 
     /// <summary>Ends the current part, and waits until all parts are drawn.</summary>
@@ -82,23 +84,23 @@ internal static unsafe class GpuFences
 /// </summary>
 internal struct ReadTracker
 {
-    /// <summary>
-    /// The part in which the texture was last read; -1 if it was drawn to since, 0 if it was never drawn to.
-    /// </summary>
+    private const int NEVER_DRAWN = 0, DRAWN_SINCE = -1;
+
+    /// <summary>The part in which the texture was last read, or one of the two constants.</summary>
     private long mLastReadPart;
 
     /// <summary>Call this when the texture is drawn to.</summary>
-    public void MarkDrawn() => mLastReadPart = -1;
+    public void MarkDrawn() => mLastReadPart = DRAWN_SINCE;
 
     /// <summary>
     /// Call this before the texture is read. Ends the current part, unless the texture was already read in it.
     /// </summary>
     public void PrepareForReading()
     {
-        if (mLastReadPart == 0 || mLastReadPart == GpuFences.CurrentPart)
+        if (mLastReadPart == NEVER_DRAWN || mLastReadPart == GpuFences.CurrentPart)
             return;
         // Waiting costs no extra time, because the driver would also wait here.
-        if (mLastReadPart < 0)
+        if (mLastReadPart == DRAWN_SINCE)
             GpuFences.Finish();
         else
             GpuFences.EndPart();

@@ -21,9 +21,13 @@ internal sealed unsafe class GpuTarget : GpuResource
     private uint mUncombined;
     private ReadTracker mReadTracker;
 
+    /// <param name="depth">True for a depth buffer.</param>
+    /// <param name="smooth">True for several samples per pixel, if images of this size are multisampled at all.</param>
     public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
     {
-        (Width, Height, IsHighRange) = (width, height, highRange);
+        Width = width;
+        Height = height;
+        IsHighRange = highRange;
         uint previousFramebuffer = Gpu.Framebuffer;
         uint format = highRange ? GL.RGBA16F : GL.RGBA8;
         // The window stores its colours as blue, green, red and alpha. With the same order here, copying to the window
@@ -36,7 +40,8 @@ internal sealed unsafe class GpuTarget : GpuResource
             mDepth.SetSampling(TextureFilter.Point, TextureWrap.Clamp, mipmaps: false);
         }
         mFramebuffer = CreateFramebuffer(mColor, mDepth);
-        if (smooth && Graphics.Samples > 1 && !Graphics.IsSmoothedAfterDrawing(width, height))
+        bool isMultisampled = smooth && Graphics.Samples > 1 && !Graphics.IsSmoothedAfterDrawing(width, height);
+        if (isMultisampled)
         {
             mMultisampledColor = CreateRenderbuffer(format);
             mMultisampledDepth = CreateRenderbuffer(GL.DEPTH24_STENCIL8);
@@ -55,6 +60,10 @@ internal sealed unsafe class GpuTarget : GpuResource
     public int Height { get; }
     public bool IsHighRange { get; }
 
+    private bool IsMultisampled => mMultisampledFramebuffer != 0;
+    /// <summary>The framebuffer that the target's own drawing goes to.</summary>
+    private uint DrawingFramebuffer => IsMultisampled ? mMultisampledFramebuffer : mFramebuffer;
+
     /// <summary>Makes this the target for the next draw calls.</summary>
     /// <param name="depth">Another target of the same size whose depth buffer is used; null for this target's own.</param>
     public void BindForDrawing(GpuTarget? depth = null)
@@ -67,10 +76,11 @@ internal sealed unsafe class GpuTarget : GpuResource
             Gpu.BindFramebuffer(GetFramebufferWithDepth(depth));
             return;
         }
-        mUncombined = mMultisampledFramebuffer != 0 ? GL.COLOR_BUFFER_BIT | GL.DEPTH_BUFFER_BIT : 0;
-        Gpu.BindFramebuffer(mMultisampledFramebuffer != 0 ? mMultisampledFramebuffer : mFramebuffer);
+        mUncombined = IsMultisampled ? GL.COLOR_BUFFER_BIT | GL.DEPTH_BUFFER_BIT : 0;
+        Gpu.BindFramebuffer(DrawingFramebuffer);
     }
 
+    /// <summary>Call this before a shader reads the target. Returns the OpenGL name of its texture.</summary>
     public uint PrepareForReading(TextureFilter filter, TextureWrap wrap)
     {
         CombineSamples(GL.COLOR_BUFFER_BIT);
@@ -80,13 +90,11 @@ internal sealed unsafe class GpuTarget : GpuResource
     }
 
     /// <summary>Copies the depth that was drawn so far to a buffer of the same size.</summary>
-    public void CopyDepthTo(GpuDepth other)
-    {
-        uint source = mMultisampledFramebuffer != 0 ? mMultisampledFramebuffer : mFramebuffer;
-        Gpu.CopyFramebuffer(source, other.Framebuffer, 0, 0, Width, Height, GL.DEPTH_BUFFER_BIT);
-    }
+    public void CopyDepthTo(GpuDepth other) =>
+        Gpu.CopyFramebuffer(DrawingFramebuffer, other.Framebuffer, x: 0, y: 0, Width, Height, GL.DEPTH_BUFFER_BIT);
 
     /// <summary>Copies the colours of an area of another target or of the window (null).</summary>
+    /// <param name="x">The left edge of the area; <paramref name="y"/> is its lower edge.</param>
     public void CopyFrom(GpuTarget? source, int x, int y)
     {
         source?.CombineSamples(GL.COLOR_BUFFER_BIT);
@@ -98,7 +106,8 @@ internal sealed unsafe class GpuTarget : GpuResource
     public void CopyToWindow(int x, int y)
     {
         CombineSamples(GL.COLOR_BUFFER_BIT);
-        Gpu.CopyFramebuffer(mFramebuffer, 0, 0, 0, Width, Height, GL.COLOR_BUFFER_BIT, x, y);
+        const uint WINDOW = 0;
+        Gpu.CopyFramebuffer(mFramebuffer, WINDOW, x: 0, y: 0, Width, Height, GL.COLOR_BUFFER_BIT, toX: x, toY: y);
     }
 
     /// <summary>Reads the colours in the order that they have in memory: blue, green, red, alpha.</summary>
@@ -125,14 +134,19 @@ internal sealed unsafe class GpuTarget : GpuResource
             Gpu.ReadPixels(mFramebuffer, Width, Height, GL.RGBA, start);
     }
 
+    /// <summary>
+    /// Combines the samples of each pixel to one value, if something was drawn since this was done last. Without
+    /// multisampling, this does nothing.
+    /// </summary>
     private void CombineSamples(uint bufferBits)
     {
         if ((mUncombined & bufferBits) == 0)
             return;
         mUncombined &= ~bufferBits;
-        Gpu.CopyFramebuffer(mMultisampledFramebuffer, mFramebuffer, 0, 0, Width, Height, bufferBits);
+        Gpu.CopyFramebuffer(mMultisampledFramebuffer, mFramebuffer, x: 0, y: 0, Width, Height, bufferBits);
     }
 
+    /// <summary>Returns a framebuffer with the colours of this target and the depth of another one.</summary>
     private uint GetFramebufferWithDepth(GpuTarget depth)
     {
         if (mFramebufferWithDepth.Framebuffer != 0 && mFramebufferWithDepth.Depth == depth.mDepth)

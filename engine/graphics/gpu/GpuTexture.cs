@@ -37,13 +37,14 @@ internal sealed unsafe class GpuTexture : GpuResource
         if (mSampling == (filter, wrap))
             return;
         mSampling = (filter, wrap);
-        uint near = filter == TextureFilter.Point ? GL.NEAREST : GL.LINEAR;
-        uint far = !mipmaps || filter == TextureFilter.Point ? near
-            : filter == TextureFilter.Trilinear ? GL.LINEAR_MIPMAP_LINEAR : GL.LINEAR_MIPMAP_NEAREST;
+        uint magnified = filter == TextureFilter.Point ? GL.NEAREST : GL.LINEAR;
+        uint reduced = magnified;
+        if (mipmaps && filter != TextureFilter.Point)
+            reduced = filter == TextureFilter.Trilinear ? GL.LINEAR_MIPMAP_LINEAR : GL.LINEAR_MIPMAP_NEAREST;
         uint edge = wrap == TextureWrap.Repeat ? GL.REPEAT : GL.CLAMP_TO_EDGE;
         Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
-        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_MAG_FILTER, (int)near);
-        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_MIN_FILTER, (int)far);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_MAG_FILTER, (int)magnified);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_MIN_FILTER, (int)reduced);
         GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_WRAP_S, (int)edge);
         GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_WRAP_T, (int)edge);
     }

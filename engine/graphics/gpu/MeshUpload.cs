@@ -7,6 +7,7 @@ internal static unsafe class MeshUpload
 {
     public static void Write(Mesh mesh, MeshLevels? levels, VertexArray target)
     {
+        // Allocate memory for everything.
         int count = mesh.VertexCount;
         nint vertexBytes = GetByteCount(mesh.Positions, count) + GetByteCount(mesh.Normals, count) + GetByteCount(mesh.Tangents, count)
             + GetByteCount(mesh.Colors, count) + GetByteCount(mesh.BoneWeights, count);
@@ -18,6 +19,7 @@ internal static unsafe class MeshUpload
         indexCount += (mesh.Cells?.Indices.Length ?? 0) + (levels?.Indices.Length ?? 0);
         target.Reserve(vertexBytes, indexCount * sizeof(int), GL.STATIC_DRAW);
 
+        // Write the lists of vertices. Each call moves the offset to the end of its list.
         nint offset = 0;
         Write(target, mesh.Positions, count, VertexAttributes.POSITION, 3, GL.FLOAT, ref offset);
         Write(target, mesh.Normals, count, VertexAttributes.NORMAL, 3, GL.FLOAT, ref offset);
@@ -25,18 +27,22 @@ internal static unsafe class MeshUpload
         Write(target, mesh.Colors, count, VertexAttributes.COLOR, 4, GL.UNSIGNED_BYTE, ref offset);
         for (int i = 0; i < Mesh.COORDINATE_CHANNELS; i++)
             Write(target, mesh.GetCoordinates(i), count, VertexAttributes.COORDINATES + (uint)i, 2, GL.FLOAT, ref offset);
-        nint bones = offset;
+        // Each entry of this list has four bones, followed by their four weights.
+        nint bonesOffset = offset;
         Write(target, mesh.BoneWeights, count, VertexAttributes.BONES, 4, GL.INT, ref offset);
-        int stride = offset > bones ? sizeof(BoneWeight) : 0;
-        target.SetAttribute(VertexAttributes.WEIGHTS, 4, GL.FLOAT, stride, bones + 4 * sizeof(int));
+        bool hasBones = offset > bonesOffset;
+        int stride = hasBones ? sizeof(BoneWeight) : 0;
+        target.SetAttribute(VertexAttributes.WEIGHTS, 4, GL.FLOAT, stride, bonesOffset + 4 * sizeof(int));
 
         WriteIndices(mesh, target);
         if (levels is not null)
             target.WriteIndices(levels.FirstIndex, levels.Indices);
     }
 
+    /// <summary>True if all indices refer to existing vertices.</summary>
     public static bool AreIndicesValid(ReadOnlySpan<int> indices, int vertexCount)
     {
+        // Negative indices become very high numbers.
         uint highest = 0;
         foreach (int index in indices)
             highest = Math.Max(highest, (uint)index);
@@ -75,7 +81,7 @@ internal static unsafe class MeshUpload
     {
         if (values.Length != count || count == 0)
         {
-            target.SetAttribute(attribute, components, type, 0, 0);
+            target.SetAttribute(attribute, components, type, stride: 0, offset: 0);
             return;
         }
         target.WriteVertices<T>(offset, values);

@@ -16,7 +16,8 @@ internal enum DepthTest { Never = 0x200, Less, Equal, LessEqual, Greater, NotEqu
 internal record struct RenderState(
     CullMode Cull, bool WritesDepth, DepthTest Test, BlendMode Blend, bool WritesColor, float DepthOffset)
 {
-    public static readonly RenderState Default = new(CullMode.Back, true, DepthTest.LessEqual, BlendMode.Off, true, 0);
+    public static readonly RenderState Default = new(
+        CullMode.Back, WritesDepth: true, DepthTest.LessEqual, BlendMode.Off, WritesColor: true, DepthOffset: 0);
 
     /// <summary>
     /// True if the depth is read or written. Software rendering draws flat images much faster without it.

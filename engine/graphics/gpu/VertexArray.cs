@@ -58,9 +58,13 @@ internal sealed unsafe class VertexArray : GpuResource
         }
         GL.EnableVertexAttribArray(attribute);
         if (type == GL.INT)
+        {
             GL.VertexAttribIPointer(attribute, components, type, stride, offset);
-        else
-            GL.VertexAttribPointer(attribute, components, type, type == GL.FLOAT ? (byte)0 : (byte)1, stride, offset);
+            return;
+        }
+        // Shaders read bytes, such as those of colours, as numbers from 0 to 1.
+        byte isNormalized = type == GL.FLOAT ? (byte)0 : (byte)1;
+        GL.VertexAttribPointer(attribute, components, type, isNormalized, stride, offset);
     }
 
     public void Draw(uint topology, int first, int count, int instances = 1)
@@ -87,6 +91,7 @@ internal sealed unsafe class VertexArray : GpuResource
         }
     }
 
+    /// <summary>Returns exactly what is needed for data that never changes, and a reserve for other data.</summary>
     private static nint GetNewCapacity(nint capacity, nint needed, uint usage) =>
         usage == GL.STATIC_DRAW ? needed : Math.Max(needed, capacity * 3 / 2);
 

@@ -34,7 +34,8 @@ internal sealed class ImageReader : AssetReader
 
     private static Settings ReadSettings(AssetSource source)
     {
-        if (source.ReadSiblingFile(SETTINGS_EXTENSION) is not { } bytes)
+        byte[]? bytes = source.ReadSiblingFile(SETTINGS_EXTENSION);
+        if (bytes is null)
             return new Settings();
         string file = Path.ChangeExtension(source.Path, null) + SETTINGS_EXTENSION;
         return JsonAsset.Convert<Settings>(file, JsonAsset.Parse(file, bytes), JsonAsset.PlainSerializer);
@@ -66,19 +67,24 @@ internal sealed class ImageReader : AssetReader
         public Sprite CreateSprite(AssetSource source, Texture texture, string imageName, float pixelsPerUnit)
         {
             string name = Name ?? imageName;
-            float[] r = CheckCount(source, name, "rect", Rect, 4) ?? [0, 0, texture.Width, texture.Height];
-            float[] b = CheckCount(source, name, "border", Border, 4) ?? [0, 0, 0, 0];
-            float[] p = CheckCount(source, name, "pivot", Pivot, 2) ?? [0.5f, 0.5f];
+            float[] r = CheckCount(source, name, "rect", Rect, count: 4) ?? [0, 0, texture.Width, texture.Height];
+            float[] b = CheckCount(source, name, "border", Border, count: 4) ?? [0, 0, 0, 0];
+            float[] p = CheckCount(source, name, "pivot", Pivot, count: 2) ?? [0.5f, 0.5f];
+            var rect = new Rect(r[0], r[1], r[2], r[3]);
             if (r[0] < 0 || r[1] < 0 || r[0] + r[2] > texture.Width || r[1] + r[3] > texture.Height)
                 throw Error(source, name, $"its rectangle goes beyond the image of {texture.Width} x {texture.Height}");
             var border = new Vector4(b[0], b[1], b[2], b[3]);
             var pivot = new Vector2(p[0], p[1]);
-            return new Sprite(texture, new(r[0], r[1], r[2], r[3]), border, pivot, pixelsPerUnit) { Name = name };
+            return new Sprite(texture, rect, border, pivot, pixelsPerUnit) { Name = name };
         }
 
-        private static float[]? CheckCount(AssetSource source, string sprite, string what, float[]? values, int count) =>
-            values is null || values.Length == count ? values
-                : throw Error(source, sprite, $"\"{what}\" needs {count} numbers, not {values.Length}");
+        /// <summary>Returns the values, which may be null. Throws an exception if their number is wrong.</summary>
+        private static float[]? CheckCount(AssetSource source, string sprite, string setting, float[]? values, int count)
+        {
+            if (values is not null && values.Length != count)
+                throw Error(source, sprite, $"\"{setting}\" needs {count} numbers, not {values.Length}");
+            return values;
+        }
 
         private static AssetException Error(AssetSource source, string sprite, string problem) =>
             new(source.Path, $"sprite \"{sprite}\"", problem);

@@ -27,18 +27,24 @@ internal sealed class MaterialReader : AssetReader
                 case "shader": break;
                 case "queue": material.Queue = Read<int>(source, value!); break;
                 case "keywords": material.Keywords = Read<string[]>(source, value!); break;
-                case "values" when value is JObject values:
-                    foreach ((string name, JToken? v) in values)
-                    {
-                        if (!shader.HasProperty(name) && shader.SuggestProperty(name) is { Length: > 0 } meant)
-                            source.Report(JsonAsset.GetPlace(v!), $"{shader.Name} has no value \"{name}\"{meant}");
-                        SetValue(source, material, name, v!);
-                    }
-                    break;
+                case "values" when value is JObject values: SetValues(source, material, shader, values); break;
                 default: throw Error(source, value!, $"nothing is called \"{key}\" here{Advice.SuggestClosest(key, mKeys)}");
             }
         }
         source.Add(material);
+    }
+
+    private static void SetValues(AssetSource source, Material material, Shader shader, JObject values)
+    {
+        foreach ((string name, JToken? value) in values)
+        {
+            // Materials may have values that their shader doesn't declare. Only report those that look like a typing
+            // error, because the shader has a similar name.
+            string suggestion = shader.HasProperty(name) ? "" : shader.SuggestProperty(name);
+            if (suggestion != "")
+                source.Report(JsonAsset.GetPlace(value!), $"{shader.Name} has no value \"{name}\"{suggestion}");
+            SetValue(source, material, name, value!);
+        }
     }
 
     private static Shader FindShader(AssetSource source, JObject root)

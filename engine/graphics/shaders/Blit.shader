@@ -1,4 +1,4 @@
-// Copies a picture over the whole target.
+// Copies an image over the whole target.
 shader "Engine/Blit"
 property texture _MainTex
 pass

@@ -1,4 +1,4 @@
-// What is drawn where a shader is missing or doesn't compile: so that nobody overlooks it.
+// Replaces a shader that is missing or doesn't compile. It draws in magenta, so that the error is easy to notice.
 shader "Engine/Broken"
 pass
   cull off

@@ -1,4 +1,4 @@
-// Lines and plain shapes in the colours of their vertices.
+// Draws lines and simple shapes in the colours of their vertices.
 shader "Engine/Lines"
 queue 3500
 pass

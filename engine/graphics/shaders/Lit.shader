@@ -1,6 +1,7 @@
-// The surface of most things: vertex colours times a texture, in storybook light. The keyword RIM draws a line of light
-// along the outline, for what should stand out. With DITHER it fades, as "_Dither" says, so that one sees what stands behind;
-// that needs "_Blend" 1 and a queue in which all of this is there already.
+// The shader of most objects. The colour is the vertex colour times a texture, in the light of look.glsl. The keyword RIM
+// draws a line of light along the outline, for objects that should stand out. With the keyword DITHER, an object becomes
+// transparent when "_Dither" is below 1 or when the camera comes near. This requires "_Blend" 1, and a queue after that of
+// the objects behind it.
 shader "Engine/Lit"
 queue 2000
 property texture _MainTex white
@@ -26,7 +27,7 @@ varying vec2 vCoord;
 #include "look"
 #endif
 #ifdef FACETS
-varying vec3 vLit, vShaded;     // the finished colour with all of the sun, and without it
+varying vec3 vLit, vShaded;     // the finished colour in full sunlight, and in the shadow
 #endif
 #ifdef DITHER
 varying float vSolid;
@@ -34,7 +35,8 @@ varying float vSolid;
 
 #ifdef VERTEX
 #ifdef DITHER
-// In whom the camera stands, it sees nothing of him.
+// Returns 1 for an opaque object. The value decreases to 0 when the camera comes near, so that an object around the camera
+// is invisible.
 float Solid()
 {
     mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
@@ -42,7 +44,7 @@ float Solid()
 }
 #endif
 
-// All that pixels read of a vertex, but for the colours of facets.
+// Sets the position of a vertex and the values that the fragment section reads, except vLit and vShaded.
 void Place(Vertex v)
 {
     vWorld = v.position;
@@ -53,13 +55,14 @@ void Place(Vertex v)
     vSolid = Solid();
     if (Left(vSolid) == 0.0)
     {
-        gl_Position = vec4(2.0, 2.0, 2.0, 1.0);     // beside the picture
+        gl_Position = vec4(2.0, 2.0, 2.0, 1.0);     // outside the image, so that nothing is drawn
         return;
     }
 #endif
     gl_Position = ToClip(v.position);
 }
 #elif defined FACETS
+// Mixes the two colours from the vertex section, depending on how much sunlight reaches the pixel.
 vec3 Facet()
 {
     return mix(vShaded, vLit, SunReaches());

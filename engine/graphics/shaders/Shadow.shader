@@ -1,7 +1,7 @@
-// Draws only depth, as a light sees it. What shows both its sides throws its shadow with both.
+// Draws only depth, for the shadow map. Objects that show both sides of their triangles also cast shadows with both.
 shader "Engine/Shadow"
 property float _Cull 0
-property float _Transparency 1      // less where somebody fades
+property float _Transparency 1      // 1 for opaque objects, less for entities that fade out
 pass
   cull _Cull
   color off
@@ -11,7 +11,8 @@ vertex
 #include "engine"
 void main()
 {
-    // The map knows no half shadows, and a full one would give away who is hidden.
+    // The shadow map can't contain a weak shadow, and a full one would reveal a hidden entity. So draw a transparent
+    // object outside the map.
     gl_Position = _Transparency > 0.6 ? ToClip(ReadVertex().position) : vec4(2.0, 2.0, 2.0, 1.0);
 }
 

@@ -1,5 +1,5 @@
-// Copies a picture over a target that is much smaller: each of its pixels becomes the mean of all that fall into it, so
-// that nothing small flickers.
+// Copies an image over a target that is much smaller. Each pixel becomes the average of all pixels of the image that it
+// covers, so that small details don't flicker.
 shader "Engine/Shrink"
 from "Engine/Blit"
 
@@ -7,7 +7,7 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // Between four pixels the texture unit takes the mean of them.
+    // Reading a point between four pixels returns their average, so a quarter of the points is enough.
     ivec2 count = ivec2(ceil(_MainTex_TexelSize.zw * _Screen.zw * 0.5));
     vec2 step = _Screen.zw / vec2(count), first = vCoord - (_Screen.zw - step) * 0.5;
     vec4 sum = vec4(0.0);

@@ -1,6 +1,6 @@
-// The sky as three bands of colour that melt into one another, with a glow where the sun stands. The horizon takes
-// the fog's colour where there is fog, so that the land dissolves into it. Drawn after everything solid, so that no pixel
-// of it is coloured in vain.
+// Draws the sky as a gradient of three colours, which is brighter around the sun. In fog, the horizon has the colour of
+// the fog, so that distant land fades into it. The sky is drawn after all solid objects, so that no time is spent on
+// hidden pixels.
 shader "Engine/Sky"
 queue 2900
 property color _TopColor 5FA8DC
@@ -18,7 +18,8 @@ varying vec3 vDirection;
 vertex
 void main()
 {
-    // The quad's corners are those of the picture. Where the view begins and ends doesn't count: a mirror's is slanted.
+    // The corners of the quad are those of the image. Compute their directions without the near and far plane, because
+    // those of a mirrored view can be slanted.
     vec2 place = (aPosition.xy + _Projection[2].xy) / vec2(_Projection[0][0], _Projection[1][1]);
     vDirection = _CameraForward.w == 1.0 ? _CameraForward.xyz : vec3(place, -1.0) * mat3(_View);
     gl_Position = vec4(aPosition.xy, 1.0, 1.0);
@@ -37,7 +38,7 @@ void main()
     float low = 1.0 - smoothstep(0.0, 0.75, direction.y);
     vec3 color = mix(_TopColor.rgb, horizon, low * low);
     color = mix(color, ground, smoothstep(0.0, -0.25, direction.y));
-    // Around the sun, or where it will be, the sky is brighter.
+    // The sky is brighter near the direction in which the horizon glows.
     float facing = max(dot(direction, _Dawn.xyz), 0.0);
     facing *= facing * facing;
     color += _DawnColor.rgb * (_Glow * _Dawn.w * facing * facing * low);

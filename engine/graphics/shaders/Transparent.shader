@@ -1,5 +1,5 @@
-// Glass, water, veils: lit like everything else, and seen through by its alpha. The keyword RIM makes bodies of glass
-// catch light along their outline.
+// Draws transparent objects, such as glass, water and veils, in the same light as solid ones. The keyword RIM draws a
+// line of light along the outline.
 shader "Engine/Transparent"
 queue 3000
 property texture _MainTex white
@@ -43,7 +43,7 @@ void main()
 #ifdef RIM
     vec3 rim = RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
     color += rim;
-    // Where light is caught, less of what is behind shows.
+    // The line of light also hides what is behind it.
     alpha = min(alpha + max(rim.r, max(rim.g, rim.b)), 1.0);
 #endif
     oColor = vec4(Fog(Soften(color), vWorld), alpha);

@@ -1,4 +1,4 @@
-// Elements of the interface: their picture times their colour.
+// Draws elements of the user interface: their image times their colour.
 shader "Engine/UI"
 queue 3000
 property texture _MainTex white

@@ -1,4 +1,4 @@
-// Colours as they are, whatever the light. Fog still takes them.
+// Draws colours without light and shadows, but with fog.
 shader "Engine/Unlit"
 queue 2000
 property texture _MainTex white

@@ -1,5 +1,5 @@
-// What every shader can use after #include "engine". In a "shared" section "varying" stands for what the vertex section
-// writes and the fragment section reads.
+// Declarations and functions for all shaders that contain #include "engine". In a "shared" section, a "varying" value is
+// written by the vertex section and read by the fragment section.
 
 #define MAX_LIGHTS 16
 
@@ -16,23 +16,24 @@ layout(std140) uniform EngineCamera
     vec4 _Ambient;
     vec4 _FogColor;
     vec4 _FogRange;         // mode (0 off, 1 linear, 2 exponential, 3 squared), start, end, density
-    vec4 _Dawn;             // where the horizon glows; w is how much
+    vec4 _Dawn;             // xyz is the direction in which the horizon glows, w the strength of the glow
     vec4 _DawnColor;
-    vec4 _LightCount;       // all, far ones, 1 where the first one has a shadow map
-    vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
-    vec4 _LightColor[MAX_LIGHTS];       // rgb with its intensity; w is the range
-    ivec4 _LightMask[MAX_LIGHTS];       // x: the layers that it lights
-    mat4 _ShadowMatrix;                 // from the world into the fine part of the shadow map, its left half
-    vec4 _ShadowRest;                   // from there into the other part: scale, offset
-    vec4 _ShadowStep;                   // size of a fine pixel in the world, and of one in its part
+    vec4 _LightCount;       // all lights, directional lights, 1 if the first light has a shadow map
+    vec4 _LightPosition[MAX_LIGHTS];    // xyz; if w is 0, this is the direction towards a directional light
+    vec4 _LightColor[MAX_LIGHTS];       // rgb is the colour times the intensity, w the range
+    ivec4 _LightMask[MAX_LIGHTS];       // x has a bit for each layer on which the light shines
+    mat4 _ShadowMatrix;                 // from world space to the fine part of the shadow map, which is its left half
+    vec4 _ShadowRest;                   // from the fine to the coarse part of the shadow map: scale, offset
+    vec4 _ShadowStep;                   // the width of a pixel in the fine part: in metres, and as a fraction of the part
 };
 
+// Returns the direction from a point to the camera.
 vec3 ToCamera(vec3 world)
 {
     return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
 }
 
-// The colour of the air in a direction: the fog's, which the sun warms from behind.
+// Returns the colour of the fog in a direction. It is mixed with the colour of the glow near the sun.
 vec3 AirColor(vec3 direction)
 {
     float facing = max(dot(direction, _Dawn.xyz), 0.0);
@@ -40,7 +41,7 @@ vec3 AirColor(vec3 direction)
     return mix(_FogColor.rgb, _DawnColor.rgb, facing * facing * _Dawn.w);
 }
 
-// From 0 at the camera to 1 where nothing but fog is left, or to the alpha of the fog's colour.
+// Returns the share of the fog in the colour of a point: 0 at the camera, and the alpha of the fog's colour far away.
 float FogAmount(vec3 world)
 {
 #ifndef FOG
@@ -59,7 +60,7 @@ float FogAmount(vec3 world)
 }
 
 #ifdef FOG
-varying vec4 vFog;      // the air between camera and vertex, and how much of it
+varying vec4 vFog;      // the colour of the fog between the camera and the vertex, and its share
 #endif
 #ifdef LIGHT_MAP
 varying vec2 vLightMap;
@@ -68,11 +69,11 @@ varying vec2 vLightMap;
 varying vec3 vShadowPlace;
 #endif
 
-// The first two far lights that shine on the object's layer, black where there are fewer: direction towards the light
-// and colour of each. The first direction's w is 1 where the shadow map belongs to it.
+// The first two directional lights that shine on the object's layer: the direction towards each light, and its colour. A
+// missing light is black. The w of the first direction is 1 if the shadow map belongs to this light.
 uniform vec4 _Suns[4];
 
-// For what has its vertices close together: the fog is worked out at these.
+// Adds fog to a colour. The fog is computed for each vertex, which is accurate enough if the vertices are close together.
 vec3 Fog(vec3 color)
 {
 #ifdef FOG
@@ -95,20 +96,20 @@ in vec2 aCoord3;
 in ivec4 aBones;
 in vec4 aWeights;
 
-uniform samplerBuffer _Objects;     // four texels an object: world matrix, place in the light map or first bone
-uniform samplerBuffer _Bones;       // three texels a bone
+uniform samplerBuffer _Objects;     // four vectors for each object: world matrix, then area in the light map or first bone
+uniform samplerBuffer _Bones;       // three vectors for each bone: its matrix
 uniform int _FirstObject;
 
 struct Vertex
 {
-    vec3 position;      // this and the next two in the world
+    vec3 position;      // position, normal and tangent are in world space
     vec3 normal;
     vec4 tangent;
     vec4 color;
     vec2 coord;
 };
 
-// From the mesh to the world, for a position written in front of it: vec4(p, 1) * matrix.
+// Returns the matrix from the mesh's space to world space. Multiply it from the left: vec4(p, 1) * matrix.
 mat3x4 ObjectMatrix(int object)
 {
 #ifndef SKINNED
@@ -126,13 +127,13 @@ mat3x4 ObjectMatrix(int object)
 #endif
 }
 
-// The vertex as its object, or the object's bones, place it.
+// Returns the current vertex, moved by its object's transform or by its bones.
 Vertex ReadVertex()
 {
     int object = (_FirstObject + gl_InstanceID) * 4;
     mat3x4 matrix = ObjectMatrix(object);
 
-    // The rows' cross products turn normals rightly also where an object is stretched or mirrored.
+    // The cross products of the rows rotate normals correctly even if the object is stretched or mirrored.
     vec3 x = matrix[0].xyz, y = matrix[1].xyz, z = matrix[2].xyz;
     vec3 nx = cross(y, z);
     vec3 normal = vec3(dot(nx, aNormal), dot(cross(z, x), aNormal), dot(cross(x, y), aNormal)) * sign(dot(x, nx));
@@ -147,8 +148,8 @@ Vertex ReadVertex()
     vFog = vec4(AirColor(normalize(v.position - _CameraPosition.xyz)), FogAmount(v.position));
 #endif
 #ifdef SHADOWS
-    // A step along the normal keeps a surface out of its own shadow. Bodies step towards the light, past what they hold
-    // and wear, so that no spear draws a line across a face.
+    // Read the shadow map a little above the surface, because the surface would otherwise cast a shadow on itself. For
+    // characters, read it closer to the light, so that their weapons and clothes cast no shadows on them.
 #ifdef SKINNED
     vec3 above = _LightPosition[0].xyz * 0.6;
 #else
@@ -168,7 +169,7 @@ vec4 ToClip(vec3 world)
     return _ViewProjection * vec4(world, 1.0);
 }
 
-// Whoever works out light at the vertices leaves it to the pixels how much of the sun gets there.
+// In the vertex section, all sunlight reaches every point. The fragment section subtracts the shadows.
 float SunReaches()
 {
     return 1.0;
@@ -182,7 +183,7 @@ uniform sampler2D _LightMap;
 uniform sampler2DShadow _ShadowMap;
 #endif
 
-// Near lights have the numbers from FirstNearLight() up to LightCount().
+// Point lights have the numbers from FirstNearLight() up to, but not including, LightCount().
 int FirstNearLight()
 {
     return int(_LightCount.y);
@@ -193,7 +194,8 @@ int LightCount()
     return int(_LightCount.x);
 }
 
-// The colour fades towards the end of the light's range, and is black where it leaves out the object's layer.
+// Returns the colour of a point light at a position, and the direction towards the light. The colour becomes black at the
+// end of the light's range. It is also black if the light doesn't shine on the object's layer.
 vec3 NearLight(int i, vec3 world, out vec3 direction)
 {
     vec3 toLight = _LightPosition[i].xyz - world;
@@ -203,21 +205,21 @@ vec3 NearLight(int i, vec3 world, out vec3 direction)
     return _LightColor[i].rgb * (left * left * float(_LightMask[i].x >> _Layer & 1));
 }
 
-// How much of the first sun reaches a place past everything solid: 1 for all of it.
+// Returns how much light of the first directional light reaches the pixel: 1 without a shadow, 0 in full shadow.
 float SunReaches()
 {
 #ifdef SHADOWS
     float pixel = _ShadowStep.y;
     vec2 place = vShadowPlace.xy, fromCenter = abs(place - 0.5);
     bool isFine = max(fromCenter.x, fromCenter.y) < 0.5 - pixel * 3.0;
-    // The rim of the other part is empty, for places outside of it too.
+    // Outside the fine part, read the coarse part. Points outside both parts read its border, which has no shadows.
     if (!isFine)
         place = clamp(place * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
     place.x = (place.x + (isFine ? 0.0 : 1.0)) * 0.5;
 #ifdef PROCESSOR
     float lit = texture(_ShadowMap, vec3(place, vShadowPlace.z));
 #else
-    // Two looks, each blurred by the texture unit, hide the map's pixels.
+    // Read the map twice and use the average, so that its pixels aren't visible.
     vec2 beside = vec2(0.5, 0.7) * pixel * 0.7;
     float lit = texture(_ShadowMap, vec3(place + beside, vShadowPlace.z));
     lit = (lit + texture(_ShadowMap, vec3(place - beside, vShadowPlace.z))) * 0.5;
@@ -228,7 +230,7 @@ float SunReaches()
 #endif
 }
 
-// A surface's own direction at a pixel. A processor takes it as it lies between the vertices: it is hardly shorter there.
+// Returns a normal with length 1. Software rendering skips this, because normals between vertices are hardly shorter.
 vec3 Unit(vec3 normal)
 {
 #ifdef PROCESSOR
@@ -238,19 +240,20 @@ vec3 Unit(vec3 normal)
 #endif
 }
 
-// The colour in a direction of a ".cubemap": all that lies around a place, spread out like a map of the earth.
+// Returns the colour of a ".cubemap" in a direction. This is a panorama in all directions, arranged like a map of the
+// world.
 vec4 Around(sampler2D surroundings, vec3 direction)
 {
     vec3 d = normalize(direction);
     vec2 place = 0.5 + vec2(atan(d.x, d.z) * 0.15915494, asin(clamp(d.y, -1.0, 1.0)) * 0.31830989);
-    // The picture goes on at its sides, but not from above to below.
+    // The left and right edge of the image belong together, but not the upper and lower one.
     float edge = 0.5 / float(textureSize(surroundings, 0).y);
     place.y = clamp(place.y, edge, 1.0 - edge);
-    // Smaller versions of the picture would show a seam where its sides meet.
+    // Don't use mipmaps, because they would show a seam where the left and right edge meet.
     return textureLod(surroundings, place, 0.0);
 }
 
-// For large faces: worked out at each pixel.
+// Adds fog to a colour. The fog is computed for each pixel, for large triangles.
 vec3 Fog(vec3 color, vec3 world)
 {
 #ifdef FOG
@@ -260,7 +263,7 @@ vec3 Fog(vec3 color, vec3 world)
 #endif
 }
 
-// Distance along the camera's view from a value of "_CameraDepthTexture".
+// Converts a value of "_CameraDepthTexture" to the distance in front of the camera, in metres.
 float LinearDepth(float depth)
 {
     float near = _CameraClip.x, far = _CameraClip.y;

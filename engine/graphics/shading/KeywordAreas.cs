@@ -25,8 +25,11 @@ internal static class KeywordAreas
     {
         uint mask = 0;
         foreach ((string keyword, Bounds _) in mAll)
-            if (keywords.IndexOf(keyword) is >= 0 and var at)
-                mask |= 1u << at;
+        {
+            int index = keywords.IndexOf(keyword);
+            if (index >= 0)
+                mask |= 1u << index;
+        }
         return mask;
     }
 

@@ -32,17 +32,22 @@ internal sealed class PropertySheet
         if (i >= 0 && mValues[i] == value)
             return;
         if (i < 0)
-        {
-            if (mCount == mIds.Length)
-            {
-                Array.Resize(ref mIds, mCount * 2);
-                Array.Resize(ref mValues, mCount * 2);
-            }
-            i = mCount++;
-            mIds[i] = id;
-        }
+            i = AddEntry(id);
         mValues[i] = value;
         Version++;
+    }
+
+    /// <summary>Adds an entry without a value, and returns its index.</summary>
+    private int AddEntry(int id)
+    {
+        if (mCount == mIds.Length)
+        {
+            Array.Resize(ref mIds, mCount * 2);
+            Array.Resize(ref mValues, mCount * 2);
+        }
+        mIds[mCount] = id;
+        mCount++;
+        return mCount - 1;
     }
 
     /// <summary>Returns null if no texture was set, or if it was destroyed.</summary>
@@ -50,7 +55,7 @@ internal sealed class PropertySheet
     {
         foreach ((int key, Texture? texture) in mTextures)
             if (key == id)
-                return texture == null ? null : texture;
+                return texture.OrNull();
         return null;
     }
 

@@ -13,14 +13,22 @@ internal static class ShaderFeatures
     public const uint SHADOWS = 8u << MAX_KEYWORDS;
     /// <summary>Set if a second directional light shines on the object's layer.</summary>
     public const uint SECOND_SUN = 64u << MAX_KEYWORDS;
+    /// <summary>The position of two bits for the fog: 0 for none, or the number of the fog mode plus 1.</summary>
     private const int FOG_SHIFT = MAX_KEYWORDS + 4;
-    private const uint FOG = 3;
+    private const uint FOG_MASK = 3;
 
     /// <summary>Returns the features that everything in a camera's view needs: fog, point lights and shadows.</summary>
-    public static uint GetForView(in CameraBlock block) =>
-        (uint)block.FogRange.X << FOG_SHIFT
-        | (block.LightCount.X > block.LightCount.Y ? NEAR_LIGHTS : 0)
-        | (block.LightCount.Z > 0 ? SHADOWS : 0);
+    public static uint GetForView(in CameraBlock block)
+    {
+        float fog = block.FogRange.X, lightCount = block.LightCount.X, directionalLightCount = block.LightCount.Y;
+        uint features = (uint)fog << FOG_SHIFT;
+        if (lightCount > directionalLightCount)
+            features |= NEAR_LIGHTS;
+        bool hasShadows = block.LightCount.Z > 0;
+        if (hasShadows)
+            features |= SHADOWS;
+        return features;
+    }
 
     /// <summary>
     /// Returns all combinations of features that the open scene may need, before a camera has drawn it. There are
@@ -28,24 +36,32 @@ internal static class ShaderFeatures
     /// </summary>
     public static uint[] GetForScene()
     {
-        uint always = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0, sometimes = 0;
-        int suns = 0;
+        uint always = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0;
+        uint sometimes = 0;
+        int directionalCount = 0;
         foreach (Light light in Light.Active)
         {
             // A light without layers shines on nothing. It only marks a position and a colour.
             if (light.CullingMask == 0)
                 continue;
             if (light.Kind == LightKind.Point)
+            {
                 always |= NEAR_LIGHTS;
-            else if (light.Shadows)
+                continue;
+            }
+            directionalCount++;
+            if (light.Shadows)
                 sometimes |= SHADOWS;
-            if (light.Kind == LightKind.Directional && ++suns == 2)
-                sometimes |= SECOND_SUN;
         }
-        uint[] all = [0, SHADOWS, SECOND_SUN, SHADOWS | SECOND_SUN];
-        return [.. all.Where(some => (some & ~sometimes) == 0).Select(some => some | always)];
+        if (directionalCount >= 2)
+            sometimes |= SECOND_SUN;
+
+        uint[] combinations = [0, SHADOWS, SECOND_SUN, SHADOWS | SECOND_SUN];
+        IEnumerable<uint> possible = combinations.Where(features => (features & ~sometimes) == 0);
+        return [.. possible.Select(features => features | always)];
     }
 
+    /// <summary>Returns the definitions that tell a shader which features are set.</summary>
     public static string GetDefines(uint variant)
     {
         string text = "";
@@ -59,7 +75,7 @@ internal static class ShaderFeatures
             text += "#define SHADOWS\n";
         if ((variant & SECOND_SUN) != 0)
             text += "#define SECOND_SUN\n";
-        uint fog = variant >> FOG_SHIFT & FOG;
+        uint fog = variant >> FOG_SHIFT & FOG_MASK;
         return fog == 0 ? text : string.Create(CultureInfo.InvariantCulture, $"{text}#define FOG {fog}\n");
     }
 }

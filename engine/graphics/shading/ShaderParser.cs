@@ -16,6 +16,9 @@ internal sealed partial class ShaderParser
     private readonly Func<string, Shader?> mFind;
     /// <summary>The shader that this one inherits from; null if there is none.</summary>
     private ShaderSource? mParent;
+    /// <summary>
+    /// The index of the line to read next. It starts at 0, so this is also the number of the line that was read last.
+    /// </summary>
     private int mLine;
 
     private ShaderParser(string file, string text, Func<string, Shader?> find)
@@ -42,7 +45,7 @@ internal sealed partial class ShaderParser
                 ReadStatement(line);
         }
         if (mShader.Name == "")
-            throw Error("the file doesn't begin with: shader \"Name\"", 1);
+            throw Error("the file doesn't begin with: shader \"Name\"", line: 1);
         InheritPasses();
         if (mShader.Passes.Count == 0)
             throw Error("there is no pass");
@@ -56,7 +59,8 @@ internal sealed partial class ShaderParser
 
     private void ReadStatement(string line)
     {
-        string[] words = [.. WordPattern().Matches(CommentPattern().Replace(line, "")).Select(m => m.Value.Trim('"'))];
+        string statement = CommentPattern().Replace(line, "");
+        string[] words = [.. WordPattern().Matches(statement).Select(match => match.Value.Trim('"'))];
         mLine++;
         if (words.Length == 0)
             return;
@@ -66,14 +70,14 @@ internal sealed partial class ShaderParser
         switch (words[0])
         {
             case "shader": mShader.Name = argument; break;
-            case "from": InheritFrom(mFind(argument) ?? throw Error($"there is no shader \"{argument}\"", mLine)); break;
+            case "from": InheritFrom(argument); break;
             case "fallback": mShader.Fallback = argument; break;
             case "queue": mShader.Queue = (int)ParseNumber(argument); break;
             case "detail": mShader.Detail = (int)ParseNumber(argument); break;
             case "tag": mShader.Tags[argument] = words.ElementAtOrDefault(2) ?? "true"; break;
             case "keyword": mShader.Keywords.AddRange(words.Skip(1)); break;
             case "property": AddProperty(ParseProperty(words)); break;
-            case "pass": mShader.Passes.Add((mParent?.Passes[0] ?? new()) with { Name = argument }); break;
+            case "pass": AddPass(argument); break;
             case "cull" when pass != null: pass.Cull = ParseState<CullMode>(argument); break;
             case "blend" when pass != null: pass.Blend = ParseState<BlendMode>(argument); break;
             case "test" when pass != null: pass.Test = ParseState<DepthTest>(argument == "off" ? "always" : argument); break;
@@ -90,16 +94,25 @@ internal sealed partial class ShaderParser
     /// Copies the settings, properties, keywords and shared code of another shader. Later statements of this file can
     /// override them. Each pass that this file adds starts with the settings of the other shader's first pass.
     /// </summary>
-    private void InheritFrom(Shader shader)
+    private void InheritFrom(string name)
     {
-        mParent = shader.Source;
-        (mShader.Queue, mShader.Detail, mShader.Fallback) = (mParent.Queue, mParent.Detail, mParent.Fallback);
+        Shader parent = mFind(name) ?? throw Error($"there is no shader \"{name}\"", mLine);
+        mParent = parent.Source;
+        mShader.Queue = mParent.Queue;
+        mShader.Detail = mParent.Detail;
+        mShader.Fallback = mParent.Fallback;
         foreach ((string tag, string value) in mParent.Tags)
             mShader.Tags[tag] = value;
         mShader.Files.AddRange(mParent.Files);
         mShader.Properties.AddRange(mParent.Properties);
         mShader.Keywords.AddRange(mParent.Keywords);
         mShader.Shared.AddRange(mParent.Shared);
+    }
+
+    private void AddPass(string name)
+    {
+        PassSource settings = mParent is null ? new PassSource() : mParent.Passes[0];
+        mShader.Passes.Add(settings with { Name = name });
     }
 
     /// <summary>
@@ -120,7 +133,8 @@ internal sealed partial class ShaderParser
 
     private void ReadSection(string name)
     {
-        int first = ++mLine;
+        mLine++;
+        int first = mLine;
         while (mLine < mLines.Length && !IsSection(mLines[mLine]) && !IsPass(mLines[mLine]))
             mLine++;
         var code = new ShaderCode(mFile, string.Join('\n', mLines[first..mLine]), first + 1);

@@ -117,27 +117,44 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         Gpu.UseProgram(mName);
         if (mReadsShadows)
             ShadowMap.PrepareForReading();
-        (int own, int global) = (material.Version, Graphics.Globals.Version);
-        if (!ReferenceEquals(mMaterial, material) || mMaterialVersion != own || mGlobalVersion != global)
+        int materialVersion = material.Version, globalVersion = Graphics.Globals.Version;
+        bool hasSentValues = ReferenceEquals(mMaterial, material)
+            && mMaterialVersion == materialVersion && mGlobalVersion == globalVersion;
+        if (!hasSentValues)
         {
-            (mMaterial, mMaterialVersion, mGlobalVersion) = (material, own, global);
+            mMaterial = material;
+            mMaterialVersion = materialVersion;
+            mGlobalVersion = globalVersion;
             foreach (ref Value value in mValues.AsSpan())
                 value.Set(material);
         }
         for (int i = 0; i < mSamplers.Length; i++)
         {
             ref Sampler sampler = ref mSamplers[i];
-            Texture? texture = sampler.Property == PropertyIds.MainTexture && mainTexture != null ? mainTexture
-                : sampler.Property == mLightMapId ? lightMap
-                : material.GetTexture(sampler.Property);
-            if (texture == null)
-                texture = Graphics.Globals.GetTexture(sampler.Property);
-            if (texture == null)
-                texture = sampler.Missing;
+            Texture texture = FindTexture(sampler, material, mainTexture, lightMap);
             Gpu.BindTexture(i, texture.Upload());
             if (sampler.TexelSize.Location >= 0)
                 sampler.TexelSize.Set(GetTexelSize(texture));
         }
+    }
+
+    /// <summary>
+    /// Finds the texture for a sampler: the one for this draw call or the material's own, or else the global one, or
+    /// else the sampler's default.
+    /// </summary>
+    private static Texture FindTexture(in Sampler sampler, Material material, Texture? mainTexture, Texture? lightMap)
+    {
+        Texture? texture;
+        if (sampler.Property == PropertyIds.MainTexture && mainTexture != null)
+            texture = mainTexture;
+        else if (sampler.Property == mLightMapId)
+            texture = lightMap;
+        else
+            texture = material.GetTexture(sampler.Property);
+
+        if (texture == null)
+            texture = Graphics.Globals.GetTexture(sampler.Property);
+        return texture == null ? sampler.Missing : texture;
     }
 
     private static Vector4 GetTexelSize(Texture t) => new(1f / t.Width, 1f / t.Height, t.Width, t.Height);
@@ -240,27 +257,39 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             getLog(name, log.Length, &length, start);
         string message = Encoding.UTF8.GetString(log, 0, length).Trim();
         // Drivers write the line as "0:12(5)", "0(12)" or "0:12:".
-        (string file, int line) = (code.File, code.FirstLine);
+        string file = code.File;
+        int line = code.FirstLine;
         Match match = LinePattern().Match(message);
-        if (match.Success && int.Parse(match.Groups[1].ValueSpan) is var lineNumber && lineNumber < FIRST_ENGINE_LINE)
-            (file, line) = (source.Files[lineNumber / LINES_PER_FILE], lineNumber % LINES_PER_FILE);
+        int reportedLine = match.Success ? int.Parse(match.Groups[1].ValueSpan) : FIRST_ENGINE_LINE;
+        if (reportedLine < FIRST_ENGINE_LINE)
+        {
+            file = source.Files[reportedLine / LINES_PER_FILE];
+            line = reportedLine % LINES_PER_FILE;
+        }
         Log.Error($"{file} (line {line}): shader \"{source.Name}\" doesn't compile:\n{message}");
     }
 
+    /// <summary>
+    /// Finds the values and textures that <see cref="Use"/> must set, and assigns a texture unit to each texture.
+    /// </summary>
     private (Value[], Sampler[]) FindUniforms(ShaderSource source)
     {
+        const int MAX_NAME_LENGTH = 256;
+
         int count;
         GL.GetProgramiv(mName, GL.ACTIVE_UNIFORMS, &count);
         var values = new List<Value>();
         var samplers = new List<Sampler>();
-        byte* text = stackalloc byte[256];
+        byte* text = stackalloc byte[MAX_NAME_LENGTH];
         for (uint i = 0; i < count; i++)
         {
             int length, size;
             uint type;
-            GL.GetActiveUniform(mName, i, 256, &length, &size, &type, text);
+            GL.GetActiveUniform(mName, i, MAX_NAME_LENGTH, &length, &size, &type, text);
             string name = Encoding.UTF8.GetString(text, length);
             int location = GetLocation(name);
+            // Members of the camera's block have no location. SetObjects sets the next three, and the size of a texture
+            // belongs to its sampler.
             if (location < 0 || location == mFirstObjectLocation || location == mLayerLocation || location == mSunsLocation)
                 continue;
             if (name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal))
@@ -278,7 +307,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             else if (type == GL.SAMPLER_2D)
             {
                 GL.Uniform1i(location, samplers.Count);
-                var texelSize = new Value(GetLocation(name + TEXEL_SIZE), GL.FLOAT_VEC4, -1);
+                var texelSize = new Value(GetLocation(name + TEXEL_SIZE), GL.FLOAT_VEC4, property: -1);
                 samplers.Add(new Sampler(PropertyIds.GetId(name), GetDefaultTexture(source, name), texelSize));
             }
             else
@@ -316,6 +345,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     [GeneratedRegex(@"\b0[:(](\d+)")]
     private static partial Regex LinePattern();
 
+    /// <summary>A texture that the program reads.</summary>
+    /// <param name="missing">The texture that is used if neither the material nor the global values have one.</param>
     private struct Sampler(int property, Texture missing, Value texelSize)
     {
         public readonly int Property = property;
@@ -339,15 +370,18 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         {
             if (type == GL.FLOAT_MAT4)
                 SetMatrix(Graphics.Globals.GetMatrix(property));
+            else if (material.TryGetValue(property, out Vector4 value))
+                Set(value);
             else
-                Set(material.TryGetValue(property, out Vector4 value) ? value : missing ?? Graphics.Globals.GetValue(property));
+                Set(missing ?? Graphics.Globals.GetValue(property));
         }
 
         public void Set(Vector4 value)
         {
             if (mIsSet && mLast == value)
                 return;
-            (mIsSet, mLast) = (true, value);
+            mIsSet = true;
+            mLast = value;
             switch (type)
             {
                 case GL.FLOAT: GL.Uniform1f(location, value.X); break;
@@ -358,6 +392,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             }
         }
 
-        private readonly void SetMatrix(Matrix4x4 matrix) => GL.UniformMatrix4fv(location, 1, 0, &matrix.M11);
+        private readonly void SetMatrix(Matrix4x4 matrix)
+        {
+            const byte DONT_TRANSPOSE = 0;
+            GL.UniformMatrix4fv(location, 1, DONT_TRANSPOSE, &matrix.M11);
+        }
     }
 }

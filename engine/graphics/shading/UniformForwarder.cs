@@ -10,6 +10,9 @@ namespace Engine;
 /// </summary>
 internal sealed partial class UniformForwarder
 {
+    /// <summary>
+    /// The declarations of the values that the vertex stage passes on, and the statements with which it writes them.
+    /// </summary>
     private readonly StringBuilder mVaryings = new(), mWrites = new();
 
     /// <summary>
@@ -21,18 +24,22 @@ internal sealed partial class UniformForwarder
 
     private (string Vertex, string Fragment) Rewrite(string vertex, string fragment)
     {
-        // The names of all uniform values with their types and sizes, such as "vec4 _Suns[4]".
+        // Remove the declarations of all uniform values from both stages. The dictionary contains their names, types and
+        // sizes: "vec4 _Suns[4]" has the type "vec4" and the size "[4]".
         var uniforms = new SortedDictionary<string, (string Type, string Size)>(StringComparer.Ordinal);
-        vertex = UniformPattern().Replace(vertex, Take);
-        fragment = UniformPattern().Replace(fragment, Take);
-        var declarations = new StringBuilder();
-        foreach ((string name, (string type, string size)) in uniforms)
-            declarations.Append($"uniform {type} {name}{size};\n");
+        vertex = UniformPattern().Replace(vertex, RemoveDeclaration);
+        fragment = UniformPattern().Replace(fragment, RemoveDeclaration);
 
+        // Declare all of them in the vertex stage, and pass on those that the fragment stage reads.
         Match camera = CameraBlockPattern().Match(fragment);
         string readingCode = fragment.Remove(camera.Index, camera.Length);
-        string names = string.Concat(uniforms.Select(
-            value => ForwardValue(readingCode, value.Key, value.Value.Type, value.Value.Size)));
+        var declarations = new StringBuilder();
+        var definitions = new StringBuilder();
+        foreach ((string name, (string type, string size)) in uniforms)
+        {
+            declarations.Append($"uniform {type} {name}{size};\n");
+            definitions.Append(ForwardValue(readingCode, name, type, size));
+        }
         if (camera.Success && CameraBlockPattern().IsMatch(vertex))
         {
             // Insert the definitions for the members of the camera's block after the block. Before it, they would also
@@ -41,10 +48,14 @@ internal sealed partial class UniformForwarder
                 .Select(m => ForwardValue(readingCode, m.Groups[1].Value, "vec4", ""));
             fragment = fragment.Insert(camera.Index + camera.Length, "\n" + string.Concat(members));
         }
-        vertex = InsertAfterDefines(vertex, $"{declarations}{mVaryings}#define main OwnMain\n");
-        return ($"{vertex}\n#undef main\nvoid main()\n{{\nOwnMain();\n{mWrites}}}\n", InsertAfterDefines(fragment, mVaryings + names));
 
-        string Take(Match declaration)
+        // Rename the main function of the vertex stage, and add another one that calls it and writes the values.
+        vertex = InsertAfterDefines(vertex, $"{declarations}{mVaryings}#define main OwnMain\n");
+        vertex = $"{vertex}\n#undef main\nvoid main()\n{{\nOwnMain();\n{mWrites}}}\n";
+        fragment = InsertAfterDefines(fragment, $"{mVaryings}{definitions}");
+        return (vertex, fragment);
+
+        string RemoveDeclaration(Match declaration)
         {
             foreach (Capture value in declaration.Groups["value"].Captures)
             {
@@ -55,6 +66,8 @@ internal sealed partial class UniformForwarder
         }
     }
 
+    /// <summary>Makes the vertex stage pass on a value if the fragment stage reads it.</summary>
+    /// <param name="readingCode">The code of the fragment stage without declarations.</param>
     /// <returns>
     /// A definition with which the fragment stage reads the value by its old name; empty if the stage doesn't use it.
     /// </returns>

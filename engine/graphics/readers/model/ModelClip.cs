@@ -9,18 +9,19 @@ internal static class ModelClip
     /// <summary>The number of keys per second for curves that aren't linear.</summary>
     private const float KEYS_PER_SECOND = 30;
 
-    /// <param name="pathOf">
+    /// <param name="getPath">
     /// Returns a node's path below the root of the model; null if the node isn't part of the model.
     /// </param>
-    public static AnimationClip Create(Animation source, Func<Node, string?> pathOf)
+    public static AnimationClip Create(Animation source, Func<Node, string?> getPath)
     {
         var curves = new List<Curve>();
         foreach (AnimationChannel channel in source.Channels)
         {
-            if (channel.TargetNode is not { } node || pathOf(node) is not { } path)
+            string? path = channel.TargetNode is null ? null : getPath(channel.TargetNode);
+            if (path is null)
                 continue;
             if (channel.GetTranslationSampler() is { } positions)
-                curves.Add(Create(path, CurveKind.Position, positions, place => new(ModelSpace.ConvertPoint(place), 0)));
+                curves.Add(Create(path, CurveKind.Position, positions, position => new(ModelSpace.ConvertPoint(position), 0)));
             if (channel.GetRotationSampler() is { } rotations)
                 curves.Add(Create(path, CurveKind.Rotation, rotations, ToVector));
             if (channel.GetScaleSampler() is { } scales)
@@ -61,15 +62,16 @@ internal static class ModelClip
         }
     }
 
+    /// <summary>Adds keys between those of a curved line, so that straight lines between them are close to it.</summary>
     private static IEnumerable<(float, T)> GetSplineKeys<T>(IAnimationSampler<T> sampler)
     {
         var curve = sampler.CreateCurveSampler();
-        float[] keys = [.. sampler.GetCubicKeys().Select(key => key.Key)];
-        for (int i = 0; i < keys.Length; i++)
+        float[] times = [.. sampler.GetCubicKeys().Select(key => key.Key)];
+        for (int i = 0; i < times.Length; i++)
         {
-            float end = i + 1 < keys.Length ? keys[i + 1] : keys[i];
-            yield return (keys[i], curve.GetPoint(keys[i]));
-            for (float time = keys[i] + 1 / KEYS_PER_SECOND; time < end; time += 1 / KEYS_PER_SECOND)
+            float end = i + 1 < times.Length ? times[i + 1] : times[i];
+            yield return (times[i], curve.GetPoint(times[i]));
+            for (float time = times[i] + 1 / KEYS_PER_SECOND; time < end; time += 1 / KEYS_PER_SECOND)
                 yield return (time, curve.GetPoint(time));
         }
     }

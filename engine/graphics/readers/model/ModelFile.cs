@@ -9,7 +9,12 @@ namespace Engine;
 internal sealed class ModelFile
 {
     private readonly Node[] mRoots;
+    /// <summary>
+    /// True if the file has a single root without a transform. This node then becomes the root of the template, which
+    /// doesn't need another object above it.
+    /// </summary>
     private readonly bool mHasSingleRoot;
+    /// <summary>The path of each node below the root of the template.</summary>
     private readonly Dictionary<Node, string> mPaths = [];
     private readonly Dictionary<(int Mesh, int Skin), Mesh> mMeshes = [];
 
@@ -54,6 +59,7 @@ internal sealed class ModelFile
             player.Clip = only;
         return top;
 
+        // Creates the object for a node, and those for its children. Without a parent, the node becomes the top object.
         void Build(Node node, Transform? parent)
         {
             Transform transform = parent is null ? top.Transform : new SceneObject(GetName(node)).Transform;
@@ -87,6 +93,7 @@ internal sealed class ModelFile
                 rigid.Mesh = GetMesh(node);
                 renderer = rigid;
             }
+            // The last material is for parts without one.
             IEnumerable<MeshPrimitive> parts = node.Mesh.Primitives.Where(ModelMesh.HasTriangles);
             renderer.SharedMaterials = [.. parts.Select(part => materials[part.Material?.LogicalIndex ?? ^1])];
         }

@@ -5,11 +5,14 @@ namespace Engine;
 /// <summary>Creates a mesh from a mesh in a model file. Each part (primitive) of it becomes a submesh.</summary>
 internal sealed class ModelMesh
 {
+    private const int MAX_LINEAR_VALUE = 4095;
+
     private static readonly string[] mCoordinateNames = ["TEXCOORD_0", "TEXCOORD_1", "TEXCOORD_2", "TEXCOORD_3"];
     /// <summary>
     /// For each value of linear light, from 0 to 4095, the sRGB value that screens use, from 0 to 255.
     /// </summary>
-    private static readonly byte[] mSrgbTable = [.. Enumerable.Range(0, 4096).Select(i => ToSrgb(i / 4095f))];
+    private static readonly byte[] mSrgbTable =
+        [.. Enumerable.Range(0, MAX_LINEAR_VALUE + 1).Select(i => ToSrgb(i / (float)MAX_LINEAR_VALUE))];
 
     private readonly MeshPrimitive[] mParts;
     private readonly int mVertexCount;
@@ -56,7 +59,8 @@ internal sealed class ModelMesh
         if (Host.Current is { HasWindow: true })
             mesh.LevelsTask = MeshLevels.ComputeAsync(mesh);
         // Compute the bounds and the cells now, on this thread, so that no frame has to wait for them later.
-        (_, _) = (mesh.Bounds, mesh.Cells);
+        _ = mesh.Bounds;
+        _ = mesh.Cells;
         return mesh;
     }
 
@@ -69,7 +73,9 @@ internal sealed class ModelMesh
         var boneWeights = new BoneWeight[mVertexCount];
         for (int i = 0; i < bones.Length; i++)
         {
-            Vector4 b = bones[i], w = weights[i] / Math.Max(Vector4.Dot(weights[i], Vector4.One), 1e-6f);
+            // Make the sum of the weights 1.
+            float sum = Vector4.Dot(weights[i], Vector4.One);
+            Vector4 b = bones[i], w = weights[i] / Math.Max(sum, 1e-6f);
             boneWeights[i] = new((int)b.X, (int)b.Y, (int)b.Z, (int)b.W, w.X, w.Y, w.Z, w.W);
         }
         mesh.BoneWeights = boneWeights;
@@ -89,9 +95,13 @@ internal sealed class ModelMesh
         foreach (MeshPrimitive part in mParts)
         {
             int end = index + GetVertexCount(part);
-            IReadOnlyList<TIn>? values = part.GetVertexAccessor(attribute) is { } accessor ? read(accessor) : null;
-            for (int i = 0; index < end; i++, index++)
+            Accessor? accessor = part.GetVertexAccessor(attribute);
+            IReadOnlyList<TIn>? values = accessor is null ? null : read(accessor);
+            for (int i = 0; index < end; i++)
+            {
                 all[index] = convert(values is null ? missing : values[i]);
+                index++;
+            }
         }
         return all;
     }
@@ -126,7 +136,7 @@ internal sealed class ModelMesh
     /// </summary>
     public static Color32 ToSrgb(Vector4 linear)
     {
-        Vector4 c = Vector4.Clamp(linear, Vector4.Zero, Vector4.One) * 4095 + new Vector4(0.5f);
+        Vector4 c = Vector4.Clamp(linear, Vector4.Zero, Vector4.One) * MAX_LINEAR_VALUE + new Vector4(0.5f);
         byte alpha = (byte)(Math.Clamp(linear.W, 0, 1) * 255 + 0.5f);
         return new(mSrgbTable[(int)c.X], mSrgbTable[(int)c.Y], mSrgbTable[(int)c.Z], alpha);
     }

@@ -32,7 +32,7 @@ internal sealed class ModelReader : AssetReader
         Texture?[] textures = [.. file.Images.Select(CreateTexture)];
         bool isScenery = !file.Root.LogicalSkins.Any();
         FileMaterial?[] fileMaterials = [.. file.Root.LogicalMaterials, null];
-        Material?[] existing = [.. fileMaterials.Select(FindMaterial)];
+        Material?[] existing = [.. fileMaterials.Select(FindMaterialFile)];
         Material[] materials =
             [.. fileMaterials.Select((material, i) => existing[i] ?? CreateMaterial(material, textures, isScenery))];
 
@@ -48,16 +48,19 @@ internal sealed class ModelReader : AssetReader
                 source.Add(texture);
 
         // If a material's name is the path of a .mat file, that file is used instead.
-        Material? FindMaterial(FileMaterial? fileMaterial) =>
-            fileMaterial is { Name: { } name } && name.EndsWith(".mat", StringComparison.OrdinalIgnoreCase)
-                ? source.Find(name, typeof(Material)) as Material
-                : null;
+        Material? FindMaterialFile(FileMaterial? fileMaterial)
+        {
+            string name = fileMaterial?.Name ?? "";
+            bool isPath = name.EndsWith(".mat", StringComparison.OrdinalIgnoreCase);
+            return isPath ? source.Find(name, typeof(Material)) as Material : null;
+        }
 
         Texture? CreateTexture(ImageResult? image, int index)
         {
-            if (image is null)
-                source.Report($"image {index}", "only .png and .jpg can be read");
-            return image is null ? null : Texture.FromImage(image, mipmaps: true);
+            if (image is not null)
+                return Texture.FromImage(image, mipmaps: true);
+            source.Report($"image {index}", "only .png and .jpg can be read");
+            return null;
         }
     }
 
