@@ -51,15 +51,16 @@ internal static class Guard
             Run(all[i], step);
     }
 
-    public static void Run<T>(T one, Action<T> step) where T : Component
+    /// <summary>Calls a method for a component. Exceptions are handled by <see cref="HandleFailure"/>.</summary>
+    public static void Run<T>(T component, Action<T> step) where T : Component
     {
         try
         {
-            step(one);
+            step(component);
         }
         catch (Exception e)
         {
-            HandleFailure(one, e);
+            HandleFailure(component, e);
         }
     }
 
@@ -75,12 +76,14 @@ internal static class Guard
         // failure.
         if (record.LastFrame == Time.Frame)
             return false;
-        record.Failures = record.LastFrame == Time.Frame - 1 ? record.Failures + 1 : 1;
+        bool hasFailedInPreviousFrame = record.LastFrame == Time.Frame - 1;
+        record.Failures = hasFailedInPreviousFrame ? record.Failures + 1 : 1;
         record.LastFrame = Time.Frame;
         if (record.Failures == 1)
             Log.Exception(e);
         if (record.Failures < MAX_FAILURES)
             return false;
+
         record.Failures = 0;
         if (component is Behaviour behaviour)
             behaviour.Enabled = false;
@@ -90,6 +93,7 @@ internal static class Guard
         return true;
     }
 
+    /// <summary>The last frame in which a component failed, and the number of consecutive frames with a failure.</summary>
     private sealed class Record
     {
         public int LastFrame, Failures;

@@ -56,6 +56,9 @@ public sealed class Host : IDisposable
     /// <summary>The longest sleep between two checks for input, in seconds. It is shorter than any click.</summary>
     private const double MAX_SLEEP = 0.004;
 
+    /// <summary>The shortest time in seconds that a thread can sleep.</summary>
+    private const double MIN_SLEEP = 0.001;
+
     private readonly SlowFrameLogger? mSlowFrames;
     private bool mIsInFrame;
 
@@ -88,21 +91,20 @@ public sealed class Host : IDisposable
     public void Run()
     {
         var clock = Stopwatch.StartNew();
-        double last = 0;
+        double previousStart = 0;
         while (!Behaviours.HaveQuit)
         {
-            double now = clock.Elapsed.TotalSeconds;
-            float passed = (float)(now - last);
-            last = now;
+            double start = clock.Elapsed.TotalSeconds;
+            float elapsed = (float)(start - previousStart);
+            previousStart = start;
             if (Behaviours.ArePaused && !App.RunInBackground)
                 FrameOrder.RunMinimized();
             else
-                RunFrame(passed, Math.Min(passed, MAX_FRAME_TIME));
-            int rate = Behaviours.ArePaused ? MINIMIZED_RATE
-                : Time.TargetRate > 0 || !WindowImage.IsUnchanged ? Time.TargetRate
-                : IDLE_RATE;
+                RunFrame(elapsed, Math.Min(elapsed, MAX_FRAME_TIME));
+
+            int rate = GetFrameRate();
             if (rate > 0)
-                WaitUntil(clock, now + 1.0 / rate);
+                WaitUntil(clock, start + 1.0 / rate);
         }
     }
 
@@ -124,6 +126,16 @@ public sealed class Host : IDisposable
         Current = null;
     }
 
+    /// <summary>Returns the number of frames per second at which to run now; 0 for as many as possible.</summary>
+    private static int GetFrameRate()
+    {
+        if (Behaviours.ArePaused)
+            return MINIMIZED_RATE;
+        if (Time.TargetRate > 0)
+            return Time.TargetRate;
+        return WindowImage.IsUnchanged ? IDLE_RATE : 0;
+    }
+
     private void RunFrame(float real, float played)
     {
         if (mIsInFrame)
@@ -141,10 +153,15 @@ public sealed class Host : IDisposable
     /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {
-        while (due - clock.Elapsed.TotalSeconds is > 0 and double left)
+        while (true)
         {
-            double spare = WindowImage.IsUnchanged ? Math.Max(left, 0.001) : left - SLEEP_MARGIN;
-            int milliseconds = (int)((Behaviours.ArePaused ? spare : Math.Min(spare, MAX_SLEEP)) * 1000);
+            double remaining = due - clock.Elapsed.TotalSeconds;
+            if (remaining <= 0)
+                return;
+            double sleep = WindowImage.IsUnchanged ? Math.Max(remaining, MIN_SLEEP) : remaining - SLEEP_MARGIN;
+            if (!Behaviours.ArePaused)
+                sleep = Math.Min(sleep, MAX_SLEEP);
+            int milliseconds = (int)(sleep * 1000);
             if (milliseconds > 0)
             {
                 Thread.Sleep(milliseconds);

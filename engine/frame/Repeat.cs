@@ -5,6 +5,7 @@ public sealed class Repeat
 {
     private readonly float mPeriod;
     private readonly Action mCall;
+    /// <summary>The real time of the next call.</summary>
     private double mDue;
 
     internal Repeat(Behaviour owner, float delay, float period, Action call)
@@ -62,6 +63,7 @@ internal static class Repeats
 
     public static void Run()
     {
+        // Repeats that start during the loop are called in the next frame.
         int count = mAll.Count;
         for (int i = 0; i < count; i++)
             mAll[i].CallIfDue();

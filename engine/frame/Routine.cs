@@ -9,19 +9,24 @@ namespace Engine;
 /// </summary>
 public sealed class Routine
 {
-    private readonly Stack<IEnumerator> mSteps = [];
+    /// <summary>The iterator of the routine and the nested ones that it has yielded. The innermost is on top.</summary>
+    private readonly Stack<IEnumerator> mIterators = [];
+    /// <summary>The routines that wait for the end of this one.</summary>
     private readonly List<Routine> mWaiters = [];
+    /// <summary>The object that the iterator yielded last; null if the routine waits for the next frame.</summary>
     private object? mWait;
+    /// <summary>The time at which the routine continues, if it waits for a time.</summary>
     private double mDue;
-    private int mFrame;
-    private bool mAtFrameEnd;
+    /// <summary>The frame in which the current wait began, and whether it was in the last part of that frame.</summary>
+    private int mWaitFrame;
+    private bool mWaitBeganAtFrameEnd;
     private bool mIsRunning;
     private bool mIsStopped;
 
     internal Routine(Behaviour owner, IEnumerator steps)
     {
         Owner = owner;
-        mSteps.Push(steps);
+        mIterators.Push(steps);
     }
 
     public bool IsDone { get; private set; }
@@ -33,9 +38,9 @@ public sealed class Routine
     internal void Advance()
     {
         mIsRunning = true;
-        while (!mIsStopped && Step())
-        {
-        }
+        bool canContinue = true;
+        while (canContinue && !mIsStopped)
+            canContinue = Step();
         mIsRunning = false;
         if (mIsStopped)
             Finish();
@@ -56,13 +61,14 @@ public sealed class Routine
     /// </summary>
     internal bool IsReady()
     {
+        bool hasWaitedSinceEarlierFrame = mWaitFrame != Time.Frame;
         if (mWait is Wait { IsFrameEnd: true })
-            return Routines.IsFrameEnd && !(mAtFrameEnd && mFrame == Time.Frame);
-        if (Routines.IsFrameEnd || mFrame == Time.Frame)
+            return Routines.IsFrameEnd && (hasWaitedSinceEarlierFrame || !mWaitBeganAtFrameEnd);
+        if (Routines.IsFrameEnd || !hasWaitedSinceEarlierFrame)
             return false;
         return mWait switch
         {
-            Routine => false,
+            Routine => false, // When the other routine ends, it resumes this one itself.
             Wait { IsReal: true } => Time.RealNow >= mDue,
             Wait => Time.ExactNow >= mDue,
             AsyncRequest request => request.IsDone,
@@ -75,21 +81,27 @@ public sealed class Routine
     /// </summary>
     private bool Step()
     {
-        IEnumerator steps = mSteps.Peek();
+        IEnumerator iterator = mIterators.Peek();
         try
         {
-            if (steps.MoveNext())
-                return !TryBeginWait(steps.Current);
+            bool hasYielded = iterator.MoveNext();
+            if (hasYielded)
+            {
+                bool mustWait = TryBeginWait(iterator.Current);
+                return !mustWait;
+            }
         }
         catch (Exception e)
         {
             Log.Exception(e);
             mIsStopped = HasFailed = true;
         }
-        if (mSteps.Count == 1)
+
+        // The iterator has ended. If it was a nested one, the outer one continues.
+        if (mIterators.Count == 1)
             mIsStopped = true;
         else if (!mIsStopped)
-            Dispose(mSteps.Pop());
+            Dispose(mIterators.Pop());
         return !mIsStopped;
     }
 
@@ -104,7 +116,7 @@ public sealed class Routine
             case Routine { IsDone: true } or AsyncRequest { IsDone: true }:
                 return false;
             case IEnumerator nested:
-                mSteps.Push(nested);
+                mIterators.Push(nested);
                 return false;
             case Routine other:
                 other.mWaiters.Add(this);
@@ -114,8 +126,8 @@ public sealed class Routine
                 break;
         }
         mWait = wait;
-        mFrame = Time.Frame;
-        mAtFrameEnd = Routines.IsFrameEnd;
+        mWaitFrame = Time.Frame;
+        mWaitBeganAtFrameEnd = Routines.IsFrameEnd;
         return true;
     }
 
@@ -124,18 +136,18 @@ public sealed class Routine
         if (IsDone)
             return;
         IsDone = true;
-        while (mSteps.TryPop(out IEnumerator? steps))
-            Dispose(steps);
+        while (mIterators.TryPop(out IEnumerator? iterator))
+            Dispose(iterator);
         foreach (Routine waiter in mWaiters)
             Routines.Resume(waiter);
         mWaiters.Clear();
     }
 
-    private static void Dispose(IEnumerator steps)
+    private static void Dispose(IEnumerator iterator)
     {
         try
         {
-            (steps as IDisposable)?.Dispose();
+            (iterator as IDisposable)?.Dispose();
         }
         catch (Exception e)
         {

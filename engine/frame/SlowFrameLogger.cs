@@ -14,19 +14,19 @@ internal sealed class SlowFrameLogger(int limit)
     public void Run(Action[] steps)
     {
         mSteps.Clear();
-        double whole = 0;
+        double total = 0;
         foreach (Action step in steps)
         {
             long start = Stopwatch.GetTimestamp();
             Guard.Run(step);
-            double took = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-            mSteps.Add((took, step));
-            whole += took;
+            double elapsed = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            mSteps.Add((elapsed, step));
+            total += elapsed;
         }
-        if (whole <= limit)
+        if (total <= limit)
             return;
         IEnumerable<string> slowest = mSteps.OrderByDescending(step => step.Milliseconds).Take(LOGGED_STEPS).Select(Describe);
-        Log.Info($"Frame {Time.Frame} took {whole:F0} ms: {string.Join(", ", slowest)}");
+        Log.Info($"Frame {Time.Frame} took {total:F0} ms: {string.Join(", ", slowest)}");
     }
 
     private static string Describe((double Milliseconds, Action Step) step) =>

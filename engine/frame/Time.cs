@@ -4,6 +4,7 @@ namespace Engine;
 public static class Time
 {
     private const float MAX_SCALE = 100;
+    /// <summary>The limits of <see cref="FixedDelta"/>, in seconds.</summary>
     private const float MIN_STEP = 0.001f, MAX_STEP = 1;
 
     /// <summary>
@@ -19,18 +20,31 @@ public static class Time
     public static float FixedDelta
     {
         get;
-        set => field = value is 0 or >= MIN_STEP and <= MAX_STEP
-            ? value
-            : throw new ArgumentOutOfRangeException(
-                nameof(value), value, $"A fixed step takes {MIN_STEP} to {MAX_STEP} seconds, or 0 for none.");
+        set
+        {
+            bool isValid = value is 0 or (>= MIN_STEP and <= MAX_STEP);
+            if (!isValid)
+            {
+                throw new ArgumentOutOfRangeException(
+                    nameof(value), value, $"A fixed step takes {MIN_STEP} to {MAX_STEP} seconds, or 0 for none.");
+            }
+            field = value;
+        }
     }
     /// <summary>The speed of the game time: 1 is normal, 0 stops it. It can't be negative or NaN.</summary>
     public static float Scale
     {
         get;
-        set => field = value is >= 0 and <= MAX_SCALE
-            ? value
-            : throw new ArgumentOutOfRangeException(nameof(value), value, $"Time goes 0 to {MAX_SCALE} times as fast as usual.");
+        set
+        {
+            bool isValid = value is >= 0 and <= MAX_SCALE;
+            if (!isValid)
+            {
+                throw new ArgumentOutOfRangeException(
+                    nameof(value), value, $"The time scale must be between 0 and {MAX_SCALE}.");
+            }
+            field = value;
+        }
     }
     public static double RealNow { get; private set; }
     public static float RealDelta { get; private set; }

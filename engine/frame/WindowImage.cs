@@ -18,7 +18,9 @@ internal static class WindowImage
     /// same.
     /// </summary>
     private static int mLookHash;
+    /// <summary>The value of <see cref="Gpu.DrawCalls"/> after the last image was drawn.</summary>
     private static int mDrawCalls;
+    /// <summary>The real time at which the last image was drawn.</summary>
     private static double mDrawnAt;
 
     /// <summary>
@@ -40,11 +42,12 @@ internal static class WindowImage
             IsUnchanged = true;
             return;
         }
-        int look = GetLookHash();
+        int lookHash = GetLookHash();
+        bool looksTheSame = lookHash != 0 && lookHash == mLookHash;
         bool isFresh = Time.RealNow - mDrawnAt < REDRAW_INTERVAL;
         // If there were more draw calls since the last image, other code has drawn something, perhaps into the window.
-        IsUnchanged = look != 0 && look == mLookHash && isFresh && Gpu.DrawCalls == mDrawCalls;
-        mLookHash = look;
+        IsUnchanged = looksTheSame && isFresh && Gpu.DrawCalls == mDrawCalls;
+        mLookHash = lookHash;
         if (!IsUnchanged)
             DrawNow();
     }
@@ -81,10 +84,16 @@ internal static class WindowImage
 
     private static int GetLookHash()
     {
-        var look = new HashCode();
-        look.Add(Input.HasFocus);
-        bool isStill = Gpu.IsReady && !Behaviours.HaveDrawingHooks
-            && CameraRenderer.IsStill(ref look) && CanvasSystem.IsStill(ref look);
-        return isStill ? look.ToHashCode() | 1 : 0;
+        if (!Gpu.IsReady || Behaviours.HaveDrawingHooks)
+            return 0;
+        var hash = new HashCode();
+        hash.Add(Input.HasFocus);
+        bool areCamerasStill = CameraRenderer.IsStill(ref hash);
+        if (!areCamerasStill)
+            return 0;
+        bool areCanvasesStill = CanvasSystem.IsStill(ref hash);
+        if (!areCanvasesStill)
+            return 0;
+        return hash.ToHashCode() | 1; // Never 0, which has another meaning.
     }
 }

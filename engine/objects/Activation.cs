@@ -16,8 +16,7 @@ internal static class Activation
     public static void Refresh(SceneObject root)
     {
         List<Component> components = RentList();
-        bool parentActive = root.Transform.Parent is not { } parent || parent.SceneObject.ActiveInHierarchy;
-        UpdateActiveStates(root, parentActive, components);
+        UpdateActiveStates(root, IsParentActive(root), components);
         RunDueHooks(components);
         ReturnList(components);
     }
@@ -46,12 +45,12 @@ internal static class Activation
         ReturnList(components);
 
         components = RentList();
-        bool parentActive = root.Transform.Parent is not { } parent || parent.SceneObject.ActiveInHierarchy;
-        UpdateActiveStates(root, parentActive, components);
+        UpdateActiveStates(root, IsParentActive(root), components);
         foreach (Component component in components)
             component.UpdateActivated();
         ReturnList(components);
 
+        // Collect the components again, because the steps above may have added or removed some.
         components = CollectComponents(root);
         foreach (Component component in components)
             if (!component.IsDestroyed)
@@ -88,6 +87,16 @@ internal static class Activation
             AppendComponents(transform.GetChild(i).SceneObject, into);
     }
 
+    private static bool IsParentActive(SceneObject sceneObject)
+    {
+        Transform? parent = sceneObject.Transform.Parent;
+        return parent is null || parent.SceneObject.ActiveInHierarchy;
+    }
+
+    /// <summary>
+    /// Updates whether an object and its descendants are active in the hierarchy. Adds the components of the objects
+    /// for which this has changed to a list.
+    /// </summary>
     private static void UpdateActiveStates(SceneObject sceneObject, bool parentActive, List<Component> changed)
     {
         if (!sceneObject.UpdateActive(parentActive))
@@ -98,6 +107,7 @@ internal static class Activation
             UpdateActiveStates(transform.GetChild(i).SceneObject, sceneObject.ActiveInHierarchy, changed);
     }
 
+    /// <summary>Runs the hooks of all components whose state has changed since they last ran one.</summary>
     private static void RunDueHooks(List<Component> components)
     {
         foreach (Component component in components)

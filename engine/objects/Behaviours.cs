@@ -77,12 +77,14 @@ internal static class Behaviours
     /// </summary>
     public static void RunAfterScene() => mAfterScene.Run();
 
+    /// <summary>Runs the pause hooks if the window was minimized or restored since the last call.</summary>
     public static void CheckPause()
     {
         if (ArePaused != Window.IsMinimised)
             RunAppPause(!ArePaused);
     }
 
+    /// <summary>Runs the quit hooks once if the game is quitting.</summary>
     public static void CheckQuit()
     {
         if (!App.IsQuitting || HaveQuit)
@@ -107,7 +109,11 @@ internal static class Behaviours
 
     private static void RunAfterScene(Behaviour behaviour)
     {
-        if (CameraRenderer.Current is { } camera && (camera.CullingMask & 1 << behaviour.SceneObject.Layer) != 0)
+        Camera? camera = CameraRenderer.Current;
+        if (camera is null)
+            return;
+        bool drawsLayer = (camera.CullingMask & (1 << behaviour.SceneObject.Layer)) != 0;
+        if (drawsLayer)
             behaviour.OnAfterScene(camera);
     }
 

@@ -26,10 +26,11 @@ internal static class ComponentTypes
             return types[0];
         // Several classes in different namespaces have this name. If one of them has no namespace, the name can only
         // mean that one.
-        if (types.Find(type => type.FullName == name) is { } whole)
-            return whole;
-        string choice = string.Join(", ", types.Select(type => type.FullName));
-        throw new ArgumentException($"\"{name}\" may be any of {choice}");
+        Type? withoutNamespace = types.Find(type => type.FullName == name);
+        if (withoutNamespace is not null)
+            return withoutNamespace;
+        string candidates = string.Join(", ", types.Select(type => type.FullName));
+        throw new ArgumentException($"\"{name}\" may be any of {candidates}");
     }
 
     private static void AddAll(Assembly assembly)
@@ -59,7 +60,10 @@ internal static class ComponentTypes
     private static void Add(string name, Type type)
     {
         if (!mByName.TryGetValue(name, out List<Type>? types))
-            mByName[name] = types = [];
+        {
+            types = [];
+            mByName[name] = types;
+        }
         types.Add(type);
     }
 }

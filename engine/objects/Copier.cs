@@ -17,6 +17,7 @@ internal sealed class Copier
     /// <summary>Maps the objects and components of the source to their copies.</summary>
     private readonly Dictionary<EngineObject, EngineObject> mCopies = [];
     private readonly List<(Component Source, Component Copy)> mComponents = [];
+    /// <summary>The transforms for the next objects of the copy, in the order in which these are created.</summary>
     private readonly Queue<Transform> mTransforms = [];
 
     /// <summary>
@@ -56,28 +57,46 @@ internal sealed class Copier
         {
             case null or string or Delegate:
                 return value;
-            case EngineObject known:
-                return mCopies.TryGetValue(known, out EngineObject? copy) ? copy : known;
+            case EngineObject original:
+                return mCopies.TryGetValue(original, out EngineObject? copy) ? copy : original;
             case Array { Rank: 1 } array:
-                var items = (Array)array.Clone();
-                if (array.GetType().GetElementType()!.IsValueType)
-                    return items;
-                for (int i = 0; i < items.Length; i++)
-                    items.SetValue(CopyValue(items.GetValue(i)), i);
-                return items;
-            case IList list when list.GetType() is { IsGenericType: true } type
-                                 && type.GetGenericTypeDefinition() == typeof(List<>):
-                if (type.GenericTypeArguments[0].IsValueType)
-                    return Activator.CreateInstance(type, list);
-                var copies = (IList)Activator.CreateInstance(type)!;
-                foreach (object? item in list)
-                    copies.Add(CopyValue(item));
-                return copies;
-            case { } data when data.GetType().IsClass && data.GetType().IsDefined(typeof(SerializableAttribute), false):
-                return CopyFields(mClone.Invoke(data, null)!);
+                return CopyArray(array);
+            case IList list when IsGenericList(list.GetType()):
+                return CopyList(list);
+            case not null when IsSerializableClass(value.GetType()):
+                object clone = mClone.Invoke(value, null)!;
+                CopyFields(clone);
+                return clone;
             default:
                 return value;
         }
+    }
+
+    private static bool IsGenericList(Type type) =>
+        type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>);
+
+    private static bool IsSerializableClass(Type type) =>
+        type.IsClass && type.IsDefined(typeof(SerializableAttribute), inherit: false);
+
+    private Array CopyArray(Array source)
+    {
+        var copy = (Array)source.Clone();
+        if (source.GetType().GetElementType()!.IsValueType)
+            return copy;
+        for (int i = 0; i < copy.Length; i++)
+            copy.SetValue(CopyValue(copy.GetValue(i)), i);
+        return copy;
+    }
+
+    private IList CopyList(IList source)
+    {
+        Type type = source.GetType();
+        if (type.GenericTypeArguments[0].IsValueType)
+            return (IList)Activator.CreateInstance(type, source)!;
+        var copy = (IList)Activator.CreateInstance(type)!;
+        foreach (object? item in source)
+            copy.Add(CopyValue(item));
+        return copy;
     }
 
     private SceneObject CopyAll(SceneObject source)
@@ -117,6 +136,10 @@ internal sealed class Copier
             CreateTransforms(source.GetChild(i));
     }
 
+    /// <summary>
+    /// Creates the objects of the copy with all their components. The settings of the components are copied later, when
+    /// all objects exist to which they can refer.
+    /// </summary>
     private SceneObject CopyTree(SceneObject source)
     {
         var copy = new SceneObject(source.Name, mTransforms.Dequeue());
@@ -133,18 +156,24 @@ internal sealed class Copier
             mComponents.Add((component, copied));
         }
         for (int i = 0; i < source.Transform.ChildCount; i++)
-            CopyTree(source.Transform.GetChild(i).SceneObject).Transform.AttachTo(copy.Transform);
+        {
+            SceneObject child = CopyTree(source.Transform.GetChild(i).SceneObject);
+            child.Transform.AttachTo(copy.Transform);
+        }
         return copy;
     }
 
-    private object CopyFields(object data)
+    /// <summary>
+    /// Replaces the values of all fields by copies. The object must be a clone, whose fields still refer to the same
+    /// values as those of the original.
+    /// </summary>
+    private void CopyFields(object clone)
     {
         const BindingFlags OWN =
             BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
-        for (Type? type = data.GetType(); type is not null && type != typeof(object); type = type.BaseType)
+        for (Type? type = clone.GetType(); type is not null && type != typeof(object); type = type.BaseType)
             foreach (FieldInfo field in type.GetFields(OWN))
                 if (!field.FieldType.IsPrimitive)
-                    field.SetValue(data, CopyValue(field.GetValue(data)));
-        return data;
+                    field.SetValue(clone, CopyValue(field.GetValue(clone)));
     }
 }

@@ -42,17 +42,21 @@ internal static class DestructionQueue
 
     private static void DestroyScheduled()
     {
-        int kept = 0;
+        // Move the objects that aren't due yet to the start of the list, and remove the rest.
+        int keptCount = 0;
         for (int i = 0; i < mScheduled.Count; i++)
         {
             (EngineObject target, double due) = mScheduled[i];
             if (target == null)
                 continue;
             if (due <= Time.ExactNow)
+            {
                 EngineObject.Destroy(target);
-            else
-                mScheduled[kept++] = mScheduled[i];
+                continue;
+            }
+            mScheduled[keptCount] = mScheduled[i];
+            keptCount++;
         }
-        mScheduled.RemoveRange(kept, mScheduled.Count - kept);
+        mScheduled.RemoveRange(keptCount, mScheduled.Count - keptCount);
     }
 }

@@ -47,8 +47,9 @@ internal static class HookKinds
     /// </summary>
     public static HookKind FindOverridden(Type type)
     {
-        if (mByType.TryGetValue(type, out HookKind kinds))
-            return kinds;
+        if (mByType.TryGetValue(type, out HookKind known))
+            return known;
+        HookKind overridden = HookKind.None;
         const BindingFlags ALL = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
         foreach (MethodInfo method in type.GetMethods(ALL))
         {
@@ -58,8 +59,9 @@ internal static class HookKinds
                 continue;
             foreach ((HookKind kind, string name) in mMethods)
                 if (method.Name == name)
-                    kinds |= kind;
+                    overridden |= kind;
         }
-        return mByType[type] = kinds;
+        mByType[type] = overridden;
+        return overridden;
     }
 }

@@ -8,7 +8,9 @@ namespace Engine;
 internal sealed class HookList(HookKind kind, Action<Behaviour> call)
 {
     private readonly List<Behaviour> mMembers = [];
+    /// <summary>More than 0 while hooks run. It can be 2 or more, because a hook can make the engine run hooks.</summary>
     private int mRunningPasses;
+    /// <summary>True if the list may contain disabled behaviours.</summary>
     private bool mHasDisabled;
 
     public bool IsEmpty => mMembers.Count == 0;
@@ -24,13 +26,19 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
     /// <summary>
     /// Makes the next pass remove a disabled behaviour from the list first, unless it has been enabled again by then.
     /// </summary>
-    public void Remove(Behaviour behaviour) => mHasDisabled |= (behaviour.JoinedHookLists & kind) != 0;
+    public void Remove(Behaviour behaviour)
+    {
+        bool isInList = (behaviour.JoinedHookLists & kind) != 0;
+        if (isInList)
+            mHasDisabled = true;
+    }
 
     public void Run()
     {
         if (mHasDisabled && mRunningPasses == 0)
             RemoveDisabled();
         mRunningPasses++;
+        // Behaviours that join the list during this pass aren't called yet.
         int count = mMembers.Count;
         for (int i = 0; i < count; i++)
         {
@@ -58,15 +66,18 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
     private void RemoveDisabled()
     {
         mHasDisabled = false;
-        int kept = 0;
+        int keptCount = 0;
         for (int i = 0; i < mMembers.Count; i++)
         {
             Behaviour behaviour = mMembers[i];
-            if (behaviour.IsAwake)
-                mMembers[kept++] = behaviour;
-            else
+            if (!behaviour.IsAwake)
+            {
                 behaviour.JoinedHookLists &= ~kind;
+                continue;
+            }
+            mMembers[keptCount] = behaviour;
+            keptCount++;
         }
-        mMembers.RemoveRange(kept, mMembers.Count - kept);
+        mMembers.RemoveRange(keptCount, mMembers.Count - keptCount);
     }
 }

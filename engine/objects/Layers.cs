@@ -19,8 +19,11 @@ public static class Layers
     {
         int mask = 0;
         foreach (string name in names)
-            if (IndexOf(name) is >= 0 and int layer)
+        {
+            int layer = IndexOf(name);
+            if (layer >= 0)
                 mask |= 1 << layer;
+        }
         return mask;
     }
 

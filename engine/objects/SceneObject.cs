@@ -151,8 +151,8 @@ public sealed class SceneObject : EngineObject
     /// </summary>
     public T? GetInParents<T>() where T : class
     {
-        for (Transform? at = Transform; at is not null; at = at.Parent)
-            if (at.SceneObject.GetComponent<T>() is { } found)
+        for (Transform? current = Transform; current is not null; current = current.Parent)
+            if (current.SceneObject.GetComponent<T>() is { } found)
                 return found;
         return null;
     }
@@ -233,12 +233,13 @@ public sealed class SceneObject : EngineObject
     {
         if (type.IsInstanceOfType(Transform))
             return Transform;
-        Transform before = Transform;
+        Transform previous = Transform;
         Transform = (Transform)AddWithoutHooks(type);
+        // The transform is always the first component, so move it from the end of the list to the start.
         mComponents.RemoveAt(mComponents.Count - 1);
         mComponents[0] = Transform;
-        Transform.Replace(before);
-        before.MarkDestroyed();
+        Transform.Replace(previous);
+        previous.MarkDestroyed();
         if (!IsInTemplate)
             Transform.UpdateActivated();
         return Transform;

@@ -34,72 +34,81 @@ internal static class SceneTree
         return null;
     }
 
-    public static void Reset() => Clear(persistentToo: true);
+    public static void Reset() => Clear(includePersistent: true);
 
     /// <summary>
     /// Destroys all objects of the scene. Objects that stay when the scene changes are destroyed only if
-    /// <paramref name="persistentToo"/> is set.
+    /// <paramref name="includePersistent"/> is true.
     /// </summary>
-    public static void Clear(bool persistentToo)
+    public static void Clear(bool includePersistent)
     {
+        const int MAX_PASSES = 8;
         // Last hooks can create new objects. These belong to the old scene too, so destroy them in the next pass.
-        for (int pass = 0; pass < 8; pass++)
+        for (int pass = 0; pass < MAX_PASSES; pass++)
         {
-            List<Transform> going = Roots.FindAll(root => persistentToo || !root.SceneObject.IsPersistent);
-            if (going.Count == 0)
+            List<Transform> destroyed = Roots.FindAll(root => includePersistent || !root.SceneObject.IsPersistent);
+            if (destroyed.Count == 0)
                 return;
-            Roots.RemoveAll(root => persistentToo || !root.SceneObject.IsPersistent);
-            foreach (Transform root in going)
+            Roots.RemoveAll(root => includePersistent || !root.SceneObject.IsPersistent);
+            foreach (Transform root in destroyed)
                 EngineObject.Destroy(root.SceneObject);
             DestructionQueue.RunLastHooks();
         }
-        Log.Error("Objects go on creating others when they are destroyed.");
+        Log.Error("The scene can't be cleared: destroyed objects create new ones again and again.");
     }
 
+    /// <param name="active">True to search only active objects, false to search all.</param>
     private static SceneObject? Find(ReadOnlySpan<char> path, bool active)
     {
         bool isPath = path.Contains('/');
         foreach (Transform root in Roots)
-            if ((isPath ? FindPath(root, path, active) : FindName(root, path, active)) is { } found)
+        {
+            SceneObject? found = isPath ? FindPath(root, path, active) : FindName(root, path, active);
+            if (found is not null)
                 return found;
+        }
         return null;
     }
 
-    private static SceneObject? FindName(Transform at, ReadOnlySpan<char> name, bool active)
+    /// <summary>Searches an object and all its descendants for a name.</summary>
+    private static SceneObject? FindName(Transform root, ReadOnlySpan<char> name, bool active)
     {
-        if (active && !at.SceneObject.ActiveInHierarchy)
+        if (active && !root.SceneObject.ActiveInHierarchy)
             return null;
-        if (name.SequenceEqual(at.Name))
-            return at.SceneObject;
-        for (int i = 0; i < at.ChildCount; i++)
-            if (FindName(at.GetChild(i), name, active) is { } found)
+        if (name.SequenceEqual(root.Name))
+            return root.SceneObject;
+        for (int i = 0; i < root.ChildCount; i++)
+            if (FindName(root.GetChild(i), name, active) is { } found)
                 return found;
         return null;
     }
 
-    private static SceneObject? FindPath(Transform at, ReadOnlySpan<char> path, bool active)
+    /// <summary>Follows a path whose first part must be the name of the given object.</summary>
+    private static SceneObject? FindPath(Transform start, ReadOnlySpan<char> path, bool active)
     {
-        if (active && !at.SceneObject.ActiveInHierarchy)
+        if (active && !start.SceneObject.ActiveInHierarchy)
             return null;
         int slash = path.IndexOf('/');
-        if (!(slash < 0 ? path : path[..slash]).SequenceEqual(at.Name))
+        ReadOnlySpan<char> firstName = slash < 0 ? path : path[..slash];
+        if (!firstName.SequenceEqual(start.Name))
             return null;
         if (slash < 0)
-            return at.SceneObject;
-        for (int i = 0; i < at.ChildCount; i++)
-            if (FindPath(at.GetChild(i), path[(slash + 1)..], active) is { } found)
+            return start.SceneObject;
+        ReadOnlySpan<char> rest = path[(slash + 1)..];
+        for (int i = 0; i < start.ChildCount; i++)
+            if (FindPath(start.GetChild(i), rest, active) is { } found)
                 return found;
         return null;
     }
 
-    private static SceneObject? FindTagged(Transform at, string tag)
+    private static SceneObject? FindTagged(Transform root, string tag)
     {
-        if (!at.SceneObject.ActiveInHierarchy)
+        if (!root.SceneObject.ActiveInHierarchy)
             return null;
-        if (at.SceneObject.Tag == tag)
-            return at.SceneObject;
-        for (int i = 0; i < at.ChildCount; i++)
-            if (FindTagged(at.GetChild(i), tag) is { } found)
+        if (root.SceneObject.Tag == tag)
+            return root.SceneObject;
+        for (int i = 0; i < root.ChildCount; i++)
+            if (FindTagged(root.GetChild(i), tag) is { } found)
                 return found;
         return null;
     }

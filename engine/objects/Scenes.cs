@@ -22,7 +22,11 @@ public static class Scenes
     /// Reads a scene and all assets that it needs over several frames, so that <see cref="Load"/> takes less time.
     /// Returns null if no open bundle contains the scene.
     /// </summary>
-    public static AsyncRequest? Prepare(string name) => mPrepared = SceneFile.FindAsync(name);
+    public static AsyncRequest? Prepare(string name)
+    {
+        mPrepared = SceneFile.FindAsync(name);
+        return mPrepared;
+    }
 
     /// <summary>Opens a scene from an open bundle, or one that was registered with <see cref="Define"/>.</summary>
     public static AsyncRequest Load(string name)
@@ -44,7 +48,8 @@ public static class Scenes
     /// </summary>
     internal static void Change()
     {
-        for (int left = mRequests.Count; left > 0; left--)
+        int requestCount = mRequests.Count;
+        for (int i = 0; i < requestCount; i++)
             Change(mRequests.Dequeue());
     }
 
@@ -59,12 +64,10 @@ public static class Scenes
 
     private static void Change(SceneRequest request)
     {
-        Action? open = mDefined.TryGetValue(request.Name, out Action? build)
-            ? () => OpenDefined(build)
-            : SceneFile.Find(request.Name) is { } file ? file.Open : null;
+        Action? open = FindOpenMethod(request.Name);
         if (open is not null)
         {
-            SceneTree.Clear(persistentToo: false);
+            SceneTree.Clear(includePersistent: false);
             ActiveName = request.Name;
             Guard.Run(open);
             mPrepared = null;
@@ -73,6 +76,15 @@ public static class Scenes
         else
             Log.Error($"There is no scene \"{request.Name}\" to load.");
         request.Finish();
+    }
+
+    /// <summary>Returns a method that creates the objects of a scene, or null if there is no such scene.</summary>
+    private static Action? FindOpenMethod(string name)
+    {
+        if (mDefined.TryGetValue(name, out Action? build))
+            return () => OpenDefined(build);
+        SceneFile? file = SceneFile.Find(name);
+        return file is null ? null : file.Open;
     }
 
     private static void OpenDefined(Action build)

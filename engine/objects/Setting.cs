@@ -33,8 +33,12 @@ internal abstract class Setting(MemberInfo member, Type type)
     public static Setting[] GetAll(Type type) => mByType.GetOrAdd(type, static type =>
     {
         var settings = new List<Setting>();
-        for (Type? at = type; at is not null && at != typeof(Component) && at != typeof(object); at = at.BaseType)
-            settings.InsertRange(0, GetDeclared(at));
+        Type? current = type;
+        while (current is not null && current != typeof(Component) && current != typeof(object))
+        {
+            settings.InsertRange(0, GetDeclared(current));
+            current = current.BaseType;
+        }
         // If a class overrides a property, use its own declaration.
         return [.. settings.GroupBy(setting => setting.Name).Select(group => group.Last())];
     });
@@ -51,6 +55,7 @@ internal abstract class Setting(MemberInfo member, Type type)
     public static string ToCamelCase(string name) =>
         name.Length > 1 && char.IsLower(name[1]) ? char.ToLowerInvariant(name[0]) + name[1..] : name;
 
+    /// <summary>Returns the settings that a class declares itself, in the order in which they are declared.</summary>
     private static IEnumerable<Setting> GetDeclared(Type type)
     {
         const BindingFlags OWN = BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly;
@@ -58,10 +63,14 @@ internal abstract class Setting(MemberInfo member, Type type)
         {
             if (member is FieldInfo { IsInitOnly: false } field)
                 yield return new FieldSetting(field);
-            if (member is PropertyInfo { GetMethod.IsPublic: true, SetMethod.IsPublic: true } property
-                && property.GetIndexParameters().Length == 0)
-                yield return (Setting)Activator.CreateInstance(
-                    typeof(PropertySetting<,>).MakeGenericType(type, property.PropertyType), property)!;
+            if (member is PropertyInfo { GetMethod.IsPublic: true, SetMethod.IsPublic: true } property)
+            {
+                bool isIndexer = property.GetIndexParameters().Length > 0;
+                if (isIndexer)
+                    continue;
+                Type settingType = typeof(PropertySetting<,>).MakeGenericType(type, property.PropertyType);
+                yield return (Setting)Activator.CreateInstance(settingType, property)!;
+            }
         }
     }
 }

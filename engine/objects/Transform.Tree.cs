@@ -19,10 +19,10 @@ public partial class Transform
     {
         get
         {
-            Transform at = this;
-            while (at.mParent is not null)
-                at = at.mParent;
-            return at;
+            Transform root = this;
+            while (root.mParent is not null)
+                root = root.mParent;
+            return root;
         }
     }
 
@@ -50,7 +50,16 @@ public partial class Transform
     internal int TreeVersion { get; private set; }
 
     private List<Transform> Siblings => mParent is null ? SceneTree.Roots : mParent.OwnChildren;
-    private List<Transform> OwnChildren => ReferenceEquals(mChildren, mNoChildren) ? mChildren = [] : mChildren;
+    /// <summary>The list of children for changes. If the transform still uses the shared list, it gets its own.</summary>
+    private List<Transform> OwnChildren
+    {
+        get
+        {
+            if (ReferenceEquals(mChildren, mNoChildren))
+                mChildren = [];
+            return mChildren;
+        }
+    }
 
     /// <summary>
     /// Makes the object a child of another one, or a root if the parent is null. Its own children stay with it. If
@@ -58,23 +67,23 @@ public partial class Transform
     /// </summary>
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
-        if (parent == null)
-            parent = null;
+        parent = parent.OrNull();
         if (ReferenceEquals(parent, mParent) || IsDestroyed)
             return;
         if (parent is not null && parent.IsChildOf(this))
-            throw new ArgumentException($"\"{Name}\" can't be put below itself or what hangs on it");
-        bool persistent = Root.SceneObject.IsPersistent;
+            throw new ArgumentException($"\"{Name}\" can't become a child of itself or of one of its descendants");
+        bool isPersistent = Root.SceneObject.IsPersistent;
         ChangeParent(parent, keepWorld);
-        SceneObject.IsPersistent = parent is null && persistent;
+        // Only roots have this flag. It also applies to their descendants.
+        SceneObject.IsPersistent = parent is null && isPersistent;
         Activation.Refresh(SceneObject);
     }
 
     /// <summary>Returns true if this transform is the other one or a descendant of it.</summary>
     public bool IsChildOf(Transform other)
     {
-        for (Transform? at = this; at is not null; at = at.mParent)
-            if (ReferenceEquals(at, other))
+        for (Transform? current = this; current is not null; current = current.mParent)
+            if (ReferenceEquals(current, other))
                 return true;
         return false;
     }
@@ -112,6 +121,9 @@ public partial class Transform
         SceneTree.Roots.Remove(this);
     }
 
+    /// <summary>
+    /// Takes over the parent, the children and the local position, rotation and scale of another transform.
+    /// </summary>
     internal void Replace(Transform other)
     {
         List<Transform> siblings = other.Siblings;
@@ -134,10 +146,11 @@ public partial class Transform
         MarkTreeChanged();
     }
 
+    /// <summary>Increases the <see cref="TreeVersion"/> of this transform and of all its ancestors.</summary>
     internal void MarkTreeChanged()
     {
-        for (Transform? at = this; at is not null; at = at.mParent)
-            at.TreeVersion++;
+        for (Transform? current = this; current is not null; current = current.mParent)
+            current.TreeVersion++;
     }
 
     private Transform? Find(ReadOnlySpan<char> path)
@@ -165,17 +178,19 @@ public partial class Transform
         mParent?.MarkTreeChanged();
         mParent = parent;
         mParent?.MarkTreeChanged();
-        if (!SceneObject.IsInTemplate || parent is not null)
+        // The root of a template doesn't belong to the roots of the scene.
+        bool isTemplateRoot = SceneObject.IsInTemplate && parent is null;
+        if (!isTemplateRoot)
             Siblings.Add(this);
         if (keepWorld)
-            SetWorldPlace(matrix, rotation);
+            SetWorldTransform(matrix, rotation);
     }
 
     /// <summary>
     /// Sets the local position, rotation and scale so that the object gets a given place in the world. Doesn't change
     /// the scale if the difference is only a rounding error.
     /// </summary>
-    private void SetWorldPlace(in Matrix4x4 world, Quaternion rotation)
+    private void SetWorldTransform(in Matrix4x4 world, Quaternion rotation)
     {
         Matrix4x4 local = mParent is null ? world : world * mParent.WorldToLocal;
         Rotation = rotation;
@@ -186,8 +201,9 @@ public partial class Transform
             return;
         Vector3 scale = GetScale(local, LocalRotation);
         Vector3 change = Vector3.Abs(scale - LocalScale);
-        Vector3 margin = Vector3.Abs(LocalScale) * ROUNDING;
-        if (change.X > margin.X || change.Y > margin.Y || change.Z > margin.Z)
+        Vector3 tolerance = Vector3.Abs(LocalScale) * ROUNDING;
+        bool hasChanged = change.X > tolerance.X || change.Y > tolerance.Y || change.Z > tolerance.Z;
+        if (hasChanged)
             LocalScale = scale;
     }
 }

@@ -8,6 +8,7 @@ namespace Engine;
 /// </summary>
 public partial class Transform : Component
 {
+    /// <summary>Smaller relative differences are rounding errors.</summary>
     private const float ROUNDING = 1e-5f;
 
     private Vector3 mLocalPosition;
@@ -168,15 +169,16 @@ public partial class Transform : Component
     public Vector3 InverseTransformDirection(Vector3 direction) =>
         Vector3.Transform(direction, Quaternion.Conjugate(Rotation));
 
+    /// <param name="world">True if the axis is in world space, false if it is in local space.</param>
     public void Rotate(Vector3 axis, float degrees, bool world = false)
     {
         if (axis == Vector3.Zero)
             return;
-        var turn = Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), degrees * (MathF.PI / 180));
+        var change = Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), degrees * (MathF.PI / 180));
         if (world)
-            Rotation = turn * Rotation;
+            Rotation = change * Rotation;
         else
-            LocalRotation = LocalRotation * turn;
+            LocalRotation = LocalRotation * change;
     }
 
     public void LookAt(Vector3 target) => Rotation = Angles.LookRotation(target - Position, Vector3.UnitY);
@@ -184,11 +186,11 @@ public partial class Transform : Component
     // The next methods are for code that changes several values at once. Each returns true if the value has changed.
     // After the last one, the caller must call MarkMoved if any of them returned true.
 
-    internal bool SetLocalPosition(Vector3 place)
+    internal bool SetLocalPosition(Vector3 position)
     {
-        if (LocalPositionCore == place)
+        if (LocalPositionCore == position)
             return false;
-        LocalPositionCore = place;
+        LocalPositionCore = position;
         return true;
     }
 
@@ -248,6 +250,9 @@ public partial class Transform : Component
         Matrix4x4.CreateTranslation(-mMatrix.Translation)
         * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(mRotation));
 
+    /// <summary>
+    /// Returns a rotation with the length 1, as a quaternion needs it. Zeros become the rotation that changes nothing.
+    /// </summary>
     private static Quaternion NormalizeRotation(Quaternion rotation)
     {
         float length = rotation.LengthSquared();
@@ -256,6 +261,7 @@ public partial class Transform : Component
         return Math.Abs(length - 1) > ROUNDING ? Quaternion.Normalize(rotation) : rotation;
     }
 
+    /// <summary>Returns the scale that a matrix contains besides a given rotation.</summary>
     private static Vector3 GetScale(in Matrix4x4 matrix, Quaternion rotation)
     {
         Matrix4x4 scale = matrix * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation));

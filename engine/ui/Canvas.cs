@@ -57,15 +57,22 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         get
         {
             Canvas root = this;
-            for (Transform? at = Transform.Parent; at is not null; at = at.Parent)
-                if (at.SceneObject.GetComponent<Canvas>() is { } above)
-                    root = above;
+            for (Transform? ancestor = Transform.Parent; ancestor is not null; ancestor = ancestor.Parent)
+                if (ancestor.SceneObject.GetComponent<Canvas>() is { } outer)
+                    root = outer;
             return root;
         }
     }
 
     /// <summary>The camera that shows the canvas; null for canvases in the mode Screen.</summary>
-    public Camera? ViewCamera => RootCanvas is { Mode: not CanvasMode.Screen } root ? root.CameraOrMain : null;
+    public Camera? ViewCamera
+    {
+        get
+        {
+            Canvas root = RootCanvas;
+            return root.Mode == CanvasMode.Screen ? null : root.CameraOrMain;
+        }
+    }
 
     internal CanvasPage Page { get; private set; } = null!;
     private Camera? CameraOrMain => Camera == null ? Engine.Camera.Main : Camera;
@@ -78,12 +85,15 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     /// </summary>
     /// <param name="givesWay">True to search only canvases with <see cref="GivesWay"/>, false to search only the
     /// others.</param>
-    public static void AddCoveredAreas(List<Rect> places, bool givesWay)
+    public static void AddCoveredAreas(List<Rect> areas, bool givesWay)
     {
         IReadOnlyList<CanvasPage> pages = CanvasSystem.Pages;
         for (int i = 0; i < pages.Count; i++)
-            if (pages[i].Canvas is { RootCanvas.Mode: CanvasMode.Screen } canvas && canvas.GivesWay == givesWay)
-                pages[i].AddCoveredAreas(places);
+        {
+            Canvas canvas = pages[i].Canvas;
+            if (canvas.RootCanvas.Mode == CanvasMode.Screen && canvas.GivesWay == givesWay)
+                pages[i].AddCoveredAreas(areas);
+        }
     }
 
     internal override void OnActivated()
@@ -109,39 +119,44 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     /// </summary>
     internal void FitToTarget()
     {
-        CanvasScaler? scaler = GetComponent<CanvasScaler>();
+        if (Mode == CanvasMode.World)
+            return;
         Camera? camera = Mode == CanvasMode.Camera ? CameraOrMain : null;
-        if (Mode == CanvasMode.World || (Mode == CanvasMode.Camera && camera == null))
+        if (Mode == CanvasMode.Camera && camera == null)
             return;
 
         Vector2 pixels = camera == null ? new(Screen.Width, Screen.Height) : new(camera.PixelWidth, camera.PixelHeight);
+        CanvasScaler? scaler = GetComponent<CanvasScaler>();
         if (scaler != null && scaler.Enabled)
             mScaleFactor = scaler.GetScale(pixels);
         var rect = (RectTransform)Transform;
         rect.SetSize(pixels / mScaleFactor);
+
         if (camera == null)
-            SetPlace(rect, new Vector3(pixels * (rect.Pivot), 0), Quaternion.Identity, mScaleFactor);
+            SetTransform(rect, new Vector3(pixels * rect.Pivot, 0), Quaternion.Identity, mScaleFactor);
         else
             PlaceInFrontOfCamera(camera, rect, pixels);
     }
 
     private void PlaceInFrontOfCamera(Camera camera, RectTransform rect, Vector2 pixels)
     {
-        float height = camera.Orthographic
+        float halfFieldOfView = camera.FieldOfView * MathF.PI / 360; // In radians.
+        float visibleHeight = camera.Orthographic
             ? camera.OrthographicSize * 2
-            : 2 * PlaneDistance * MathF.Tan(camera.FieldOfView * MathF.PI / 360);
-        float unitsPerPixel = height / pixels.Y;
+            : 2 * PlaneDistance * MathF.Tan(halfFieldOfView);
+        float unitsPerPixel = visibleHeight / pixels.Y;
         Vector2 offset = pixels * (rect.Pivot - new Vector2(0.5f)) * unitsPerPixel;
         Transform view = camera.Transform;
         Vector3 center = view.Position + view.Forward * PlaneDistance;
-        SetPlace(rect, center + view.Right * offset.X + view.Up * offset.Y, view.Rotation, mScaleFactor * unitsPerPixel);
+        Vector3 position = center + view.Right * offset.X + view.Up * offset.Y;
+        SetTransform(rect, position, view.Rotation, mScaleFactor * unitsPerPixel);
     }
 
     /// <summary>
     /// Sets the position, rotation and scale of a canvas. Ignores changes that are only rounding errors, because each
     /// change also marks all elements on the canvas as moved.
     /// </summary>
-    private static void SetPlace(RectTransform rect, Vector3 position, Quaternion rotation, float scale)
+    private static void SetTransform(RectTransform rect, Vector3 position, Quaternion rotation, float scale)
     {
         if (Vector3.DistanceSquared(rect.Position, position) > 1e-8f)
             rect.Position = position;

@@ -12,6 +12,11 @@ internal sealed class CanvasBatches
     private const int BATCHES_TO_CHECK = 12;
     private const int RESERVE_STEP = 16;
     private const int MAX_UNUSED_VERTICES = 4096;
+    /// <summary>
+    /// The distance between the draw orders of two canvases whose <see cref="Canvas.Order"/> differs by 1. The draw
+    /// calls of a canvas use the numbers between them.
+    /// </summary>
+    private const int DRAW_ORDER_STEP = 1000;
 
     private static int mLastGeneration;
 
@@ -22,7 +27,12 @@ internal sealed class CanvasBatches
         public Rect Clip;
         /// <summary>The area that contains all elements of the batch.</summary>
         public Rect Bounds;
+        /// <summary>
+        /// Indices in the list of graphics. Between them, <see cref="GraphicMesh.NextInBatch"/> leads from one graphic
+        /// of the batch to the next.
+        /// </summary>
         public int FirstGraphic, LastGraphic;
+        /// <summary>The part of the index array that the draw call uses.</summary>
         public int Start, Count;
     }
 
@@ -53,11 +63,11 @@ internal sealed class CanvasBatches
         matrix.M13 = matrix.M23 = matrix.M33 = matrix.M43 = 0;
         PixelSnap snap = PixelSnap.None;
         if (graphic.SnapToPixels && IsUnrotated(matrix))
-            snap = graphic.GetPixelSnap(mesh.Scale, out Vector2 origin) switch
         {
-            PixelSnap.Whole => SnapToPixel(ref matrix, origin),
-            PixelSnap other => other,
-        };
+            snap = graphic.GetPixelSnap(mesh.Scale, out Vector2 origin);
+            if (snap == PixelSnap.Whole)
+                MoveToWholePixel(ref matrix, origin);
+        }
 
         bool tinted = mesh.Tint != Color.White;
         Vector3 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
@@ -81,10 +91,10 @@ internal sealed class CanvasBatches
     /// Empties the vertex array if most of it belongs to elements that don't exist any more. The remaining elements
     /// then reserve their vertices again.
     /// </summary>
-    /// <param name="live">The number of vertices that are reserved for elements that still exist.</param>
-    public void ClearIfMostlyUnused(int live)
+    /// <param name="neededVertices">The number of vertices that are reserved for elements that still exist.</param>
+    public void ClearIfMostlyUnused(int neededVertices)
     {
-        if (mUsedVertices <= live * 2 + MAX_UNUSED_VERTICES)
+        if (mUsedVertices <= neededVertices * 2 + MAX_UNUSED_VERTICES)
             return;
         mUsedVertices = 0;
         Generation = ++mLastGeneration;
@@ -147,15 +157,15 @@ internal sealed class CanvasBatches
     /// Adds everything that determines the look of the canvas to a hash. Returns false if the look can change while the
     /// hash stays the same, because of a render texture or a material other than the default one.
     /// </summary>
-    public bool IsStill(ref HashCode look)
+    public bool IsStill(ref HashCode hash)
     {
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             Texture texture = GetTexture(batch);
             if (batch.Material != null || texture is RenderTexture)
                 return false;
-            look.Add(texture.InstanceId);
-            look.Add(texture.Version);
+            hash.Add(texture.InstanceId);
+            hash.Add(texture.Version);
         }
         return true;
     }
@@ -173,12 +183,13 @@ internal sealed class CanvasBatches
     public void Collect(DrawList list, in Matrix4x4 toWorld, Vector3 center, int order)
     {
         Fill();
-        int place = order * 1000;
+        int drawOrder = order * DRAW_ORDER_STEP;
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             Rect? scissor = batch.Clip == CanvasState.NoClip ? null : batch.Clip;
             list.Add(mBuffer, batch.Start, batch.Count, toWorld, center,
-                GetMaterial(batch), place++, GetTexture(batch), scissor);
+                GetMaterial(batch), drawOrder, GetTexture(batch), scissor);
+            drawOrder++;
         }
     }
 
@@ -195,11 +206,11 @@ internal sealed class CanvasBatches
     private static bool IsUnrotated(in Matrix4x4 m) =>
         Math.Abs(m.M12) + Math.Abs(m.M21) < 1e-4f && m.M11 > 0 && Math.Abs(m.M11 - m.M22) < 1e-4f * m.M11;
 
-    private static PixelSnap SnapToPixel(ref Matrix4x4 matrix, Vector2 origin)
+    /// <summary>Changes a matrix so that it moves a point of the mesh exactly to a whole pixel.</summary>
+    private static void MoveToWholePixel(ref Matrix4x4 matrix, Vector2 origin)
     {
         Vector3 point = Vector3.Transform(new Vector3(origin, 0), matrix);
         matrix.Translation += Vector3.Round(point) - point;
-        return PixelSnap.Whole;
     }
 
     private static bool Overlaps(in Rect a, in Rect b) =>
@@ -211,11 +222,16 @@ internal sealed class CanvasBatches
         return new Rect(x, y, Math.Max(a.XMax, b.XMax) - x, Math.Max(a.YMax, b.YMax) - y);
     }
 
+    /// <summary>
+    /// Returns the part of the vertex array that belongs to a mesh. Reserves a new part if the mesh has none, or if its
+    /// part is too small.
+    /// </summary>
     private Span<UIVertex> ReserveVertices(GraphicMesh mesh, int count)
     {
         if (mesh.ReservedVertices < count || mesh.Generation != Generation)
         {
             mesh.Generation = Generation;
+            // Round up, so that the mesh can grow a little without moving to a new part of the array.
             mesh.ReservedVertices = (count + RESERVE_STEP - 1) / RESERVE_STEP * RESERVE_STEP;
             mesh.FirstVertex = mUsedVertices;
             mUsedVertices += mesh.ReservedVertices;
@@ -225,14 +241,16 @@ internal sealed class CanvasBatches
         return mVertices.AsSpan(mesh.FirstVertex, count);
     }
 
+    /// <summary>Returns the index of the draw call that a mesh can join, or -1 if there is none.</summary>
     private int FindBatch(GraphicMesh mesh, Material? material, Texture? texture)
     {
         int oldest = Math.Max(0, mBatches.Count - BATCHES_TO_CHECK);
         for (int i = mBatches.Count - 1; i >= oldest; i--)
         {
             ref readonly Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[i];
-            if (ReferenceEquals(batch.Material, material) && ReferenceEquals(batch.Texture, texture)
-                && batch.Clip == mesh.Clip)
+            bool isSameKind = ReferenceEquals(batch.Material, material) && ReferenceEquals(batch.Texture, texture)
+                && batch.Clip == mesh.Clip;
+            if (isSameKind)
                 return i;
             if (Overlaps(batch, mesh.Bounds))
                 return -1;
@@ -259,6 +277,7 @@ internal sealed class CanvasBatches
             mIndices[mIndexCount++] = index + mesh.FirstVertex;
     }
 
+    /// <summary>Copies the vertices and indices to the GPU, unless they are already there.</summary>
     private void Fill()
     {
         if (mIsFilled)

@@ -31,9 +31,9 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
     /// <summary>Returns true if all groups that contain an element allow the player to use it.</summary>
     internal static bool AllowsInteraction(Transform element)
     {
-        for (Transform? at = element; at is not null; at = at.Parent)
+        for (Transform? current = element; current is not null; current = current.Parent)
         {
-            if (at.SceneObject.GetComponent<CanvasGroup>() is not { Enabled: true } group)
+            if (current.SceneObject.GetComponent<CanvasGroup>() is not { Enabled: true } group)
                 continue;
             if (!group.Interactable)
                 return false;
@@ -46,12 +46,12 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
     internal override void OnActivated() => Transform.MarkTreeChanged();
     internal override void OnDeactivated() => Transform.MarkTreeChanged();
 
-    private static void RefreshControls(Transform at)
+    private static void RefreshControls(Transform root)
     {
-        foreach (Component component in at.SceneObject.Components)
+        foreach (Component component in root.SceneObject.Components)
             if (component is Selectable control)
                 control.Refresh();
-        for (int i = 0; i < at.ChildCount; i++)
-            RefreshControls(at.GetChild(i));
+        for (int i = 0; i < root.ChildCount; i++)
+            RefreshControls(root.GetChild(i));
     }
 }

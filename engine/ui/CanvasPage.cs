@@ -8,6 +8,7 @@ namespace Engine;
 /// </summary>
 internal sealed class CanvasPage(Canvas canvas)
 {
+    /// <summary>Images and texts with at least this opacity count as hiding what is behind them.</summary>
     private const float OPAQUE_ALPHA = 0.6f;
 
     /// <summary>A graphic, group or mask, with the state that applies to it and to all elements inside it.</summary>
@@ -69,11 +70,11 @@ internal sealed class CanvasPage(Canvas canvas)
     /// Adds everything that determines the look of the page to a hash. Returns false if the look can change while the
     /// hash stays the same.
     /// </summary>
-    public bool IsStill(ref HashCode look)
+    public bool IsStill(ref HashCode hash)
     {
-        look.Add(Serial);
-        look.Add(mChangeCount);
-        return mBatches.IsStill(ref look);
+        hash.Add(Serial);
+        hash.Add(mChangeCount);
+        return mBatches.IsStill(ref hash);
     }
 
     /// <summary>Draws the page directly onto the screen. Used for canvases in the mode Screen.</summary>
@@ -113,14 +114,16 @@ internal sealed class CanvasPage(Canvas canvas)
     /// Adds to a list the areas of images and texts that are opaque enough to hide what is behind them. The areas are
     /// those of the last update.
     /// </summary>
-    public void AddCoveredAreas(List<Rect> places)
+    public void AddCoveredAreas(List<Rect> areas)
     {
         foreach (ref readonly Node node in CollectionsMarshal.AsSpan(mNodes))
         {
-            if (node.Part is not Graphic { Mesh: { IsShown: true, Bounds.Width: > 0 }, IsActiveAndEnabled: true } part)
+            if (node.Part is not Graphic graphic || graphic is not (Image or Text))
                 continue;
-            if (part is Image or Text && part.Color.A * part.Mesh.Tint.A >= OPAQUE_ALPHA)
-                places.Add(part.Mesh.Bounds);
+            GraphicMesh mesh = graphic.Mesh;
+            bool isVisible = graphic.IsActiveAndEnabled && mesh.IsShown && mesh.Bounds.Width > 0;
+            if (isVisible && graphic.Color.A * mesh.Tint.A >= OPAQUE_ALPHA)
+                areas.Add(mesh.Bounds);
         }
     }
 
@@ -128,16 +131,18 @@ internal sealed class CanvasPage(Canvas canvas)
     private bool UpdateGraphic(Graphic graphic, in Node node)
     {
         GraphicMesh mesh = graphic.Mesh;
-        bool shown = graphic.Enabled && node.State.Alpha > 0 && node.Mask is not { Enabled: true, ShowGraphic: false };
-        if (!shown)
+        bool isHiddenByMask = node.Mask is { Enabled: true, ShowGraphic: false };
+        bool isShown = graphic.Enabled && node.State.Alpha > 0 && !isHiddenByMask;
+        if (!isShown)
         {
-            bool disappears = mesh.IsShown;
+            bool wasShown = mesh.IsShown;
             mesh.IsShown = false;
-            return disappears;
+            return wasShown;
         }
 
         RectTransform rect = graphic.Rect;
         int version = rect.Version;
+        // If the vertex array was emptied, the element must write its vertices again, as if it had moved.
         bool moved = mesh.Generation != mBatches.Generation;
         if (version != mesh.TransformVersion || moved)
         {
@@ -159,16 +164,16 @@ internal sealed class CanvasPage(Canvas canvas)
 
         Color tint = graphic.Tint;
         tint.A *= node.State.Alpha;
-        bool same = !moved && !rebuilt && mesh.IsShown && tint == mesh.Tint;
-        if (same && mesh.Clip == node.State.Clip)
+        bool hasSameVertices = !moved && !rebuilt && mesh.IsShown && tint == mesh.Tint;
+        if (hasSameVertices && mesh.Clip == node.State.Clip)
             return false;
         mesh.Clip = node.State.Clip;
         mesh.IsShown = true;
-        if (same)
-            return true;
-
-        mesh.Tint = tint;
-        mBatches.WriteVertices(graphic);
+        if (!hasSameVertices)
+        {
+            mesh.Tint = tint;
+            mBatches.WriteVertices(graphic);
+        }
         return true;
     }
 
@@ -182,11 +187,12 @@ internal sealed class CanvasPage(Canvas canvas)
         mNodes.Clear();
         int parent = root == canvas ? -1 : AddGroupsAbove(canvas.Transform.Parent!, root.Transform);
         AddNodesBelow(canvas.Transform, parent);
-        int room = 0;
+
+        int reservedVertices = 0;
         foreach (Node node in mNodes)
             if (node.Part is Graphic graphic && graphic.Mesh.Generation == mBatches.Generation)
-                room += graphic.Mesh.ReservedVertices;
-        mBatches.ClearIfMostlyUnused(room);
+                reservedVertices += graphic.Mesh.ReservedVertices;
+        mBatches.ClearIfMostlyUnused(reservedVertices);
         return true;
     }
 
@@ -194,29 +200,36 @@ internal sealed class CanvasPage(Canvas canvas)
     /// Adds the groups and masks that contain an inner canvas, because they apply to the elements of that canvas too.
     /// Returns the index of the innermost one, or -1 if there is none.
     /// </summary>
-    private int AddGroupsAbove(Transform at, Transform root)
+    private int AddGroupsAbove(Transform ancestor, Transform root)
     {
-        int parent = at == root ? -1 : AddGroupsAbove(at.Parent!, root);
-        return AddNodes(at.SceneObject, parent);
+        int parent = ancestor == root ? -1 : AddGroupsAbove(ancestor.Parent!, root);
+        return AddNodes(ancestor.SceneObject, parent);
     }
 
-    private void AddNodesBelow(Transform at, int parent)
+    /// <summary>Adds an object and everything inside it, except for canvases that are drawn separately.</summary>
+    /// <param name="parent">The index of the innermost group or mask that contains the object; -1 for none.</param>
+    private void AddNodesBelow(Transform transform, int parent)
     {
-        SceneObject element = at.SceneObject;
+        SceneObject element = transform.SceneObject;
         if (!element.ActiveInHierarchy)
             return;
-        if (element.GetComponent<Canvas>() is { } inner && (!inner.Enabled || (inner != canvas && inner.OverrideOrder)))
-            return;
+        if (element.GetComponent<Canvas>() is { } found)
+        {
+            bool isDrawnSeparately = found != canvas && found.OverrideOrder;
+            if (!found.Enabled || isDrawnSeparately)
+                return;
+        }
 
         parent = AddNodes(element, parent, withGraphics: true);
-        for (int i = 0; i < at.ChildCount; i++)
-            AddNodesBelow(at.GetChild(i), parent);
+        for (int i = 0; i < transform.ChildCount; i++)
+            AddNodesBelow(transform.GetChild(i), parent);
     }
 
     /// <summary>
     /// Adds the group, the graphics and the mask of an object. The group also applies to the object's own graphics, but
     /// the mask applies only to the objects inside it.
     /// </summary>
+    /// <returns>The index of the node that is the parent of the objects inside this one.</returns>
     private int AddNodes(SceneObject element, int parent, bool withGraphics = false)
     {
         CanvasGroup? group = element.GetComponent<CanvasGroup>();
@@ -232,6 +245,7 @@ internal sealed class CanvasPage(Canvas canvas)
         return mask is null ? parent : Add(new Node(mask, parent));
     }
 
+    /// <summary>Adds a node and returns its index.</summary>
     private int Add(Node node)
     {
         mNodes.Add(node);

@@ -11,7 +11,10 @@ internal sealed class CanvasRenderer : Renderer
             ((RectTransform)Transform).GetWorldCorners(corners);
             Vector3 min = corners[0], max = corners[0];
             foreach (Vector3 corner in corners)
-                (min, max) = (Vector3.Min(min, corner), Vector3.Max(max, corner));
+            {
+                min = Vector3.Min(min, corner);
+                max = Vector3.Max(max, corner);
+            }
             return Bounds.FromMinMax(min, max);
         }
     }
@@ -22,7 +25,8 @@ internal sealed class CanvasRenderer : Renderer
         if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnSeparately)
             return;
         Canvas root = canvas.RootCanvas;
-        if (root.Mode == CanvasMode.World || (root.Mode == CanvasMode.Camera && root.ViewCamera == camera))
+        bool isShownByCamera = root.Mode == CanvasMode.Camera && root.ViewCamera == camera;
+        if (root.Mode == CanvasMode.World || isShownByCamera)
             canvas.Page.Collect(list);
     }
 }

@@ -21,6 +21,7 @@ public sealed class CanvasScaler : Behaviour
         Vector2 scale = pixels / Vector2.Max(DesignSize, Vector2.One);
         if (ShowAll)
             return Math.Min(scale.X, scale.Y);
+        // Logarithms make the compromise a fair one: half way between the scales 1 and 4 is 2.
         return MathF.Exp(float.Lerp(MathF.Log(scale.X), MathF.Log(scale.Y), Math.Clamp(MatchHeight, 0, 1)));
     }
 }

@@ -47,12 +47,13 @@ internal readonly struct CanvasSpace
         }
         // If a canvas moves together with its camera, the elements stay where they are on the canvas. Their matrices
         // then change only by rounding errors.
-        Matrix4x4 now = element.LocalToWorld * ToPixels;
-        Matrix4x4 change = now - matrix;
-        if (change.Translation.LengthSquared() < 1e-3f
-            && Math.Abs(change.M11) + Math.Abs(change.M12) + Math.Abs(change.M21) + Math.Abs(change.M22) < 1e-4f)
+        Matrix4x4 newMatrix = element.LocalToWorld * ToPixels;
+        Matrix4x4 change = newMatrix - matrix;
+        bool isRoundingError = change.Translation.LengthSquared() < 1e-3f
+            && Math.Abs(change.M11) + Math.Abs(change.M12) + Math.Abs(change.M21) + Math.Abs(change.M22) < 1e-4f;
+        if (isRoundingError)
             return false;
-        matrix = now;
+        matrix = newMatrix;
         return true;
     }
 

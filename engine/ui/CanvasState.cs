@@ -10,6 +10,7 @@ internal record struct CanvasState(float Alpha, bool ReceivesPointer, Rect Clip)
     public static readonly Rect NoClip = new(-FAR, -FAR, FAR * 2, FAR * 2);
     public static readonly CanvasState Default = new(1, true, NoClip);
 
+    /// <summary>Returns the state of a group's object and of everything inside it.</summary>
     public readonly CanvasState Within(CanvasGroup group)
     {
         CanvasState outer = group.IgnoreParentGroups ? Default with { Clip = Clip } : this;
@@ -20,11 +21,12 @@ internal record struct CanvasState(float Alpha, bool ReceivesPointer, Rect Clip)
     /// <summary>
     /// Returns the state of elements inside a mask. The mask's area is rounded to whole pixels of the render target.
     /// </summary>
-    public readonly CanvasState Within((Vector2 Min, Vector2 Max) cut)
+    public readonly CanvasState Within((Vector2 Min, Vector2 Max) mask)
     {
-        (Vector2 min, Vector2 max) = cut;
-        float left = Math.Max(Clip.XMin, MathF.Round(min.X)), low = Math.Max(Clip.YMin, MathF.Round(min.Y));
-        float right = Math.Min(Clip.XMax, MathF.Round(max.X)), high = Math.Min(Clip.YMax, MathF.Round(max.Y));
-        return this with { Clip = new Rect(left, low, Math.Max(0, right - left), Math.Max(0, high - low)) };
+        float left = Math.Max(Clip.XMin, MathF.Round(mask.Min.X));
+        float bottom = Math.Max(Clip.YMin, MathF.Round(mask.Min.Y));
+        float right = Math.Min(Clip.XMax, MathF.Round(mask.Max.X));
+        float top = Math.Min(Clip.YMax, MathF.Round(mask.Max.Y));
+        return this with { Clip = new Rect(left, bottom, Math.Max(0, right - left), Math.Max(0, top - bottom)) };
     }
 }

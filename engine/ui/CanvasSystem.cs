@@ -10,7 +10,10 @@ internal static class CanvasSystem
     private const int MAX_ROUNDS = 4;
 
     private static readonly Comparison<CanvasPage> mByOrder = (a, b) =>
-        a.Canvas.Order != b.Canvas.Order ? a.Canvas.Order.CompareTo(b.Canvas.Order) : a.Serial.CompareTo(b.Serial);
+    {
+        int order = a.Canvas.Order.CompareTo(b.Canvas.Order);
+        return order != 0 ? order : a.Serial.CompareTo(b.Serial);
+    };
 
     private static readonly List<Canvas> mCanvases = [];
     private static readonly List<CanvasPage> mPages = [];
@@ -29,8 +32,15 @@ internal static class CanvasSystem
         }
     }
 
-    public static Material DefaultMaterial =>
-        mDefaultMaterial == null ? mDefaultMaterial = new Material(Shader.Find("Engine/UI")) : mDefaultMaterial;
+    public static Material DefaultMaterial
+    {
+        get
+        {
+            if (mDefaultMaterial == null)
+                mDefaultMaterial = new Material(Shader.Find("Engine/UI"));
+            return mDefaultMaterial;
+        }
+    }
 
     public static void Add(Canvas canvas)
     {
@@ -85,10 +95,10 @@ internal static class CanvasSystem
     /// Adds everything that determines the look of the canvases on the screen to a hash. Returns false if the look can
     /// change while the hash stays the same.
     /// </summary>
-    public static bool IsStill(ref HashCode look)
+    public static bool IsStill(ref HashCode hash)
     {
         foreach (CanvasPage page in mPages)
-            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen && !page.IsStill(ref look))
+            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen && !page.IsStill(ref hash))
                 return false;
         return true;
     }

@@ -3,6 +3,13 @@ namespace Engine;
 /// <summary>Draws the selection and the caret of a text field, behind its text.</summary>
 internal sealed class CaretGraphic : Graphic
 {
+    /// <summary>The width of the caret in units of the interface, before it is rounded to whole pixels.</summary>
+    private const float CARET_WIDTH = 1.5f;
+    /// <summary>
+    /// The minimum width of the selection on a line that is selected to its end, so that it is visible on empty lines.
+    /// </summary>
+    private const float MIN_SELECTION_WIDTH = 4;
+
     public Text? Text { get; set; }
     public int Start { get; set; }
     public int End { get; set; }
@@ -22,10 +29,13 @@ internal sealed class CaretGraphic : Graphic
             AddSelection(builder, generator, i);
         if (!ShowsCaret)
             return;
-        float scale = Canvas is { } canvas ? canvas.ScaleFactor : 1;
-        Vector2 place = generator.Carets[Caret] + Scroll;
+        Canvas? canvas = Canvas;
+        float scale = canvas is null ? 1 : canvas.ScaleFactor;
+        Vector2 position = generator.Carets[Caret] + Scroll;
         float height = FindLine(generator, Caret).Height;
-        AddRectangle(builder, place.X, place.X + Math.Max(1, MathF.Round(1.5f * scale)) / scale, place.Y, height, Color);
+        // The caret is a whole number of pixels wide, so that it always looks the same.
+        float width = Math.Max(1, MathF.Round(CARET_WIDTH * scale)) / scale;
+        AddRectangle(builder, position.X, position.X + width, position.Y, height, Color);
     }
 
     internal override PixelSnap GetPixelSnap(float scale, out Vector2 origin)
@@ -34,6 +44,7 @@ internal sealed class CaretGraphic : Graphic
         return PixelSnap.Corners;
     }
 
+    /// <summary>Returns the line that contains a caret position.</summary>
     internal static TextLine FindLine(TextGenerator generator, int index)
     {
         TextLine found = generator.Lines[0];
@@ -43,17 +54,19 @@ internal sealed class CaretGraphic : Graphic
         return found;
     }
 
-    private void AddSelection(VertexBuilder builder, TextGenerator generator, int index)
+    /// <summary>Adds the selected part of one line.</summary>
+    private void AddSelection(VertexBuilder builder, TextGenerator generator, int lineIndex)
     {
-        TextLine line = generator.Lines[index];
-        int next = index + 1 < generator.Lines.Count ? generator.Lines[index + 1].Start : generator.Carets.Count;
-        int from = Math.Max(Start, line.Start), to = Math.Min(End, next);
+        TextLine line = generator.Lines[lineIndex];
+        bool isLastLine = lineIndex + 1 >= generator.Lines.Count;
+        int nextStart = isLastLine ? generator.Carets.Count : generator.Lines[lineIndex + 1].Start;
+        int from = Math.Max(Start, line.Start), to = Math.Min(End, nextStart);
         if (from >= to)
             return;
         float left = generator.Carets[from].X;
         // Carets has no position for the end of this line: the entry at that index is the start of the next line.
         float lineEnd = generator.Carets[line.Start].X + line.Width;
-        float right = to == next ? Math.Max(left + 4, lineEnd) : generator.Carets[to].X;
+        float right = to == nextStart ? Math.Max(left + MIN_SELECTION_WIDTH, lineEnd) : generator.Carets[to].X;
         AddRectangle(builder, left + Scroll.X, right + Scroll.X, line.Top + Scroll.Y, line.Height, SelectionColor);
     }
 

@@ -9,6 +9,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 {
     private const char BULLET = '•';
     private const float BLINK_SECONDS = 0.53f;
+    /// <summary>The room for the caret behind the last character, in units of the interface.</summary>
     private const float CARET_SPACE = 2;
 
     private readonly TextEditor mEditor = new();
@@ -30,9 +31,10 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         set
         {
             string before = mEditor.Text;
-            if (before == (value ?? ""))
+            string text = value ?? "";
+            if (before == text)
                 return;
-            mEditor.Set(value ?? "");
+            mEditor.Set(text);
             OnTextEdited(before);
         }
     }
@@ -96,7 +98,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     public void Focus()
     {
         Select();
-        mEditor.MoveTo(mEditor.Text.Length, false);
+        mEditor.MoveTo(mEditor.Text.Length, selecting: false);
         UpdateView();
     }
 
@@ -122,7 +124,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (e.PointerId != -1 && e.PointerId < 0)
+        if (e.PointerId < -1)
             return;
         int index = FindCaretIndex(e);
         if (e.ClickCount == 2)
@@ -138,7 +140,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         if (e.PointerId < -1)
             return;
-        mEditor.MoveTo(FindCaretIndex(e), true);
+        mEditor.MoveTo(FindCaretIndex(e), selecting: true);
         UpdateView();
     }
 
@@ -170,9 +172,15 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         UpdateView();
     }
 
-    private protected override Sprite? GetSprite(VisualState state) =>
-        FocusedSprite != null && state != VisualState.Disabled && IsFocused ? FocusedSprite : base.GetSprite(state);
+    private protected override Sprite? GetSprite(VisualState state)
+    {
+        bool showsFocus = FocusedSprite != null && state != VisualState.Disabled && IsFocused;
+        return showsFocus ? FocusedSprite : base.GetSprite(state);
+    }
 
+    /// <summary>
+    /// True if the player holds Ctrl but not the right Alt key, because some keyboards report AltGr as both.
+    /// </summary>
     private static bool IsControlHeld => IsHeld(Key.LeftControl, Key.RightControl) && !Input.GetKey(Key.RightAlt);
 
     private static bool IsHeld(Key left, Key right) => Input.GetKey(left) || Input.GetKey(right);
@@ -185,9 +193,9 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         if (mKeys.IsDue(Key.Right))
             mEditor.MoveCaret(1, command, selecting);
         if (mKeys.IsDue(Key.Up))
-            MoveToLine(1, selecting);
+            MoveToNextLine(up: true, selecting);
         if (mKeys.IsDue(Key.Down))
-            MoveToLine(-1, selecting);
+            MoveToNextLine(up: false, selecting);
         if (mKeys.IsDue(Key.Home))
             mEditor.MoveTo(command ? 0 : FindLineStart(), selecting);
         if (mKeys.IsDue(Key.End))
@@ -211,11 +219,11 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         if (Input.GetKeyDown(Key.A))
             mEditor.SelectAll();
         // Passwords can't be copied, because they are hidden on the screen.
-        bool copies = mEditor.Start != mEditor.End && Kind != InputKind.Password;
-        if (copies && (Input.GetKeyDown(Key.C) || Input.GetKeyDown(Key.X)))
+        bool canCopy = mEditor.Start != mEditor.End && Kind != InputKind.Password;
+        if (canCopy && (Input.GetKeyDown(Key.C) || Input.GetKeyDown(Key.X)))
             Clipboard.Text = mEditor.Selected;
-        if (copies && Input.GetKeyDown(Key.X))
-            mEditor.Delete(-1, false);
+        if (canCopy && Input.GetKeyDown(Key.X))
+            mEditor.Delete(-1, word: false);
         if (mKeys.IsDue(Key.V))
             mEditor.Insert(Clipboard.Text.Replace("\r", ""));
     }
@@ -238,12 +246,12 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         Canvas? canvas = SceneObject.GetInParents<Canvas>();
         if (canvas == null)
             return;
-        canvas!.RootCanvas.SceneObject.GetInChildren(fields);
+        canvas.RootCanvas.SceneObject.GetInChildren(fields);
         fields.RemoveAll(field => !field.IsInteractable);
-        int index = fields.IndexOf(this) + direction;
         if (fields.Count < 2)
             return;
-        InputField next = fields[(index + fields.Count) % fields.Count];
+        int nextIndex = fields.IndexOf(this) + direction;
+        InputField next = fields[(nextIndex + fields.Count) % fields.Count];
         next.Focus();
         next.mEditor.SelectAll();
         next.UpdateView();
@@ -262,22 +270,29 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         return mEditor.Text.Length;
     }
 
-    private void MoveToLine(int up, bool selecting)
+    /// <summary>
+    /// Moves the caret to the line above or below. In a field with a single line, moves it to the start or the end.
+    /// </summary>
+    private void MoveToNextLine(bool up, bool selecting)
     {
         if (!Multiline || !HasLayout)
         {
-            mEditor.MoveTo(up > 0 ? 0 : mEditor.Text.Length, selecting);
+            mEditor.MoveTo(up ? 0 : mEditor.Text.Length, selecting);
             return;
         }
         TextGenerator generator = mTextView!.Generator;
         TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
         Vector2 caret = generator.Carets[mEditor.Caret];
-        float middleOfNext = line.Top + line.Height * (up > 0 ? 0.5f : -1.5f);
+        float middleOfNext = line.Top + line.Height * (up ? 0.5f : -1.5f);
         mEditor.MoveTo(FindCaretIndex(new Vector2(caret.X, middleOfNext)), selecting);
     }
 
+    /// <summary>
+    /// True if the text view has laid out the current text, so that the positions of its characters are known.
+    /// </summary>
     private bool HasLayout => mTextView != null && mTextView.Generator.Carets.Count == mEditor.Text.Length + 1;
 
+    /// <summary>Returns the caret position that is closest to the pointer.</summary>
     private int FindCaretIndex(PointerEvent e)
     {
         if (!HasLayout || !mTextView!.Rect.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local))
@@ -292,14 +307,18 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         int line = 0;
         while (line + 1 < generator.Lines.Count && point.Y < generator.Lines[line + 1].Top)
             line++;
-        int end = line + 1 < generator.Lines.Count ? generator.Lines[line + 1].Start - 1 : mEditor.Text.Length;
-        int best = generator.Lines[line].Start;
-        for (int i = best; i <= end; i++)
-            if (Math.Abs(generator.Carets[i].X - point.X) < Math.Abs(generator.Carets[best].X - point.X))
-                best = i;
-        return best;
+        bool isLastLine = line + 1 >= generator.Lines.Count;
+        int start = generator.Lines[line].Start;
+        int end = isLastLine ? mEditor.Text.Length : generator.Lines[line + 1].Start - 1;
+
+        int closest = start;
+        for (int i = start; i <= end; i++)
+            if (Math.Abs(generator.Carets[i].X - point.X) < Math.Abs(generator.Carets[closest].X - point.X))
+                closest = i;
+        return closest;
     }
 
+    /// <summary>Updates the view, and raises <see cref="Changed"/> if the text differs from the previous one.</summary>
     private void OnTextEdited(string before)
     {
         UpdateView();
@@ -320,7 +339,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         if (mTextView == null || !SceneObject.ActiveInHierarchy)
             return;
 
-        Text view = mTextView!;
+        Text view = mTextView;
         view.Rich = false;
         view.Wrap = Multiline;
         view.Overflow = true;
@@ -331,6 +350,10 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         ShowCaret(view);
     }
 
+    /// <summary>
+    /// Returns the scroll position at which the caret is visible. While the field isn't selected, its text isn't
+    /// scrolled.
+    /// </summary>
     private Vector2 ScrollToCaret(Text view)
     {
         if (!IsFocused)
@@ -338,13 +361,15 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         TextGenerator generator = view.Generator;
         Rect rect = view.Rect.Rect;
         Vector2 caret = generator.Carets[mEditor.Caret];
-        TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
-        TextLine last = generator.Lines[^1];
         Vector2 scroll = Vector2.Zero;
+
         float start = generator.Carets[0].X, end = generator.Carets[^1].X + CARET_SPACE;
         if (!Multiline && end - start > rect.Width)
             scroll.X = ClampScroll(mScroll.X, caret.X, caret.X + CARET_SPACE, start, end, rect.XMin, rect.XMax);
-        float top = generator.Lines[0].Top, bottom = last.Top - last.Height;
+
+        TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
+        TextLine lastLine = generator.Lines[^1];
+        float top = generator.Lines[0].Top, bottom = lastLine.Top - lastLine.Height;
         if (Multiline && top - bottom > rect.Height)
             scroll.Y = ClampScroll(mScroll.Y, line.Top - line.Height, line.Top, bottom, top, rect.YMin, rect.YMax);
         return scroll;
@@ -354,10 +379,13 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     /// Changes the scroll position as little as possible so that the range between two positions of the text is
     /// visible, without a gap before the start or after the end of the text.
     /// </summary>
-    private static float ClampScroll(float now, float from, float to, float start, float end, float viewFrom, float viewTo)
+    /// <param name="from">The start of the range that must be visible.</param>
+    /// <param name="to">The end of the range that must be visible.</param>
+    private static float ClampScroll(
+        float scroll, float from, float to, float textStart, float textEnd, float viewStart, float viewEnd)
     {
-        now = Math.Clamp(now, viewFrom - from, Math.Max(viewFrom - from, viewTo - to));
-        return Math.Clamp(now, viewTo - end, viewFrom - start);
+        scroll = Math.Clamp(scroll, viewStart - from, Math.Max(viewStart - from, viewEnd - to));
+        return Math.Clamp(scroll, viewEnd - textEnd, viewStart - textStart);
     }
 
     private void ShowCaret(Text view)
@@ -369,11 +397,13 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             return;
         }
         if (mCaret == null)
-            mCaret = CreateCaret(view);
-        CaretGraphic caret = mCaret!;
+            mCaret = FindOrCreateCaret(view);
+        CaretGraphic caret = mCaret;
         caret.Enabled = true;
         caret.Text = view;
-        (caret.Start, caret.End, caret.Caret) = (mEditor.Start, mEditor.End, mEditor.Caret);
+        caret.Start = mEditor.Start;
+        caret.End = mEditor.End;
+        caret.Caret = mEditor.Caret;
         caret.Scroll = mScroll;
         caret.Color = view.Color;
         caret.SelectionColor = SelectionColor;
@@ -385,27 +415,33 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         if (mCaret == null)
             return;
-        bool shows = (Time.RealNow - mBlinkStart) / BLINK_SECONDS % 2 < 1;
-        if (shows == mCaret.ShowsCaret)
+        // The caret is visible in the first half of each period of two times BLINK_SECONDS.
+        bool isVisible = (Time.RealNow - mBlinkStart) / BLINK_SECONDS % 2 < 1;
+        if (isVisible == mCaret.ShowsCaret)
             return;
-        mCaret.ShowsCaret = shows;
+        mCaret.ShowsCaret = isVisible;
         mCaret.MarkDirty();
     }
 
-    /// <summary>Creates the graphic that draws the caret, in the same place as the text and behind it.</summary>
-    private static CaretGraphic CreateCaret(Text view)
+    /// <summary>Returns the graphic that draws the caret, in the same place as the text and behind it.</summary>
+    private static CaretGraphic FindOrCreateCaret(Text view)
     {
         // If the field is a copy of a field that was in use, it already has a caret.
-        Transform around = view.Transform.Parent ?? view.Transform;
-        if (around.Find("Caret") is { } existing && existing.GetComponent<CaretGraphic>() is { } copied)
+        Transform parent = view.Transform.Parent ?? view.Transform;
+        CaretGraphic? copied = parent.Find("Caret")?.GetComponent<CaretGraphic>();
+        if (copied is not null)
             return copied;
 
         var element = new SceneObject("Caret", typeof(RectTransform)) { Layer = view.SceneObject.Layer };
-        RectTransform rect = (RectTransform)element.Transform, place = view.Rect;
-        rect.SetParent(place.Parent, false);
-        rect.SiblingIndex = place.SiblingIndex;
-        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (place.AnchorMin, place.AnchorMax, place.Pivot);
-        (rect.SizeDelta, rect.AnchoredPosition) = (place.SizeDelta, place.AnchoredPosition);
+        var rect = (RectTransform)element.Transform;
+        RectTransform textRect = view.Rect;
+        rect.SetParent(textRect.Parent, keepWorld: false);
+        rect.SiblingIndex = textRect.SiblingIndex;
+        rect.AnchorMin = textRect.AnchorMin;
+        rect.AnchorMax = textRect.AnchorMax;
+        rect.Pivot = textRect.Pivot;
+        rect.SizeDelta = textRect.SizeDelta;
+        rect.AnchoredPosition = textRect.AnchoredPosition;
         element.AddComponent<LayoutElement>().Ignore = true;
         CaretGraphic caret = element.AddComponent<CaretGraphic>();
         caret.RaycastTarget = false;

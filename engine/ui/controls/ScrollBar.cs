@@ -7,7 +7,11 @@ public sealed class ScrollBar : Selectable, IDrag
 
     private RectTransform? mHandle;
     private bool mVertical = true;
-    private float mValue, mSize = 1, mGripOffset;
+    private float mValue, mSize = 1;
+    /// <summary>
+    /// The distance from the start of the handle to the point where the player holds it, as a fraction of the track.
+    /// </summary>
+    private float mGripOffset;
 
     /// <summary>The part that the player drags. Its parent is the track of the scroll bar.</summary>
     public RectTransform? Handle { get => mHandle; set => SetAndUpdate(ref mHandle, value); }
@@ -25,19 +29,19 @@ public sealed class ScrollBar : Selectable, IDrag
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (!IsInteractable || !TryGetTrackPosition(e, out float part))
+        if (!IsInteractable || !TryGetTrackPosition(e, out float position))
             return;
-        float start = mValue * (1 - mSize);
-        bool onHandle = part >= start && part <= start + mSize;
-        mGripOffset = onHandle ? part - start : mSize / 2;
-        if (!onHandle)
-            MoveHandle(part);
+        float handleStart = mValue * (1 - mSize);
+        bool isOnHandle = position >= handleStart && position <= handleStart + mSize;
+        mGripOffset = isOnHandle ? position - handleStart : mSize / 2;
+        if (!isOnHandle)
+            MoveHandle(position);
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (IsInteractable && TryGetTrackPosition(e, out float part))
-            MoveHandle(part);
+        if (IsInteractable && TryGetTrackPosition(e, out float position))
+            MoveHandle(position);
     }
 
     internal override void OnActivated()
@@ -46,23 +50,25 @@ public sealed class ScrollBar : Selectable, IDrag
         UpdateHandle();
     }
 
-    private bool TryGetTrackPosition(PointerEvent e, out float part)
+    /// <summary>Gets the position of the pointer on the track, as a fraction of the track's length.</summary>
+    private bool TryGetTrackPosition(PointerEvent e, out float position)
     {
-        part = 0;
+        position = 0;
         if (mHandle == null || mHandle.Parent is not RectTransform track)
             return false;
         if (!track.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local))
             return false;
         Rect rect = track.Rect;
-        part = (local[Axis] - (Axis == 0 ? rect.X : rect.Y)) / Math.Max(1, rect.Size[Axis]);
+        float trackStart = Axis == 0 ? rect.X : rect.Y;
+        position = (local[Axis] - trackStart) / Math.Max(1, rect.Size[Axis]);
         return true;
     }
 
-    private void MoveHandle(float part)
+    private void MoveHandle(float position)
     {
         if (mSize >= 1)
             return;
-        Value = (part - mGripOffset) / (1 - mSize);
+        Value = (position - mGripOffset) / (1 - mSize);
         Changed?.Invoke(mValue);
     }
 
@@ -81,6 +87,7 @@ public sealed class ScrollBar : Selectable, IDrag
         Vector2 min = Vector2.Zero, max = Vector2.One;
         min[Axis] = mValue * (1 - mSize);
         max[Axis] = min[Axis] + mSize;
-        (mHandle.AnchorMin, mHandle.AnchorMax) = (min, max);
+        mHandle.AnchorMin = min;
+        mHandle.AnchorMax = max;
     }
 }

@@ -12,9 +12,14 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     /// The time in seconds in which content that was pulled beyond its edge covers most of the way back.
     /// </summary>
     private const float SPRING_SECONDS = 0.1f;
+    /// <summary>Content that glides more slowly than this stops. Units of the interface per second.</summary>
     private const float MIN_SPEED = 5;
 
-    private Vector2 mContentStart, mPointerStart, mSpeed, mLastPosition, mWheelDistance;
+    /// <summary>The positions of the content and of the pointer when the drag began.</summary>
+    private Vector2 mContentStart, mPointerStart;
+    private Vector2 mSpeed, mLastPosition;
+    /// <summary>The distance that the content still has to move because the player has turned the wheel.</summary>
+    private Vector2 mWheelDistance;
     private bool mIsDragged;
     private RectTransform? mContent;
     private ScrollBar? mHorizontalBar, mVerticalBar;
@@ -57,8 +62,10 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
             if (mContent == null)
                 return new Vector2(0, 1);
             (Vector2 min, Vector2 max) = GetPositionRange();
-            Vector2 place = ContentPosition;
-            return new Vector2(GetFraction(place.X, max.X, min.X, 0), GetFraction(place.Y, max.Y, min.Y, 1));
+            Vector2 position = ContentPosition;
+            return new Vector2(
+                GetFraction(position.X, max.X, min.X, valueIfEmpty: 0),
+                GetFraction(position.Y, max.Y, min.Y, valueIfEmpty: 1));
         }
         set
         {
@@ -86,7 +93,9 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     public void OnBeginDrag(PointerEvent e)
     {
-        if (e.PointerId < -1 || mContent == null || !ViewportOrSelf.TryGetLocalPoint(e.PressPosition, e.Camera, out mPointerStart))
+        if (e.PointerId < -1 || mContent == null)
+            return;
+        if (!ViewportOrSelf.TryGetLocalPoint(e.PressPosition, e.Camera, out mPointerStart))
             return;
         mIsDragged = true;
         mContentStart = ContentPosition;
@@ -95,11 +104,14 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     public void OnDrag(PointerEvent e)
     {
-        if (!mIsDragged || mContent == null || !ViewportOrSelf.TryGetLocalPoint(e.Position, e.Camera, out Vector2 pointer))
+        if (!mIsDragged || mContent == null)
             return;
-        Vector2 place = mContentStart + KeepScrollableAxes(pointer - mPointerStart);
-        Vector2 excess = place - ClampPosition(place);
-        ContentPosition = place - excess + (Elastic ? ApplyResistance(excess, ViewportOrSelf.Rect.Size) : Vector2.Zero);
+        if (!ViewportOrSelf.TryGetLocalPoint(e.Position, e.Camera, out Vector2 pointer))
+            return;
+        Vector2 position = mContentStart + KeepScrollableAxes(pointer - mPointerStart);
+        Vector2 excess = position - ClampPosition(position);
+        Vector2 visibleExcess = Elastic ? ApplyResistance(excess, ViewportOrSelf.Rect.Size) : Vector2.Zero;
+        ContentPosition = position - excess + visibleExcess;
     }
 
     public void OnEndDrag(PointerEvent e) => mIsDragged = false;
@@ -109,10 +121,12 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         if (mContent == null)
             return;
         // Most mice have only a vertical wheel, so it also scrolls lists that can only be scrolled horizontally.
-        bool isFlat = Horizontal && !Vertical;
-        Vector2 turn = isFlat ? new Vector2(e.Scroll.X + e.Scroll.Y, 0) : new Vector2(e.Scroll.X, -e.Scroll.Y);
+        bool isOnlyHorizontal = Horizontal && !Vertical;
+        Vector2 notches = isOnlyHorizontal
+            ? new Vector2(e.Scroll.X + e.Scroll.Y, 0)
+            : new Vector2(e.Scroll.X, -e.Scroll.Y);
         mSpeed = Vector2.Zero;
-        Vector2 target = ClampPosition(ContentPosition + mWheelDistance + KeepScrollableAxes(turn * WheelStep));
+        Vector2 target = ClampPosition(ContentPosition + mWheelDistance + KeepScrollableAxes(notches * WheelStep));
         mWheelDistance = target - ContentPosition;
     }
 
@@ -127,28 +141,32 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         if (mContent == null)
             return;
         float seconds = Time.RealDelta;
-        Vector2 place = ContentPosition;
+        Vector2 position = ContentPosition;
         if (mIsDragged)
         {
+            // Smooth the speed, because the pointer doesn't move evenly. The content glides on with it after the drag.
             if (seconds > 0)
-                mSpeed = Vector2.Lerp(mSpeed, (place - mLastPosition) / seconds, Math.Min(1, seconds * 20));
+                mSpeed = Vector2.Lerp(mSpeed, (position - mLastPosition) / seconds, Math.Min(1, seconds * 20));
         }
         else if (mWheelDistance != Vector2.Zero)
-            place += GlideWheel(seconds);
+            position += TakeWheelStep(seconds);
         else
-            place = Glide(place, seconds);
-        if (place != ContentPosition)
-            ContentPosition = place;
-        if (place != mLastPosition)
+            position = Glide(position, seconds);
+
+        if (position != ContentPosition)
+            ContentPosition = position;
+        if (position != mLastPosition)
         {
-            mLastPosition = place;
+            mLastPosition = position;
             Scrolled?.Invoke(Position);
         }
         UpdateBars();
     }
 
-    private static float GetFraction(float value, float from, float to, float otherwise) =>
-        Math.Abs(to - from) < 0.01f ? otherwise : Math.Clamp((value - from) / (to - from), 0, 1);
+    /// <summary>Returns where a value is in a range, from 0 to 1.</summary>
+    /// <param name="valueIfEmpty">The result if the range has no length.</param>
+    private static float GetFraction(float value, float from, float to, float valueIfEmpty) =>
+        Math.Abs(to - from) < 0.01f ? valueIfEmpty : Math.Clamp((value - from) / (to - from), 0, 1);
 
     /// <summary>
     /// Returns how far the content really moves beyond its edge if the player pulls it by this distance. The further
@@ -159,12 +177,14 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         for (int axis = 0; axis < 2; axis++)
         {
             float length = Math.Max(1, view[axis]);
-            excess[axis] = MathF.CopySign(1 - 1 / (Math.Abs(excess[axis]) * 0.55f / length + 1), excess[axis]) * length;
+            float fractionOfView = 1 - 1 / (Math.Abs(excess[axis]) * 0.55f / length + 1);
+            excess[axis] = MathF.CopySign(fractionOfView, excess[axis]) * length;
         }
         return excess;
     }
 
-    private Vector2 KeepScrollableAxes(Vector2 way) => new(Horizontal ? way.X : 0, Vertical ? way.Y : 0);
+    /// <summary>Returns a movement without the part along axes on which the content can't be scrolled.</summary>
+    private Vector2 KeepScrollableAxes(Vector2 movement) => new(Horizontal ? movement.X : 0, Vertical ? movement.Y : 0);
 
     /// <summary>
     /// Returns the lowest and highest positions of the content at which it still fills the view. Content that is
@@ -180,19 +200,27 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         Vector3 high = parent is null ? corners[2] : parent.InverseTransformPoint(corners[2]);
         Rect rect = content.Rect;
         Vector2 scale = new(content.LocalScale.X, content.LocalScale.Y);
-        Vector2 atLow = new Vector2(low.X, low.Y) - new Vector2(rect.XMin, rect.YMin) * scale;
-        Vector2 atHigh = new Vector2(high.X, high.Y) - new Vector2(rect.XMax, rect.YMax) * scale;
-        return (new Vector2(Math.Min(atHigh.X, atLow.X), atHigh.Y), new Vector2(atLow.X, Math.Max(atLow.Y, atHigh.Y)));
+        // The positions at which the lower left corners of content and view are in the same place, and the upper right
+        // ones.
+        Vector2 atLowerLeft = new Vector2(low.X, low.Y) - new Vector2(rect.XMin, rect.YMin) * scale;
+        Vector2 atUpperRight = new Vector2(high.X, high.Y) - new Vector2(rect.XMax, rect.YMax) * scale;
+        var min = new Vector2(Math.Min(atUpperRight.X, atLowerLeft.X), atUpperRight.Y);
+        var max = new Vector2(atLowerLeft.X, Math.Max(atLowerLeft.Y, atUpperRight.Y));
+        return (min, max);
     }
 
-    private Vector2 ClampPosition(Vector2 place)
+    private Vector2 ClampPosition(Vector2 position)
     {
         (Vector2 min, Vector2 max) = GetPositionRange();
-        Vector2 clamped = Vector2.Clamp(place, min, max);
-        return new Vector2(Horizontal ? clamped.X : place.X, Vertical ? clamped.Y : place.Y);
+        Vector2 clamped = Vector2.Clamp(position, min, max);
+        return new Vector2(Horizontal ? clamped.X : position.X, Vertical ? clamped.Y : position.Y);
     }
 
-    private Vector2 GlideWheel(float seconds)
+    /// <summary>
+    /// Returns how far the content moves in this frame because of the wheel, and subtracts that from the remaining
+    /// distance.
+    /// </summary>
+    private Vector2 TakeWheelStep(float seconds)
     {
         Vector2 step = mWheelDistance * Math.Min(1, seconds * 18);
         if (mWheelDistance.LengthSquared() < 0.25f)
@@ -201,17 +229,21 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         return step;
     }
 
-    private Vector2 Glide(Vector2 place, float seconds)
+    /// <summary>
+    /// Returns the next position of content that isn't being dragged. On each axis, the content springs back if it is
+    /// beyond its edge, and glides on otherwise.
+    /// </summary>
+    private Vector2 Glide(Vector2 position, float seconds)
     {
-        Vector2 clamped = ClampPosition(place);
+        Vector2 clamped = ClampPosition(position);
         for (int axis = 0; axis < 2; axis++)
         {
-            float excess = place[axis] - clamped[axis];
+            float excess = position[axis] - clamped[axis];
             if (Math.Abs(excess) > 0.01f)
             {
                 mSpeed[axis] = 0;
-                float rest = excess * MathF.Exp(-seconds / SPRING_SECONDS * 2);
-                place[axis] = clamped[axis] + (Math.Abs(rest) < 0.5f ? 0 : rest);
+                float remaining = excess * MathF.Exp(-seconds / SPRING_SECONDS * 2);
+                position[axis] = clamped[axis] + (Math.Abs(remaining) < 0.5f ? 0 : remaining);
                 continue;
             }
             if (!Inertia || Math.Abs(mSpeed[axis]) < MIN_SPEED)
@@ -220,36 +252,38 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
                 continue;
             }
             mSpeed[axis] *= MathF.Pow(SPEED_AFTER_SECOND, seconds);
-            place[axis] += mSpeed[axis] * seconds;
+            position[axis] += mSpeed[axis] * seconds;
         }
-        return Elastic ? place : ClampPosition(place);
+        return Elastic ? position : ClampPosition(position);
     }
 
     private void UpdateBars()
     {
         if (mHorizontalBar == null && mVerticalBar == null)
             return;
-        Vector2 seen = ViewportOrSelf.Rect.Size / Vector2.Max(mContent!.Rect.Size, Vector2.One), position = Position;
-        UpdateBar(mHorizontalBar, seen.X, position.X);
-        UpdateBar(mVerticalBar, seen.Y, position.Y);
+        Vector2 visibleFraction = ViewportOrSelf.Rect.Size / Vector2.Max(mContent!.Rect.Size, Vector2.One);
+        Vector2 position = Position;
+        UpdateBar(mHorizontalBar, visibleFraction.X, position.X);
+        UpdateBar(mVerticalBar, visibleFraction.Y, position.Y);
     }
 
-    private static void UpdateBar(ScrollBar? bar, float seen, float position)
+    private static void UpdateBar(ScrollBar? bar, float visibleFraction, float position)
     {
         if (bar == null)
             return;
-        bar!.SceneObject.SetActive(seen < 0.999f);
-        bar.Size = seen;
+        bar.SceneObject.SetActive(visibleFraction < 0.999f);
+        bar.Size = visibleFraction;
         bar.Value = position;
     }
 
-    private static void Connect(ref ScrollBar? field, ScrollBar? bar, Action<float> moved)
+    /// <summary>Sets a scroll bar, and moves the event handler from the old scroll bar to the new one.</summary>
+    private static void Connect(ref ScrollBar? field, ScrollBar? bar, Action<float> onMoved)
     {
         if (field is not null)
-            field.Changed -= moved;
+            field.Changed -= onMoved;
         field = bar;
         if (bar is not null)
-            bar.Changed += moved;
+            bar.Changed += onMoved;
     }
 
     private void OnHorizontalBarMoved(float value) => Position = Position with { X = value };

@@ -14,8 +14,11 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     private Color mHoverColor = new(0.96f, 0.96f, 0.96f);
     private Color mPressedColor = new(0.78f, 0.78f, 0.78f);
     private Color mDisabledColor = new(0.78f, 0.78f, 0.78f, 0.5f);
-    private Sprite? mNormalSprite, mHoverSprite, mPressedSprite, mDisabledSprite;
-    private bool mSwapsSprite;
+    private Sprite? mHoverSprite, mPressedSprite, mDisabledSprite;
+    /// <summary>The image's own sprite, while the sprite of a state replaces it.</summary>
+    private Sprite? mReplacedSprite;
+    private bool mIsSpriteReplaced;
+    /// <summary>The state that the element last showed; null if the element has just appeared.</summary>
     private VisualState? mShownState;
 
     public bool Interactable { get => mInteractable; set => Change(ref mInteractable, value); }
@@ -98,13 +101,10 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     {
         if (SceneObject is null || !SceneObject.ActiveInHierarchy)
             return;
-        VisualState state = !IsInteractable ? VisualState.Disabled
-            : IsPressed ? VisualState.Pressed
-            : IsHovered ? VisualState.Hovered
-            : VisualState.Normal;
         Graphic? target = Target;
         if (target == null)
             return;
+        VisualState state = GetState();
         target.CrossFadeColor(GetColor(state), mShownState is null ? 0 : FadeSeconds);
         if (target is Image image)
             ShowSprite(image, GetSprite(state));
@@ -123,6 +123,15 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
             return;
         field = value;
         Refresh();
+    }
+
+    private VisualState GetState()
+    {
+        if (!IsInteractable)
+            return VisualState.Disabled;
+        if (IsPressed)
+            return VisualState.Pressed;
+        return IsHovered ? VisualState.Hovered : VisualState.Normal;
     }
 
     private Color GetColor(VisualState state) => state switch
@@ -146,15 +155,15 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     {
         if (sprite != null)
         {
-            if (!mSwapsSprite)
-                mNormalSprite = image.Sprite;
-            mSwapsSprite = true;
+            if (!mIsSpriteReplaced)
+                mReplacedSprite = image.Sprite;
+            mIsSpriteReplaced = true;
             image.Sprite = sprite;
         }
-        else if (mSwapsSprite)
+        else if (mIsSpriteReplaced)
         {
-            mSwapsSprite = false;
-            image.Sprite = mNormalSprite;
+            mIsSpriteReplaced = false;
+            image.Sprite = mReplacedSprite;
         }
     }
 }

@@ -12,6 +12,7 @@ public sealed class Slider : Selectable, IDrag
     private bool mWholeNumbers;
     private SliderDirection mDirection;
     private RectTransform? mFill, mHandle;
+    /// <summary>The distance from the centre of the handle to the point where the player holds it.</summary>
     private Vector2 mGripOffset;
 
     public float Min { get => mMin; set => ChangeRange(ref mMin, value); }
@@ -69,11 +70,13 @@ public sealed class Slider : Selectable, IDrag
         base.OnPointerDown(e);
         if (e.PointerId < -1 || !IsInteractable)
             return;
-        // If the player presses the handle near its edge, the centre of the handle must not jump to the pointer.
         mGripOffset = default;
-        if (mHandle != null && mHandle.TryGetLocalPoint(e.Position, e.Camera, out Vector2 local)
-            && mHandle.Rect.Contains(local))
-            mGripOffset = local - mHandle.Rect.Center;
+        Vector2 local = default;
+        bool isOnHandle = mHandle != null && mHandle.TryGetLocalPoint(e.Position, e.Camera, out local)
+            && mHandle.Rect.Contains(local);
+        // If the player presses the handle near its edge, the centre of the handle must not jump to the pointer.
+        if (isOnHandle)
+            mGripOffset = local - mHandle!.Rect.Center;
         else
             MoveToPointer(e);
     }
@@ -99,8 +102,9 @@ public sealed class Slider : Selectable, IDrag
         float length = rect.Size[Axis];
         if (length <= 0)
             return;
-        float part = (local[Axis] - mGripOffset[Axis] - (Axis == 0 ? rect.X : rect.Y)) / length;
-        NormalizedValue = IsReversed ? 1 - part : part;
+        float trackStart = Axis == 0 ? rect.X : rect.Y;
+        float position = (local[Axis] - mGripOffset[Axis] - trackStart) / length;
+        NormalizedValue = IsReversed ? 1 - position : position;
     }
 
     private float ClampToRange(float value)
@@ -112,10 +116,11 @@ public sealed class Slider : Selectable, IDrag
         return Math.Clamp(value, Math.Min(mMin, mMax), Math.Max(mMin, mMax));
     }
 
+    /// <summary>Changes a setting. Then adapts the value to the new range, and updates the fill and the handle.</summary>
     private void ChangeRange<T>(ref T field, T value)
     {
         field = value;
-        Value = mValue;
+        Value = mValue; // The setter limits the value to the range.
         UpdateParts();
     }
 
@@ -125,22 +130,27 @@ public sealed class Slider : Selectable, IDrag
     /// </summary>
     private void UpdateParts()
     {
-        float part = NormalizedValue, place = IsReversed ? 1 - part : part;
+        float value = NormalizedValue;
+        float position = IsReversed ? 1 - value : value;
         if (mFill != null)
         {
             if (mFill.GetComponent<Image>() is { Kind: ImageKind.Filled } image)
-                image.FillAmount = part;
+                image.FillAmount = value;
+            else if (IsReversed)
+                SetAnchors(mFill, position, 1);
             else
-                SetAnchors(mFill, IsReversed ? place : 0, IsReversed ? 1 : place);
+                SetAnchors(mFill, 0, position);
         }
         if (mHandle != null)
-            SetAnchors(mHandle, place, place);
+            SetAnchors(mHandle, position, position);
     }
 
     private void SetAnchors(RectTransform element, float from, float to)
     {
         Vector2 min = element.AnchorMin, max = element.AnchorMax;
-        (min[Axis], max[Axis]) = (from, to);
-        (element.AnchorMin, element.AnchorMax) = (min, max);
+        min[Axis] = from;
+        max[Axis] = to;
+        element.AnchorMin = min;
+        element.AnchorMax = max;
     }
 }

@@ -26,10 +26,14 @@ internal sealed class TextEditor
         Insert(text);
     }
 
+    /// <param name="selecting">
+    /// True to select the text between the anchor and the new position, false to end the selection.
+    /// </param>
     public void MoveTo(int index, bool selecting)
     {
         Caret = Math.Clamp(index, 0, Text.Length);
-        if (Caret > 0 && Caret < Text.Length && char.IsLowSurrogate(Text[Caret]))
+        bool isInsideSurrogatePair = Caret > 0 && Caret < Text.Length && char.IsLowSurrogate(Text[Caret]);
+        if (isInsideSurrogatePair)
             Caret--;
         if (!selecting)
             Anchor = Caret;
@@ -42,13 +46,14 @@ internal sealed class TextEditor
     public void MoveCaret(int direction, bool word, bool selecting)
     {
         if (!selecting && Caret != Anchor && !word)
-            MoveTo(direction < 0 ? Start : End, false);
+            MoveTo(direction < 0 ? Start : End, selecting: false);
         else
             MoveTo(FindNextPosition(direction, word), selecting);
     }
 
     public void SelectAll() => (Anchor, Caret) = (0, Text.Length);
 
+    /// <summary>Selects the word at a position, or a single character if there is no word.</summary>
     public void SelectWord(int index)
     {
         index = Math.Clamp(index, 0, Text.Length);
@@ -67,22 +72,33 @@ internal sealed class TextEditor
     /// </summary>
     public void Insert(string text)
     {
-        string rest = Text.Remove(Start, End - Start);
-        int at = Start;
+        string result = Text.Remove(Start, End - Start);
+        int index = Start;
         foreach (char c in text)
         {
             char added = c == '\n' && !Multiline ? ' ' : c;
-            if (!IsAllowed(added, at, rest) || (Limit > 0 && rest.Length >= Limit))
+            bool isFull = Limit > 0 && result.Length >= Limit;
+            if (isFull || !IsAllowed(added, index, result))
                 continue;
-            rest = rest.Insert(at++, added.ToString());
+            result = result.Insert(index, added.ToString());
+            index++;
         }
+
         // The limit may have cut a surrogate pair. Then remove its first half too.
-        if (at > 0 && char.IsHighSurrogate(rest[at - 1]) && (at == rest.Length || !char.IsLowSurrogate(rest[at])))
-            rest = rest.Remove(--at, 1);
-        Text = rest;
-        Caret = Anchor = at;
+        bool endsWithHighSurrogate = index > 0 && char.IsHighSurrogate(result[index - 1]);
+        if (endsWithHighSurrogate && (index == result.Length || !char.IsLowSurrogate(result[index])))
+        {
+            index--;
+            result = result.Remove(index, 1);
+        }
+        Text = result;
+        Caret = Anchor = index;
     }
 
+    /// <summary>
+    /// Deletes the selection. If nothing is selected, deletes a character or a word before the caret (-1) or after it
+    /// (1).
+    /// </summary>
     public void Delete(int direction, bool word)
     {
         if (Caret == Anchor)
@@ -96,37 +112,38 @@ internal sealed class TextEditor
 
     private int FindNextPosition(int direction, bool word)
     {
-        int at = Caret;
         if (word)
-            return direction < 0 ? FindWordStart(at) : FindNextWord(at);
-        at = Math.Clamp(at + direction, 0, Text.Length);
-        return at > 0 && at < Text.Length && char.IsLowSurrogate(Text[at]) ? at + direction : at;
+            return direction < 0 ? FindWordStart(Caret) : FindNextWord(Caret);
+        int index = Math.Clamp(Caret + direction, 0, Text.Length);
+        bool isInsideSurrogatePair = index > 0 && index < Text.Length && char.IsLowSurrogate(Text[index]);
+        return isInsideSurrogatePair ? index + direction : index;
     }
 
-    private int FindWordStart(int at)
+    private int FindWordStart(int index)
     {
-        while (at > 0 && !IsWordCharacter(Text[at - 1]))
-            at--;
-        while (at > 0 && IsWordCharacter(Text[at - 1]))
-            at--;
-        return at;
+        while (index > 0 && !IsWordCharacter(Text[index - 1]))
+            index--;
+        while (index > 0 && IsWordCharacter(Text[index - 1]))
+            index--;
+        return index;
     }
 
-    private int FindNextWord(int at)
+    private int FindNextWord(int index)
     {
-        while (at < Text.Length && IsWordCharacter(Text[at]))
-            at++;
-        while (at < Text.Length && !IsWordCharacter(Text[at]))
-            at++;
-        return at;
+        while (index < Text.Length && IsWordCharacter(Text[index]))
+            index++;
+        while (index < Text.Length && !IsWordCharacter(Text[index]))
+            index++;
+        return index;
     }
 
-    private bool IsAllowed(char c, int at, string text) => Kind switch
+    /// <summary>Returns true if a character can be inserted into a text at this index.</summary>
+    private bool IsAllowed(char c, int index, string text) => Kind switch
     {
-        InputKind.Integer => char.IsAsciiDigit(c) || IsSign(c, at, text),
-        InputKind.Decimal => char.IsAsciiDigit(c) || IsSign(c, at, text) || (c == '.' && !text.Contains('.')),
+        InputKind.Integer => char.IsAsciiDigit(c) || IsSign(c, index, text),
+        InputKind.Decimal => char.IsAsciiDigit(c) || IsSign(c, index, text) || (c == '.' && !text.Contains('.')),
         _ => c == '\n' || !char.IsControl(c),
     };
 
-    private static bool IsSign(char c, int at, string text) => c == '-' && at == 0 && !text.StartsWith('-');
+    private static bool IsSign(char c, int index, string text) => c == '-' && index == 0 && !text.StartsWith('-');
 }

@@ -49,15 +49,15 @@ public sealed class EventSystem : Behaviour
 
     private void Select(SceneObject? element, PointerEvent? press)
     {
-        if (element == null)
-            element = null;
+        element = element.OrNull();
         if (ReferenceEquals(element, Selected))
             return;
-        SceneObject? before = Selected;
+        SceneObject? previous = Selected;
         Selected = element;
         SelectedBy = press ?? new();
-        if (before != null)
-            Send<IDeselected>(before, null, (handler, _) => handler.OnDeselected());
+        if (previous != null)
+            Send<IDeselected>(previous, null, (handler, _) => handler.OnDeselected());
+        // A handler of the first event may have selected another element.
         if (element != null && Selected == element)
             Send<ISelected>(element, null, (handler, _) => handler.OnSelected());
     }
@@ -75,7 +75,7 @@ public sealed class EventSystem : Behaviour
     public void RaycastAll(Vector2 screen, List<SceneObject> hits)
     {
         hits.Clear();
-        FindElements(screen, false, hits);
+        FindElements(screen, onlyFirst: false, hits);
     }
 
     /// <summary>
@@ -84,13 +84,13 @@ public sealed class EventSystem : Behaviour
     /// </summary>
     public static bool Send<T>(SceneObject element, PointerEvent? e, Action<T, PointerEvent> call) where T : class
     {
-        bool any = false;
+        bool hasHandler = false;
         for (int i = 0; i < element.Components.Count; i++)
         {
             Component component = element.Components[i];
             if (component is not T handler || !CanReceiveEvents(component))
                 continue;
-            any = true;
+            hasHandler = true;
             try
             {
                 call(handler, e!);
@@ -100,7 +100,7 @@ public sealed class EventSystem : Behaviour
                 Log.Exception(x);
             }
         }
-        return any;
+        return hasHandler;
     }
 
     /// <summary>
@@ -109,10 +109,12 @@ public sealed class EventSystem : Behaviour
     /// </summary>
     public static SceneObject? FindHandler<T>(SceneObject? element) where T : class
     {
-        for (Transform? at = element == null ? null : element!.Transform; at is not null; at = at.Parent)
-            foreach (Component component in at.SceneObject.Components)
+        if (element == null)
+            return null;
+        for (Transform? current = element.Transform; current is not null; current = current.Parent)
+            foreach (Component component in current.SceneObject.Components)
                 if (component is T && CanReceiveEvents(component))
-                    return at.SceneObject;
+                    return current.SceneObject;
         return null;
     }
 
@@ -131,9 +133,12 @@ public sealed class EventSystem : Behaviour
     {
         SceneObject? target = FindHandler<T>(element);
         if (target != null)
-            Send(target!, e, call);
+            Send(target, e, call);
     }
 
+    /// <summary>Adds the elements at a point of the screen to a list, topmost first.</summary>
+    /// <param name="onlyFirst">True to stop after the topmost element.</param>
+    /// <returns>The camera that shows the topmost element, if only that one is searched; otherwise null.</returns>
     private static Camera? FindElements(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
     {
         IReadOnlyList<CanvasPage> pages = CanvasSystem.Pages;
@@ -152,8 +157,7 @@ public sealed class EventSystem : Behaviour
 
     private void Process()
     {
-        if (Selected == null)
-            Selected = null;
+        Selected = Selected.OrNull();
         if (!mInputEnabled)
             return;
         for (int i = 0; i < Input.TouchCount; i++)
@@ -161,7 +165,7 @@ public sealed class EventSystem : Behaviour
         if (Input.TouchCount == 0 && !Input.IsLastInputTouch)
             ProcessMouse();
         if (Selected != null)
-            Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());
+            Send<IUpdateSelected>(Selected, null, (handler, _) => handler.OnUpdateSelected());
     }
 
     private void ProcessMouse()
@@ -169,7 +173,7 @@ public sealed class EventSystem : Behaviour
         SceneObject? hit = FindTopmost(Input.MousePosition, out Camera? camera);
         for (int button = 0; button < MOUSE_BUTTONS; button++)
         {
-            PointerEvent e = GetPointer(MOUSE_ID - button);
+            PointerEvent e = GetOrAddPointer(MOUSE_ID - button);
             UpdatePosition(e, Input.MousePosition, hit, camera);
             if (Input.GetMouseButtonDown(button))
                 Press(e);
@@ -184,8 +188,9 @@ public sealed class EventSystem : Behaviour
 
     private void ProcessTouch(in Touch touch)
     {
-        PointerEvent e = GetPointer(touch.Id);
-        UpdatePosition(e, touch.Position, FindTopmost(touch.Position, out Camera? camera), camera);
+        PointerEvent e = GetOrAddPointer(touch.Id);
+        SceneObject? hit = FindTopmost(touch.Position, out Camera? camera);
+        UpdatePosition(e, touch.Position, hit, camera);
         if (touch.Phase == TouchPhase.Began)
             Press(e);
         Drag(e);
@@ -198,7 +203,7 @@ public sealed class EventSystem : Behaviour
         mPointers.Remove(e);
     }
 
-    private PointerEvent GetPointer(int id)
+    private PointerEvent GetOrAddPointer(int id)
     {
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == id)
@@ -213,7 +218,7 @@ public sealed class EventSystem : Behaviour
     private SceneObject? FindTopmost(Vector2 position, out Camera? camera)
     {
         mHits.Clear();
-        camera = FindElements(position, true, mHits);
+        camera = FindElements(position, onlyFirst: true, mHits);
         return mHits.Count > 0 ? mHits[0] : null;
     }
 
@@ -221,12 +226,15 @@ public sealed class EventSystem : Behaviour
     {
         e.Delta = position - e.Position;
         e.Position = position;
-        if (hit == null)
-            hit = null;
+        hit = hit.OrNull();
         if (e.Pressed == null && !e.Dragging)
             e.Camera = camera;
-        if (hit != null && ((RectTransform)hit!.Transform).TryGetLocalPoint(position, camera, out Vector2 local))
-            e.WorldPosition = hit.Transform.TransformPoint(new Vector3(local, 0));
+        if (hit is not null)
+        {
+            var rect = (RectTransform)hit.Transform;
+            if (rect.TryGetLocalPoint(position, camera, out Vector2 local))
+                e.WorldPosition = rect.TransformPoint(new Vector3(local, 0));
+        }
         ChangeEntered(e, hit);
     }
 
@@ -236,37 +244,39 @@ public sealed class EventSystem : Behaviour
     /// </summary>
     private static void ChangeEntered(PointerEvent e, SceneObject? hit)
     {
-        SceneObject? before = e.Entered;
-        if (before == null)
-            before = null;
-        if (ReferenceEquals(before, hit))
+        SceneObject? previous = e.Entered.OrNull();
+        if (ReferenceEquals(previous, hit))
             return;
         e.Entered = hit;
         if (!e.SendsHoverEvents)
             return;
-        for (Transform? at = before?.Transform; at is not null; at = at.Parent)
+        for (Transform? exited = previous?.Transform; exited is not null; exited = exited.Parent)
         {
-            if (hit is not null && hit.Transform.IsChildOf(at))
+            // The pointer is still over this ancestor, and so over all of its ancestors.
+            if (hit is not null && hit.Transform.IsChildOf(exited))
                 break;
-            Send<IPointerExit>(at.SceneObject, e, (handler, x) => handler.OnPointerExit(x));
+            Send<IPointerExit>(exited.SceneObject, e, (handler, x) => handler.OnPointerExit(x));
         }
         if (hit is not null)
-            SendEnterEvents(hit.Transform, before?.Transform, e);
+            SendEnterEvents(hit.Transform, previous?.Transform, e);
     }
 
-    private static void SendEnterEvents(Transform at, Transform? before, PointerEvent e)
+    /// <summary>
+    /// Sends enter events to an element and its ancestors, except for those that the pointer was over before.
+    /// </summary>
+    private static void SendEnterEvents(Transform entered, Transform? previous, PointerEvent e)
     {
-        if (before is not null && before.IsChildOf(at))
+        if (previous is not null && previous.IsChildOf(entered))
             return;
-        if (at.Parent is { } parent)
-            SendEnterEvents(parent, before, e);
-        Send<IPointerEnter>(at.SceneObject, e, (handler, x) => handler.OnPointerEnter(x));
+        if (entered.Parent is { } parent)
+            SendEnterEvents(parent, previous, e);
+        Send<IPointerEnter>(entered.SceneObject, e, (handler, x) => handler.OnPointerEnter(x));
     }
 
     private void Press(PointerEvent e)
     {
         SceneObject? hit = e.Entered;
-        bool isNear = Vector2.Distance(e.PressPosition, e.Position) <= DragThreshold;
+        bool isNearLastPress = Vector2.Distance(e.PressPosition, e.Position) <= DragThreshold;
         e.PressPosition = e.Position;
         e.Delta = Vector2.Zero;
         e.Dragging = false;
@@ -275,18 +285,19 @@ public sealed class EventSystem : Behaviour
         SceneObject? selectable = FindHandler<ISelected>(hit);
         Select(selectable == null ? FindHandler<IUpdateSelected>(hit) : selectable, e);
 
-        bool isAgain = isNear && Time.RealNow - e.PressTime < DOUBLE_CLICK_SECONDS;
-        e.ClickCount = isAgain ? e.ClickCount + 1 : 1;
+        bool isRepeated = isNearLastPress && Time.RealNow - e.PressTime < DOUBLE_CLICK_SECONDS;
+        e.ClickCount = isRepeated ? e.ClickCount + 1 : 1;
         e.PressTime = Time.RealNow;
+
         e.ClickTarget = FindHandler<IPointerClick>(hit);
         e.Dragged = FindHandler<IDrag>(hit);
         if (e.Dragged != null)
-            Send<IPressedWithin>(e.Dragged!, e, (handler, _) => handler.OnPressedWithin());
+            Send<IPressedWithin>(e.Dragged, e, (handler, _) => handler.OnPressedWithin());
         e.Pressed = FindHandler<IPointerDown>(hit);
         if (e.Pressed == null)
             e.Pressed = e.ClickTarget;
         if (e.Pressed != null)
-            Send<IPointerDown>(e.Pressed!, e, (handler, x) => handler.OnPointerDown(x));
+            Send<IPointerDown>(e.Pressed, e, (handler, x) => handler.OnPointerDown(x));
     }
 
     private void Drag(PointerEvent e)
@@ -298,11 +309,12 @@ public sealed class EventSystem : Behaviour
             if (Vector2.Distance(e.Position, e.PressPosition) < DragThreshold)
                 return;
             e.Dragging = true;
-            Send<IBeginDrag>(e.Dragged!, e, (handler, x) => handler.OnBeginDrag(x));
+            Send<IBeginDrag>(e.Dragged, e, (handler, x) => handler.OnBeginDrag(x));
             CancelOtherPress(e);
         }
+        // A handler may have destroyed the element, or ended the drag.
         if (e.Dragged != null)
-            Send<IDrag>(e.Dragged!, e, (handler, x) => handler.OnDrag(x));
+            Send<IDrag>(e.Dragged, e, (handler, x) => handler.OnDrag(x));
     }
 
     /// <summary>
@@ -313,7 +325,7 @@ public sealed class EventSystem : Behaviour
     {
         if (e.Pressed == null || e.Pressed == e.Dragged)
             return;
-        Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
+        Send<IPointerUp>(e.Pressed, e, (handler, x) => handler.OnPointerUp(x));
         e.EligibleForClick = false;
         e.Pressed = null;
     }
@@ -321,14 +333,14 @@ public sealed class EventSystem : Behaviour
     private static void Release(PointerEvent e)
     {
         if (e.Pressed != null)
-            Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
+            Send<IPointerUp>(e.Pressed, e, (handler, x) => handler.OnPointerUp(x));
         SceneObject? clickTarget = FindHandler<IPointerClick>(e.Entered);
         if (e.EligibleForClick && clickTarget != null && clickTarget == e.ClickTarget)
-            Send<IPointerClick>(clickTarget!, e, (handler, x) => handler.OnPointerClick(x));
+            Send<IPointerClick>(clickTarget, e, (handler, x) => handler.OnPointerClick(x));
         else if (e.Dragging)
             SendToNearest<IDrop>(e.Entered, e, (handler, x) => handler.OnDrop(x));
         if (e.Dragging && e.Dragged != null)
-            Send<IEndDrag>(e.Dragged!, e, (handler, x) => handler.OnEndDrag(x));
+            Send<IEndDrag>(e.Dragged, e, (handler, x) => handler.OnEndDrag(x));
         e.EligibleForClick = e.Dragging = false;
         e.Pressed = e.Dragged = null;
     }

@@ -60,7 +60,9 @@ public abstract class Graphic : Behaviour, IInterfaceElement
     /// </summary>
     public void CrossFadeColor(Color color, float seconds)
     {
-        if (mFade.To == color && (seconds > 0 || mFade.IsOver(Time.RealNow)))
+        // A fade to this colour that is already running continues, unless the colour must change at once.
+        bool canContinue = seconds > 0 || mFade.IsOver(Time.RealNow);
+        if (mFade.To == color && canContinue)
             return;
         mFade = new Fade(Tint, color, Time.RealNow, seconds);
     }

@@ -11,6 +11,7 @@ public sealed class Image : Graphic
     /// the interface. Sprites for screens with a higher resolution have a higher value.
     /// </summary>
     private const float NORMAL_PIXELS_PER_UNIT = 100;
+    /// <summary>If a tiled image would need more tiles, a single one is stretched over the whole area.</summary>
     private const int MAX_TILES = 4096;
 
     private Sprite? mSprite;
@@ -44,21 +45,21 @@ public sealed class Image : Graphic
 
     protected override void OnFillMesh(VertexBuilder builder)
     {
-        Rect place = GetTargetRect();
+        Rect area = GetTargetRect();
         Rect coordinates = GetTextureCoordinates(mSprite);
         switch (mKind)
         {
             case ImageKind.Sliced when mSprite != null && mSprite.Border != default:
-                FillSliced(builder, place, mSprite);
+                FillSliced(builder, area, mSprite);
                 break;
             case ImageKind.Tiled when mSprite != null:
-                FillTiled(builder, place, coordinates, mSprite.Rect.Size * UnitsPerPixel);
+                FillTiled(builder, area, coordinates, mSprite.Rect.Size * UnitsPerPixel);
                 break;
             case ImageKind.Filled:
-                FillPart(builder, place, coordinates);
+                FillPart(builder, area, coordinates);
                 break;
             default:
-                builder.AddQuad(place, coordinates, Color);
+                builder.AddQuad(area, coordinates, Color);
                 break;
         }
     }
@@ -87,12 +88,16 @@ public sealed class Image : Graphic
         return new Rect(rect.Center.X - size.X / 2, rect.Center.Y - size.Y / 2, size.X, size.Y);
     }
 
-    private void FillSliced(VertexBuilder builder, Rect place, Sprite sprite)
+    /// <summary>
+    /// Adds the sprite in nine parts. The corners keep their size, and the parts between them are stretched.
+    /// </summary>
+    private void FillSliced(VertexBuilder builder, Rect area, Sprite sprite)
     {
         Rect source = sprite.Rect;
-        Vector4 border = sprite.Border, width = GetBorderWidths(border, place.Size);
-        Span<float> x = [place.XMin, place.XMin + width.X, place.XMax - width.Z, place.XMax];
-        Span<float> y = [place.YMin, place.YMin + width.Y, place.YMax - width.W, place.YMax];
+        Vector4 border = sprite.Border;
+        Vector4 width = GetBorderWidths(border, area.Size);
+        Span<float> x = [area.XMin, area.XMin + width.X, area.XMax - width.Z, area.XMax];
+        Span<float> y = [area.YMin, area.YMin + width.Y, area.YMax - width.W, area.YMax];
         Span<float> u = [source.XMin, source.XMin + border.X, source.XMax - border.Z, source.XMax];
         Span<float> v = [source.YMin, source.YMin + border.Y, source.YMax - border.W, source.YMax];
         Vector2 texel = new(1f / sprite.Texture.Width, 1f / sprite.Texture.Height);
@@ -102,9 +107,9 @@ public sealed class Image : Graphic
                 var part = new Rect(x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]);
                 if (part.Width <= 0 || part.Height <= 0)
                     continue;
-                var from = new Rect(u[column] * texel.X, v[row] * texel.Y,
+                var coordinates = new Rect(u[column] * texel.X, v[row] * texel.Y,
                     (u[column + 1] - u[column]) * texel.X, (v[row + 1] - v[row]) * texel.Y);
-                builder.AddQuad(part, from, Color);
+                builder.AddQuad(part, coordinates, Color);
             }
     }
 
@@ -112,48 +117,57 @@ public sealed class Image : Graphic
     /// Returns the widths of the borders in units of the interface. They are whole numbers of pixels, so that thin
     /// borders look alike on all sides. They shrink if there isn't enough room.
     /// </summary>
+    /// <param name="border">The widths in pixels of the sprite, in the order left, bottom, right, top.</param>
     private Vector4 GetBorderWidths(Vector4 border, Vector2 room)
     {
         Canvas? canvas = Canvas;
         float scale = canvas == null ? 1 : canvas.ScaleFactor;
         Vector4 width = Vector4.Round(border * UnitsPerPixel * scale) / scale;
-        float across = width.X + width.Z, up = width.Y + width.W;
-        if (across > room.X)
-            (width.X, width.Z) = (width.X * room.X / across, width.Z * room.X / across);
-        if (up > room.Y)
-            (width.Y, width.W) = (width.Y * room.Y / up, width.W * room.Y / up);
+        float horizontal = width.X + width.Z, vertical = width.Y + width.W;
+        if (horizontal > room.X)
+        {
+            width.X = width.X * room.X / horizontal;
+            width.Z = width.Z * room.X / horizontal;
+        }
+        if (vertical > room.Y)
+        {
+            width.Y = width.Y * room.Y / vertical;
+            width.W = width.W * room.Y / vertical;
+        }
         return width;
     }
 
-    private void FillTiled(VertexBuilder builder, Rect place, Rect coordinates, Vector2 tile)
+    private void FillTiled(VertexBuilder builder, Rect area, Rect coordinates, Vector2 tile)
     {
         if (tile.X <= 0 || tile.Y <= 0)
             return;
-        if (place.Width / tile.X * (place.Height / tile.Y) > MAX_TILES)
-            tile = place.Size;
-        for (float y = 0; y < place.Height; y += tile.Y)
-            for (float x = 0; x < place.Width; x += tile.X)
+        if (area.Width / tile.X * (area.Height / tile.Y) > MAX_TILES)
+            tile = area.Size;
+        for (float y = 0; y < area.Height; y += tile.Y)
+            for (float x = 0; x < area.Width; x += tile.X)
             {
-                Vector2 size = Vector2.Min(tile, place.Size - new Vector2(x, y));
-                Vector2 share = size / tile;
-                Vector2 extent = coordinates.Size * share;
-                builder.AddQuad(new Rect(place.X + x, place.Y + y, size.X, size.Y),
+                // The last tiles of a row or column may be cut off.
+                Vector2 size = Vector2.Min(tile, area.Size - new Vector2(x, y));
+                Vector2 visibleFraction = size / tile;
+                Vector2 extent = coordinates.Size * visibleFraction;
+                builder.AddQuad(new Rect(area.X + x, area.Y + y, size.X, size.Y),
                     coordinates with { Width = extent.X, Height = extent.Y }, Color);
             }
     }
 
-    private void FillPart(VertexBuilder builder, Rect place, Rect coordinates)
+    private void FillPart(VertexBuilder builder, Rect area, Rect coordinates)
     {
         if (mFillAmount <= 0)
             return;
         if (mFillAmount >= 1)
-            builder.AddQuad(place, coordinates, Color);
+            builder.AddQuad(area, coordinates, Color);
         else if (mFillMethod == FillMethod.Radial360)
-            FillRadial(builder, place, coordinates);
+            FillRadial(builder, area, coordinates);
         else
-            builder.AddQuad(GetFilledPart(place), GetFilledPart(coordinates), Color);
+            builder.AddQuad(GetFilledPart(area), GetFilledPart(coordinates), Color);
     }
 
+    /// <summary>Returns the part of a rectangle that is filled horizontally or vertically.</summary>
     private Rect GetFilledPart(Rect whole)
     {
         if (mFillMethod == FillMethod.Horizontal)
@@ -169,21 +183,22 @@ public sealed class Image : Graphic
     /// Adds triangles that meet in the centre and cover a sector of the rectangle. The sector begins at the top and is
     /// as large as the fill amount.
     /// </summary>
-    private void FillRadial(VertexBuilder builder, Rect place, Rect coordinates)
+    private void FillRadial(VertexBuilder builder, Rect area, Rect coordinates)
     {
+        const int CENTER = 0;
+        AddPoint(builder, area, coordinates, new Vector2(0.5f));
+        // The directions of the top, the four corners and the top again, as fractions of a full turn.
         Span<float> stops = [0, 0.125f, 0.375f, 0.625f, 0.875f, 1];
-        AddPoint(builder, place, coordinates, new Vector2(0.5f));
-        int points = 0;
+        int lastPoint = 0;
         foreach (float stop in stops)
         {
-            AddPoint(builder, place, coordinates, GetEdgePoint(Math.Min(stop, mFillAmount)));
-            if (++points > 1)
-            {
-                if (mFillReversed)
-                    builder.AddTriangle(0, points, points - 1);
-                else
-                    builder.AddTriangle(0, points - 1, points);
-            }
+            AddPoint(builder, area, coordinates, GetEdgePoint(Math.Min(stop, mFillAmount)));
+            lastPoint++;
+            bool isFirstEdgePoint = lastPoint == 1;
+            if (!isFirstEdgePoint && mFillReversed)
+                builder.AddTriangle(CENTER, lastPoint, lastPoint - 1);
+            else if (!isFirstEdgePoint)
+                builder.AddTriangle(CENTER, lastPoint - 1, lastPoint);
             if (stop >= mFillAmount)
                 break;
         }
@@ -200,11 +215,12 @@ public sealed class Image : Graphic
         return new Vector2(0.5f) + direction * (0.5f / Math.Max(Math.Abs(direction.X), Math.Abs(direction.Y)));
     }
 
-    private void AddPoint(VertexBuilder builder, Rect place, Rect coordinates, Vector2 part)
+    /// <param name="part">The position in the area, as a fraction from 0 to 1 on each axis.</param>
+    private void AddPoint(VertexBuilder builder, Rect area, Rect coordinates, Vector2 part)
     {
         builder.Vertices.Add(new UIVertex
         {
-            Position = new Vector3(GetPointIn(place, part), 0),
+            Position = new Vector3(GetPointIn(area, part), 0),
             Coordinates = GetPointIn(coordinates, part),
             Color = Color,
             Normal = -Vector3.UnitZ,

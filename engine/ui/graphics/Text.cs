@@ -16,7 +16,10 @@ public class Text : Graphic, ILayoutContent
     /// <summary>The scale for which the glyphs were last drawn, in pixels per unit; 0 before the first time.</summary>
     private float mPixelsPerUnit;
     private Vector2? mScrollOffset;
-    private float mPreferredWidth = -1, mPreferredHeight = -1, mMeasuredWidth;
+    /// <summary>The results of the last measurement; -1 if the text must be measured again.</summary>
+    private float mPreferredWidth = -1, mPreferredHeight = -1;
+    /// <summary>The width of the rectangle for which the height was measured.</summary>
+    private float mMeasuredWidth;
 
     public string Value { get => mValue; set => ChangeText(ref mValue, value ?? ""); }
     /// <summary>The font of the text; null for the engine's default font.</summary>
@@ -59,7 +62,8 @@ public class Text : Graphic, ILayoutContent
             if (mPreferredHeight >= 0 && (mMeasuredWidth == width || !mWrap))
                 return mPreferredHeight;
             mMeasuredWidth = width;
-            return mPreferredHeight = Generator.MeasureHeight(ShownText, GetSettings(new Vector2(width, 0)));
+            mPreferredHeight = Generator.MeasureHeight(ShownText, GetSettings(new Vector2(width, 0)));
+            return mPreferredHeight;
         }
     }
 
@@ -94,8 +98,20 @@ public class Text : Graphic, ILayoutContent
         MinSize = mMinSize,
         Extents = extents,
         Pivot = Rect.Pivot,
-        Scale = mPixelsPerUnit > 0 ? mPixelsPerUnit : Canvas is { } canvas ? canvas.ScaleFactor : 1,
+        Scale = GetScale(),
     };
+
+    /// <summary>
+    /// Returns the scale for which the glyphs are drawn, in pixels per unit. Before the first drawing, this is the
+    /// scale of the canvas.
+    /// </summary>
+    private float GetScale()
+    {
+        if (mPixelsPerUnit > 0)
+            return mPixelsPerUnit;
+        Canvas? canvas = Canvas;
+        return canvas is null ? 1 : canvas.ScaleFactor;
+    }
 
     protected override void OnFillMesh(VertexBuilder builder)
     {

@@ -24,17 +24,17 @@ public sealed class VertexBuilder
         AddTriangle(start + 2, start + 3, start);
     }
 
-    public void AddQuad(Rect place, Rect coordinates, Color32 color)
+    public void AddQuad(Rect area, Rect coordinates, Color32 color)
     {
         var vertex = new UIVertex { Color = color, Normal = -Vector3.UnitZ, Tangent = new Vector4(1, 0, 0, -1) };
         Span<UIVertex> corners = [vertex, vertex, vertex, vertex];
-        corners[0].Position = new Vector3(place.XMin, place.YMin, 0);
+        corners[0].Position = new Vector3(area.XMin, area.YMin, 0);
         corners[0].Coordinates = new Vector2(coordinates.XMin, coordinates.YMin);
-        corners[1].Position = new Vector3(place.XMin, place.YMax, 0);
+        corners[1].Position = new Vector3(area.XMin, area.YMax, 0);
         corners[1].Coordinates = new Vector2(coordinates.XMin, coordinates.YMax);
-        corners[2].Position = new Vector3(place.XMax, place.YMax, 0);
+        corners[2].Position = new Vector3(area.XMax, area.YMax, 0);
         corners[2].Coordinates = new Vector2(coordinates.XMax, coordinates.YMax);
-        corners[3].Position = new Vector3(place.XMax, place.YMin, 0);
+        corners[3].Position = new Vector3(area.XMax, area.YMin, 0);
         corners[3].Coordinates = new Vector2(coordinates.XMax, coordinates.YMin);
         AddQuad(corners);
     }
@@ -51,13 +51,13 @@ public sealed class VertexBuilder
         {
             UIVertex start = vertices[i], end = vertices[i + 2];
             Vector2 from = start.Position.AsVector2(), size = end.Position.AsVector2() - from;
-            bool isSeen = size.X != 0 && size.Y != 0;
+            bool hasArea = size.X != 0 && size.Y != 0;
             foreach (ref UIVertex corner in vertices.Slice(i, 4))
             {
-                Vector2 place = Vector2.Clamp(corner.Position.AsVector2(), min, max);
-                corner.Position = new Vector3(place, corner.Position.Z);
-                if (isSeen)
-                    corner.Coordinates = start.Coordinates + (end.Coordinates - start.Coordinates) * (place - from) / size;
+                Vector2 position = Vector2.Clamp(corner.Position.AsVector2(), min, max);
+                corner.Position = new Vector3(position, corner.Position.Z);
+                if (hasArea)
+                    corner.Coordinates = start.Coordinates + (end.Coordinates - start.Coordinates) * (position - from) / size;
             }
         }
     }

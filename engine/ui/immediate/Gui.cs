@@ -12,10 +12,15 @@ namespace Engine;
 public static class Gui
 {
     private const float LINE_HEIGHT = 20, BOX_SIZE = 12, MARGIN = 6;
+    /// <summary>The distance between the edge of a toggle's box and the mark inside it.</summary>
+    private const float MARK_INSET = 3;
+    /// <summary>The distance between the edge of a text field and its caret or selection.</summary>
+    private const float CARET_INSET = 3;
 
     private static readonly Color mTextColor = new(0.95f, 0.93f, 0.88f), mOutlineColor = new(0.05f, 0.06f, 0.1f, 0.3f);
     private static readonly Color mPlainColor = new(0.13f, 0.15f, 0.2f, 0.85f), mHoveredColor = new(0.25f, 0.29f, 0.37f, 0.9f);
-    private static readonly Color mChosenColor = new(0.64f, 0.45f, 0.15f, 0.95f), mSelectionColor = new(0.3f, 0.5f, 0.8f, 0.6f);
+    private static readonly Color mSelectedColor = new(0.64f, 0.45f, 0.15f, 0.95f);
+    private static readonly Color mTextSelectionColor = new(0.3f, 0.5f, 0.8f, 0.6f);
 
     private static readonly GuiLayout mLayout = new();
     private static readonly GuiMesh mMesh = new();
@@ -40,10 +45,10 @@ public static class Gui
     /// <summary>
     /// Returns true if there is a control at a point of the screen, in pixels from the lower left corner.
     /// </summary>
-    public static bool Covers(Vector2 place)
+    public static bool Covers(Vector2 point)
     {
-        place.Y = Screen.Height - place.Y;
-        return mControls.Exists(control => control.Contains(place));
+        point.Y = Screen.Height - point.Y;
+        return mControls.Exists(control => control.Contains(point));
     }
 
     /// <summary>Begins a group within the current one. Its controls are cut off at the edges of the area.</summary>
@@ -55,74 +60,81 @@ public static class Gui
 
     public static Scope Row(float width)
     {
-        mLayout.Begin(width, isRow: true);
+        mLayout.BeginRowOrColumn(width, isRow: true);
         return default;
     }
 
     public static Scope Column(float width)
     {
-        mLayout.Begin(width, isRow: false);
+        mLayout.BeginRowOrColumn(width, isRow: false);
         return default;
     }
 
     public static void Label(string text) => DrawText(text, mLayout.PlaceControl(LINE_HEIGHT, mMesh.MeasureWidth(text)));
 
     /// <summary>Draws a label at a given place in the current group.</summary>
-    public static void Label(Rect place, string text) => DrawText(text, mLayout.ToScreen(place));
+    public static void Label(Rect area, string text) => DrawText(text, mLayout.ToScreen(area));
 
     /// <summary>Draws a button. Returns true if the player has clicked it.</summary>
     public static bool Button(string text, float height = LINE_HEIGHT)
     {
-        float width = mMesh.MeasureWidth(text) + MARGIN * 2;
-        return DrawButton(mLayout.IsRow ? mLayout.PlaceControl(height, width) : mLayout.PlaceControl(height), text);
+        float? width = mLayout.IsRow ? mMesh.MeasureWidth(text) + MARGIN * 2 : null;
+        return DrawButton(mLayout.PlaceControl(height, width), text);
     }
 
     /// <summary>Draws a control that the player can switch on and off. Returns its new state.</summary>
     public static bool Toggle(bool on, string text)
     {
-        Rect place = mLayout.PlaceControl(LINE_HEIGHT, BOX_SIZE + MARGIN + mMesh.MeasureWidth(text));
-        var box = new Rect(place.X, place.Y + (LINE_HEIGHT - BOX_SIZE) / 2, BOX_SIZE, BOX_SIZE);
-        bool isClicked = IsClicked(place, out bool isHovered);
+        Rect area = mLayout.PlaceControl(LINE_HEIGHT, BOX_SIZE + MARGIN + mMesh.MeasureWidth(text));
+        var box = new Rect(area.X, area.Y + (LINE_HEIGHT - BOX_SIZE) / 2, BOX_SIZE, BOX_SIZE);
+        bool isClicked = IsClicked(area, out bool isHovered);
         mMesh.AddBox(box, isHovered ? mHoveredColor : mPlainColor, mLayout.Clip);
         if (on)
-            mMesh.AddBox(new(box.X + 3, box.Y + 3, BOX_SIZE - 6, BOX_SIZE - 6), mTextColor, mLayout.Clip);
-        DrawText(text, place with { X = place.X + BOX_SIZE + MARGIN, Width = place.Width - BOX_SIZE - MARGIN });
-        return on ^ isClicked;
+        {
+            const float MARK_SIZE = BOX_SIZE - 2 * MARK_INSET;
+            mMesh.AddBox(new(box.X + MARK_INSET, box.Y + MARK_INSET, MARK_SIZE, MARK_SIZE), mTextColor, mLayout.Clip);
+        }
+        DrawText(text, area with { X = area.X + BOX_SIZE + MARGIN, Width = area.Width - BOX_SIZE - MARGIN });
+        return isClicked ? !on : on;
     }
 
     /// <summary>Draws a row of options, one of which is selected. Returns the index of the selected option.</summary>
-    public static int Toolbar(int chosen, ReadOnlySpan<string> options)
+    public static int Toolbar(int selected, ReadOnlySpan<string> options)
     {
-        Rect place = mLayout.PlaceControl(LINE_HEIGHT);
-        float width = place.Width / options.Length;
+        Rect area = mLayout.PlaceControl(LINE_HEIGHT);
+        float width = area.Width / options.Length;
         for (int i = 0; i < options.Length; i++)
-            if (DrawButton(new(place.X + width * i, place.Y, width - 1, LINE_HEIGHT), options[i], i == chosen))
-                chosen = i;
-        return chosen;
+        {
+            var button = new Rect(area.X + width * i, area.Y, width - 1, LINE_HEIGHT);
+            bool isClicked = DrawButton(button, options[i], isSelected: i == selected);
+            if (isClicked)
+                selected = i;
+        }
+        return selected;
     }
 
     /// <summary>Draws a text field. Returns the text with the player's changes.</summary>
     public static string TextField(string text)
     {
-        Rect place = mLayout.PlaceControl(LINE_HEIGHT);
-        mControls.Add(place);
-        if (Input.GetMouseButtonDown(0) && IsOver(place))
+        Rect area = mLayout.PlaceControl(LINE_HEIGHT);
+        mControls.Add(area);
+        if (Input.GetMouseButtonDown(0) && IsOver(area))
         {
-            mFocused = place;
+            mFocused = area;
             mEditor.Set(text);
             mEditor.SelectAll();
         }
-        mMesh.AddBox(place, mFocused == place ? mHoveredColor : mPlainColor, mLayout.Clip);
-        if (mFocused == place)
-            text = EditText(text, place);
-        DrawText(text, place with { X = place.X + MARGIN });
+        mMesh.AddBox(area, mFocused == area ? mHoveredColor : mPlainColor, mLayout.Clip);
+        if (mFocused == area)
+            text = EditText(text, area);
+        DrawText(text, area with { X = area.X + MARGIN });
         return text;
     }
 
     /// <summary>Calls the OnGui hooks of all behaviours, and draws their controls.</summary>
     internal static void Run()
     {
-        mLayout.Begin();
+        mLayout.BeginFrame();
         mControls.Clear();
         Behaviours.RunGui();
         mMesh.Paint();
@@ -138,39 +150,53 @@ public static class Gui
         Font = null;
     }
 
-    private static bool IsOver(Rect place)
+    private static bool IsOver(Rect area)
     {
         var mouse = new Vector2(Input.MousePosition.X, Screen.Height - Input.MousePosition.Y);
-        return place.Contains(mouse) && mLayout.Clip.Contains(mouse);
+        return area.Contains(mouse) && mLayout.Clip.Contains(mouse);
     }
 
-    private static bool IsClicked(Rect place, out bool isHovered)
+    /// <summary>
+    /// Handles the mouse for a control. Returns true if the player has pressed the button on it and releases it there
+    /// in this frame.
+    /// </summary>
+    private static bool IsClicked(Rect area, out bool isHovered)
     {
-        mControls.Add(place);
-        isHovered = IsOver(place);
+        mControls.Add(area);
+        isHovered = IsOver(area);
         if (isHovered && Input.GetMouseButtonDown(0))
-            (mPressed, mFocused) = (place, null);
-        return isHovered && mPressed == place && Input.GetMouseButtonUp(0);
+        {
+            mPressed = area;
+            mFocused = null;
+        }
+        return isHovered && mPressed == area && Input.GetMouseButtonUp(0);
     }
 
-    private static bool DrawButton(Rect place, string text, bool isChosen = false)
+    private static bool DrawButton(Rect area, string text, bool isSelected = false)
     {
-        bool isClicked = IsClicked(place, out bool isHovered);
-        mMesh.AddBox(place, isChosen || mPressed == place ? mChosenColor : isHovered ? mHoveredColor : mPlainColor, mLayout.Clip);
-        DrawText(text, place with { X = place.X + MathF.Max(MARGIN, (place.Width - mMesh.MeasureWidth(text)) / 2) });
+        bool isClicked = IsClicked(area, out bool isHovered);
+        Color color = isHovered ? mHoveredColor : mPlainColor;
+        if (isSelected || mPressed == area)
+            color = mSelectedColor;
+        mMesh.AddBox(area, color, mLayout.Clip);
+        DrawText(text, area with { X = area.X + MathF.Max(MARGIN, (area.Width - mMesh.MeasureWidth(text)) / 2) });
         return isClicked;
     }
 
-    private static void DrawText(string text, Rect place)
+    private static void DrawText(string text, Rect area)
     {
         // A dark outline makes the text readable over snow too.
         for (int x = -1; x <= 1; x++)
             for (int y = -1; y <= 1; y++)
-                mMesh.AddText(text, place with { X = place.X + x, Y = place.Y + y }, mOutlineColor, mLayout.Clip);
-        mMesh.AddText(text, place, mTextColor, mLayout.Clip);
+                mMesh.AddText(text, area with { X = area.X + x, Y = area.Y + y }, mOutlineColor, mLayout.Clip);
+        mMesh.AddText(text, area, mTextColor, mLayout.Clip);
     }
 
-    private static string EditText(string text, Rect place)
+    /// <summary>
+    /// Changes the text of the focused field as the player types. Draws the selection, or the caret if nothing is
+    /// selected.
+    /// </summary>
+    private static string EditText(string text, Rect area)
     {
         // The caller may have rejected the last change and passed another text than this control returned.
         if (mEditor.Text != text)
@@ -189,9 +215,10 @@ public static class Gui
         if (Input.GetKeyDown(Key.Enter) || Input.GetKeyDown(Key.Escape))
             mFocused = null;
 
-        float start = place.X + MARGIN + mMesh.MeasureWidth(mEditor.Text.AsSpan(0, mEditor.Start));
+        float start = area.X + MARGIN + mMesh.MeasureWidth(mEditor.Text.AsSpan(0, mEditor.Start));
         float width = MathF.Max(1, mMesh.MeasureWidth(mEditor.Selected));
-        mMesh.AddBox(new(start, place.Y + 3, width, LINE_HEIGHT - 6), width > 1 ? mSelectionColor : mTextColor, mLayout.Clip);
+        var box = new Rect(start, area.Y + CARET_INSET, width, LINE_HEIGHT - 2 * CARET_INSET);
+        mMesh.AddBox(box, width > 1 ? mTextSelectionColor : mTextColor, mLayout.Clip);
         return mEditor.Text;
     }
 

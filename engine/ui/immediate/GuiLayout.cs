@@ -31,13 +31,14 @@ internal sealed class GuiLayout
     public Rect Clip => mArea.Clip;
 
     /// <summary>Begins with the whole screen. Groups, rows and columns that weren't ended are forgotten.</summary>
-    public void Begin()
+    public void BeginFrame()
     {
         mOuterAreas.Clear();
         mArea = new Area { Clip = new(0, 0, Screen.Width, Screen.Height), Width = Screen.Width };
     }
 
-    public Rect ToScreen(Rect place) => place with { X = place.X + mArea.Origin.X, Y = place.Y + mArea.Origin.Y };
+    /// <summary>Converts a rectangle from the coordinates of the current group to those of the screen.</summary>
+    public Rect ToScreen(Rect rect) => rect with { X = rect.X + mArea.Origin.X, Y = rect.Y + mArea.Origin.Y };
 
     public void BeginGroup(Rect area)
     {
@@ -48,11 +49,15 @@ internal sealed class GuiLayout
         mArea.Next = mArea.Origin;
     }
 
-    public void Begin(float width, bool isRow)
+    /// <summary>Begins a row or a column at the position of the next control.</summary>
+    public void BeginRowOrColumn(float width, bool isRow)
     {
         mOuterAreas.Push(mArea);
         mArea.Kind = isRow ? AreaKind.Row : AreaKind.Column;
-        (mArea.Left, mArea.Top, mArea.Width, mArea.Height) = (mArea.Next.X, mArea.Next.Y, width, 0);
+        mArea.Left = mArea.Next.X;
+        mArea.Top = mArea.Next.Y;
+        mArea.Width = width;
+        mArea.Height = 0;
     }
 
     public void End()
@@ -61,21 +66,23 @@ internal sealed class GuiLayout
         mArea = mOuterAreas.Pop();
         if (ended.Kind == AreaKind.Group)
             return;
+        // In the area around it, the whole row or column takes as much room as a single control of the same size.
         float height = ended.Kind == AreaKind.Row ? ended.Height : MathF.Max(0, ended.Next.Y - GAP - ended.Top);
         PlaceControl(height, ended.Width);
     }
 
+    /// <summary>Returns the rectangle of the next control, and reserves the room for it.</summary>
     /// <param name="width">The width of the control; null for all the remaining width.</param>
     public Rect PlaceControl(float height, float? width = null)
     {
-        float room = MathF.Max(0, mArea.Left + mArea.Width - mArea.Next.X);
-        var place = new Rect(mArea.Next.X, mArea.Next.Y, width ?? room, height);
+        float remainingWidth = MathF.Max(0, mArea.Left + mArea.Width - mArea.Next.X);
+        var control = new Rect(mArea.Next.X, mArea.Next.Y, width ?? remainingWidth, height);
         mArea.Height = MathF.Max(mArea.Height, height);
         if (IsRow)
-            mArea.Next.X += place.Width + GAP;
+            mArea.Next.X += control.Width + GAP;
         else
             mArea.Next.Y += height + GAP;
-        return place;
+        return control;
     }
 
     private static Rect Intersect(Rect a, Rect b)

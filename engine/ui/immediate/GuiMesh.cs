@@ -10,7 +10,7 @@ internal sealed class GuiMesh
 {
     private const int FONT_SIZE = 13;
 
-    private readonly record struct Line(string Text, Rect Place, Color32 Color, Rect Clip);
+    private readonly record struct Line(string Text, Rect Area, Color32 Color, Rect Clip);
 
     private readonly VertexBuilder mBoxes = new(), mLetters = new();
     private readonly DrawBuffer mBoxBuffer = new(), mLetterBuffer = new();
@@ -26,10 +26,10 @@ internal sealed class GuiMesh
         return width;
     }
 
-    public void AddBox(Rect place, Color32 color, Rect clip) => AddClipped(mBoxes, place, default, color, clip);
+    public void AddBox(Rect area, Color32 color, Rect clip) => AddClipped(mBoxes, area, default, color, clip);
 
     /// <summary>Adds a text at the left edge of a rectangle, in the middle of its height.</summary>
-    public void AddText(string text, Rect place, Color32 color, Rect clip) => mLines.Add(new(text, place, color, clip));
+    public void AddText(string text, Rect area, Color32 color, Rect clip) => mLines.Add(new(text, area, color, clip));
 
     public void Paint()
     {
@@ -72,14 +72,16 @@ internal sealed class GuiMesh
 
     private void AddLetters(Font font, in Line line)
     {
-        float x = MathF.Round(line.Place.X);
-        float baseline = MathF.Round(line.Place.Y + (line.Place.Height - font.LineHeight(FONT_SIZE)) / 2) + font.Ascent(FONT_SIZE);
+        float x = MathF.Round(line.Area.X);
+        float top = MathF.Round(line.Area.Y + (line.Area.Height - font.LineHeight(FONT_SIZE)) / 2);
+        float baseline = top + font.Ascent(FONT_SIZE);
         for (int i = 0; i < line.Text.Length; i++)
         {
             font.Glyph(line.Text, i, FONT_SIZE, FontStyle.Normal, out Glyph glyph);
-            var place = new Rect(x + glyph.MinX, baseline - glyph.MaxY, glyph.MaxX - glyph.MinX, glyph.MaxY - glyph.MinY);
+            var area = new Rect(x + glyph.MinX, baseline - glyph.MaxY, glyph.MaxX - glyph.MinX, glyph.MaxY - glyph.MinY);
             Vector2 size = glyph.LowerRight - glyph.UpperLeft;
-            AddClipped(mLetters, place, new(glyph.UpperLeft.X, glyph.UpperLeft.Y, size.X, size.Y), line.Color, line.Clip);
+            var coordinates = new Rect(glyph.UpperLeft.X, glyph.UpperLeft.Y, size.X, size.Y);
+            AddClipped(mLetters, area, coordinates, line.Color, line.Clip);
             x += glyph.Advance;
         }
     }
@@ -88,15 +90,16 @@ internal sealed class GuiMesh
     /// Adds the visible part of a rectangle to a mesh. Converts it from coordinates that begin at the top of the screen
     /// to those of the mesh, which begin at the bottom.
     /// </summary>
-    private static void AddClipped(VertexBuilder mesh, Rect place, Rect coordinates, Color32 color, Rect clip)
+    private static void AddClipped(VertexBuilder mesh, Rect area, Rect coordinates, Color32 color, Rect clip)
     {
-        float left = MathF.Max(place.XMin, clip.XMin), right = MathF.Min(place.XMax, clip.XMax);
-        float top = MathF.Max(place.YMin, clip.YMin), bottom = MathF.Min(place.YMax, clip.YMax);
+        float left = MathF.Max(area.XMin, clip.XMin), right = MathF.Min(area.XMax, clip.XMax);
+        float top = MathF.Max(area.YMin, clip.YMin), bottom = MathF.Min(area.YMax, clip.YMax);
         if (left >= right || top >= bottom)
             return;
-        Vector2 scale = coordinates.Size / place.Size;
-        var cut = new Rect(coordinates.X + (left - place.X) * scale.X, coordinates.Y + (bottom - place.Y) * scale.Y,
+        Vector2 scale = coordinates.Size / area.Size;
+        var visibleCoordinates = new Rect(
+            coordinates.X + (left - area.X) * scale.X, coordinates.Y + (bottom - area.Y) * scale.Y,
             (right - left) * scale.X, (top - bottom) * scale.Y);
-        mesh.AddQuad(new(left, Screen.Height - bottom, right - left, bottom - top), cut, color);
+        mesh.AddQuad(new(left, Screen.Height - bottom, right - left, bottom - top), visibleCoordinates, color);
     }
 }

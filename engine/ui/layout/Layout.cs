@@ -8,6 +8,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
     private Vector4 mPadding;
     private TextAlign mAlign;
     private bool mFitWidth, mFitHeight;
+    /// <summary>A hash of everything that made a new layout necessary when it was last calculated.</summary>
     private int mStateHash;
 
     /// <summary>The empty space at the edges of the layout, in the order left, bottom, right, top.</summary>
@@ -43,16 +44,15 @@ public abstract class Layout : Behaviour, IInterfaceElement
     internal bool FitsContent(int axis) => axis == 0 ? mFitWidth : mFitHeight;
 
     /// <summary>
-    /// Returns true if the layout has to be updated, because children were added, removed or resized, or because its
-    /// own size or a setting has changed.
+    /// Marks the layout as dirty if children were added, removed or resized, or if its own size has changed.
     /// </summary>
-    internal bool HasChanged()
+    internal void CheckForChanges()
     {
-        int seen = GetStateHash();
-        if (seen == mStateHash)
-            return IsDirty;
-        mStateHash = seen;
-        return IsDirty = true;
+        int stateHash = GetStateHash();
+        if (stateHash == mStateHash)
+            return;
+        mStateHash = stateHash;
+        IsDirty = true;
     }
 
     internal void RememberState() => mStateHash = GetStateHash();
@@ -60,7 +60,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
     internal void CollectChildren()
     {
         Depth = 0;
-        for (Transform? at = Transform.Parent; at is not null; at = at.Parent)
+        for (Transform? ancestor = Transform.Parent; ancestor is not null; ancestor = ancestor.Parent)
             Depth++;
         Children.Clear();
         for (int i = 0; i < Transform.ChildCount; i++)
@@ -112,7 +112,8 @@ public abstract class Layout : Behaviour, IInterfaceElement
         }
         Rect own = Rect.Rect;
         Vector3 position = child.LocalPosition;
-        position[axis] = (axis == 0 ? own.X : own.Y) + GetPaddingBefore(axis) + start + length * child.Pivot[axis];
+        float ownStart = axis == 0 ? own.X : own.Y;
+        position[axis] = ownStart + GetPaddingBefore(axis) + start + length * child.Pivot[axis];
         child.LocalPosition = position;
     }
 
@@ -126,15 +127,15 @@ public abstract class Layout : Behaviour, IInterfaceElement
 
     private int GetStateHash()
     {
-        var seen = new HashCode();
-        seen.Add(Rect.Rect.Size);
+        var hash = new HashCode();
+        hash.Add(Rect.Rect.Size);
         for (int i = 0; i < Transform.ChildCount; i++)
         {
             if (Transform.GetChild(i) is not RectTransform child || !child.SceneObject.ActiveSelf)
                 continue;
-            seen.Add(child.InstanceId);
-            seen.Add(child.Rect.Size);
+            hash.Add(child.InstanceId);
+            hash.Add(child.Rect.Size);
         }
-        return seen.ToHashCode();
+        return hash.ToHashCode();
     }
 }

@@ -21,30 +21,37 @@ internal static class LayoutPass
     /// </summary>
     public static void MarkParentsDirty(Transform element)
     {
-        for (Transform? at = element.Parent; at is not null; at = at.Parent)
+        for (Transform? ancestor = element.Parent; ancestor is not null; ancestor = ancestor.Parent)
         {
-            if (at.SceneObject.GetComponent<Layout>() is not { } layout)
+            if (ancestor.SceneObject.GetComponent<Layout>() is not { } layout)
                 return;
             layout.MarkDirty();
         }
     }
 
     /// <summary>Returns true if the layout of an element's parent sets the size of the element.</summary>
-    public static bool IsSizedByParent(Transform element) =>
-        element.Parent is { } parent && parent.SceneObject.GetComponent<Layout>() is { Enabled: true }
-        && element.SceneObject.GetComponent<LayoutElement>() is not { Enabled: true, Ignore: true };
+    public static bool IsSizedByParent(Transform element)
+    {
+        bool hasLayoutAround = element.Parent?.SceneObject.GetComponent<Layout>() is { Enabled: true };
+        bool isIgnored = element.SceneObject.GetComponent<LayoutElement>() is { Enabled: true, Ignore: true };
+        return hasLayoutAround && !isIgnored;
+    }
 
+    /// <summary>Updates all layouts if any of them has changed.</summary>
     public static void Run()
     {
-        bool any = false;
+        bool hasChanges = false;
         foreach (Layout layout in mLayouts)
         {
-            if (!layout.Enabled || !layout.HasChanged())
+            if (!layout.Enabled)
                 continue;
-            any = true;
+            layout.CheckForChanges();
+            if (!layout.IsDirty)
+                continue;
+            hasChanges = true;
             MarkParentsDirty(layout.Transform);
         }
-        if (!any)
+        if (!hasChanges)
             return;
 
         mOrdered.Clear();
@@ -56,6 +63,7 @@ internal static class LayoutPass
             mOrdered.Add(layout);
         }
         mOrdered.Sort(mOuterFirst);
+
         for (int axis = 0; axis < 2; axis++)
         {
             for (int i = mOrdered.Count - 1; i >= 0; i--)
@@ -63,6 +71,7 @@ internal static class LayoutPass
             foreach (Layout layout in mOrdered)
                 layout.ApplyLayout(axis);
         }
+
         foreach (Layout layout in mOrdered)
         {
             layout.IsDirty = false;

@@ -18,8 +18,8 @@ public abstract class LinearLayout : Layout
         float length = 0;
         foreach (RectTransform child in Children)
         {
-            float wanted = LayoutSize.Calculate(child, axis).Preferred;
-            length = axis == Axis ? length + wanted : Math.Max(length, wanted);
+            float preferred = LayoutSize.Calculate(child, axis).Preferred;
+            length = axis == Axis ? length + preferred : Math.Max(length, preferred);
         }
         if (axis == Axis)
             length += mSpacing * Math.Max(0, Children.Count - 1);
@@ -36,6 +36,7 @@ public abstract class LinearLayout : Layout
                 PlaceAcross(child, axis, room);
     }
 
+    /// <summary>Places a child along the other axis, along which it has all the room to itself.</summary>
     private void PlaceAcross(RectTransform child, int axis, float room)
     {
         LayoutSize size = LayoutSize.Calculate(child, axis);
@@ -44,6 +45,10 @@ public abstract class LinearLayout : Layout
         PlaceChild(child, axis, (room - length) * Align.GetAnchor()[axis], length);
     }
 
+    /// <summary>
+    /// Places all children along the axis of the layout. If there is more room than they prefer, those that are
+    /// flexible share it. If there is less, all shrink in proportion, but not below their minimum lengths.
+    /// </summary>
     private void ArrangeAlong(int axis, float room)
     {
         float preferred = 0, min = 0, flexible = 0;
@@ -54,21 +59,32 @@ public abstract class LinearLayout : Layout
             min += size.Min;
             flexible += size.Flexible;
         }
-        float free = room - preferred - mSpacing * Math.Max(0, Children.Count - 1);
-        float perShare = free > 0 && flexible > 0 ? free / flexible : 0;
-        float shrink = free < 0 && preferred > min ? Math.Min(1, -free / (preferred - min)) : 0;
-        float left = perShare > 0 ? 0 : free + shrink * (preferred - min);
+        // The room that remains if all children get their preferred lengths. It is negative if there isn't enough.
+        float extraRoom = room - preferred - mSpacing * Math.Max(0, Children.Count - 1);
+        float roomPerShare = extraRoom > 0 && flexible > 0 ? extraRoom / flexible : 0;
+        // 0 keeps the preferred lengths, 1 reduces all children to their minimum lengths.
+        float shrinkFactor = extraRoom < 0 && preferred > min ? Math.Min(1, -extraRoom / (preferred - min)) : 0;
+        float unusedRoom = roomPerShare > 0 ? 0 : extraRoom + shrinkFactor * (preferred - min);
 
         // A row begins at the left, a column at the top.
-        float along = axis == 0 ? left * Align.GetAnchor().X : room - left * (1 - Align.GetAnchor().Y);
+        float position = axis == 0
+            ? unusedRoom * Align.GetAnchor().X
+            : room - unusedRoom * (1 - Align.GetAnchor().Y);
         foreach (RectTransform child in Children)
         {
             LayoutSize size = LayoutSize.Calculate(child, axis);
-            float length = size.Preferred + size.Flexible * perShare - (size.Preferred - size.Min) * shrink;
-            if (axis == 1)
-                along -= length;
-            PlaceChild(child, axis, along, length);
-            along += axis == 0 ? length + mSpacing : -mSpacing;
+            float length = size.Preferred + size.Flexible * roomPerShare - (size.Preferred - size.Min) * shrinkFactor;
+            if (axis == 0)
+            {
+                PlaceChild(child, axis, position, length);
+                position += length + mSpacing;
+            }
+            else
+            {
+                position -= length;
+                PlaceChild(child, axis, position, length);
+                position -= mSpacing;
+            }
         }
     }
 }

@@ -6,259 +6,298 @@ namespace Engine.Tests.Frame;
 public sealed class RoutineTests : WorldTest
 {
     private readonly Runner mRunner = new SceneObject("runner").AddComponent<Runner>();
-    private readonly List<string> mNotes = [];
+    /// <summary>What the routines have recorded since the last call of <see cref="AssertRecorded"/>.</summary>
+    private readonly List<string> mRecorded = [];
 
     [Fact]
-    public void A_routine_runs_at_once_to_its_first_wait_and_then_one_step_a_frame()
+    public void A_routine_runs_to_its_first_yield_at_once_and_to_the_next_one_in_each_frame()
     {
-        Routine routine = mRunner.StartRoutine(Steps());
-        AssertNotes("1");
+        Routine routine = mRunner.StartRoutine(Run());
+        AssertRecorded("1");
         Step();
-        AssertNotes("2");
+        AssertRecorded("2");
         Step();
-        AssertNotes("3 end");
+        AssertRecorded("3 disposed");
         Assert.True(routine.IsDone);
 
-        IEnumerator Steps()
+        IEnumerator Run()
         {
-            using var end = new Note(this, "end");
-            Write("1");
+            using IDisposable cleanup = RecordWhenDisposed("disposed");
+            Record("1");
             yield return null;
-            Write("2");
+            Record("2");
             yield return null;
-            Write("3");
+            Record("3");
         }
     }
 
     [Fact]
-    public void Waits_last_as_long_as_they_say_on_their_clock()
+    public void A_routine_can_wait_for_game_time_real_time_or_a_request()
     {
-        mRunner.StartRoutine(Waiting("game", Wait.Seconds(0.5f)));
-        mRunner.StartRoutine(Waiting("real", Wait.RealSeconds(0.5f)));
         var request = new Request();
-        mRunner.StartRoutine(Waiting("request", request));
-        Time.Scale = 0.5f;
-        Step(4, 0.1f);
-        AssertNotes("");
-        Step(1, 0.1f);
-        AssertNotes("real");
-        request.IsDone = true;
-        Step(4, 0.1f);
-        AssertNotes("request");
-        Step(1, 0.1f);
-        AssertNotes("game");
+        mRunner.StartRoutine(WaitAndRecord("game", Wait.Seconds(0.5f)));
+        mRunner.StartRoutine(WaitAndRecord("real", Wait.RealSeconds(0.5f)));
+        mRunner.StartRoutine(WaitAndRecord("request", request));
 
-        IEnumerator Waiting(string name, object wait)
+        // The game time passes at half speed, so 0.5 seconds of it take 10 frames of 0.1 seconds.
+        Time.Scale = 0.5f;
+        Step(4, seconds: 0.1f);
+        AssertRecorded("");
+        Step(1, seconds: 0.1f);
+        AssertRecorded("real");
+        request.IsDone = true;
+        Step(4, seconds: 0.1f);
+        AssertRecorded("request");
+        Step(1, seconds: 0.1f);
+        AssertRecorded("game");
+
+        IEnumerator WaitAndRecord(string name, object wait)
         {
             yield return wait;
-            Write(name);
+            Record(name);
         }
     }
 
     [Fact]
-    public void The_frames_end_comes_after_the_late_hooks_and_once_a_frame()
+    public void A_wait_for_the_end_of_the_frame_ends_after_the_late_hooks()
     {
-        mRunner.Late = () => Write("late");
-        mRunner.StartRoutine(Steps());
-        AssertNotes("");
+        mRunner.Late = () => Record("late");
+        mRunner.StartRoutine(Run());
+        AssertRecorded("");
         Step();
-        AssertNotes("late end1");
+        AssertRecorded("late end1");
+        // The second wait began at the end of a frame, so it lasts until the end of the next one.
         Step();
-        AssertNotes("late end2");
+        AssertRecorded("late end2");
         Step();
-        AssertNotes("next late");
+        AssertRecorded("next late");
 
-        IEnumerator Steps()
+        IEnumerator Run()
         {
             yield return Wait.FrameEnd;
-            Write("end1");
+            Record("end1");
             yield return Wait.FrameEnd;
-            Write("end2");
+            Record("end2");
             yield return null;
-            Write("next");
+            Record("next");
         }
     }
 
-    /// <summary>However the other one ends: by itself, stopped from outside, by an exception, with its behaviour.</summary>
+    public enum Ending { Normal, Exception, StopInLateHook, DestructionInLateHook }
+
     [Theory]
-    [InlineData("ends")]
-    [InlineData("throws")]
-    [InlineData("is stopped late")]
-    [InlineData("is destroyed late")]
-    public void Who_waits_for_a_routine_goes_on_in_the_frame_in_which_that_one_ends(string how)
+    [InlineData(Ending.Normal)]
+    [InlineData(Ending.Exception)]
+    [InlineData(Ending.StopInLateHook)]
+    [InlineData(Ending.DestructionInLateHook)]
+    public void A_routine_that_waits_for_another_one_continues_in_the_frame_in_which_that_one_ends(Ending ending)
     {
         var other = new SceneObject("other").AddComponent<Runner>();
-        // The waiting one stands in front of the other: its turn has passed when that one ends.
+        // The waiting routine was started first. So in each frame, its turn is already over when the other one ends.
         Routine? inner = null;
-        mRunner.StartRoutine(Outer());
-        inner = other.StartRoutine(Inner());
+        mRunner.StartRoutine(RunOuter());
+        inner = other.StartRoutine(RunInner());
         Step();
         mRunner.Late = () =>
         {
-            if (how == "is stopped late")
+            if (ending == Ending.StopInLateHook)
                 other.StopRoutine(inner);
-            if (how == "is destroyed late")
+            if (ending == Ending.DestructionInLateHook)
                 EngineObject.Destroy(other.SceneObject);
         };
+
         Step();
-        AssertNotes("cleaned after");
-        if (how == "throws")
+
+        AssertRecorded("inner-disposed outer-continued");
+        if (ending == Ending.Exception)
             Assert.Equal(["InvalidOperationException: x"], Errors);
 
-        IEnumerator Outer()
+        IEnumerator RunOuter()
         {
             yield return null;
             yield return inner;
-            Write("after");
+            Record("outer-continued");
         }
 
-        IEnumerator Inner()
+        IEnumerator RunInner()
         {
-            using var clean = new Note(this, "cleaned");
+            using IDisposable cleanup = RecordWhenDisposed("inner-disposed");
             yield return null;
             yield return null;
-            if (how == "throws")
+            if (ending == Ending.Exception)
                 throw new InvalidOperationException("x");
-            if (how.StartsWith("is", StringComparison.Ordinal))
+            if (ending is Ending.StopInLateHook or Ending.DestructionInLateHook)
                 yield return Wait.Seconds(1000);
         }
     }
 
     [Fact]
-    public void Nested_iterators_cost_no_frame_of_their_own_and_what_is_over_is_not_waited_for()
+    public void Nested_iterators_and_finished_requests_do_not_delay_a_routine()
     {
-        mRunner.StartRoutine(Outer());
-        AssertNotes("a b");
+        mRunner.StartRoutine(RunOuter());
+        AssertRecorded("outer1 inner1");
         Step();
-        AssertNotes("c d e");
+        AssertRecorded("inner2 outer2 outer3");
 
-        IEnumerator Outer()
+        IEnumerator RunOuter()
         {
-            Write("a");
-            yield return Inner();
-            Write("d");
-            yield return mRunner.StartRoutine(Nothing());
+            Record("outer1");
+            yield return RunInner();
+            Record("outer2");
+            yield return mRunner.StartRoutine(EndAtOnce());
             yield return new Request { IsDone = true };
-            Write("e");
+            Record("outer3");
         }
 
-        IEnumerator Inner()
+        IEnumerator RunInner()
         {
-            Write("b");
+            Record("inner1");
             yield return null;
-            Write("c");
+            Record("inner2");
         }
 
-        static IEnumerator Nothing()
+        static IEnumerator EndAtOnce()
         {
             yield break;
         }
     }
 
     [Fact]
-    public void Stopping_disposes_the_iterator_and_its_nested_ones()
+    public void Stopping_a_routine_or_destroying_its_behaviour_disposes_its_iterators()
     {
-        var other = new SceneObject("other").AddComponent<Runner>();
-        Routine? routine = mRunner.StartRoutine(Outer(stopsItself: false));
+        Routine routine = mRunner.StartRoutine(RunOuter());
         mRunner.StopRoutine(routine);
-        AssertNotes("inner outer");
+        AssertRecorded("inner-disposed outer-disposed");
         Assert.True(routine.IsDone);
+        // Stopping it again has no effect.
         mRunner.StopRoutine(routine);
+        AssertRecorded("");
 
-        mRunner.StartRoutine(Outer(stopsItself: false));
+        mRunner.StartRoutine(RunOuter());
         EngineObject.Destroy(mRunner);
-        AssertNotes("inner outer");
-        Assert.True(mRunner.StartRoutine(Outer(stopsItself: false)).IsDone);
+        AssertRecorded("inner-disposed outer-disposed");
+        // A destroyed behaviour can't start another routine.
+        Assert.True(mRunner.StartRoutine(RunOuter()).IsDone);
 
-        routine = other.StartRoutine(Outer(stopsItself: true));
-        Step();
-        AssertNotes("stopped inner outer");
-
-        IEnumerator Outer(bool stopsItself)
+        IEnumerator RunOuter()
         {
-            using var clean = new Note(this, "outer");
-            yield return Inner(stopsItself);
-            Write("never");
+            using IDisposable cleanup = RecordWhenDisposed("outer-disposed");
+            yield return RunInner();
+            Record("never");
         }
 
-        IEnumerator Inner(bool stopsItself)
+        IEnumerator RunInner()
         {
-            using var clean = new Note(this, "inner");
+            using IDisposable cleanup = RecordWhenDisposed("inner-disposed");
             yield return null;
-            if (stopsItself)
-                other.StopRoutines();
-            Write("stopped");
-            yield return null;
-            Write("never");
+            Record("never");
         }
     }
 
     [Fact]
-    public void Routines_go_on_while_their_object_is_inactive()
+    public void A_routine_that_stops_itself_ends_at_its_next_yield()
+    {
+        mRunner.StartRoutine(RunOuter());
+        Step();
+        AssertRecorded("stopped inner-disposed outer-disposed");
+
+        IEnumerator RunOuter()
+        {
+            using IDisposable cleanup = RecordWhenDisposed("outer-disposed");
+            yield return RunInner();
+            Record("never");
+        }
+
+        IEnumerator RunInner()
+        {
+            using IDisposable cleanup = RecordWhenDisposed("inner-disposed");
+            yield return null;
+            mRunner.StopRoutines();
+            Record("stopped");
+            yield return null;
+            Record("never");
+        }
+    }
+
+    [Fact]
+    public void Routines_continue_while_their_object_is_inactive()
     {
         mRunner.SceneObject.SetActive(false);
-        mRunner.StartRoutine(Steps());
+        mRunner.StartRoutine(Run());
         Step();
-        AssertNotes("1");
+        AssertRecorded("continued");
 
-        IEnumerator Steps()
+        IEnumerator Run()
         {
             yield return null;
-            Write("1");
+            Record("continued");
         }
     }
 
     [Fact]
-    public void Repeats_call_by_real_time_once_a_frame_at_most_and_survive_exceptions()
+    public void Repeated_calls_use_real_time_and_continue_after_exceptions()
     {
-        int calls = 0;
+        int callCount = 0;
         Time.Scale = 0;
-        Repeat repeat = mRunner.CallRepeatedly(0.2f, 0.1f, () =>
+        Repeat repeat = mRunner.CallRepeatedly(delay: 0.2f, period: 0.1f, () =>
         {
-            calls++;
+            callCount++;
             throw new InvalidOperationException("again");
         });
-        Step(1, 0.1f);
-        Assert.Equal(0, calls);
-        Step(1, 0.1f);
-        Assert.Equal(1, calls);
-        Step(4, 0.05f);
-        Assert.Equal(3, calls);
-        Step(1, 10);
-        Assert.Equal(4, calls);
-        Step(1, 0.01f);
-        Assert.Equal(4, calls);
-        repeat.Cancel();
-        Step(5, 1);
-        Assert.Equal(4, calls);
-        Assert.Equal(4, Errors.Count);
 
-        mRunner.CallRepeatedly(0, 0, () => calls++);
-        Step(3, 0.001f);
-        Assert.Equal(7, calls);
-        EngineObject.Destroy(mRunner);
-        Step();
-        Assert.Equal(7, calls);
+        Step(1, seconds: 0.1f);
+        Assert.Equal(0, callCount);
+        Step(1, seconds: 0.1f);
+        Assert.Equal(1, callCount);
+        Step(4, seconds: 0.05f);
+        Assert.Equal(3, callCount);
+
+        // There is only one call in a frame, however long it is. The next one follows after a whole period.
+        Step(1, seconds: 10);
+        Assert.Equal(4, callCount);
+        Step(1, seconds: 0.01f);
+        Assert.Equal(4, callCount);
+
+        repeat.Cancel();
+        Step(5, seconds: 1);
+        Assert.Equal(4, callCount);
+        Assert.Equal(4, Errors.Count);
     }
 
-    private void Write(string note) => mNotes.Add(note);
-
-    private void AssertNotes(string expected)
+    [Fact]
+    public void Repeated_calls_without_a_period_run_in_every_frame_until_the_behaviour_is_destroyed()
     {
-        Assert.Equal(expected, string.Join(' ', mNotes));
-        mNotes.Clear();
+        int callCount = 0;
+        mRunner.CallRepeatedly(delay: 0, period: 0, () => callCount++);
+        Step(3, seconds: 0.001f);
+        Assert.Equal(3, callCount);
+
+        EngineObject.Destroy(mRunner);
+        Step();
+        Assert.Equal(3, callCount);
+    }
+
+    private void Record(string text) => mRecorded.Add(text);
+
+    private RecordingDisposable RecordWhenDisposed(string text) => new(this, text);
+
+    private void AssertRecorded(string expected)
+    {
+        Assert.Equal(expected, string.Join(' ', mRecorded));
+        mRecorded.Clear();
     }
 
     private sealed class Runner : Behaviour
     {
+        /// <summary>Called in the late hook.</summary>
         public Action? Late { get; set; }
         protected internal override void OnLate() => Late?.Invoke();
     }
 
     private sealed class Request : AsyncRequest;
 
-    private sealed class Note(RoutineTests test, string text) : IDisposable
+    private sealed class RecordingDisposable(RoutineTests test, string text) : IDisposable
     {
-        public void Dispose() => test.Write(text);
+        public void Dispose() => test.Record(text);
     }
 }

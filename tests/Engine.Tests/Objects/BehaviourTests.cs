@@ -4,153 +4,172 @@ namespace Engine.Tests.Objects;
 
 public sealed class BehaviourTests : WorldTest
 {
-    public BehaviourTests() => Probe.Calls.Clear();
+    public BehaviourTests() => HookRecorder.Calls.Clear();
 
     [Fact]
-    public void Hooks_run_in_the_order_of_a_life()
+    public void Hooks_run_in_their_order_from_creation_to_destruction()
     {
-        Probe a = Probe.Add("a");
-        Assert.Equal("a.created a.enabled", Probe.Take());
+        HookRecorder a = HookRecorder.Create("a");
+        Assert.Equal("a.created a.enabled", HookRecorder.TakeCalls());
         Step();
-        Assert.Equal("a.start a.frame a.late", Probe.Take());
+        Assert.Equal("a.start a.frame a.late", HookRecorder.TakeCalls());
+
+        // A behaviour that is enabled again doesn't start again.
         a.Enabled = false;
         Step();
         a.Enabled = true;
-        Assert.Equal("a.disabled a.enabled", Probe.Take());
+        Assert.Equal("a.disabled a.enabled", HookRecorder.TakeCalls());
         Step();
-        Assert.Equal("a.frame a.late", Probe.Take());
+        Assert.Equal("a.frame a.late", HookRecorder.TakeCalls());
+
+        // The last hooks run at the end of the frame.
         EngineObject.Destroy(a);
-        Assert.Equal("", Probe.Take());
+        Assert.Equal("", HookRecorder.TakeCalls());
         Step();
-        Assert.Equal("a.disabled a.destroyed", Probe.Take());
+        Assert.Equal("a.disabled a.destroyed", HookRecorder.TakeCalls());
     }
 
     [Fact]
-    public void On_an_inactive_object_a_behaviour_is_created_but_neither_enabled_nor_started()
+    public void A_behaviour_on_an_inactive_object_is_created_but_not_enabled_or_started()
     {
         var parent = new SceneObject("parent");
         parent.SetActive(false);
-        Probe a = Probe.Add("a", parent.Transform);
-        Probe.Take();
-        Probe b = a.SceneObject.AddComponent<Probe>();
+        HookRecorder first = HookRecorder.Create("a", parent.Transform);
+        Assert.Equal("a.created", HookRecorder.TakeCalls());
+        HookRecorder second = first.SceneObject.AddComponent<HookRecorder>();
         Step();
-        Assert.Equal("a.created", Probe.Take());
-        Assert.False(b.IsActiveAndEnabled);
+        Assert.Equal("a.created", HookRecorder.TakeCalls());
+        Assert.False(second.IsActiveAndEnabled);
 
         parent.SetActive(true);
-        Assert.Equal("a.enabled a.enabled", Probe.Take());
-        b.Enabled = false;
+        Assert.Equal("a.enabled a.enabled", HookRecorder.TakeCalls());
+
+        // The second behaviour is already disabled when the parent is deactivated.
+        second.Enabled = false;
+        Assert.Equal("a.disabled", HookRecorder.TakeCalls());
         parent.SetActive(false);
-        Assert.Equal("a.disabled a.disabled", Probe.Take());
+        Assert.Equal("a.disabled", HookRecorder.TakeCalls());
     }
 
     [Fact]
-    public void A_hook_that_throws_stops_nothing_else()
+    public void An_exception_in_a_hook_does_not_stop_other_hooks()
     {
         string[] hooks = ["created", "enabled", "start", "frame", "late", "disabled", "destroyed"];
         var parent = new SceneObject("parent");
         parent.SetActive(false);
-        Probe bad = Probe.Add("bad", parent.Transform), good = Probe.Add("good", parent.Transform);
+        HookRecorder failing = HookRecorder.Create("failing", parent.Transform);
+        HookRecorder.Create("good", parent.Transform);
         foreach (string hook in hooks)
-            bad.On[hook] = () => throw new InvalidOperationException(hook);
-        Probe.Take();
+            failing.Actions[hook] = () => throw new InvalidOperationException(hook);
+        HookRecorder.TakeCalls();
+
         parent.SetActive(true);
         Step();
         EngineObject.Destroy(parent);
         Step();
+
         Assert.Equal(
-            "bad.enabled good.enabled bad.start good.start bad.frame good.frame bad.late good.late"
-            + " bad.disabled good.disabled bad.destroyed good.destroyed", Probe.Take());
+            "failing.enabled good.enabled failing.start good.start failing.frame good.frame failing.late good.late"
+            + " failing.disabled good.disabled failing.destroyed good.destroyed", HookRecorder.TakeCalls());
+        // The creation hook had already run when the test set its action.
         Assert.Equal(hooks[1..].Select(hook => $"InvalidOperationException: {hook}"), Errors);
     }
 
     [Fact]
-    public void Behaviours_that_come_during_a_pass_have_their_first_frame_in_the_next()
+    public void A_behaviour_that_a_frame_hook_creates_starts_in_the_next_frame()
     {
-        Probe a = Probe.Add("a");
-        a.On["frame"] = () =>
+        HookRecorder a = HookRecorder.Create("a");
+        a.Actions["frame"] = () =>
         {
-            a.On.Clear();
-            Probe.Add("b");
+            a.Actions.Clear();
+            HookRecorder.Create("b");
         };
+
         Step();
-        Assert.Equal("a.created a.enabled a.start a.frame b.created b.enabled a.late", Probe.Take());
+        Assert.Equal("a.created a.enabled a.start a.frame b.created b.enabled a.late", HookRecorder.TakeCalls());
         Step();
-        Assert.Equal("b.start a.frame b.frame a.late b.late", Probe.Take());
+        Assert.Equal("b.start a.frame b.frame a.late b.late", HookRecorder.TakeCalls());
     }
+
+    /// <summary>What the frame hook of the first of three behaviours does to the second one or to their parent.</summary>
+    public enum Change { DisableAndEnable, Disable, Destroy, DestroyObjectNow, DestroyParentNow, DeactivateParent }
 
     [Theory]
-    [InlineData("b off and on again: keeps its turn", "a.frame b.disabled b.enabled b.frame c.frame")]
-    [InlineData("b off", "a.frame b.disabled c.frame")]
-    [InlineData("b destroyed", "a.frame c.frame")]
-    [InlineData("b destroyed now", "a.frame b.disabled b.destroyed c.frame")]
-    [InlineData("parent destroyed now", "a.frame a.disabled b.disabled c.disabled a.destroyed b.destroyed c.destroyed")]
-    [InlineData("parent off", "a.frame a.disabled b.disabled c.disabled")]
-    public void What_a_frame_hook_does_to_others_holds_at_once(string what, string calls)
+    [InlineData(Change.DisableAndEnable, "a.frame b.disabled b.enabled b.frame c.frame")]
+    [InlineData(Change.Disable, "a.frame b.disabled c.frame")]
+    [InlineData(Change.Destroy, "a.frame c.frame")]
+    [InlineData(Change.DestroyObjectNow, "a.frame b.disabled b.destroyed c.frame")]
+    [InlineData(Change.DestroyParentNow,
+        "a.frame a.disabled b.disabled c.disabled a.destroyed b.destroyed c.destroyed")]
+    [InlineData(Change.DeactivateParent, "a.frame a.disabled b.disabled c.disabled")]
+    public void Changes_by_a_frame_hook_take_effect_before_the_next_frame_hook(Change change, string expectedCalls)
     {
         var parent = new SceneObject("parent");
-        Probe a = Probe.Add("a", parent.Transform), b = Probe.Add("b", parent.Transform);
-        Probe.Add("c", parent.Transform);
+        HookRecorder a = HookRecorder.Create("a", parent.Transform), b = HookRecorder.Create("b", parent.Transform);
+        HookRecorder.Create("c", parent.Transform);
         Step();
-        a.On["frame"] = () =>
-        {
-            if (what.StartsWith("b off", StringComparison.Ordinal))
-                b.Enabled = false;
-            if (what.Contains("on again"))
-                b.Enabled = true;
-            if (what == "b destroyed")
-                EngineObject.Destroy(b);
-            if (what == "b destroyed now")
-                EngineObject.DestroyNow(b.SceneObject);
-            if (what == "parent destroyed now")
-                EngineObject.DestroyNow(parent);
-            if (what == "parent off")
-                parent.SetActive(false);
-        };
-        b.On["frame"] = () => { };
-        Probe.Take();
+        a.Actions["frame"] = Apply;
+        HookRecorder.TakeCalls();
+
         Step();
-        string frame = Probe.Take();
-        int late = frame.IndexOf(" a.late", StringComparison.Ordinal);
-        if (late < 0)
-            late = frame.IndexOf(" c.late", StringComparison.Ordinal);
-        Assert.Equal(calls, late < 0 ? frame : frame[..late]);
-    }
 
-    [Fact]
-    public void Hooks_may_undo_what_is_being_done()
-    {
-        var thing = new SceneObject("x");
-        thing.SetActive(false);
-        Probe first = thing.AddComponent<Probe>();
-        thing.AddComponent<Probe>();
-        Probe.Take();
-        // The second never hears of an activation that the first took back.
-        first.On["enabled"] = () => thing.SetActive(false);
-        thing.SetActive(true);
-        Assert.Equal("x.enabled x.disabled", Probe.Take());
+        IEnumerable<string> callsBeforeLateHooks =
+            HookRecorder.Calls.TakeWhile(call => !call.EndsWith(".late", StringComparison.Ordinal));
+        Assert.Equal(expectedCalls, string.Join(' ', callsBeforeLateHooks));
 
-        first.On["enabled"] = () => EngineObject.DestroyNow(thing);
-        thing.SetActive(true);
-        Assert.Equal("x.enabled x.disabled x.destroyed x.destroyed", Probe.Take());
-        Assert.True(thing == null);
-    }
-
-    [Fact]
-    public void Whatever_hooks_do_every_life_keeps_its_order()
-    {
-        for (int seed = 0; seed < 60; seed++)
+        void Apply()
         {
-            var chaos = new Chaos(seed);
-            for (int frame = 0; frame < 25; frame++)
+            switch (change)
             {
-                chaos.BeginFrame();
-                Step();
-                chaos.CheckFrame();
+                case Change.DisableAndEnable:
+                    b.Enabled = false;
+                    b.Enabled = true;
+                    break;
+                case Change.Disable: b.Enabled = false; break;
+                case Change.Destroy: EngineObject.Destroy(b); break;
+                case Change.DestroyObjectNow: EngineObject.DestroyNow(b.SceneObject); break;
+                case Change.DestroyParentNow: EngineObject.DestroyNow(parent); break;
+                case Change.DeactivateParent: parent.SetActive(false); break;
             }
-            chaos.End();
+        }
+    }
+
+    [Fact]
+    public void A_hook_can_undo_the_change_that_called_it()
+    {
+        var owner = new SceneObject("x");
+        owner.SetActive(false);
+        HookRecorder first = owner.AddComponent<HookRecorder>();
+        owner.AddComponent<HookRecorder>();
+        HookRecorder.TakeCalls();
+
+        // The second behaviour is never enabled, because the first one deactivates the object again.
+        first.Actions["enabled"] = () => owner.SetActive(false);
+        owner.SetActive(true);
+        Assert.Equal("x.enabled x.disabled", HookRecorder.TakeCalls());
+
+        first.Actions["enabled"] = () => EngineObject.DestroyNow(owner);
+        owner.SetActive(true);
+        Assert.Equal("x.enabled x.disabled x.destroyed x.destroyed", HookRecorder.TakeCalls());
+        Assert.True(owner == null);
+    }
+
+    [Fact]
+    public void Hooks_run_in_their_order_even_if_they_change_other_objects_at_random()
+    {
+        const int SEEDS = 60, FRAMES = 25;
+        for (int seed = 0; seed < SEEDS; seed++)
+        {
+            var actions = new RandomHookActions(seed);
+            for (int frame = 0; frame < FRAMES; frame++)
+            {
+                actions.BeginFrame();
+                Step();
+                actions.CheckFrame();
+            }
+            actions.DestroyAll();
             Step();
-            chaos.CheckLives();
+            actions.CheckOrder();
         }
     }
 }

@@ -4,133 +4,159 @@ namespace Engine.Tests.Objects;
 
 public sealed class CopyTests : WorldTest
 {
-    public CopyTests() => Probe.Calls.Clear();
+    public CopyTests() => HookRecorder.Calls.Clear();
 
     [Fact]
-    public void A_copy_has_the_same_tree_flags_and_settings_and_shares_assets()
+    public void A_copy_has_the_same_children_and_settings_as_its_source()
     {
-        SceneObject source = BuildSource();
+        SceneObject source = CreateSource();
+
         SceneObject copy = SceneObject.Copy(source);
+
+        Assert.Equal("source", copy.Name);
+        Assert.Equal(source.Layer, copy.Layer);
+        Assert.Equal(source.Tag, copy.Tag);
+        Assert.True(copy.ActiveSelf);
         Transform child = copy.Transform.Find("child")!;
-        var holder = copy.GetComponent<Holder>()!;
-
-        Assert.Equal(("source", 5, "tag", true), (copy.Name, copy.Layer, copy.Tag, copy.ActiveSelf));
         Assert.False(child.SceneObject.ActiveSelf);
+        Assert.False(child.GetComponent<Settings>()!.Enabled);
         Assert.Equal(new(1, 2, 3), child.LocalPosition);
-        Assert.False(child.GetComponent<Holder>()!.Enabled);
-        Assert.Equal((7, Vector3.One), (holder.Number, holder.Place));
-        Assert.Same(source.GetComponent<Holder>()!.Text, holder.Text);
 
-        Assert.Same(child, holder.Node);
-        Assert.Same(child.SceneObject, holder.Things[0]);
-        Assert.NotSame(source.GetComponent<Holder>()!.Numbers, holder.Numbers);
-        Assert.Equal([1, 2], holder.Numbers);
-        Assert.Same(child, holder.Data!.Node);
-        Assert.Null(holder.Call);
-        Assert.Equal(0, holder.Derived);
+        var settings = copy.GetComponent<Settings>()!;
+        Assert.Equal(7, settings.Number);
+        Assert.Equal(Vector3.One, settings.Vector);
+        Assert.Equal([1, 2], settings.Numbers);
+        // Delegates and members with the attribute NotCopied aren't copied.
+        Assert.Null(settings.Callback);
+        Assert.Equal(0, settings.NotCopied);
     }
 
     [Fact]
-    public void What_lies_outside_the_tree_stays_as_it_is_and_a_doomed_component_stays_behind()
+    public void A_copy_shares_assets_but_refers_to_its_own_children_and_arrays()
+    {
+        SceneObject source = CreateSource();
+        var sourceSettings = source.GetComponent<Settings>()!;
+
+        SceneObject copy = SceneObject.Copy(source);
+
+        var settings = copy.GetComponent<Settings>()!;
+        Assert.Same(sourceSettings.Asset, settings.Asset);
+        Assert.NotSame(sourceSettings.Numbers, settings.Numbers);
+        Transform child = copy.Transform.Find("child")!;
+        Assert.Same(child, settings.Reference);
+        Assert.Same(child.SceneObject, settings.List[0]);
+        Assert.Same(child, settings.Data!.Reference);
+    }
+
+    [Fact]
+    public void A_copy_keeps_references_to_other_objects_and_leaves_out_destroyed_components()
     {
         Transform outside = new SceneObject("outside").Transform;
-        SceneObject source = BuildSource();
-        source.GetComponent<Holder>()!.Node = outside;
-        EngineObject.Destroy(source.AddComponent<Probe>());
+        SceneObject source = CreateSource();
+        source.GetComponent<Settings>()!.Reference = outside;
+        EngineObject.Destroy(source.AddComponent<HookRecorder>());
+
         SceneObject copy = SceneObject.Copy(source, outside);
-        Assert.Same(outside, copy.GetComponent<Holder>()!.Node);
+
+        Assert.Same(outside, copy.GetComponent<Settings>()!.Reference);
         Assert.Same(outside, copy.Transform.Parent);
-        Assert.Null(copy.GetComponent<Probe>());
+        Assert.Null(copy.GetComponent<HookRecorder>());
     }
 
     [Fact]
-    public void A_template_sleeps_and_its_copies_wake_all_created_before_any_is_enabled()
+    public void Only_the_copies_of_a_template_run_hooks()
     {
-        Template template = Template.Build("t", () =>
+        Template template = Template.Build("template", () =>
         {
-            Probe a = Probe.Add("a");
-            Probe.Add("b", a.Transform);
-            Probe.Add("off", a.Transform).SceneObject.SetActive(false);
-            return a.SceneObject;
+            HookRecorder root = HookRecorder.Create("root");
+            HookRecorder.Create("child", root.Transform);
+            HookRecorder.Create("inactive", root.Transform).SceneObject.SetActive(false);
+            return root.SceneObject;
         });
         Step();
-        Assert.Equal("", Probe.Take());
-        Assert.Null(SceneObject.Find("a"));
+        Assert.Equal("", HookRecorder.TakeCalls());
+        Assert.Null(SceneObject.Find("root"));
 
+        // All behaviours are created before the first one is enabled.
         SceneObject copy = template.Instantiate();
-        Assert.Equal("a.created b.created off.created a.enabled b.enabled", Probe.Take());
-        Assert.Same(copy, SceneObject.Find("a"));
+        Assert.Equal("root.created child.created inactive.created root.enabled child.enabled", HookRecorder.TakeCalls());
+        Assert.Same(copy, SceneObject.Find("root"));
         Step();
-        Assert.StartsWith("a.start b.start a.frame", Probe.Take(), StringComparison.Ordinal);
+        Assert.StartsWith("root.start child.start root.frame", HookRecorder.TakeCalls(), StringComparison.Ordinal);
 
-        var inactive = new SceneObject("parent");
-        inactive.SetActive(false);
-        template.Instantiate(inactive.Transform);
-        Assert.Equal("a.created b.created off.created", Probe.Take());
+        var inactiveParent = new SceneObject("parent");
+        inactiveParent.SetActive(false);
+        template.Instantiate(inactiveParent.Transform);
+        Assert.Equal("root.created child.created inactive.created", HookRecorder.TakeCalls());
     }
 
-    public static TheoryData<Type> Components =>
+    public static TheoryData<Type> ComponentTypes =>
     [
         .. typeof(Component).Assembly.GetExportedTypes()
             .Where(type => type.IsAssignableTo(typeof(Component)) && !type.IsAbstract),
     ];
 
-    /// <summary>A setting that says more than it is told by itself would change the copy, or fail.</summary>
+    /// <summary>Fails if a setting changes another one when it is copied, or can't be copied.</summary>
     [Theory]
-    [MemberData(nameof(Components))]
-    public void Every_component_of_the_engine_is_copied_as_it_is(Type type)
+    [MemberData(nameof(ComponentTypes))]
+    public void All_settings_of_the_engines_components_have_the_same_value_in_a_copy(Type type)
     {
         var source = new SceneObject("source");
         source.SetActive(false);
         Component component = source.AddComponent(type);
+
         Component copy = SceneObject.Copy(source).GetComponent(type)!;
+
         foreach (Setting setting in Setting.GetAll(type))
             if (setting.IsCopied && setting.Type.IsValueType)
-                Assert.Equal(Get(component, setting), Get(copy, setting));
+                Assert.Equal(GetValue(component, setting), GetValue(copy, setting));
 
-        static object? Get(Component component, Setting setting) =>
+        static object? GetValue(Component component, Setting setting) =>
             component.GetType().GetProperty(setting.Name)?.GetValue(component) ??
             component.GetType().GetField(setting.Name)?.GetValue(component);
     }
 
-    private static SceneObject BuildSource()
+    /// <summary>Creates an object with an inactive child. The settings of the object refer to the child.</summary>
+    private static SceneObject CreateSource()
     {
         var source = new SceneObject("source") { Layer = 5, Tag = "tag" };
         Transform child = new SceneObject("child").Transform;
         child.SetParent(source.Transform);
         child.LocalPosition = new(1, 2, 3);
-        child.SceneObject.AddComponent<Holder>().Enabled = false;
+        child.SceneObject.AddComponent<Settings>().Enabled = false;
         child.SceneObject.SetActive(false);
-        var holder = source.AddComponent<Holder>();
-        holder.Number = 7;
-        holder.Place = Vector3.One;
-        holder.Text = new TextAsset("text", []);
-        holder.Node = child;
-        holder.Things = [child.SceneObject];
-        holder.Numbers = [1, 2];
-        holder.Data = new() { Node = child };
-        holder.Call = () => { };
-        holder.Derived = 3;
+
+        var settings = source.AddComponent<Settings>();
+        settings.Number = 7;
+        settings.Vector = Vector3.One;
+        settings.Asset = new TextAsset("text", []);
+        settings.Reference = child;
+        settings.List = [child.SceneObject];
+        settings.Numbers = [1, 2];
+        settings.Data = new() { Reference = child };
+        settings.Callback = () => { };
+        settings.NotCopied = 3;
         return source;
     }
 
-    private sealed class Holder : Behaviour
+    /// <summary>A component with one setting of each kind.</summary>
+    private sealed class Settings : Behaviour
     {
         public int Number;
-        public Transform? Node;
-        public List<SceneObject> Things = [];
-        public Action? Call;
-        public Vector3 Place { get; set; }
-        public TextAsset? Text { get; set; }
+        public Transform? Reference;
+        public List<SceneObject> List = [];
+        public Action? Callback;
+        public Vector3 Vector { get; set; }
+        public TextAsset? Asset { get; set; }
         public int[] Numbers { get; set; } = [];
         public Data? Data { get; set; }
         [NotCopied]
-        public int Derived { get; set; }
+        public int NotCopied { get; set; }
     }
 
     [Serializable]
     private sealed class Data
     {
-        public Transform? Node { get; set; }
+        public Transform? Reference { get; set; }
     }
 }

@@ -4,93 +4,119 @@ namespace Engine.Tests.Objects;
 
 public sealed class DestructionTests : WorldTest
 {
-    public DestructionTests() => Probe.Calls.Clear();
+    public DestructionTests() => HookRecorder.Calls.Clear();
 
     [Fact]
-    public void A_destroyed_object_is_none_at_once_and_safe_to_use_until_the_frames_end()
+    public void A_destroyed_object_and_its_descendants_equal_null_and_are_not_found()
     {
         var parent = new SceneObject("parent");
-        parent.Transform.Position = new(1, 2, 3);
-        Probe a = Probe.Add("a", parent.Transform);
-        Probe below = Probe.Add("below", a.Transform);
-        a.SceneObject.Tag = "tagged";
-        SceneObject thing = a.SceneObject;
-        Vector3 place = below.Transform.Position;
-        Step();
-        Probe.Take();
+        HookRecorder recorder = HookRecorder.Create("a", parent.Transform);
+        HookRecorder child = HookRecorder.Create("child", recorder.Transform);
+        SceneObject destroyed = recorder.SceneObject;
+        destroyed.Tag = "tagged";
 
-        EngineObject.Destroy(thing);
-        EngineObject.Destroy(thing);
-        Assert.True(thing == null && a == null && below == null && below!.SceneObject == null && below.Transform == null);
+        EngineObject.Destroy(destroyed);
+
+        Assert.True(destroyed == null);
+        Assert.True(recorder == null);
+        Assert.True(child == null);
+        Assert.True(child!.SceneObject == null);
+        Assert.True(child.Transform == null);
         Assert.Equal(0, parent.Transform.ChildCount);
         Assert.Null(SceneObject.Find("a"));
         Assert.Null(SceneObject.Find("parent/a"));
         Assert.Null(SceneObject.FindTagged("tagged"));
-        Assert.Null(SceneObject.FindComponent<Probe>());
-        Assert.Null(thing!.GetComponent<Probe>());
-        Assert.False(thing.ActiveInHierarchy);
-
-        thing.SetActive(false);
-        thing.SetActive(true);
-        a!.Enabled = false;
-        below!.Transform!.SetParent(parent.Transform);
-        Assert.Equal(place, below.Transform.Position);
-        Probe late = thing.AddComponent<Probe>();
-        Assert.True(late == null);
-        Assert.Equal("a.created", Probe.Take());
-        Step();
-        Assert.Equal("a.disabled below.disabled a.destroyed a.destroyed below.destroyed", Probe.Take());
-        Assert.Throws<InvalidOperationException>(() => thing.AddComponent<Probe>());
+        Assert.Null(SceneObject.FindComponent<HookRecorder>());
+        Assert.Null(destroyed!.GetComponent<HookRecorder>());
+        Assert.False(destroyed.ActiveInHierarchy);
     }
 
     [Fact]
-    public void A_doomed_component_is_not_found_and_its_object_stays()
+    public void A_destroyed_object_is_safe_to_use_until_the_end_of_the_frame()
     {
-        Probe a = Probe.Add("a");
-        SceneObject thing = a.SceneObject;
-        EngineObject.Destroy(a);
-        Assert.Null(thing.GetComponent<Probe>());
-        Assert.Empty(thing.GetComponents<Behaviour>());
-        Probe next = thing.GetOrAdd<Probe>();
-        Assert.NotSame(a, next);
+        var parent = new SceneObject("parent");
+        parent.Transform.Position = new(1, 2, 3);
+        HookRecorder recorder = HookRecorder.Create("a", parent.Transform);
+        HookRecorder child = HookRecorder.Create("child", recorder.Transform);
+        SceneObject destroyed = recorder.SceneObject;
+        Vector3 position = child.Transform.Position;
         Step();
-        Assert.Same(next, thing.GetComponent<Behaviour>());
-        EngineObject.DestroyNow(next);
-        Assert.Single(thing.GetComponents<Component>());
+        HookRecorder.TakeCalls();
+        EngineObject.Destroy(destroyed);
+        EngineObject.Destroy(destroyed);
+
+        // None of this has an effect, except that a new component is created and destroyed at once.
+        destroyed.SetActive(false);
+        destroyed.SetActive(true);
+        recorder.Enabled = false;
+        child.Transform.SetParent(parent.Transform);
+        Assert.Equal(position, child.Transform.Position);
+        HookRecorder added = destroyed.AddComponent<HookRecorder>();
+        Assert.True(added == null);
+        Assert.Equal("a.created", HookRecorder.TakeCalls());
+
+        Step();
+        Assert.Equal("a.disabled child.disabled a.destroyed a.destroyed child.destroyed", HookRecorder.TakeCalls());
+        Assert.Throws<InvalidOperationException>(() => destroyed.AddComponent<HookRecorder>());
     }
 
     [Fact]
-    public void Destroying_now_runs_the_last_hooks_of_the_whole_tree_before_it_returns()
+    public void A_destroyed_component_is_not_found_and_its_object_stays()
     {
-        Probe a = Probe.Add("a");
-        Probe.Add("b", a.Transform).SceneObject.SetActive(false);
-        Probe.Take();
-        EngineObject.DestroyNow(a.SceneObject);
-        Assert.Equal("a.disabled a.destroyed b.destroyed", Probe.Take());
+        HookRecorder destroyed = HookRecorder.Create("a");
+        SceneObject owner = destroyed.SceneObject;
+        EngineObject.Destroy(destroyed);
+        Assert.Null(owner.GetComponent<HookRecorder>());
+        Assert.Empty(owner.GetComponents<Behaviour>());
+
+        HookRecorder added = owner.GetOrAdd<HookRecorder>();
+        Assert.NotSame(destroyed, added);
         Step();
-        Assert.Equal("", Probe.Take());
+        Assert.Same(added, owner.GetComponent<Behaviour>());
+
+        // Only the transform remains.
+        EngineObject.DestroyNow(added);
+        Assert.Same(owner.Transform, Assert.Single(owner.GetComponents<Component>()));
     }
 
     [Fact]
-    public void Destruction_can_wait_by_game_time_also_for_an_inactive_object()
+    public void DestroyNow_runs_the_last_hooks_of_an_object_and_its_descendants_before_it_returns()
     {
-        Probe a = Probe.Add("a");
-        EngineObject.Destroy(a.SceneObject, 1);
-        a.SceneObject.SetActive(false);
+        HookRecorder parent = HookRecorder.Create("parent");
+        HookRecorder.Create("inactive", parent.Transform).SceneObject.SetActive(false);
+        HookRecorder.TakeCalls();
+
+        EngineObject.DestroyNow(parent.SceneObject);
+        Assert.Equal("parent.disabled parent.destroyed inactive.destroyed", HookRecorder.TakeCalls());
+
+        Step();
+        Assert.Equal("", HookRecorder.TakeCalls());
+    }
+
+    [Fact]
+    public void A_delayed_destruction_uses_game_time_and_also_works_for_inactive_objects()
+    {
+        HookRecorder recorder = HookRecorder.Create("a");
+        EngineObject.Destroy(recorder.SceneObject, delay: 1);
+        recorder.SceneObject.SetActive(false);
+
+        // At half speed, the delay of one second takes two seconds of real time.
         Time.Scale = 0.5f;
-        Step(3, 0.5f);
-        Assert.False(a == null);
-        Step(1, 0.5f);
-        Assert.True(a == null);
-        Assert.EndsWith("a.destroyed", Probe.Take(), StringComparison.Ordinal);
+        Step(3, seconds: 0.5f);
+        Assert.False(recorder == null);
+        Step(1, seconds: 0.5f);
+        Assert.True(recorder == null);
+        Assert.EndsWith("a.destroyed", HookRecorder.TakeCalls(), StringComparison.Ordinal);
     }
 
     [Fact]
-    public void A_transform_goes_only_with_its_object()
+    public void A_transform_can_only_be_destroyed_with_its_object()
     {
-        var thing = new SceneObject("x");
-        EngineObject.Destroy(thing.Transform);
-        Assert.False(thing.Transform == null);
+        var owner = new SceneObject("x");
+
+        EngineObject.Destroy(owner.Transform);
+
+        Assert.False(owner.Transform == null);
         Assert.Single(Errors);
     }
 }

@@ -4,51 +4,75 @@ namespace Engine.Tests.Objects;
 
 public sealed class SceneTests : WorldTest
 {
-    public SceneTests() => Probe.Calls.Clear();
+    public SceneTests() => HookRecorder.Calls.Clear();
 
     [Fact]
-    public void A_scene_changes_between_two_frames_in_a_fixed_order()
+    public void A_scene_changes_at_the_end_of_the_frame()
     {
-        Scenes.Define("town", () => Probe.Add("new"));
-        Scenes.Loaded += name => Probe.Calls.Add($"loaded:{name}:{Scenes.ActiveName}");
-        Probe old = Probe.Add("old"), kept = Probe.Add("kept", old.Transform);
-        EngineObject.Persist(kept);
+        Scenes.Define("town", () => HookRecorder.Create("new"));
+        Scenes.Loaded += name => HookRecorder.Calls.Add($"loaded:{name}");
+        HookRecorder old = HookRecorder.Create("old");
+        HookRecorder persistent = HookRecorder.Create("persistent", old.Transform);
+        EngineObject.Persist(persistent);
         Step();
-        Probe.Take();
+        HookRecorder.TakeCalls();
 
         AsyncRequest? request = null;
-        old.On["frame"] = () => request = Scenes.Load("town");
+        old.Actions["frame"] = () => request = Scenes.Load("town");
         Step();
         Assert.Equal(
-            "old.frame kept.frame old.late kept.late old.disabled old.destroyed new.created new.enabled loaded:town:town",
-            Probe.Take());
+            "old.frame persistent.frame old.late persistent.late"
+            + " old.disabled old.destroyed new.created new.enabled loaded:town", HookRecorder.TakeCalls());
+        Assert.Equal("town", Scenes.ActiveName);
         Assert.True(request!.IsDone);
+
         Step();
-        Assert.Equal("new.start kept.frame new.frame kept.late new.late", Probe.Take());
+        Assert.Equal("new.start persistent.frame new.frame persistent.late new.late", HookRecorder.TakeCalls());
     }
 
     [Fact]
-    public void A_scene_that_fails_to_build_or_does_not_exist_stops_nothing()
+    public void The_name_of_the_new_scene_is_set_before_Loaded_is_raised()
     {
-        Scenes.Define("broken", () => throw new InvalidOperationException("x"));
-        AsyncRequest broken = Scenes.Load("broken"), missing = Scenes.Load("missing");
+        Scenes.Define("town", () => { });
+        string? activeName = null;
+        Scenes.Loaded += _ => activeName = Scenes.ActiveName;
+
+        Scenes.Load("town");
         Step();
-        Assert.True(broken.IsDone && missing.IsDone);
-        Assert.Equal("broken", Scenes.ActiveName);
+
+        Assert.Equal("town", activeName);
+    }
+
+    [Fact]
+    public void Requests_for_failing_and_missing_scenes_finish_with_an_error_in_the_log()
+    {
+        Scenes.Define("failing", () => throw new InvalidOperationException("x"));
+
+        AsyncRequest failing = Scenes.Load("failing"), missing = Scenes.Load("missing");
+        Step();
+
+        Assert.True(failing.IsDone);
+        Assert.True(missing.IsDone);
+        Assert.Equal("failing", Scenes.ActiveName);
         Assert.Equal(2, Errors.Count);
     }
 
     [Fact]
-    public void A_persistent_object_becomes_a_root_and_keeps_its_tree()
+    public void A_persistent_object_and_its_child_stay_when_the_scene_changes()
     {
         Scenes.Define("empty", () => { });
         var parent = new SceneObject("parent");
-        Probe kept = Probe.Add("kept", parent.Transform), below = Probe.Add("below", kept.Transform);
-        EngineObject.Persist(kept.SceneObject);
-        below.Transform.SetParent(null);
+        HookRecorder persistent = HookRecorder.Create("persistent", parent.Transform);
+        HookRecorder child = HookRecorder.Create("child", persistent.Transform);
+        EngineObject.Persist(persistent.SceneObject);
+        // The child becomes a root too, and remains persistent.
+        child.Transform.SetParent(null);
+
         Scenes.Load("empty");
         Step();
+
         Assert.True(parent == null);
-        Assert.False(kept == null || below == null);
+        Assert.False(persistent == null);
+        Assert.False(child == null);
     }
 }

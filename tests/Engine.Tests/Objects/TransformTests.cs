@@ -5,7 +5,7 @@ namespace Engine.Tests.Objects;
 public sealed class TransformTests : WorldTest
 {
     [Fact]
-    public void World_places_follow_from_parents_scaled_turned_and_moved_in_this_order()
+    public void World_coordinates_include_the_scale_rotation_and_position_of_the_parent()
     {
         Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
         child.SetParent(parent);
@@ -13,7 +13,8 @@ public sealed class TransformTests : WorldTest
         parent.LocalScale = new(2, 2, 2);
         parent.EulerAngles = new(0, 90, 0);
         parent.Position = new(10, 0, 0);
-        // Turned by 90° about y, right looks back and forward looks right.
+
+        // After the rotation by 90° around the y axis, the x axis points back and the z axis to the right.
         AssertNear(new(10, 0, -2), child.Position);
         AssertNear(new(1, 0, 0), child.Forward);
         AssertNear(new(0, 0, -1), child.Right);
@@ -31,7 +32,7 @@ public sealed class TransformTests : WorldTest
     }
 
     [Fact]
-    public void A_new_parent_keeps_the_place_in_the_world_or_the_local_values()
+    public void SetParent_keeps_either_the_world_transform_or_the_local_one()
     {
         Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
         parent.Position = new(3, 1, -2);
@@ -41,22 +42,30 @@ public sealed class TransformTests : WorldTest
         child.EulerAngles = new(0, 45, 0);
         Vector3 forward = child.Forward;
 
-        child.SetParent(parent);
+        child.SetParent(parent, keepWorld: true);
         AssertNear(new(1, 2, 3), child.Position);
         AssertNear(forward, child.Forward);
         AssertNear(Vector3.One, child.LossyScale);
         AssertNear(new(0.5f, 0.5f, 0.5f), child.LocalScale);
-        child.SetParent(null);
+        child.SetParent(null, keepWorld: true);
         Assert.Equal(Vector3.One, Round(child.LocalScale));
 
         child.LocalPosition = new(0, 0, 1);
         child.SetParent(parent, keepWorld: false);
         Assert.Equal(new(0, 0, 1), child.LocalPosition);
+    }
+
+    [Fact]
+    public void An_object_cannot_become_a_child_of_its_own_child()
+    {
+        Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
+        child.SetParent(parent);
+
         Assert.Throws<ArgumentException>(() => parent.SetParent(child));
     }
 
     [Fact]
-    public void A_parent_scaled_to_nothing_spoils_no_child()
+    public void A_parent_that_is_scaled_to_zero_does_not_change_the_local_values_of_its_children()
     {
         Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
         parent.Position = new(5, 0, 0);
@@ -65,51 +74,60 @@ public sealed class TransformTests : WorldTest
         child.Position = new(7, 0, 0);
         parent.LocalScale = Vector3.One;
         Assert.Equal(new(7, 0, 0), child.Position);
+
         parent.LocalScale = Vector3.Zero;
         child.SetParent(null);
         Assert.Equal(Vector3.One, child.LocalScale);
     }
 
     [Fact]
-    public void The_zero_quaternion_counts_as_identity()
+    public void A_quaternion_of_zeros_counts_as_no_rotation()
     {
-        Transform t = new SceneObject("x").Transform;
-        t.EulerAngles = new(10, 20, 30);
-        t.Rotation = default;
-        Assert.Equal(Quaternion.Identity, t.Rotation);
-        t.LocalRotation = default;
-        Assert.Equal(Quaternion.Identity, t.LocalRotation);
+        Transform transform = new SceneObject("x").Transform;
+        transform.EulerAngles = new(10, 20, 30);
+        transform.Rotation = default;
+        Assert.Equal(Quaternion.Identity, transform.Rotation);
+
+        transform.EulerAngles = new(10, 20, 30);
+        transform.LocalRotation = default;
+        Assert.Equal(Quaternion.Identity, transform.LocalRotation);
     }
 
     [Fact]
-    public void Cached_matrices_are_right_after_any_change_and_the_version_tells_of_it()
+    public void Every_change_updates_the_cached_matrices_and_their_versions()
     {
+        const int OBJECTS = 30, ROUNDS = 3000;
         var random = new Random(7);
-        Transform[] all = [.. Enumerable.Range(0, 30).Select(i => new SceneObject($"{i}").Transform)];
-        var seen = new (int Version, Matrix4x4 Matrix)[all.Length];
-        for (int round = 0; round < 3000; round++)
+        Transform[] all = [.. Enumerable.Range(0, OBJECTS).Select(i => new SceneObject($"{i}").Transform)];
+        // The version and the matrix that each object had when it was last checked.
+        int[] versions = new int[OBJECTS];
+        var matrices = new Matrix4x4[OBJECTS];
+        for (int round = 0; round < ROUNDS; round++)
         {
-            Transform a = all[random.Next(all.Length)], b = all[random.Next(all.Length)];
+            Transform changed = all[random.Next(OBJECTS)], other = all[random.Next(OBJECTS)];
             var vector = new Vector3(random.NextSingle(), random.NextSingle(), random.NextSingle());
             switch (random.Next(5))
             {
-                case 0: a.LocalPosition = vector; break;
-                case 1: a.LocalEulerAngles = vector * 360; break;
-                case 2: a.LocalScale = vector + Vector3.One; break;
-                case 3 when !b.IsChildOf(a): a.SetParent(b, keepWorld: false); break;
-                default: a.SetParent(null, keepWorld: false); break;
+                case 0: changed.LocalPosition = vector; break;
+                case 1: changed.LocalEulerAngles = vector * 360; break;
+                case 2: changed.LocalScale = vector + Vector3.One; break;
+                case 3 when !other.IsChildOf(changed): changed.SetParent(other, keepWorld: false); break;
+                default: changed.SetParent(null, keepWorld: false); break;
             }
-            int i = random.Next(all.Length);
-            Matrix4x4 matrix = WorldMatrix(all[i]);
-            if (seen[i].Version == all[i].Version)
-                Assert.Equal(seen[i].Matrix, all[i].LocalToWorld);
-            AssertNear(Vector3.Transform(Vector3.One, matrix), all[i].TransformPoint(Vector3.One));
-            seen[i] = (all[i].Version, all[i].LocalToWorld);
+
+            int i = random.Next(OBJECTS);
+            Transform transform = all[i];
+            if (versions[i] == transform.Version)
+                Assert.Equal(matrices[i], transform.LocalToWorld);
+            Matrix4x4 expected = CalculateWorldMatrix(transform);
+            AssertNear(Vector3.Transform(Vector3.One, expected), transform.TransformPoint(Vector3.One));
+            versions[i] = transform.Version;
+            matrices[i] = transform.LocalToWorld;
         }
     }
 
     [Fact]
-    public void Moving_allocates_nothing()
+    public void Moving_an_object_allocates_nothing()
     {
         Transform root = new SceneObject("root").Transform, leaf = new SceneObject("leaf").Transform;
         leaf.SetParent(root);
@@ -118,67 +136,89 @@ public sealed class TransformTests : WorldTest
         {
             root.Position += Vector3.UnitX;
             root.Rotate(Vector3.UnitY, 1);
-            sum += leaf.Position + leaf.InverseTransformPoint(root.Position) + leaf.Find("x").OrNull()?.Position ?? default;
+            sum += leaf.Position + leaf.InverseTransformPoint(root.Position);
+            Assert.Null(leaf.Find("x"));
         });
     }
 
     [Fact]
-    public void Children_are_found_by_name_and_by_path_past_others_of_the_same_name()
+    public void Objects_are_found_by_name_or_path_even_if_another_object_has_the_same_name()
     {
+        // Both children of the root have the name "a". Only the second one contains "c/d".
         Transform root = new SceneObject("root").Transform;
-        string[] paths = ["a", "a/b", "a", "a/c", "a/c/d"];
-        Transform at = root;
-        foreach (string path in paths)
-        {
-            int slash = path.LastIndexOf('/');
-            Transform parent = slash < 0 ? root : at.Name == path[..slash].Split('/')[^1] ? at : at.Parent!;
-            at = new SceneObject(path[(slash + 1)..]).Transform;
-            at.SetParent(parent);
-        }
-        at.SceneObject.SetActive(false);
-        Assert.Same(at, root.Find("a/c/d"));
-        Assert.Same(at, SceneObject.Find("root/a/c/d")!.Transform);
-        Assert.Same(at, SceneObject.Find("d")!.Transform);
+        Transform first = AddChild(root, "a");
+        AddChild(first, "b");
+        Transform second = AddChild(root, "a");
+        Transform target = AddChild(AddChild(second, "c"), "d");
+        target.SceneObject.SetActive(false);
+
+        Assert.Same(target, root.Find("a/c/d"));
+        Assert.Same(target, SceneObject.Find("root/a/c/d")!.Transform);
+        Assert.Same(target, SceneObject.Find("d")!.Transform);
         Assert.Same(root, root.Find(""));
+
+        // Transform.Find only searches the children, and SceneObject.Find only accepts paths from a root.
         Assert.Null(root.Find("c"));
         Assert.Null(root.Find("a/b/d"));
         Assert.Null(SceneObject.Find("a/c"));
+
+        static Transform AddChild(Transform parent, string name)
+        {
+            Transform child = new SceneObject(name).Transform;
+            child.SetParent(parent);
+            return child;
+        }
     }
 
     [Fact]
-    public void A_search_prefers_active_objects()
+    public void Find_prefers_active_objects()
     {
-        new SceneObject("x").SetActive(false);
-        var active = new SceneObject("x");
-        Assert.Same(active, SceneObject.Find("x"));
-        active.SetActive(false);
-        Assert.NotSame(active, SceneObject.Find("x"));
+        var first = new SceneObject("x");
+        first.SetActive(false);
+        var second = new SceneObject("x");
+        Assert.Same(second, SceneObject.Find("x"));
+
+        second.SetActive(false);
+        Assert.Same(first, SceneObject.Find("x"));
     }
 
     [Fact]
-    public void A_rectangle_takes_over_the_place_of_the_plain_transform()
+    public void A_rect_transform_replaces_the_plain_transform_in_the_tree()
     {
         Transform parent = new SceneObject("parent").Transform;
-        var thing = new SceneObject("x");
         new SceneObject("first").Transform.SetParent(parent);
-        thing.Transform.SetParent(parent);
-        new SceneObject("last").Transform.SetParent(parent);
-        Transform child = new SceneObject("child").Transform, before = thing.Transform;
-        child.SetParent(before);
+        var owner = new SceneObject("second");
+        owner.Transform.SetParent(parent);
+        new SceneObject("third").Transform.SetParent(parent);
+        Transform plain = owner.Transform;
+        Transform child = new SceneObject("child").Transform;
+        child.SetParent(plain);
 
-        var rect = thing.AddComponent<RectTransform>();
-        Assert.Same(rect, thing.Transform);
-        Assert.Same(rect, thing.AddComponent<RectTransform>());
-        Assert.Same(rect, thing.GetComponent<Transform>());
+        var rect = owner.AddComponent<RectTransform>();
+
+        Assert.Same(rect, owner.Transform);
+        Assert.Same(rect, owner.GetComponent<Transform>());
         Assert.Same(rect, parent.GetChild(1));
         Assert.Same(rect, child.Parent);
-        Assert.True(before == null);
-        Assert.IsType<RectTransform>(new SceneObject("y", typeof(RectTransform), typeof(Behaviour)).Transform);
+        Assert.True(plain == null);
+        // Adding another one returns the existing one.
+        Assert.Same(rect, owner.AddComponent<RectTransform>());
     }
 
-    private static Matrix4x4 WorldMatrix(Transform t) =>
-        Matrix4x4.CreateScale(t.LocalScale) * Matrix4x4.CreateFromQuaternion(t.LocalRotation)
-        * Matrix4x4.CreateTranslation(t.LocalPosition) * (t.Parent.OrNull() is { } parent ? WorldMatrix(parent) : Matrix4x4.Identity);
+    [Fact]
+    public void An_object_can_be_created_with_a_rect_transform()
+    {
+        var owner = new SceneObject("x", typeof(RectTransform), typeof(Behaviour));
+        Assert.IsType<RectTransform>(owner.Transform);
+    }
+
+    private static Matrix4x4 CalculateWorldMatrix(Transform transform)
+    {
+        Matrix4x4 local = Matrix4x4.CreateScale(transform.LocalScale)
+            * Matrix4x4.CreateFromQuaternion(transform.LocalRotation)
+            * Matrix4x4.CreateTranslation(transform.LocalPosition);
+        return transform.Parent == null ? local : local * CalculateWorldMatrix(transform.Parent);
+    }
 
     private static void AssertNear(Vector3 expected, Vector3 actual) =>
         Assert.True(Vector3.Distance(expected, actual) <= 1e-4f * (1 + expected.Length()), $"{expected} expected, {actual} found");

@@ -4,166 +4,202 @@ namespace Engine.Tests.UI;
 
 public sealed class ControlTests : InterfaceTest
 {
-    private readonly List<string> mHeard = [];
+    /// <summary>What the handlers of the controls' events have written down, in order.</summary>
+    private readonly List<string> mEvents = [];
 
+    /// <summary>Creates an image with a control.</summary>
     private T AddControl<T>(float x, float y, float width, float height) where T : Component =>
-        Add<Image>(x, y, width, height).SceneObject.AddComponent<T>();
+        AddElement<Image>(x, y, width, height).SceneObject.AddComponent<T>();
 
     [Fact]
-    public void A_button_shows_its_state_and_is_clicked_only_while_it_can_be_used()
+    public void A_button_shows_its_state_and_can_be_clicked_only_while_it_is_interactable()
     {
         Button button = AddControl<Button>(0, 0, 100, 100);
-        button.Clicked += () => mHeard.Add("clicked");
-        Graphic look = button.GetComponent<Image>()!;
-        Press(50, 50);
-        Step(5);
-        Assert.Equal(button.PressedColor, look.Tint);
-        Release();
-        Step(5);
-        Assert.Equal(button.HoverColor, look.Tint);
-        Assert.Equal(["clicked"], mHeard);
+        button.Clicked += () => mEvents.Add("clicked");
+        Graphic image = button.GetComponent<Image>()!;
 
-        var group = Screen.AddComponent<CanvasGroup>();
+        PressMouse(50, 50);
+        Step(5);
+        Assert.Equal(button.PressedColor, image.Tint);
+        ReleaseMouse();
+        Step(5);
+        Assert.Equal(button.HoverColor, image.Tint);
+        Assert.Equal(["clicked"], mEvents);
+
+        mEvents.Clear();
+        var group = Canvas.SceneObject.AddComponent<CanvasGroup>();
         group.Interactable = false;
         Step(5);
-        Assert.Equal(button.DisabledColor, look.Tint);
+        Assert.Equal(button.DisabledColor, image.Tint);
         Click(50, 50);
+        Assert.Empty(mEvents);
+
+        // The button isn't clicked if the player releases the mouse somewhere else.
         group.Interactable = true;
-        Press(50, 50);
-        MoveTo(300, 300);
-        Release();
-        Assert.Equal(["clicked"], mHeard);
+        PressMouse(50, 50);
+        MoveMouse(300, 300);
+        ReleaseMouse();
+        Assert.Empty(mEvents);
     }
 
     [Fact]
-    public void Toggles_of_a_group_leave_one_choice()
+    public void Only_one_toggle_of_a_group_is_on()
     {
-        Toggle[] toggles = [AddControl<Toggle>(0, 0, 50, 50), AddControl<Toggle>(100, 0, 50, 50)];
-        foreach (Toggle toggle in toggles)
-        {
-            toggle.Group = Screen;
-            toggle.Changed += on => mHeard.Add($"{Array.IndexOf(toggles, toggle)} {on}");
-        }
+        Toggle first = AddControl<Toggle>(0, 0, 50, 50), second = AddControl<Toggle>(100, 0, 50, 50);
+        first.Group = second.Group = Canvas.SceneObject;
+        first.Changed += isOn => mEvents.Add(isOn ? "first on" : "first off");
+        second.Changed += isOn => mEvents.Add(isOn ? "second on" : "second off");
+
         Click(20, 20);
         Click(120, 20);
+        // A click on the toggle that is already on changes nothing.
         Click(120, 20);
-        Assert.Equal(["0 True", "0 False", "1 True"], mHeard);
+
+        Assert.Equal(["first on", "first off", "second on"], mEvents);
     }
 
     [Fact]
-    public void A_slider_follows_the_pointer_in_whole_steps()
+    public void A_slider_follows_the_pointer_in_whole_numbers()
     {
-        Slider slider = AddControl<Slider>(100, 0, 200, 20);
-        RectTransform fill = Add<RectTransform>(0, 0, 0, 0, slider), handle = Add<RectTransform>(0, 0, 20, 20, slider);
+        const float START = 100, LENGTH = 200;
+        Slider slider = AddControl<Slider>(START, 0, LENGTH, 20);
+        RectTransform fill = AddElement<RectTransform>(0, 0, 0, 0, slider);
+        RectTransform handle = AddElement<RectTransform>(0, 0, 20, 20, slider);
         handle.Pivot = new Vector2(0.5f, 0.5f);
-        (slider.Max, slider.WholeNumbers, slider.Fill, slider.Handle) = (10, true, fill, handle);
-        slider.Changed += value => mHeard.Add($"{value}");
-        Press(161, 10);
+        slider.Max = 10;
+        slider.WholeNumbers = true;
+        slider.Fill = fill;
+        slider.Handle = handle;
+        slider.Changed += value => mEvents.Add($"{value}");
+
+        PressMouse(START + LENGTH * 0.305f, 10);
         Assert.Equal(0.3f, fill.AnchorMax.X);
-        MoveTo(235, 400);
-        MoveTo(900, 10);
-        Release();
-        Assert.Equal(["3", "7", "10"], mHeard);
-        Assert.Equal(300, handle.Position.X);
+        // Only the position along the slider counts.
+        MoveMouse(START + LENGTH * 0.675f, 400);
+        MoveMouse(START + LENGTH * 4, 10);
+        ReleaseMouse();
+        Assert.Equal(["3", "7", "10"], mEvents);
+        Assert.Equal(START + LENGTH, handle.Position.X);
+
         slider.Max = 4;
         Assert.Equal(4, slider.Value);
     }
 
-    private ScrollView AddList(out RectTransform content, out Button row)
+    /// <summary>The height of the scroll view that <see cref="AddList"/> creates, and the height of its content.</summary>
+    private const float VIEW_HEIGHT = 200, CONTENT_HEIGHT = 1000;
+
+    /// <summary>Adds a scroll view in the lower left corner. Its content has a button at the top.</summary>
+    private ScrollView AddList()
     {
-        ScrollView view = AddControl<ScrollView>(0, 0, 200, 200);
-        content = Add<RectTransform>(0, 0, 200, 1000, view);
+        ScrollView view = AddControl<ScrollView>(0, 0, 200, VIEW_HEIGHT);
+        RectTransform content = AddElement<RectTransform>(0, 0, 200, CONTENT_HEIGHT, view);
         content.Pivot = new Vector2(0, 1);
-        content.LocalPosition = new Vector3(0, 200, 0);
-        row = Add<Image>(0, 900, 200, 100, content).SceneObject.AddComponent<Button>();
-        row.Clicked += () => mHeard.Add("clicked");
+        content.LocalPosition = new Vector3(0, VIEW_HEIGHT, 0);
+        Button row = AddElement<Image>(0, 900, 200, 100, content).SceneObject.AddComponent<Button>();
+        row.Clicked += () => mEvents.Add("clicked");
         view.Content = content;
         Step();
         return view;
     }
 
     [Fact]
-    public void A_thrown_list_glides_on_and_springs_back_from_its_edge()
+    public void A_list_glides_on_after_a_drag_and_springs_back_from_its_edge()
     {
-        ScrollView view = AddList(out RectTransform content, out _);
+        ScrollView view = AddList();
+        RectTransform content = view.Content!;
         Assert.Equal(1, view.Position.Y);
-        Press(100, 150);
-        MoveTo(100, 170);
-        MoveTo(100, 190);
-        float held = content.LocalPosition.Y;
-        Release();
-        Assert.Empty(mHeard);
+
+        PressMouse(100, 150);
+        MoveMouse(100, 170);
+        MoveMouse(100, 190);
+        float heightAtRelease = content.LocalPosition.Y;
+        ReleaseMouse();
+        // The drag began on a button, but doesn't click it.
+        Assert.Empty(mEvents);
         Step(3);
-        Assert.True(content.LocalPosition.Y > held + 10);
+        Assert.True(content.LocalPosition.Y > heightAtRelease + 10);
         Step(300);
         Assert.InRange(view.Position.Y, 0, 0.99f);
 
+        // Pull the upper edge of the content down by 50 pixels. It follows, but not as far as the pointer.
         view.Position = new Vector2(0, 1);
-        Press(100, 150);
-        MoveTo(100, 100);
+        PressMouse(100, 150);
+        MoveMouse(100, 100);
         Step(5);
-        Assert.InRange(content.LocalPosition.Y, 160, 190);
-        Release();
+        Assert.InRange(content.LocalPosition.Y, VIEW_HEIGHT - 40, VIEW_HEIGHT - 10);
+        ReleaseMouse();
         Step(60);
-        Assert.Equal(200, content.LocalPosition.Y);
+        Assert.Equal(VIEW_HEIGHT, content.LocalPosition.Y);
     }
 
     [Fact]
-    public void The_wheel_and_the_bar_move_a_list_within_its_edges()
+    public void The_wheel_and_the_scroll_bar_move_a_list_within_its_edges()
     {
-        ScrollView view = AddList(out RectTransform content, out _);
-        ScrollBar bar = AddControl<ScrollBar>(200, 0, 10, 200);
-        bar.Handle = Add<RectTransform>(0, 0, 0, 0, bar);
+        ScrollView view = AddList();
+        RectTransform content = view.Content!;
+        ScrollBar bar = AddControl<ScrollBar>(200, 0, 10, VIEW_HEIGHT);
+        bar.Handle = AddElement<RectTransform>(0, 0, 0, 0, bar);
         view.VerticalBar = bar;
-        MoveTo(100, 100);
+
+        MoveMouse(100, 100);
         Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
-        Assert.Equal(200 + view.WheelStep, content.LocalPosition.Y, 0.01f);
-        Assert.Equal(0.2f, bar.Size, 0.001f);
+        Assert.Equal(VIEW_HEIGHT + view.WheelStep, content.LocalPosition.Y, 0.01f);
+        Assert.Equal(VIEW_HEIGHT / CONTENT_HEIGHT, bar.Size, 0.001f);
         Assert.Equal(view.Position.Y, bar.Value, 0.001f);
+
+        // This is more than enough to reach the end.
         for (int i = 0; i < 50; i++)
             Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
         Assert.Equal(0, view.Position.Y);
 
-        // The handle is taken at its middle and carried half way up.
-        Press(205, 20);
-        MoveTo(205, 100);
+        // The handle now covers the lowest 40 pixels of the bar. Drag its middle to the middle of the bar.
+        PressMouse(205, 20);
+        MoveMouse(205, VIEW_HEIGHT / 2);
         Assert.Equal(0.5f, view.Position.Y, 0.01f);
-        Release();
+        ReleaseMouse();
+
+        // Content that is smaller than the view needs no scroll bar.
         content.SetSize(new Vector2(200, 150));
         Step(60);
         Assert.False(bar.SceneObject.ActiveSelf);
-        Assert.Equal(200, content.LocalPosition.Y);
+        Assert.Equal(VIEW_HEIGHT, content.LocalPosition.Y);
     }
 
     [Fact]
-    public void Fields_take_text_selection_clipboard_and_held_keys()
+    public void A_text_field_supports_typing_selecting_and_the_clipboard()
     {
         InputField field = AddField(0);
-        field.Changed += text => mHeard.Add(text);
-        field.Submitted += text => mHeard.Add($"{text}!");
+        field.Changed += text => mEvents.Add($"changed: {text}");
+        field.Submitted += text => mEvents.Add($"submitted: {text}");
         Click(100, 15);
         Assert.True(field.IsFocused);
-        Write("你好 world");
-        Type(Key.Backspace, Key.LeftControl);
-        Write("世界🦅");
-        Type(Key.Backspace);
-        Assert.Equal("你好 世界", field.Value);
-        Type(Key.Left, Key.LeftShift);
-        Type(Key.Left, Key.LeftShift);
-        Type(Key.X, Key.LeftControl);
-        Type(Key.Home);
-        Type(Key.V, Key.LeftControl);
-        Assert.Equal("世界你好 ", field.Value);
-        Type(Key.Enter);
-        Assert.Equal("世界你好 !", mHeard[^1]);
 
-        // Between two frames of a slow machine.
-        Type(Key.End);
+        // Ctrl+Backspace deletes a whole word, and Backspace a single character, even if it is a surrogate pair.
+        TypeText("你好 world");
+        PressKey(Key.Backspace, Key.LeftControl);
+        TypeText("世界🦅");
+        PressKey(Key.Backspace);
+        Assert.Equal("你好 世界", field.Value);
+
+        // Cut the last two characters, and paste them at the start.
+        PressKey(Key.Left, Key.LeftShift);
+        PressKey(Key.Left, Key.LeftShift);
+        PressKey(Key.X, Key.LeftControl);
+        PressKey(Key.Home);
+        PressKey(Key.V, Key.LeftControl);
+        Assert.Equal("世界你好 ", field.Value);
+        PressKey(Key.Enter);
+        Assert.Equal("submitted: 世界你好 ", mEvents[^1]);
+
+        // On a slow computer, text and Enter can arrive in the same frame. The text is then entered first.
+        PressKey(Key.End);
         Input.Simulate.Type("all");
-        Type(Key.Enter);
-        Assert.Contains("世界你好 all!", mHeard);
+        PressKey(Key.Enter);
+        Assert.Contains("submitted: 世界你好 all", mEvents);
+
+        // While Backspace is held, it deletes one character after the other.
         Input.Simulate.Press(Key.Backspace, true);
         Step(30);
         Input.Simulate.Press(Key.Backspace, false);
@@ -172,150 +208,190 @@ public sealed class ControlTests : InterfaceTest
     }
 
     [Theory]
-    [InlineData(InputKind.Standard, 4, "ab\ncd🦅", "ab c")]
-    [InlineData(InputKind.Standard, 3, "ab🦅", "ab")]
+    [InlineData(InputKind.Standard, 4, "ab\ncd🦅", "ab c")] // A line break becomes a space.
+    [InlineData(InputKind.Standard, 3, "ab🦅", "ab")] // The last character consists of two code units.
     [InlineData(InputKind.Integer, 0, "1-2x-3.4", "1234")]
     [InlineData(InputKind.Decimal, 0, "-1.5.2", "-1.52")]
-    public void Fields_refuse_what_does_not_belong_in_them(InputKind kind, int limit, string typed, string value)
+    public void A_text_field_leaves_out_characters_that_its_kind_or_limit_excludes(
+        InputKind kind, int characterLimit, string typed, string expected)
     {
         InputField field = AddField(0);
-        (field.Kind, field.CharacterLimit) = (kind, limit);
+        field.Kind = kind;
+        field.CharacterLimit = characterLimit;
         field.Focus();
-        Write(typed);
-        Assert.Equal(value, field.Value);
+
+        TypeText(typed);
+
+        Assert.Equal(expected, field.Value);
     }
 
     [Fact]
-    public void A_password_is_neither_seen_nor_copied()
+    public void A_password_is_hidden_and_cannot_be_copied()
     {
         InputField field = AddField(0);
         field.Kind = InputKind.Password;
         field.Focus();
-        Write("secret");
+        TypeText("secret");
         Assert.Equal("••••••", field.TextView!.Value);
+
         Clipboard.Text = "before";
-        Type(Key.A, Key.LeftControl);
-        Type(Key.C, Key.LeftControl);
+        PressKey(Key.A, Key.LeftControl);
+        PressKey(Key.C, Key.LeftControl);
         Assert.Equal("before", Clipboard.Text);
     }
 
     [Fact]
-    public void Pressing_places_the_caret_and_tab_goes_to_the_next_field()
+    public void Clicks_place_the_caret_or_select_a_word()
     {
-        InputField first = AddField(0), second = AddField(100);
-        first.Value = "one two three";
+        InputField field = AddField(0);
+        field.Value = "one two three";
         Step();
-        float x = first.TextView!.Generator.Carets[4].X;
-        Click(x, 15);
-        Write("X");
-        Assert.Equal("one Xtwo three", first.Value);
-        Click(x + 20, 15);
-        Click(x + 20, 15);
-        Write("2");
-        Assert.Equal("one 2 three", first.Value);
-        Type(Key.Tab);
-        Assert.True(second.IsFocused);
-        Write("next");
-        // Between two frames of a slow machine.
-        Input.Simulate.Press(Key.Tab, true);
-        Write("3 ");
-        Step();
-        Assert.Equal(("3 ", "next"), (first.Value, second.Value));
-        Input.Simulate.Press(Key.Tab, false);
-        Type(Key.Escape);
-        Assert.False(first.IsFocused || second.IsFocused);
+        float startOfTwo = field.TextView!.Generator.Carets["one ".Length].X;
+
+        Click(startOfTwo, 15);
+        TypeText("X");
+        Assert.Equal("one Xtwo three", field.Value);
+
+        // A double click selects the word, so the typed text replaces it.
+        Click(startOfTwo + 20, 15);
+        Click(startOfTwo + 20, 15);
+        TypeText("2");
+        Assert.Equal("one 2 three", field.Value);
     }
 
     [Fact]
-    public void A_key_that_was_held_before_types_nothing()
+    public void Tab_selects_the_next_field_and_escape_none()
+    {
+        InputField first = AddField(0), second = AddField(100);
+        first.Focus();
+        TypeText("old");
+        PressKey(Key.Tab);
+        Assert.True(second.IsFocused);
+        TypeText("next");
+
+        // On a slow computer, text can arrive in the same frame as Tab. It belongs into the field that Tab selects, and
+        // replaces its text, which is selected.
+        Input.Simulate.Press(Key.Tab, true);
+        TypeText("3 ");
+        Step();
+        Assert.Equal("3 ", first.Value);
+        Assert.Equal("next", second.Value);
+
+        Input.Simulate.Press(Key.Tab, false);
+        PressKey(Key.Escape);
+        Assert.False(first.IsFocused);
+        Assert.False(second.IsFocused);
+    }
+
+    [Fact]
+    public void A_key_that_was_held_before_the_field_was_selected_types_nothing()
     {
         InputField field = AddField(0);
         Input.Simulate.Press(Key.W, true);
-        Step();
-        Step();
+        Step(2);
         field.Focus();
-        Write("www");
+        TypeText("www");
         Assert.Equal("", field.Value);
+
         Input.Simulate.Press(Key.W, false);
-        Write("x");
+        TypeText("x");
         Assert.Equal("x", field.Value);
     }
 
-    /// <summary>Whatever is pressed: in slow frames many keys come at once.</summary>
+    /// <summary>
+    /// In slow frames, many key events arrive at once. Plays random sequences of keys in fast and in slow frames and
+    /// compares the results.
+    /// </summary>
     [Fact]
-    public void Text_ends_alike_in_slow_frames_and_in_fast_ones()
+    public void Slow_frames_do_not_change_what_the_player_writes()
     {
-        const int STORIES = 1000, LENGTH = 12;
+        const int SEQUENCES = 1000, LENGTH = 12;
+        const float FAST = 0.01f, SLOW = 0.5f;
+        (Key Key, Key Modifier)[] editingKeys =
+        [
+            (Key.Backspace, Key.None), (Key.Left, Key.None), (Key.Right, Key.None), (Key.Left, Key.LeftShift),
+            (Key.A, Key.LeftControl), (Key.C, Key.LeftControl), (Key.X, Key.LeftControl), (Key.V, Key.LeftControl),
+        ];
+        Key[] letters = [Key.I, Key.J, Key.K, Key.L];
         InputField field = AddField(0);
-        for (int seed = 0; seed < STORIES; seed++)
+
+        for (int seed = 0; seed < SEQUENCES; seed++)
         {
-            var dice = new Random(seed);
-            int[] presses = [.. Enumerable.Range(0, LENGTH).Select(_ => dice.Next(12))];
-            Assert.Equal((seed, Write(presses, isSlow: false)), (seed, Write(presses, isSlow: true)));
+            string inFastFrames = WriteRandomText(seed, FAST);
+            string inSlowFrames = WriteRandomText(seed, SLOW);
+            Assert.True(inFastFrames == inSlowFrames, $"seed {seed}: \"{inFastFrames}\" became \"{inSlowFrames}\"");
         }
 
-        string Write(int[] presses, bool isSlow)
+        // Returns the text of the field and that of the clipboard.
+        string WriteRandomText(int seed, float frameSeconds)
         {
+            var random = new Random(seed);
             field.Value = "Tamsin";
             Clipboard.Text = "Bryn";
             field.Focus();
             Step();
-            foreach (int press in presses)
-                Press(press, isSlow);
+            for (int i = 0; i < LENGTH; i++)
+            {
+                int choice = random.Next(editingKeys.Length + letters.Length);
+                if (choice < editingKeys.Length)
+                    PressAndRelease(editingKeys[choice].Key, editingKeys[choice].Modifier, "", frameSeconds);
+                else
+                    PressLetter(letters[choice - editingKeys.Length], frameSeconds);
+            }
+            // Process the events that are still waiting.
             for (int i = 0; i < 4 * LENGTH; i++)
-                Host.Step(isSlow ? 0.5f : 0.01f);
+                Host.Step(frameSeconds);
             return $"{field.Value} {Clipboard.Text}";
         }
 
-        void Press(int press, bool isSlow)
+        void PressLetter(Key letter, float frameSeconds) =>
+            PressAndRelease(letter, Key.None, letter.ToString().ToLowerInvariant(), frameSeconds);
+
+        void PressAndRelease(Key key, Key modifier, string text, float frameSeconds)
         {
-            (Key key, Key held, string text) = press switch
-            {
-                0 => (Key.Backspace, Key.None, ""),
-                1 => (Key.Left, Key.None, ""),
-                2 => (Key.Right, Key.None, ""),
-                3 => (Key.Left, Key.LeftShift, ""),
-                4 => (Key.A, Key.LeftControl, ""),
-                5 => (Key.C, Key.LeftControl, ""),
-                6 => (Key.X, Key.LeftControl, ""),
-                7 => (Key.V, Key.LeftControl, ""),
-                _ => (Key.A + press, Key.None, $"{(char)('a' + press)}"),
-            };
-            foreach (Action happens in (Action[])
-            [
-                () => Hold(held, true), () => Hold(key, true), () => Input.Simulate.Type(text),
-                () => Hold(key, false), () => Hold(held, false),
-            ])
-            {
-                happens();
-                if (!isSlow)
-                    Host.Step(0.01f);
-            }
+            SetKey(modifier, isDown: true, frameSeconds);
+            SetKey(key, isDown: true, frameSeconds);
+            Input.Simulate.Type(text);
+            StepIfFast(frameSeconds);
+            SetKey(key, isDown: false, frameSeconds);
+            SetKey(modifier, isDown: false, frameSeconds);
         }
 
-        static void Hold(Key key, bool isDown)
+        void SetKey(Key key, bool isDown, float frameSeconds)
         {
             if (key != Key.None)
                 Input.Simulate.Press(key, isDown);
+            StepIfFast(frameSeconds);
+        }
+
+        // In fast frames there is a frame between two events. In slow frames, all events are waiting at once.
+        void StepIfFast(float frameSeconds)
+        {
+            if (frameSeconds == FAST)
+                Host.Step(frameSeconds);
         }
     }
 
     [Fact]
-    public void A_long_line_scrolls_with_its_caret()
+    public void A_long_line_scrolls_so_that_the_caret_is_visible()
     {
         InputField field = AddField(0);
         field.Focus();
-        Write(new string('m', 60));
-        float end = field.TextView!.Generator.Carets[^1].X + field.TextView.ScrollOffset!.Value.X;
-        Assert.InRange(end, 150, 200);
-        Type(Key.Home);
-        Assert.Equal(0, field.TextView.ScrollOffset.Value.X);
+        TypeText(new string('m', 60));
+        Text view = field.TextView!;
+        float caret = view.Generator.Carets[^1].X + view.ScrollOffset!.Value.X;
+        Assert.InRange(caret, FIELD_WIDTH - 50, FIELD_WIDTH);
+
+        PressKey(Key.Home);
+        Assert.Equal(0, view.ScrollOffset.Value.X);
     }
+
+    private const float FIELD_WIDTH = 200;
 
     private InputField AddField(float y)
     {
-        InputField field = AddControl<InputField>(0, y, 200, 30);
-        Text text = Add<Text>(0, 0, 200, 30, field);
+        InputField field = AddControl<InputField>(0, y, FIELD_WIDTH, 30);
+        Text text = AddElement<Text>(0, 0, FIELD_WIDTH, 30, field);
         text.Rect.Pivot = new Vector2(0, 0.5f);
         text.Align = TextAlign.MiddleLeft;
         text.RaycastTarget = false;

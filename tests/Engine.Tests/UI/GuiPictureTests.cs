@@ -6,15 +6,17 @@ namespace Engine.Tests.UI;
 public sealed class GuiPictureTests : PictureTest
 {
     [WindowFact]
-    public void Tools_are_drawn_over_the_scene()
+    public void Developer_tools_are_drawn_over_the_scene_without_allocating()
     {
         Valley.Build();
         new SceneObject("tools").AddComponent<Tools>();
         Gui.Font = new Content().Read<Font>("Fonts/WRYH.ttf");
+        // Click in the gap between two buttons, so that neither of them looks pressed.
         Input.Simulate.Mouse(new(240, 262));
         Input.Simulate.Button(0, true);
         Input.Simulate.Button(0, false);
         Step(3);
+
         Allocations.AssertNone(() => Host.Step());
         Pictures.Compare("tools");
     }

@@ -4,89 +4,133 @@ namespace Engine.Tests.UI;
 
 public sealed class LayoutTests : InterfaceTest
 {
-    private Rect PlaceOf(Component element)
+    /// <summary>Returns the rectangle of an element in pixels from the lower left corner of the screen.</summary>
+    private static Rect GetScreenRect(Component element)
     {
         var rect = (RectTransform)element.Transform;
         Span<Vector3> corners = stackalloc Vector3[4];
         rect.GetWorldCorners(corners);
-        return new Rect(corners[0].X, corners[0].Y, corners[2].X - corners[0].X, corners[2].Y - corners[0].Y);
+        Vector3 lowerLeft = corners[0], upperRight = corners[2];
+        return new Rect(lowerLeft.X, lowerLeft.Y, upperRight.X - lowerLeft.X, upperRight.Y - lowerLeft.Y);
     }
 
-    [Fact]
-    public void A_row_shares_its_free_room_and_shrinks_what_may_shrink()
+    /// <summary>Adds a row that is 400 pixels wide. Without its padding and two gaps, 370 remain for three children.</summary>
+    private RowLayout AddRow()
     {
-        RowLayout row = Add<RowLayout>(0, 0, 400, 100);
+        RowLayout row = AddElement<RowLayout>(0, 0, 400, 100);
         row.Padding = new Vector4(10, 0, 10, 0);
         row.Spacing = 5;
-        RectTransform fix = Add<RectTransform>(0, 0, 50, 40, row);
-        LayoutElement one = Add<LayoutElement>(0, 0, 10, 40, row), two = Add<LayoutElement>(0, 0, 10, 40, row);
-        (one.FlexibleWidth, two.FlexibleWidth) = (1, 3);
-        Step();
-        Assert.Equal(new Rect(10, 60, 50, 40), PlaceOf(fix));
-        Assert.Equal(new Rect(65, 60, 80, 40), PlaceOf(one));
-        Assert.Equal(new Rect(150, 60, 240, 40), PlaceOf(two));
-
-        row.ExpandChildren = true;
-        (one.FlexibleWidth, two.FlexibleWidth) = (-1, -1);
-        (one.PreferredWidth, one.MinWidth, two.PreferredWidth) = (400, 100, 100);
-        Step();
-        Assert.Equal(new Rect(65, 0, 220, 100), PlaceOf(one));
-        Assert.Equal(new Rect(290, 0, 100, 100), PlaceOf(two));
+        return row;
     }
 
     [Fact]
-    public void Nested_layouts_and_wrapped_text_settle_in_one_frame()
+    public void Flexible_children_share_the_remaining_width_of_a_row()
     {
-        ColumnLayout list = Add<ColumnLayout>(0, 0, 200, 10);
-        (list.FitHeight, list.ExpandChildren, list.Spacing) = (true, true, 10);
-        RowLayout row = Add<RowLayout>(0, 0, 10, 10, list);
-        row.FitHeight = true;
-        Text text = Add<Text>(0, 0, 10, 10, row);
-        text.Value = "Several words that need more than one line in so narrow a column";
-        RectTransform last = Add<RectTransform>(0, 0, 10, 30, list);
+        RowLayout row = AddRow();
+        RectTransform inflexible = AddElement<RectTransform>(0, 0, 50, 40, row);
+        LayoutElement oneShare = AddElement<LayoutElement>(0, 0, 10, 40, row);
+        LayoutElement threeShares = AddElement<LayoutElement>(0, 0, 10, 40, row);
+        oneShare.FlexibleWidth = 1;
+        threeShares.FlexibleWidth = 3;
+
         Step();
 
-        float height = text.PreferredHeight;
+        // The flexible children share 370 - 50 = 320 pixels.
+        Assert.Equal(new Rect(10, 60, 50, 40), GetScreenRect(inflexible));
+        Assert.Equal(new Rect(65, 60, 80, 40), GetScreenRect(oneShare));
+        Assert.Equal(new Rect(150, 60, 240, 40), GetScreenRect(threeShares));
+    }
+
+    [Fact]
+    public void Only_children_with_a_smaller_minimum_shrink_if_a_row_is_too_narrow()
+    {
+        RowLayout row = AddRow();
+        AddElement<RectTransform>(0, 0, 50, 40, row);
+        LayoutElement shrinking = AddElement<LayoutElement>(0, 0, 10, 40, row);
+        LayoutElement constant = AddElement<LayoutElement>(0, 0, 10, 40, row);
+        // The layout must also notice settings that change after its first update.
+        Step();
+
+        row.ExpandChildren = true;
+        shrinking.PreferredWidth = 400;
+        shrinking.MinWidth = 100;
+        constant.PreferredWidth = 100;
+
+        Step();
+
+        // The other two children need 50 + 100 of the 370 pixels.
+        Assert.Equal(new Rect(65, 0, 220, 100), GetScreenRect(shrinking));
+        Assert.Equal(new Rect(290, 0, 100, 100), GetScreenRect(constant));
+    }
+
+    [Fact]
+    public void One_frame_is_enough_for_nested_layouts_with_wrapped_text()
+    {
+        const float SPACING = 10, LAST_HEIGHT = 30;
+        ColumnLayout column = AddElement<ColumnLayout>(0, 0, 200, 10);
+        column.FitHeight = true;
+        column.ExpandChildren = true;
+        column.Spacing = SPACING;
+        RowLayout row = AddElement<RowLayout>(0, 0, 10, 10, column);
+        row.FitHeight = true;
+        Text text = AddElement<Text>(0, 0, 10, 10, row);
+        text.Value = "Several words that need more than one line in so narrow a column";
+        RectTransform last = AddElement<RectTransform>(0, 0, 10, LAST_HEIGHT, column);
+
+        Step();
         Assert.Equal(200, text.Rect.Rect.Width);
-        Assert.True(height > 60);
-        Assert.Equal(height + 40, list.Rect.Rect.Height, 0.01f);
-        Assert.Equal(PlaceOf(list).YMin, PlaceOf(last).YMin, 0.01f);
-        Assert.Equal(PlaceOf(list).YMax, PlaceOf(text).YMax, 0.01f);
+        Assert.True(text.PreferredHeight > 60, "The text has only one or two lines.");
+        Assert.Equal(text.PreferredHeight + SPACING + LAST_HEIGHT, column.Rect.Rect.Height, 0.01f);
+        Assert.Equal(GetScreenRect(column).YMin, GetScreenRect(last).YMin, 0.01f);
+        Assert.Equal(GetScreenRect(column).YMax, GetScreenRect(text).YMax, 0.01f);
 
         text.Value = "One line";
         Step();
-        Assert.Equal(text.PreferredHeight + 40, list.Rect.Rect.Height, 0.01f);
+        Assert.Equal(text.PreferredHeight + SPACING + LAST_HEIGHT, column.Rect.Rect.Height, 0.01f);
     }
 
     [Fact]
-    public void A_layout_follows_children_that_come_go_and_are_passed_over()
+    public void A_column_leaves_no_room_for_inactive_ignored_and_destroyed_children()
     {
-        ColumnLayout list = Add<ColumnLayout>(0, 0, 100, 300);
-        RectTransform first = Add<RectTransform>(0, 0, 100, 50, list), second = Add<RectTransform>(0, 0, 100, 50, list);
+        const float HEIGHT = 300;
+        ColumnLayout column = AddElement<ColumnLayout>(0, 0, 100, HEIGHT);
+        RectTransform first = AddElement<RectTransform>(0, 0, 100, 50, column);
+        RectTransform second = AddElement<RectTransform>(0, 0, 100, 50, column);
         Step();
-        Assert.Equal(200, PlaceOf(second).Y);
+        Assert.Equal(HEIGHT - 50 - 50, GetScreenRect(second).Y);
+
         first.SceneObject.SetActive(false);
         Step();
-        Assert.Equal(250, PlaceOf(second).Y);
+        Assert.Equal(HEIGHT - 50, GetScreenRect(second).Y);
+
         first.SceneObject.SetActive(true);
         first.SceneObject.AddComponent<LayoutElement>().Ignore = true;
         Step();
-        Assert.Equal(250, PlaceOf(second).Y);
+        Assert.Equal(HEIGHT - 50, GetScreenRect(second).Y);
+
         EngineObject.Destroy(second.SceneObject);
-        RectTransform third = Add<RectTransform>(0, 0, 100, 20, list);
+        RectTransform third = AddElement<RectTransform>(0, 0, 100, 20, column);
         Step();
-        Assert.Equal(280, PlaceOf(third).Y);
+        Assert.Equal(HEIGHT - 20, GetScreenRect(third).Y);
     }
 
     [Fact]
-    public void A_grid_fills_row_by_row_and_takes_the_height_that_it_needs()
+    public void A_grid_fills_its_rows_from_the_upper_left_and_sets_its_own_height()
     {
-        GridLayout grid = Add<GridLayout>(0, 0, 230, 10);
-        (grid.CellSize, grid.Spacing, grid.FitHeight) = (new Vector2(70, 40), new Vector2(10, 5), true);
-        var cells = Enumerable.Range(0, 7).Select(_ => Add<RectTransform>(0, 0, 1, 1, grid)).ToList();
+        // The width is enough for three columns: 70 + 10 + 70 + 10 + 70.
+        GridLayout grid = AddElement<GridLayout>(0, 0, 230, 10);
+        grid.CellSize = new Vector2(70, 40);
+        grid.Spacing = new Vector2(10, 5);
+        grid.FitHeight = true;
+        var cells = new List<RectTransform>();
+        for (int i = 0; i < 7; i++)
+            cells.Add(AddElement<RectTransform>(0, 0, 1, 1, grid));
+
         Step();
-        Assert.Equal(130, grid.Rect.Rect.Height);
-        Assert.Equal(new Rect(80, 45, 70, 40), PlaceOf(cells[4]));
-        Assert.Equal(new Rect(0, 0, 70, 40), PlaceOf(cells[6]));
+
+        Assert.Equal(40 + 5 + 40 + 5 + 40, grid.Rect.Rect.Height);
+        RectTransform middle = cells[4], lowerLeft = cells[6];
+        Assert.Equal(new Rect(70 + 10, 40 + 5, 70, 40), GetScreenRect(middle));
+        Assert.Equal(new Rect(0, 0, 70, 40), GetScreenRect(lowerLeft));
     }
 }

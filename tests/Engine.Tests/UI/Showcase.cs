@@ -1,6 +1,8 @@
 namespace Engine.Tests.UI;
 
-/// <summary>Three windows in the game's look that use every control, for pictures.</summary>
+/// <summary>
+/// Three windows that use all controls and look like those of the game. Tests compare them with a stored image.
+/// </summary>
 internal sealed class Showcase
 {
     private readonly Skin mSkin = new();
@@ -9,7 +11,7 @@ internal sealed class Showcase
     {
         var canvas = new SceneObject("Canvas", typeof(Canvas), typeof(CanvasScaler));
         new SceneObject("EventSystem").AddComponent<EventSystem>();
-        Stretch<Image>(canvas.Transform).Color = Skin.Night;
+        AddStretched<Image>(canvas.Transform).Color = Skin.Night;
         AddSettings(AddWindow(canvas, 24, "设置", "Settings"));
         AddChat(AddWindow(canvas, 392, "聊天", "Chat"));
         AddPack(AddWindow(canvas, 760, "背包", "Pack"));
@@ -18,62 +20,75 @@ internal sealed class Showcase
     public InputField Field { get; private set; } = null!;
     public ScrollView Messages { get; private set; } = null!;
 
-    private static T Stretch<T>(Transform parent, float margin = 0) where T : Component
+    /// <summary>Creates an element that fills its parent, except for a margin.</summary>
+    private static T AddStretched<T>(Transform parent, float margin = 0) where T : Component
     {
-        T part = Place<T>(parent, 0, 0, 0, 0);
+        T part = AddElement<T>(parent, 0, 0, 0, 0);
         var rect = (RectTransform)part.Transform;
-        (rect.AnchorMin, rect.AnchorMax) = (Vector2.Zero, Vector2.One);
-        (rect.OffsetMin, rect.OffsetMax) = (new Vector2(margin), new Vector2(-margin));
+        rect.AnchorMin = Vector2.Zero;
+        rect.AnchorMax = Vector2.One;
+        rect.OffsetMin = new Vector2(margin);
+        rect.OffsetMax = new Vector2(-margin);
         return part;
     }
 
-    /// <summary>From the upper left corner, down.</summary>
-    private static T Place<T>(Transform parent, float x, float y, float width, float height) where T : Component
+    /// <summary>Creates an element. Its position is the distance from the upper left corner of the parent.</summary>
+    private static T AddElement<T>(Transform parent, float x, float y, float width, float height) where T : Component
     {
         var element = new SceneObject(typeof(T).Name, typeof(RectTransform));
         var rect = (RectTransform)element.Transform;
-        rect.SetParent(parent, false);
+        rect.SetParent(parent, keepWorld: false);
         rect.AnchorMin = rect.AnchorMax = rect.Pivot = new Vector2(0, 1);
-        (rect.AnchoredPosition, rect.SizeDelta) = (new Vector2(x, -y), new Vector2(width, height));
+        rect.AnchoredPosition = new Vector2(x, -y);
+        rect.SizeDelta = new Vector2(width, height);
         return element.GetOrAdd<T>();
     }
 
-    private Image Picture(Transform parent, float x, float y, float width, float height, string sprite)
+    private Image AddImage(Transform parent, float x, float y, float width, float height, string sprite)
     {
-        Image image = Place<Image>(parent, x, y, width, height);
-        (image.Sprite, image.Kind) = (mSkin[sprite], ImageKind.Sliced);
+        Image image = AddElement<Image>(parent, x, y, width, height);
+        image.Sprite = mSkin[sprite];
+        image.Kind = ImageKind.Sliced;
         return image;
     }
 
-    private Text Write(Transform parent, float x, float y, float width, float height, string value, int size = 18,
+    private Text AddText(Transform parent, float x, float y, float width, float height, string value, int size = 18,
         TextAlign align = TextAlign.MiddleLeft)
     {
-        Text text = Place<Text>(parent, x, y, width, height);
-        (text.Value, text.FontSize, text.Align) = (value, size, align);
-        (text.Color, text.Font, text.RaycastTarget) = (Skin.Parchment, mSkin.TextFont, false);
+        Text text = AddElement<Text>(parent, x, y, width, height);
+        text.Value = value;
+        text.FontSize = size;
+        text.Align = align;
+        text.Color = Skin.Parchment;
+        text.Font = mSkin.TextFont;
+        text.RaycastTarget = false;
         return text;
     }
 
-    private Transform AddWindow(SceneObject canvas, float x, string title, string latin)
+    private Transform AddWindow(SceneObject canvas, float x, string chineseTitle, string englishTitle)
     {
-        Transform window = Place<RectTransform>(canvas.Transform, x, 24, 352, 592);
-        Picture(window, -24, -20, 400, 644, "shadow");
-        Picture(window, 0, 0, 352, 592, "panel");
-        Write(window, 24, 16, 60, 40, title, 26);
-        Write(window, 88, 16, 200, 40, latin, 26).Font = mSkin.TitleFont;
-        Picture(window, 304, 20, 32, 32, "close").SceneObject.AddComponent<Button>();
-        Picture(window, 24, 56, 304, 8, "divider");
+        Transform window = AddElement<RectTransform>(canvas.Transform, x, 24, 352, 592);
+        AddImage(window, -24, -20, 400, 644, "shadow");
+        AddImage(window, 0, 0, 352, 592, "panel");
+        AddText(window, 24, 16, 60, 40, chineseTitle, size: 26);
+        AddText(window, 88, 16, 200, 40, englishTitle, size: 26).Font = mSkin.TitleFont;
+        AddImage(window, 304, 20, 32, 32, "close").SceneObject.AddComponent<Button>();
+        AddImage(window, 24, 56, 304, 8, "divider");
         return window;
     }
 
     private Button AddButton(Transform parent, float x, float y, float width, string label, string look)
     {
-        Image image = Picture(parent, x, y, width, 44, look);
-        Text text = Write(image.Transform, 0, -1, width, 44, label, 18, TextAlign.MiddleCenter);
+        Image image = AddImage(parent, x, y, width, 44, look);
+        Text text = AddText(image.Transform, 0, -1, width, 44, label, 18, TextAlign.MiddleCenter);
         if (look == "gold")
-            (text.Color, text.Style) = (Skin.Ink, FontStyle.Bold);
+        {
+            text.Color = Skin.Ink;
+            text.Style = FontStyle.Bold;
+        }
         Button button = image.SceneObject.AddComponent<Button>();
-        (button.HoverSprite, button.PressedSprite) = (mSkin[look + "_over"], mSkin[look + "_pressed"]);
+        button.HoverSprite = mSkin[look + "_over"];
+        button.PressedSprite = mSkin[look + "_pressed"];
         button.DisabledSprite = mSkin[look + "_disabled"];
         button.HoverColor = button.PressedColor = button.DisabledColor = Color.White;
         return button;
@@ -84,19 +99,20 @@ internal sealed class Showcase
         string[] sounds = ["音乐 Music", "音效 Effects", "语音 Voices"];
         for (int i = 0; i < sounds.Length; i++)
         {
-            Write(window, 24, 76 + i * 40, 120, 32, sounds[i]);
+            AddText(window, 24, 76 + i * 40, 120, 32, sounds[i]);
             AddSlider(window, 152, 76 + i * 40, 176, 0.8f - i * 0.3f);
         }
-        Write(window, 24, 204, 304, 28, "画质 Quality", 16).Color = Skin.Gold;
-        RowLayout row = Place<RowLayout>(window, 24, 236, 304, 36);
-        (row.Spacing, row.ExpandChildren) = (8, true);
+        AddText(window, 24, 204, 304, 28, "画质 Quality", 16).Color = Skin.Gold;
+        RowLayout row = AddElement<RowLayout>(window, 24, 236, 304, 36);
+        row.Spacing = 8;
+        row.ExpandChildren = true;
         string[] choices = ["低 Low", "中 Fair", "高 Best"];
         for (int i = 0; i < choices.Length; i++)
-            AddChoice(row, choices[i], i == 1);
+            AddChoice(row, choices[i], isOn: i == 1);
 
-        AddCheck(window, 24, 296, "显示名字 Show names", true);
-        AddCheck(window, 24, 336, "全屏 Full screen", false);
-        AddCheck(window, 24, 376, "垂直同步 Wait for the screen", true).Interactable = false;
+        AddCheckBox(window, 24, 296, "显示名字 Show names", isOn: true);
+        AddCheckBox(window, 24, 336, "全屏 Full screen", isOn: false);
+        AddCheckBox(window, 24, 376, "垂直同步 Wait for the screen", isOn: true).Interactable = false;
         AddButton(window, 24, 468, 304, "恢复默认 Restore defaults", "quiet").Interactable = false;
         AddButton(window, 24, 524, 144, "取消 Cancel", "quiet");
         AddButton(window, 184, 524, 144, "保存 Save", "gold");
@@ -104,47 +120,60 @@ internal sealed class Showcase
 
     private void AddSlider(Transform parent, float x, float y, float width, float value)
     {
-        Slider slider = Place<Slider>(parent, x, y, width, 32);
-        Transform track = Picture(slider.Transform, 0, 12, width, 8, "slider_track").Transform;
-        Image fill = Stretch<Image>(track), handle = Place<Image>(track, 0, 0, 28, 20);
-        (fill.Sprite, fill.Kind, handle.Sprite) = (mSkin["slider_fill"], ImageKind.Sliced, mSkin["slider_knob"]);
+        Slider slider = AddElement<Slider>(parent, x, y, width, 32);
+        Transform track = AddImage(slider.Transform, 0, 12, width, 8, "slider_track").Transform;
+        Image fill = AddStretched<Image>(track), handle = AddElement<Image>(track, 0, 0, 28, 20);
+        fill.Sprite = mSkin["slider_fill"];
+        fill.Kind = ImageKind.Sliced;
+        handle.Sprite = mSkin["slider_knob"];
         handle.Rect.Pivot = new Vector2(0.5f);
-        (handle.Rect.AnchorMin, handle.Rect.AnchorMax) = (Vector2.Zero, Vector2.One);
+        handle.Rect.AnchorMin = Vector2.Zero;
+        handle.Rect.AnchorMax = Vector2.One;
         handle.Rect.AnchoredPosition = Vector2.Zero;
-        (slider.Fill, slider.Handle, slider.TargetGraphic) = (fill.Rect, handle.Rect, handle);
+        slider.Fill = fill.Rect;
+        slider.Handle = handle.Rect;
+        slider.TargetGraphic = handle;
         slider.Value = value;
     }
 
-    private void AddChoice(RowLayout row, string label, bool on)
+    private void AddChoice(RowLayout row, string label, bool isOn)
     {
-        Image image = Picture(row.Transform, 0, 0, 10, 36, "row");
+        Image image = AddImage(row.Transform, 0, 0, 10, 36, "row");
         image.SceneObject.AddComponent<LayoutElement>().FlexibleWidth = 1;
-        Image mark = Stretch<Image>(image.Transform);
-        (mark.Sprite, mark.Kind) = (mSkin["row_chosen"], ImageKind.Sliced);
-        Text text = Write(image.Transform, 0, 0, 96, 36, label, 16, TextAlign.MiddleCenter);
-        (text.Rect.AnchorMin, text.Rect.AnchorMax) = (Vector2.Zero, Vector2.One);
-        (text.Rect.OffsetMin, text.Rect.OffsetMax) = (Vector2.Zero, Vector2.Zero);
+        Image mark = AddStretched<Image>(image.Transform);
+        mark.Sprite = mSkin["row_chosen"];
+        mark.Kind = ImageKind.Sliced;
+        Text text = AddText(image.Transform, 0, 0, 96, 36, label, 16, TextAlign.MiddleCenter);
+        text.Rect.AnchorMin = Vector2.Zero;
+        text.Rect.AnchorMax = Vector2.One;
+        text.Rect.OffsetMin = Vector2.Zero;
+        text.Rect.OffsetMax = Vector2.Zero;
         Toggle toggle = image.SceneObject.AddComponent<Toggle>();
-        (toggle.Group, toggle.Checkmark, toggle.IsOn) = (row.SceneObject, mark, on);
+        toggle.Group = row.SceneObject;
+        toggle.Checkmark = mark;
+        toggle.IsOn = isOn;
     }
 
-    private Toggle AddCheck(Transform parent, float x, float y, string label, bool on)
+    private Toggle AddCheckBox(Transform parent, float x, float y, string label, bool isOn)
     {
-        Image box = Picture(parent, x, y + 2, 28, 28, "toggle_off");
-        Image mark = Picture(box.Transform, 0, 0, 28, 28, "toggle_on");
-        Write(box.Transform, 40, -2, 270, 32, label);
+        Image box = AddImage(parent, x, y + 2, 28, 28, "toggle_off");
+        Image mark = AddImage(box.Transform, 0, 0, 28, 28, "toggle_on");
+        AddText(box.Transform, 40, -2, 270, 32, label);
         Toggle toggle = box.SceneObject.AddComponent<Toggle>();
-        (toggle.Checkmark, toggle.IsOn) = (mark, on);
+        toggle.Checkmark = mark;
+        toggle.IsOn = isOn;
         return toggle;
     }
 
     private void AddChat(Transform window)
     {
-        Image view = Picture(window, 24, 76, 304, 432, "inset");
-        RectTransform port = Stretch<RectTransform>(view.Transform, 10);
+        Image view = AddImage(window, 24, 76, 304, 432, "inset");
+        RectTransform port = AddStretched<RectTransform>(view.Transform, margin: 10);
         port.SceneObject.AddComponent<Mask>();
-        ColumnLayout list = Place<ColumnLayout>(port, 0, 0, 272, 10);
-        (list.FitHeight, list.ExpandChildren, list.Spacing) = (true, true, 10);
+        ColumnLayout list = AddElement<ColumnLayout>(port, 0, 0, 272, 10);
+        list.FitHeight = true;
+        list.ExpandChildren = true;
+        list.Spacing = 10;
         string[] lines =
         [
             "<color=#E0B15A>系统</color> 欢迎来到凯斯特伦高地！",
@@ -158,18 +187,23 @@ internal sealed class Showcase
             "<color=#D64545>山谷里出现了暴风！请尽快回到城墙之内。</color>",
         ];
         foreach (string line in lines)
-            Write(list.Transform, 0, 0, 10, 10, line, 18, TextAlign.UpperLeft);
-        ScrollBar bar = Place<ScrollBar>(view.Transform, 292, 10, 6, 412);
-        Image track = Stretch<Image>(bar.Transform), handle = Stretch<Image>(bar.Transform);
-        (track.Sprite, track.Kind) = (mSkin["scroll_track"], ImageKind.Sliced);
-        (handle.Sprite, handle.Kind) = (mSkin["scroll_thumb"], ImageKind.Sliced);
-        (bar.Handle, bar.TargetGraphic) = (handle.Rect, handle);
+            AddText(list.Transform, 0, 0, 10, 10, line, 18, TextAlign.UpperLeft);
+        ScrollBar bar = AddElement<ScrollBar>(view.Transform, 292, 10, 6, 412);
+        Image track = AddStretched<Image>(bar.Transform), handle = AddStretched<Image>(bar.Transform);
+        track.Sprite = mSkin["scroll_track"];
+        track.Kind = ImageKind.Sliced;
+        handle.Sprite = mSkin["scroll_thumb"];
+        handle.Kind = ImageKind.Sliced;
+        bar.Handle = handle.Rect;
+        bar.TargetGraphic = handle;
         Messages = view.SceneObject.AddComponent<ScrollView>();
-        (Messages.Content, Messages.Viewport, Messages.VerticalBar) = (list.Rect, port, bar);
+        Messages.Content = list.Rect;
+        Messages.Viewport = port;
+        Messages.VerticalBar = bar;
 
-        Image field = Picture(window, 24, 524, 208, 44, "field_focus");
+        Image field = AddImage(window, 24, 524, 208, 44, "field_focus");
         Field = field.SceneObject.AddComponent<InputField>();
-        Field.TextView = Write(field.Transform, 14, 0, 180, 44, "");
+        Field.TextView = AddText(field.Transform, 14, 0, 180, 44, "");
         AddButton(window, 244, 524, 84, "发送", "gold");
     }
 
@@ -177,43 +211,55 @@ internal sealed class Showcase
     {
         AddBar(window, 76, "生命 842 / 1200", 0.7f, Skin.Danger);
         AddBar(window, 108, "法力 310 / 400", 0.775f, Skin.Mana);
-        GridLayout grid = Place<GridLayout>(window, 24, 152, 304, 10);
-        (grid.CellSize, grid.Spacing, grid.FitHeight) = (new Vector2(70, 70), new Vector2(8, 8), true);
+        GridLayout grid = AddElement<GridLayout>(window, 24, 152, 304, 10);
+        grid.CellSize = new Vector2(70, 70);
+        grid.Spacing = new Vector2(8, 8);
+        grid.FitHeight = true;
         string[] icons = ["settings", "picture", "person", "sound", "check"];
         Color[] colors = [Skin.Leaf, Skin.Terracotta, Skin.Sky, Skin.Gold, Skin.Mana, Skin.Danger];
-        for (int i = 0; i < 12; i++)
+        const int SLOTS = 12, ITEMS = 9;
+        for (int i = 0; i < SLOTS; i++)
         {
-            Image slot = Picture(grid.Transform, 0, 0, 70, 70, "slot");
-            if (i >= 9)
+            Image slot = AddImage(grid.Transform, 0, 0, 70, 70, "slot");
+            if (i >= ITEMS)
                 continue;
-            Image icon = Picture(slot.Transform, 15, 10, 40, 40, icons[i % icons.Length]);
+            Image icon = AddImage(slot.Transform, 15, 10, 40, 40, icons[i % icons.Length]);
             icon.Color = colors[i % colors.Length];
             if (i % 3 == 1)
                 AddCoolDown(slot.Transform, 0.15f + i * 0.1f);
-            Write(slot.Transform, 8, 44, 56, 22, $"{i * i + 1}", 16, TextAlign.LowerRight).Style = FontStyle.Bold;
+            AddText(slot.Transform, 8, 44, 56, 22, $"{i * i + 1}", 16, TextAlign.LowerRight).Style = FontStyle.Bold;
         }
-        string about = "<b>翠叶长矛</b> <color=#6FA04E>优秀</color>\n攻击 +24    速度 <color=#6FA04E>+6%</color>\n"
+        string description = "<b>翠叶长矛</b> <color=#6FA04E>优秀</color>\n攻击 +24    速度 <color=#6FA04E>+6%</color>\n"
             + "<size=16><i>Cut from a larch that lightning struck twice.</i></size>";
-        Write(window, 24, 400, 304, 100, about, 18, TextAlign.UpperLeft);
-        Write(window, 24, 524, 150, 44, "<color=#E0B15A>12 480</color> 金币", 18).BestFit = true;
+        AddText(window, 24, 400, 304, 100, description, 18, TextAlign.UpperLeft);
+        AddText(window, 24, 524, 150, 44, "<color=#E0B15A>12 480</color> 金币", 18).BestFit = true;
         AddButton(window, 184, 524, 144, "整理 Sort", "gold");
     }
 
     private void AddBar(Transform parent, float y, string label, float value, Color color)
     {
-        Image frame = Picture(parent, 24, y, 304, 24, "progress_frame");
-        Image fill = Stretch<Image>(Stretch<RectTransform>(frame.Transform, 4).Transform);
-        (fill.Sprite, fill.Kind, fill.Color) = (mSkin["progress_fill"], ImageKind.Sliced, color);
+        Image frame = AddImage(parent, 24, y, 304, 24, "progress_frame");
+        RectTransform inside = AddStretched<RectTransform>(frame.Transform, margin: 4);
+        Image fill = AddStretched<Image>(inside);
+        fill.Sprite = mSkin["progress_fill"];
+        fill.Kind = ImageKind.Sliced;
+        fill.Color = color;
         Slider bar = frame.SceneObject.AddComponent<Slider>();
-        (bar.Fill, bar.Value, bar.Interactable, bar.DisabledColor) = (fill.Rect, value, false, Color.White);
-        Write(frame.Transform, 0, 0, 304, 24, label, 16, TextAlign.MiddleCenter);
+        bar.Fill = fill.Rect;
+        bar.Value = value;
+        bar.Interactable = false;
+        bar.DisabledColor = Color.White;
+        AddText(frame.Transform, 0, 0, 304, 24, label, 16, TextAlign.MiddleCenter);
     }
 
-    private static void AddCoolDown(Transform slot, float left)
+    /// <summary>Covers a part of a slot, as the game does while a skill can't be used again yet.</summary>
+    private static void AddCoolDown(Transform slot, float remaining)
     {
-        Image shade = Place<Image>(slot, 4, 4, 62, 62);
-        (shade.Kind, shade.FillMethod) = (ImageKind.Filled, FillMethod.Radial360);
-        (shade.FillAmount, shade.FillReversed) = (left, true);
+        Image shade = AddElement<Image>(slot, 4, 4, 62, 62);
+        shade.Kind = ImageKind.Filled;
+        shade.FillMethod = FillMethod.Radial360;
+        shade.FillAmount = remaining;
+        shade.FillReversed = true;
         shade.Color = Skin.Ink with { A = 0.7f };
     }
 }

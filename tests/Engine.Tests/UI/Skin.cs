@@ -1,6 +1,6 @@
 namespace Engine.Tests.UI;
 
-/// <summary>The sample game's colours, sprites and fonts, so that pictures of controls look like the game.</summary>
+/// <summary>The colours, sprites and fonts of the sample game, so that controls in tests look like those in the game.</summary>
 internal sealed class Skin
 {
     public static readonly Color Ink = Hex("1B2030"), Parchment = Hex("F3E6C8"), Gold = Hex("E0B15A"),
@@ -21,6 +21,10 @@ internal sealed class Skin
     public Font TextFont { get; }
     public Font TitleFont { get; }
 
-    private static Color Hex(string text) =>
-        Color.TryParse(text, out Color color) ? color : throw new FormatException(text);
+    private static Color Hex(string text)
+    {
+        if (!Color.TryParse(text, out Color color))
+            throw new FormatException(text);
+        return color;
+    }
 }

@@ -2,17 +2,18 @@ using Xunit;
 
 namespace Engine.Tests.UI;
 
-/// <summary>Canvases that stand in the world or before a camera are drawn with the scene.</summary>
+/// <summary>Canvases in the modes World and Camera are drawn together with the scene.</summary>
 public sealed class WorldCanvasTests : PictureTest
 {
     [WindowFact]
-    public void A_sign_in_the_valley_and_a_page_before_the_camera()
+    public void Canvases_in_the_world_and_in_front_of_the_camera_look_as_stored()
     {
         Graphics.Valley.Build();
         Font font = new Skin().TextFont;
         Camera camera = Camera.Main!;
 
-        Canvas sign = Page(CanvasMode.World, "背包 Pack");
+        // A sign that stands in the valley, turned a little to the side.
+        Canvas sign = CreateCanvas(CanvasMode.World, "背包 Pack");
         var rect = (RectTransform)sign.Transform;
         rect.SizeDelta = new Vector2(200, 60);
         rect.LocalScale = new Vector3(0.02f);
@@ -20,31 +21,39 @@ public sealed class WorldCanvasTests : PictureTest
         rect.Position = camera.Transform.Position + camera.Transform.Forward * 9 + camera.Transform.Right * 2;
         rect.Rotation = camera.Transform.Rotation * Angles.ToRotation(new Vector3(0, 35, 0));
 
-        Canvas page = Page(CanvasMode.Camera, "设置 Settings");
-        page.PlaneDistance = 5;
-        var label = (RectTransform)page.Transform.GetChild(0);
-        (label.AnchorMin, label.AnchorMax) = (new Vector2(0.02f, 0.8f), new Vector2(0.4f, 0.96f));
+        // A label in the upper left corner of the camera's image.
+        Canvas cameraCanvas = CreateCanvas(CanvasMode.Camera, "设置 Settings");
+        cameraCanvas.PlaneDistance = 5;
+        var label = (RectTransform)cameraCanvas.Transform.GetChild(0);
+        label.AnchorMin = new Vector2(0.02f, 0.8f);
+        label.AnchorMax = new Vector2(0.4f, 0.96f);
         Step(3);
         Pictures.Compare("canvases");
 
-        Canvas Page(CanvasMode mode, string title)
+        Canvas CreateCanvas(CanvasMode mode, string title)
         {
             var canvas = new SceneObject("Canvas", typeof(Canvas)).GetComponent<Canvas>()!;
             canvas.Mode = mode;
-            Image ground = Fill<Image>(canvas);
+            Image ground = AddStretched<Image>(canvas);
             ground.Color = Skin.Ink with { A = 0.85f };
-            Text text = Fill<Text>(ground);
-            (text.Value, text.Font, text.FontSize) = (title, font, 26);
-            (text.Align, text.Color) = (TextAlign.MiddleCenter, Skin.Parchment);
+            Text text = AddStretched<Text>(ground);
+            text.Value = title;
+            text.Font = font;
+            text.FontSize = 26;
+            text.Align = TextAlign.MiddleCenter;
+            text.Color = Skin.Parchment;
             return canvas;
         }
     }
 
-    private static T Fill<T>(Component parent) where T : Graphic
+    /// <summary>Creates a graphic that fills its parent.</summary>
+    private static T AddStretched<T>(Component parent) where T : Graphic
     {
         T part = new SceneObject(typeof(T).Name, typeof(T)).GetComponent<T>()!;
-        part.Rect.SetParent(parent.Transform, false);
-        (part.Rect.AnchorMin, part.Rect.AnchorMax, part.Rect.SizeDelta) = (Vector2.Zero, Vector2.One, Vector2.Zero);
+        part.Rect.SetParent(parent.Transform, keepWorld: false);
+        part.Rect.AnchorMin = Vector2.Zero;
+        part.Rect.AnchorMax = Vector2.One;
+        part.Rect.SizeDelta = Vector2.Zero;
         return part;
     }
 }

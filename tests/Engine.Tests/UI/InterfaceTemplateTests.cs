@@ -6,7 +6,7 @@ namespace Engine.Tests.UI;
 public sealed class InterfaceTemplateTests : BundleTest
 {
     [Fact]
-    public void A_window_out_of_a_template_and_its_copies_are_whole()
+    public void A_window_from_a_template_has_its_settings_and_references_and_so_has_its_copy()
     {
         Bundle bundle = OpenBundle("ui", ("window.prefab", """
             { "components": [ { "type": "RectTransform", "anchorMin": [0, 0], "anchorMax": [1, 1],
@@ -26,15 +26,22 @@ public sealed class InterfaceTemplateTests : BundleTest
         Step();
         SceneObject window = ReadAsset<Template>(bundle, "window.prefab").Instantiate(canvas.Transform);
         SceneObject copy = SceneObject.Copy(window, canvas.Transform);
-        foreach (SceneObject one in (SceneObject[])[window, copy])
-        {
-            Step();
-            Assert.Equal(new Vector2(1116, 610), ((RectTransform)one.Transform).Rect.Size);
-            Assert.Equal(new Vector3(568, 315, 0), one.Transform.Position);
-            var fill = (RectTransform)one.Transform.Find("volume/fill")!;
-            Assert.Same(fill, one.Transform.Find("volume")!.GetComponent<Slider>()!.Fill);
-            Assert.Equal(0.4f, fill.AnchorMax.X);
-            Assert.Equal("Linnea", one.Transform.Find("name/text")!.GetComponent<Text>()!.Value);
-        }
+        AssertIsComplete(window);
+        AssertIsComplete(copy);
+    }
+
+    private void AssertIsComplete(SceneObject window)
+    {
+        Step();
+
+        // The screen has 1136 × 640 pixels. The margins are 10 pixels, and 20 at the top.
+        Assert.Equal(new Vector2(1136 - 20, 640 - 30), ((RectTransform)window.Transform).Rect.Size);
+        Assert.Equal(new Vector3(568, 315, 0), window.Transform.Position);
+
+        // The slider has the value 4 of 10, and refers to the fill of its own window.
+        var fill = (RectTransform)window.Transform.Find("volume/fill")!;
+        Assert.Same(fill, window.Transform.Find("volume")!.GetComponent<Slider>()!.Fill);
+        Assert.Equal(0.4f, fill.AnchorMax.X);
+        Assert.Equal("Linnea", window.Transform.Find("name/text")!.GetComponent<Text>()!.Value);
     }
 }
