@@ -16,7 +16,9 @@ public abstract class FlowController
 
     protected int mStep;
     protected bool mCompleted;
+    /// <summary>The result of the last reply; null if there was none.</summary>
     protected KxProto? mProtoData;
+    /// <summary>True while the controller waits for a reply.</summary>
     protected bool mSending;
     /// <summary>The time of the last step, by <see cref="Time.RealNow"/>.</summary>
     protected double mLastTime;
@@ -65,8 +67,10 @@ public abstract class FlowController
     /// </summary>
     protected bool CheckWaiting()
     {
-        if (!mSending || !CheckTimeout(ReplyTimeout))
+        bool isReplyOverdue = mSending && CheckTimeout(ReplyTimeout);
+        if (!isReplyOverdue)
             return isPaused || mSending;
+
         mSending = false;
         isPaused = true;
         OnTimeout();

@@ -18,9 +18,12 @@ public static class CompatibilityIP
     {
         newServerIp = serverIp;
         newServerAddressFamily = AddressFamily.InterNetwork;
-        if (GetIPv6(serverIp, serverPort).Split(SEPARATOR) is not [var address, IPV6, ..])
+        // GetIPv6 adds the mark for IPv4 at the end. It only counts if the address has no mark of its own.
+        string[] parts = GetIPv6(serverIp, serverPort).Split(SEPARATOR);
+        string family = parts[1];
+        if (family != IPV6)
             return;
-        newServerIp = address;
+        newServerIp = parts[0];
         newServerAddressFamily = AddressFamily.InterNetworkV6;
     }
 }

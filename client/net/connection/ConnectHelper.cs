@@ -8,8 +8,9 @@ public static class ConnectHelper
 {
     private const string LOCAL_HOST = "127.0.0.1";
 
-    public static ConnectParams connectParams =
-        new(LOCAL_HOST, 8001, LOCAL_HOST, 8888, "user", "1", "测试服", "rolename", 1, 999, "0");
+    public static ConnectParams connectParams = new(
+        loginServer: LOCAL_HOST, loginServerPort: 8001, logicServer: LOCAL_HOST, logicServerPort: 8888,
+        user: "user", serverId: "1", serverName: "测试服", rolename: "rolename", prof: 1, sceneId: 999, masterId: "0");
 
     public static void ConnectLogin()
     {
@@ -17,9 +18,10 @@ public static class ConnectHelper
             return;
         // If the servers that the game runs itself have ended, request their restart, so that a later attempt can
         // succeed.
-        GlobalContext.platformManager.areLocalServersRequested |= GlobalContext.platformManager.areLocalServersDown;
-        // An interrupted handshake can't continue over a new connection.
-        GlobalContext.loginManager.ResetParam(false);
+        if (GlobalContext.platformManager.areLocalServersDown)
+            GlobalContext.platformManager.areLocalServersRequested = true;
+        // Reset the handshake, but keep the session. An interrupted handshake can't continue over a new connection.
+        GlobalContext.loginManager.ResetParam(flag: false);
         GlobalContext.networkManager.ConnectInBackground(
             connectParams.loginServer, connectParams.loginServerPort, OnRecvLogin, bLogin: true);
     }
@@ -54,17 +56,20 @@ public static class ConnectHelper
 
     private static void OnRecvLogin(byte[] data) => CallHandler(GlobalContext.loginManager.OnRecvLogin, data);
 
-    private static void OnRecvLogic(byte[] data) =>
-        CallHandler(GlobalContext.loginManager.isLogicConnected
-            ? GlobalContext.protoManager.RecvProto
-            : GlobalContext.loginManager.OnRecvLogic, data);
+    private static void OnRecvLogic(byte[] data)
+    {
+        if (GlobalContext.loginManager.isLogicConnected)
+            CallHandler(GlobalContext.protoManager.RecvProto, data);
+        else
+            CallHandler(GlobalContext.loginManager.OnRecvLogic, data);
+    }
 
     /// <summary>Calls a handler and logs its exceptions, so that an invalid message doesn't block the next ones.</summary>
-    private static void CallHandler(OnRecvDataEvent reader, byte[] data)
+    private static void CallHandler(OnRecvDataEvent handler, byte[] data)
     {
         try
         {
-            reader(data);
+            handler(data);
         }
         catch (Exception e)
         {

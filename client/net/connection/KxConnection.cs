@@ -91,7 +91,9 @@ public sealed class KxConnection(bool bLogin)
         }
         catch (Exception e)
         {
-            ReportFailure(e is AggregateException { InnerException: { } inner } ? inner : e);
+            // Waiting for a task hides the reason of its failure in an AggregateException.
+            Exception? reason = (e as AggregateException)?.InnerException;
+            ReportFailure(reason ?? e);
             return false;
         }
     }
@@ -102,7 +104,7 @@ public sealed class KxConnection(bool bLogin)
     /// </summary>
     public void Send(byte[] buff, int length)
     {
-        Encode(buff, length, out int size, !mLoginSvr);
+        Encode(buff, length, out int size, bHeader: !mLoginSvr);
         if (size == 0 || !mIsConnectSucc)
             return;
         try
@@ -148,9 +150,12 @@ public sealed class KxConnection(bool bLogin)
         onRecvDataEvent = null;
     }
 
-    private static Task StartConnecting(Socket socket, string host, int port) => IPAddress.TryParse(host, out IPAddress? address)
-        ? socket.ConnectAsync(address, port)
-        : socket.ConnectAsync(host, port);
+    private static Task StartConnecting(Socket socket, string host, int port)
+    {
+        if (IPAddress.TryParse(host, out IPAddress? address))
+            return socket.ConnectAsync(address, port);
+        return socket.ConnectAsync(host, port);
+    }
 
     private async Task ReceiveUntilClosed(Socket socket)
     {
@@ -161,15 +166,17 @@ public sealed class KxConnection(bool bLogin)
                 // A full buffer means that the frame is too long, or that the line has no end.
                 if (mRecvSize == MAX_BUFFER_SIZE)
                     throw new InvalidDataException($"the server's message is longer than {MAX_BUFFER_SIZE} bytes");
+
                 int count = await socket.ReceiveAsync(mRecvBuffer.AsMemory(mRecvSize)).ConfigureAwait(false);
                 if (count == 0)
                     throw new EndOfStreamException("the server has closed the connection");
                 mRecvSize += count;
+
                 if (!mLoginSvr)
                     DecodeByHeader(ref mRecvSize);
                 else if (mRecvBuffer[mRecvSize - 1] == LINE_END)
                 {
-                    DispatchData(mRecvSize, 0);
+                    DispatchData(mRecvSize, offset: 0);
                     mRecvSize = 0;
                 }
             }

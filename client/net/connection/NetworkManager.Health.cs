@@ -23,12 +23,14 @@ public partial class NetworkManager
     /// </summary>
     private volatile bool mConnectState = true;
     private int mConnectCheckCount;
+    /// <summary>True once the checks have closed the connection because of its failure.</summary>
     private bool mConnectChecking;
     /// <summary>
     /// The time at which the game was paused; 0 before the first pause. If the game continues to run while it is
     /// paused, <see cref="CheckNet"/> replaces this time with that of the last check.
     /// </summary>
     private long mPauseTime;
+    /// <summary>True after a pause that was too long. Then the connection is closed and needs no further checks.</summary>
     private bool mOverTime;
 
     /// <summary>A function that returns the kind of network that the device has. Tests replace it.</summary>
@@ -75,7 +77,11 @@ public partial class NetworkManager
         // whole device sleeps must count, so the pause begins again at each check.
         if (mPauseTime != 0 && GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
             mPauseTime = GetClockSeconds();
-        if (GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime && CheckPhysicalNet())
+        bool needsConnection = GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime;
+        if (!needsConnection)
+            return;
+        bool isNetworkUnchanged = CheckPhysicalNet();
+        if (isNetworkUnchanged)
             CheckVirtualNet();
     }
 
@@ -83,23 +89,25 @@ public partial class NetworkManager
     /// <returns>True if the network is unchanged, so that the connection itself can be checked.</returns>
     private bool CheckPhysicalNet()
     {
-        Reachability now = GetReachability();
-        if (now == mNetworkReachable)
+        Reachability current = GetReachability();
+        if (current == mNetworkReachable)
         {
-            if (now != Reachability.None || !mPhysicalChecking)
+            bool isStillMissing = current == Reachability.None && mPhysicalChecking;
+            if (!isStillMissing)
                 return true;
             CountFailedCheck();
             return false;
         }
 
-        mNetworkReachable = now;
-        if (now == Reachability.None || mConnection is not null && !mConnection.IsConnected())
+        mNetworkReachable = current;
+        bool isDisconnected = current == Reachability.None || mConnection is not null && !mConnection.IsConnected();
+        if (isDisconnected)
             CountFailedCheck();
         else if (mPhysicalChecking)
         {
             mPhysicalChecking = false;
-            GlobalContext.eventDispatcher.Execute(KxEventType.OnNetChange, (long)now);
-            ShowWaitCircle(false);
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnNetChange, (long)current);
+            ShowWaitCircle(isShown: false);
         }
 
         return false;
@@ -108,17 +116,22 @@ public partial class NetworkManager
     private void CountFailedCheck()
     {
         if (!mPhysicalChecking)
-            ShowWaitCircle(true);
+            ShowWaitCircle(isShown: true);
         mPhysicalChecking = true;
-        if (++mPhysicalCheckCount <= MAX_CHECK_COUNT)
+        mPhysicalCheckCount++;
+        if (mPhysicalCheckCount <= MAX_CHECK_COUNT)
             return;
         mPhysicalChecking = false;
         DropConnection();
     }
 
+    /// <summary>Checks whether the connection itself has failed.</summary>
     private void CheckVirtualNet()
     {
-        if (mConnectState || mConnectChecking || ++mConnectCheckCount <= MAX_CHECK_COUNT)
+        if (mConnectState || mConnectChecking)
+            return;
+        mConnectCheckCount++;
+        if (mConnectCheckCount <= MAX_CHECK_COUNT)
             return;
         mConnectChecking = true;
         DropConnection();
@@ -128,7 +141,9 @@ public partial class NetworkManager
 
     private void OnResume(object?[] args)
     {
-        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying || GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
+        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying)
+            return;
+        if (GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
             return;
         mOverTime = true;
         DropConnection();

@@ -137,7 +137,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
                 return;
             // The connection treats this exception as a failure and stops reading.
             if (mWaitingBytes > MAX_WAITING_BYTES)
-                throw new InvalidDataException("the server sends more than anybody can read");
+                throw new InvalidDataException("the server sends more than the client can handle");
             mDataQueue.Enqueue(data);
             mWaitingBytes += data.Length + MESSAGE_OVERHEAD;
         }
@@ -148,7 +148,11 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     {
         Action? opened;
         lock (mDataQueueLock)
-            (opened, mOnOpened) = (mOnOpened, null);
+        {
+            opened = mOnOpened;
+            mOnOpened = null;
+        }
+
         opened?.Invoke();
 
         for (int i = 0; i <= MAX_PACKET_FRAME; i++)

@@ -45,8 +45,9 @@ public sealed class SocketWriter
             if (bytes.IsEmpty)
                 return;
             if (mWaitingBytes.WrittenCount + bytes.Length > MAX_WAITING_BYTES)
-                throw new IOException("the server doesn't read what it is sent");
+                throw new IOException("the server doesn't read the data that the client sends");
             mWaitingBytes.Write(bytes);
+
             if (mIsSending)
                 return;
             mIsSending = true;
@@ -61,8 +62,12 @@ public sealed class SocketWriter
         {
             while (TryTakeWaitingBytes())
             {
-                for (ReadOnlyMemory<byte> rest = mSendingBytes.WrittenMemory; !rest.IsEmpty;)
-                    rest = rest[await mSocket.SendAsync(rest).ConfigureAwait(false)..];
+                ReadOnlyMemory<byte> remaining = mSendingBytes.WrittenMemory;
+                while (!remaining.IsEmpty)
+                {
+                    int sent = await mSocket.SendAsync(remaining).ConfigureAwait(false);
+                    remaining = remaining[sent..];
+                }
             }
         }
         catch (Exception e)
@@ -71,13 +76,16 @@ public sealed class SocketWriter
         }
     }
 
+    /// <summary>Moves the waiting data to <see cref="mSendingBytes"/>. Returns false if no data waits.</summary>
     private bool TryTakeWaitingBytes()
     {
         lock (mLock)
         {
+            // Exchange the buffers: the data of the other one has been sent, so it can collect new data.
             (mWaitingBytes, mSendingBytes) = (mSendingBytes, mWaitingBytes);
             mWaitingBytes.ResetWrittenCount();
-            return mIsSending = mSendingBytes.WrittenCount > 0;
+            mIsSending = mSendingBytes.WrittenCount > 0;
+            return mIsSending;
         }
     }
 }

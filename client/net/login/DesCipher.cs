@@ -12,7 +12,10 @@ public sealed class DesCipher
     public const int BLOCK_SIZE = 8;
 
     private const int ROUNDS = 16;
+    private const int BLOCK_BITS = 64;
+    private const int HALF_BLOCK_BITS = 32;
     private const int HALF_KEY_BITS = 28;
+    private const uint HALF_KEY_MASK = (1u << HALF_KEY_BITS) - 1;
 
     // All tables are those of the standard. They contain the position of the source bit for each bit of the result,
     // counted from the highest bit.
@@ -84,14 +87,15 @@ public sealed class DesCipher
 
     public DesCipher(ReadOnlySpan<byte> key)
     {
-        ulong chosen = Permute(BinaryPrimitives.ReadUInt64BigEndian(key), 64, PermutedChoice1);
-        uint left = (uint)(chosen >> HALF_KEY_BITS);
-        uint right = (uint)(chosen & (1u << HALF_KEY_BITS) - 1);
+        ulong keyBits = Permute(BinaryPrimitives.ReadUInt64BigEndian(key), BLOCK_BITS, PermutedChoice1);
+        uint left = (uint)(keyBits >> HALF_KEY_BITS);
+        uint right = (uint)(keyBits & HALF_KEY_MASK);
         for (int i = 0; i < ROUNDS; i++)
         {
             left = Rotate(left, KeyShifts[i]);
             right = Rotate(right, KeyShifts[i]);
-            mRoundKeys[i] = Permute((ulong)left << HALF_KEY_BITS | right, 2 * HALF_KEY_BITS, PermutedChoice2);
+            ulong rotatedBits = (ulong)left << HALF_KEY_BITS | right;
+            mRoundKeys[i] = Permute(rotatedBits, 2 * HALF_KEY_BITS, PermutedChoice2);
         }
     }
 
@@ -102,35 +106,42 @@ public sealed class DesCipher
 
     private void Crypt(Span<byte> block, bool decrypt)
     {
-        ulong bits = Permute(BinaryPrimitives.ReadUInt64BigEndian(block), 64, InitialPermutation);
-        uint left = (uint)(bits >> 32);
+        ulong bits = Permute(BinaryPrimitives.ReadUInt64BigEndian(block), BLOCK_BITS, InitialPermutation);
+        uint left = (uint)(bits >> HALF_BLOCK_BITS);
         uint right = (uint)bits;
         for (int i = 0; i < ROUNDS; i++)
         {
+            // Decryption is the same calculation with the round keys in reverse order.
             ulong key = mRoundKeys[decrypt ? ROUNDS - 1 - i : i];
             (left, right) = (right, left ^ ApplyRoundKey(right, key));
         }
 
-        BinaryPrimitives.WriteUInt64BigEndian(block, Permute((ulong)right << 32 | left, 64, FinalPermutation));
+        // The standard exchanges the halves once more at the end.
+        ulong result = (ulong)right << HALF_BLOCK_BITS | left;
+        BinaryPrimitives.WriteUInt64BigEndian(block, Permute(result, BLOCK_BITS, FinalPermutation));
     }
 
     private static uint ApplyRoundKey(uint half, ulong key)
     {
-        ulong input = Permute(half, 32, Expansion) ^ key;
+        ulong input = Permute(half, HALF_BLOCK_BITS, Expansion) ^ key;
         uint output = 0;
         for (int box = 0; box < 8; box++)
         {
-            int six = (int)(input >> 42 - 6 * box) & 63;
-            int row = six >> 4 & 2 | six & 1;
-            output = output << 4 | SubstitutionBoxes[box * 64 + row * 16 + (six >> 1 & 15)];
+            // Each box replaces six bits by four. The outer two bits choose the row, the inner four the column.
+            int sixBits = (int)(input >> 42 - 6 * box) & 63;
+            int row = sixBits >> 4 & 2 | sixBits & 1;
+            int column = sixBits >> 1 & 15;
+            output = output << 4 | SubstitutionBoxes[box * 64 + row * 16 + column];
         }
 
-        return (uint)Permute(output, 32, RoundPermutation);
+        return (uint)Permute(output, HALF_BLOCK_BITS, RoundPermutation);
     }
 
     private static uint Rotate(uint half, int count) =>
-        (half << count | half >> HALF_KEY_BITS - count) & (1u << HALF_KEY_BITS) - 1;
+        (half << count | half >> HALF_KEY_BITS - count) & HALF_KEY_MASK;
 
+    /// <summary>Builds a number from the bits of another one, as a table of the standard says.</summary>
+    /// <param name="width">The number of bits that the source has.</param>
     private static ulong Permute(ulong bits, int width, ReadOnlySpan<byte> sources)
     {
         ulong result = 0;

@@ -19,9 +19,11 @@ public static class HandshakeCrypt
     private const int VALUE_SIZE = 8;
     private const byte PADDING_START = 0x80;
 
+    /// <summary>The constants that MD5 adds in its 64 steps.</summary>
     private static readonly uint[] mSines =
         [.. Enumerable.Range(1, 64).Select(i => (uint)(Math.Abs(Math.Sin(i)) * (1L << 32)))];
 
+    /// <summary>The numbers of bits by which MD5 rotates in its 64 steps.</summary>
     private static readonly int[] mRotations =
     [
         7, 12, 17, 22, 7, 12, 17, 22, 7, 12, 17, 22, 7, 12, 17, 22,
@@ -34,7 +36,11 @@ public static class HandshakeCrypt
     public static byte[] randomkey()
     {
         byte[] key = RandomNumberGenerator.GetBytes(VALUE_SIZE);
-        if (key.Aggregate(0, (sum, b) => sum ^ b) == 0)
+        int checksum = 0;
+        foreach (byte b in key)
+            checksum ^= b;
+        // Some other keys also have the checksum 0. Changing them does no harm.
+        if (checksum == 0)
             key[0] |= 1;
         return key;
     }
@@ -64,27 +70,33 @@ public static class HandshakeCrypt
     /// </summary>
     public static byte[] hmac64(byte[] challenge, byte[] secret)
     {
-        ReadOnlySpan<uint> pattern =
+        // The sixteen words of the MD5 block are these four words, repeated.
+        ReadOnlySpan<uint> words =
         [
             ReadWord(challenge, 1), ReadWord(challenge, 0), ReadWord(secret, 1), ReadWord(secret, 0),
         ];
+        // The initial state of MD5.
         uint a = 0x67452301, b = 0xefcdab89, c = 0x98badcfe, d = 0x10325476;
         for (int i = 0; i < 64; i++)
         {
-            (uint f, int g) = i switch
+            (uint mixed, int wordIndex) = i switch
             {
                 < 16 => (b & c | ~b & d, i),
                 < 32 => (d & b | ~d & c, 5 * i + 1),
                 < 48 => (b ^ c ^ d, 3 * i + 5),
                 _ => (c ^ (b | ~d), 7 * i),
             };
-            // The sixteen words of an MD5 block are these four words, repeated.
-            (a, b, c, d) = (d, b + BitOperations.RotateLeft(a + f + mSines[i] + pattern[g & 3], mRotations[i]), b, c);
+            uint sum = a + mixed + mSines[i] + words[wordIndex % 4];
+            (a, b, c, d) = (d, b + BitOperations.RotateLeft(sum, mRotations[i]), b, c);
         }
 
         return ToBytes((ulong)(a ^ b) << 32 | c ^ d);
     }
 
+    /// <summary>
+    /// Returns a hash of a text. The lower half is the hash function djb2, the upper half the one by Justin Sobel, each
+    /// with its usual constants.
+    /// </summary>
     public static byte[] hashkey(string text)
     {
         uint low = 5381;
@@ -106,8 +118,12 @@ public static class HandshakeCrypt
     {
         if (secret.Length != VALUE_SIZE)
             return [];
-        byte[] data = new byte[(text.Length + DesCipher.BLOCK_SIZE) / DesCipher.BLOCK_SIZE * DesCipher.BLOCK_SIZE];
-        data[Encoding.ASCII.GetBytes(text, data)] = PADDING_START;
+        // The padding needs at least one byte, so a text that fills its last block gets another one.
+        int blockCount = text.Length / DesCipher.BLOCK_SIZE + 1;
+        byte[] data = new byte[blockCount * DesCipher.BLOCK_SIZE];
+        int textSize = Encoding.ASCII.GetBytes(text, data);
+        data[textSize] = PADDING_START;
+
         var cipher = new DesCipher(secret);
         for (int i = 0; i < data.Length; i += DesCipher.BLOCK_SIZE)
             cipher.Encrypt(data.AsSpan(i, DesCipher.BLOCK_SIZE));
@@ -121,10 +137,13 @@ public static class HandshakeCrypt
     private static ulong PowModP(ulong a, ulong exponent)
     {
         ulong result = 1;
-        for (UInt128 power = a % P; exponent != 0; exponent >>= 1, power = power * power % P)
+        UInt128 power = a % P;
+        while (exponent != 0)
         {
             if ((exponent & 1) != 0)
                 result = (ulong)(result * power % P);
+            power = power * power % P;
+            exponent >>= 1;
         }
 
         return result;

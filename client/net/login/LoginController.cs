@@ -42,8 +42,10 @@ public sealed class LoginController : FlowController
 
     public override void DoLoop()
     {
-        if (CheckWaiting() || mCompleted)
+        bool isWaiting = CheckWaiting();
+        if (isWaiting || mCompleted)
             return;
+
         mLastTime = Time.RealNow;
         switch (mStep)
         {
@@ -78,7 +80,7 @@ public sealed class LoginController : FlowController
         }
     }
 
-    protected override void OnTimeout() => GlobalContext.appMgr.Relogin(false);
+    protected override void OnTimeout() => GlobalContext.appMgr.Relogin(bReset: false);
 
     private void LoginRole()
     {
@@ -143,7 +145,8 @@ public sealed class LoginController : FlowController
         // Set the next step before the report to the channel, because the role exists even if the report fails.
         GoToStep(USE_CREATED_ROLE);
         GlobalContext.platformManager.SubmitGameData(U8ExtraGameData.TYPE_CREATE_ROLE, role.playerId, role.prof,
-            role.name, role.level, role.registTime, ConfigHelper.GetProfSex(role.prof), NO_PARTY, 0, 0, null);
+            role.name, role.level, role.registTime, ConfigHelper.GetProfSex(role.prof), NO_PARTY,
+            vip: 0, diamonds: 0, extra: null);
     }
 
     private void OnLoginPlayer(KxProto proto)

@@ -29,7 +29,7 @@ public partial class LoginManager
         if (!answer.StartsWith(SUCCESS_CODE, StringComparison.Ordinal))
         {
             LogHelper.Warning("connect logic failure:" + answer);
-            GlobalContext.appMgr.Relogin(false);
+            GlobalContext.appMgr.Relogin(bReset: false);
             return;
         }
 
@@ -57,7 +57,8 @@ public partial class LoginManager
             playerInfo.level = Math.Max(1, GetConfiguredLevel());
 
         Controller.DoReset();
-        Controller.GoToStep(HasRole() ? LoginController.LOGIN_ROLE : LoginController.CREATE_ROLE);
+        int firstStep = HasRole() ? LoginController.LOGIN_ROLE : LoginController.CREATE_ROLE;
+        Controller.GoToStep(firstStep);
         Controller.isPaused = false;
         if (isRunning)
             StartTimer();
@@ -97,11 +98,14 @@ public partial class LoginManager
             mTimerId = GlobalContext.timerManager.AddTimer(0, CONTROLLER_PERIOD, TryEnterLogic);
     }
 
+    /// <summary>
+    /// Returns the hero's level in offline play. The result is less than 1 if the parameters contain no valid level.
+    /// </summary>
     private static int GetConfiguredLevel()
     {
         try
         {
-            return ConfigHelper.GetParamConfig()?.GetInt("level", -1) ?? 0;
+            return ConfigHelper.GetParamConfig()?.GetInt("level", nValue: -1) ?? 0;
         }
         catch (FormatException)
         {

@@ -63,7 +63,8 @@ public partial class LoginManager
 
         try
         {
-            HandleLine(line[..^1]);
+            string lineWithoutEnd = line[..^1];
+            HandleLine(lineWithoutEnd);
         }
         catch
         {
@@ -90,7 +91,11 @@ public partial class LoginManager
         return false;
     }
 
-    public void SendData(string str) => GlobalContext.networkManager.Send(Encoding.ASCII.GetBytes(str + "\n"), 0);
+    public void SendData(string str)
+    {
+        byte[] line = Encoding.ASCII.GetBytes(str + "\n");
+        GlobalContext.networkManager.Send(line, line.Length);
+    }
 
     private void HandleLine(string line)
     {
@@ -122,7 +127,7 @@ public partial class LoginManager
     {
         byte[] agreed = HandshakeCrypt.dhsecret(HandshakeCrypt.base64decode(line), mClientKey);
         if (agreed.Length == 0)
-            throw new InvalidDataException("the login server's key is no key");
+            throw new InvalidDataException("the login server has sent an invalid key");
         secret = agreed;
         cryptKey = agreed;
         SendData(HandshakeCrypt.base64encode(HandshakeCrypt.hmac64(mChallenge, agreed)));
@@ -144,13 +149,14 @@ public partial class LoginManager
 
     private static string CreateExtraData(in U8LoginResult login)
     {
-        string openId = login.openId is { Length: > 0 } known ? known : DEFAULT_OPEN_ID;
+        string openId = string.IsNullOrEmpty(login.openId) ? DEFAULT_OPEN_ID : login.openId;
         VersionMgr versions = GlobalContext.verMgr;
         string extra = $"{login.platformId}#{openId}#{login.deviceId}" +
             $"#{versions.GetUseResVersion()}_{versions.GetCodeVersion()}#";
         if (!GlobalContext.appMgr.simulatorLogin)
             return extra + login.subChannelKey;
-        string subKey = login.subChannelKey is { Length: > 0 } key ? key : NO_SUB_CHANNEL;
+
+        string subKey = string.IsNullOrEmpty(login.subChannelKey) ? NO_SUB_CHANNEL : login.subChannelKey;
         return $"{extra}{subKey}#{GlobalContext.platformManager.GetSimulatorCode()}";
     }
 
@@ -161,13 +167,14 @@ public partial class LoginManager
         if (line.StartsWith(SUCCESS_CODE, StringComparison.Ordinal))
             ReadSession(line[SUCCESS_CODE.Length..].TrimStart());
         else
-            ResetParam(true);
+            ResetParam(flag: true);
     }
 
     private void ReadSession(string text)
     {
         string number = Encoding.ASCII.GetString(HandshakeCrypt.base64decode(text));
-        subid = int.TryParse(number, CultureInfo.InvariantCulture, out int id) ? id : 0;
+        bool isNumber = int.TryParse(number, CultureInfo.InvariantCulture, out int id);
+        subid = isNumber ? id : 0;
         if (subid > 0)
         {
             LogHelper.Info("connect login success");
@@ -184,7 +191,8 @@ public partial class LoginManager
             CommonHelper.ShowMsgPanel(question, GlobalContext.appMgr.Restart);
         }
 
-        ResetParam(false);
+        // Keep the refusal code in subid, because the login window shows it.
+        ResetParam(flag: false);
     }
 
     private static string ToBase64(string? text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text ?? ""));

@@ -44,8 +44,10 @@ public sealed partial class LoginManager : KxSingleton<LoginManager>
     public override void DoClean()
     {
         Reset();
-        mIsLogicConnected = mIsRolesFetched = mIsLogicLogined = false;
-        ResetParam(true);
+        mIsLogicConnected = false;
+        mIsRolesFetched = false;
+        mIsLogicLogined = false;
+        ResetParam(flag: true);
         playerInfo.Clear();
         playerInfo.gangName = null;
         playerList.Clear();

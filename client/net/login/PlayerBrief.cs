@@ -26,7 +26,7 @@ public struct PlayerBrief
         sceneId = role["sceneId"]!.AsInt(),
         createSrvId = role["createSrvId"]!.AsInt(),
         registTime = role["registTime"]?.AsLong() ?? 0,
-        magicalList = role["magicalList"] is { } worn ? ProtoHelper.ToIntArray(worn) : null,
+        magicalList = ProtoHelper.ToIntArray(role["magicalList"]),
     };
 }
 

@@ -37,7 +37,11 @@ public sealed class PlayerInfo
     /// <summary>The player's attributes from the server, by name; null until the first arrives.</summary>
     public Dictionary<string, object?>? props => mProps;
 
-    public void UpdateProp(string key, object? value) => (mProps ??= [])[key] = value;
+    public void UpdateProp(string key, object? value)
+    {
+        mProps ??= [];
+        mProps[key] = value;
+    }
 
     /// <summary>Stores all values that aren't null. Some attributes also have a field here, which is set as well.</summary>
     public void UpdateProps(IReadOnlyDictionary<string, object?>? values)

@@ -37,9 +37,16 @@ public partial class ProtoManager
     private long mLastMessageTime;
     private int mDelay;
     private float mPing;
+    /// <summary>The time of the last request for the server's time, by <see cref="Time.ExactNow"/>.</summary>
     private double mDelayTime;
+    /// <summary>The sum of the measurements in the current average.</summary>
     private float mPingCount;
+    /// <summary>
+    /// The number of measurements in the current average. It starts at 1 in a new process, so the first average is too
+    /// low.
+    /// </summary>
     private int mAvgCount = 1;
+    /// <summary>The time of the last request for the server's time in ticks; 0 before the first.</summary>
     private long mReqDelayTime;
 
     /// <summary>The server's time in milliseconds.</summary>
@@ -52,8 +59,8 @@ public partial class ProtoManager
         }
     }
 
-    public long serverTimeSeconds => CalcServerTime(true);
-    [Given] public long serverTimeMilliSeconds => CalcServerTime(false);
+    public long serverTimeSeconds => CalcServerTime(bSecond: true);
+    [Given] public long serverTimeMilliSeconds => CalcServerTime(bSecond: false);
     /// <summary>
     /// Half the time of a round trip, in milliseconds. It is measured at each request for the server's time. If the
     /// current request already takes longer than the last one, half of its waiting time is used.
@@ -63,8 +70,16 @@ public partial class ProtoManager
     public int downSpeed => GetDownSpeed();
 
     /// <summary>True while the client waits for the server's time, or if the connection was lost while it waited.</summary>
-    private bool IsWaitingForTime =>
-        mReqDelayTime > 0 && (mIsFetching && !IsRequestIgnored || !GlobalContext.networkManager.IsConnected());
+    private bool IsWaitingForTime
+    {
+        get
+        {
+            if (mReqDelayTime <= 0)
+                return false;
+            bool isReplyExpected = mIsFetching && !IsRequestIgnored;
+            return isReplyExpected || !GlobalContext.networkManager.IsConnected();
+        }
+    }
 
     /// <summary>
     /// True if the server ignores the request for its time: more than one clock period after the request, it still
@@ -110,13 +125,12 @@ public partial class ProtoManager
     /// </summary>
     public void FetchServerTime()
     {
-        if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager == null ||
-            !GlobalContext.networkManager.IsConnected() || GlobalContext.loginManager == null ||
-            !GlobalContext.loginManager.IsLogined() || !GlobalContext.loginManager.isLogicConnected)
+        if (!IsLogicServerReady())
             return;
         if (mIsFetching)
         {
-            if (++mSilentPeriods == MAX_SILENT_PERIODS)
+            mSilentPeriods++;
+            if (mSilentPeriods == MAX_SILENT_PERIODS)
                 GlobalContext.networkManager.DropConnection();
             return;
         }
@@ -126,6 +140,16 @@ public partial class ProtoManager
         mReqDelayTime = NowTicks;
         mDelayTime = Time.ExactNow;
         SendProto(ADJUST_CLOCK, null);
+    }
+
+    /// <summary>Returns whether the client is connected to the logic server and can send it requests.</summary>
+    private static bool IsLogicServerReady()
+    {
+        NetworkManager network = GlobalContext.networkManager;
+        LoginManager login = GlobalContext.loginManager;
+        if (!GlobalConstant.IS_NETWORK || network == null || login == null)
+            return false;
+        return network.IsConnected() && login.IsLogined() && login.isLogicConnected;
     }
 
     /// <summary>Called for each message of the server, whatever it contains.</summary>
@@ -151,7 +175,8 @@ public partial class ProtoManager
         }
 
         mPingCount += MathF.Ceiling((float)(Time.ExactNow - mDelayTime) * PING_UNITS_PER_SECOND);
-        mPing = MathF.Ceiling(mPingCount / ++mAvgCount);
+        mAvgCount++;
+        mPing = MathF.Ceiling(mPingCount / mAvgCount);
     }
 
     private static int GetHalfTimeSince(long start) => (int)((NowTicks - start) / (2 * TimeSpan.TicksPerMillisecond));

@@ -20,10 +20,12 @@ public partial class ProtoManager
         }
 
         ForgetRequests();
-        string claim = $"{ToBase64(user)}@{ToBase64(server)}#{ToBase64($"{login.subid}")}:{++mAtomIndex}";
+        string session = $"{ToBase64(user)}@{ToBase64(server)}#{ToBase64($"{login.subid}")}";
+        mAtomIndex++;
+        string claim = $"{session}:{mAtomIndex}";
         byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), login.secret);
-        GlobalContext.networkManager.Send(
-            Encoding.ASCII.GetBytes($"{claim}:{HandshakeCrypt.base64encode(proof)}"), 0);
+        byte[] line = Encoding.ASCII.GetBytes($"{claim}:{HandshakeCrypt.base64encode(proof)}");
+        GlobalContext.networkManager.Send(line, line.Length);
     }
 
     private static string ToBase64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));

@@ -51,7 +51,8 @@ public partial class ProtoManager
             if (mSpecialPaused == value)
                 return;
             mSpecialPaused = value;
-            StartSpecialProto();
+            if (!value)
+                StartSpecialProto();
         }
     }
 
@@ -68,9 +69,11 @@ public partial class ProtoManager
             return;
         }
 
-        if (++mUnexpectedReplies > MAX_UNEXPECTED_REPLIES)
+        // Each reply counts as unexpected until its request is found below.
+        mUnexpectedReplies++;
+        if (mUnexpectedReplies > MAX_UNEXPECTED_REPLIES)
         {
-            LogHelper.Error($"the server has sent {mUnexpectedReplies} replies in a row that nobody waits for");
+            LogHelper.Error($"the server has sent {mUnexpectedReplies} replies in a row that the client hasn't requested");
             GlobalContext.networkManager.DropConnection();
             return;
         }
@@ -87,7 +90,7 @@ public partial class ProtoManager
             {
                 mUnexpectedReplies = 0;
                 string data = Convert.ToBase64String(body);
-                mCacheResults.Enqueue(new CacheResult(CacheResultType.LuaResult, null, session, data));
+                mCacheResults.Enqueue(new CacheResult(CacheResultType.LuaResult, Result: null, session, data));
                 DispatchMsg();
             }
             else
@@ -105,9 +108,11 @@ public partial class ProtoManager
     {
         if (mSpecialPaused || mSpecialWaiting)
             return;
-        mIsSceneBehind = GlobalContext.sceneManager.OrNull() is { } scene && scene.GetUnreadCount() > MAX_UNREAD_EVENTS;
+        SceneManager scene = GlobalContext.sceneManager;
+        mIsSceneBehind = scene != null && scene.GetUnreadCount() > MAX_UNREAD_EVENTS;
         if (mIsSceneBehind)
             return;
+
         int session = SendProto(REQUEST_EVENT, null);
         if (session == 0)
         {
@@ -138,8 +143,15 @@ public partial class ProtoManager
     }
 
     /// <summary>Returns the events of a protocol that are held back, without removing them.</summary>
-    public IEnumerable<SpObject> GetHeldBackEvents(string protocol) =>
-        mCacheResults.Where(cached => cached.Result?.Protocol?.Name == protocol).Select(cached => cached.Result!.Arg).OfType<SpObject>();
+    public IEnumerable<SpObject> GetHeldBackEvents(string protocol)
+    {
+        foreach (CacheResult cached in mCacheResults)
+        {
+            SpRpcResult? result = cached.Result;
+            if (result?.Protocol?.Name == protocol && result.Arg is not null)
+                yield return result.Arg;
+        }
+    }
 
     public void Dispatch(SpRpcResult result)
     {
@@ -151,7 +163,9 @@ public partial class ProtoManager
     {
         if (!mCallbacksByName.TryGetValue(name, out CallbackFunc? callback))
             return;
-        if (FetchParser(name) is not { protoObj: { } proto } parser)
+        KxProtoParser? parser = FetchParser(name);
+        KxProto? proto = parser?.protoObj;
+        if (parser is null || proto is null)
         {
             LogHelper.Error($"proto not found parser: {name}");
             return;
@@ -211,9 +225,10 @@ public partial class ProtoManager
 
             if (length > batch.Length - offset)
                 throw new InvalidDataException($"record {i} of {count} is longer than the rest of its batch");
-            mRecvDecodeStream.FillBuffer(stream.Buffer, stream.Offset + offset, 0, length, length);
+            var message = new ArraySegment<byte>(stream.Buffer, stream.Offset + offset, length);
+            FillStream(mRecvDecodeStream, message);
             SpRpcResult result = mRpc!.Decode(mRecvDecodeStream, tag);
-            mCacheResults.Enqueue(new CacheResult(CacheResultType.SpecialResult, result, 0, ""));
+            mCacheResults.Enqueue(new CacheResult(CacheResultType.SpecialResult, result, SessionId: 0, Data: ""));
             offset += length;
         }
     }
@@ -221,7 +236,8 @@ public partial class ProtoManager
     private void RecvReply(ArraySegment<byte> body, int session)
     {
         FillStream(mRecvDispatchStream, body);
-        if (mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false) is not { } result)
+        SpRpcResult? result = mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false);
+        if (result is null)
         {
             LogHelper.Error("sproto parse error: ");
             return;
@@ -233,7 +249,7 @@ public partial class ProtoManager
     }
 
     private static void FillStream(SpStream stream, ArraySegment<byte> body) =>
-        stream.FillBuffer(body.Array!, body.Offset, 0, body.Count, body.Count);
+        stream.FillBuffer(body.Array!, body.Offset, offset: 0, length: body.Count, tail: body.Count);
 
     private void DispatchAndRelease(SpRpcResult result)
     {

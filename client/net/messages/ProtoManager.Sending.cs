@@ -35,6 +35,7 @@ public partial class ProtoManager
             return session;
         }
 
+        // The request wasn't sent, so there will be no reply.
         mRpc.ForgetRequest(session);
         return 0;
     }
@@ -65,8 +66,10 @@ public partial class ProtoManager
 
     public void SendProtoData(int sessionId, int tagId, byte[] buff, int length)
     {
-        int size = LogicPacket.WriteRequest(mSendBuff, sessionId, tagId, buff.AsSpan(0, length), ++mAtomIndex,
-            GlobalContext.loginManager.cryptKey);
+        ReadOnlySpan<byte> body = buff.AsSpan(0, length);
+        mAtomIndex++;
+        int size = LogicPacket.WriteRequest(
+            mSendBuff, sessionId, tagId, body, mAtomIndex, GlobalContext.loginManager.cryptKey);
         GlobalContext.networkManager.Send(mSendBuff, size);
     }
 

@@ -13,7 +13,7 @@ public interface IActivity
 /// <summary>
 /// Calls the channel's SDK through the Android activity. A failed call is logged and returns a default value.
 /// </summary>
-public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
+public sealed class PlatformAndroid(IActivity activity) : PlatformInterface
 {
     /// <summary>The native part of the application sets this before the client starts.</summary>
     public static IActivity? CurrentActivity { get; set; }
@@ -80,7 +80,7 @@ public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
     {
         try
         {
-            return (T?)jo.Call(method, args);
+            return (T?)activity.Call(method, args);
         }
         catch (Exception e)
         {

@@ -79,6 +79,7 @@ public partial class PlatformManager
 
         ConnectHelper.connectParams.user = GenUserId();
         LogHelper.Info(mSdkLoginData.ToString());
+        // The second value is a long, because the event's handlers expect that type.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkLoginCallback,
             IsLogined() ? 1 : 0, IsSwitchAccount() ? 1L : 0, IsShowCenter() ? 1 : 0);
         HttpHelper.PostSendPoint(GamePoint.LoginSdk, "0", mSdkLoginData.openId!);
@@ -110,10 +111,11 @@ public partial class PlatformManager
     /// <summary>Returns the user ID for the servers. It combines the channel, the platform and the account.</summary>
     public string GenUserId()
     {
-        if (mForceUserIdDict?.GetValueOrDefault(mChannelKey) is string { Length: > 0 } forced)
+        string? forcedId = mForceUserIdDict?.GetValueOrDefault(mChannelKey) as string;
+        if (!string.IsNullOrEmpty(forcedId))
         {
-            LogHelper.Info($"force channelKey: {mChannelKey} userid: {forced}");
-            return forced;
+            LogHelper.Info($"force channelKey: {mChannelKey} userid: {forcedId}");
+            return forcedId;
         }
 
         string id = string.Create(CultureInfo.InvariantCulture,
@@ -145,22 +147,25 @@ public partial class PlatformManager
 
     private bool ParseLoginResult(string json)
     {
-        if (ParseJson(json) is not { } parsed)
+        JToken? parsed = ParseJson(json);
+        if (parsed is null)
             return false;
+        // Any valid JSON ends the last login, even if it contains no new one.
         ResetSDKLoginData();
         if (parsed is not JObject data)
             return false;
+
         try
         {
-            Take("isSuc", text => mSdkLoginData.isSuc = bool.Parse(text));
-            Take("isSwitchAccount", text => mSdkLoginData.isSwitchAccount = bool.Parse(text));
-            Take("isShowCenter", text => mSdkLoginData.isShowCenter = bool.Parse(text));
-            Take("userType", text => mSdkLoginData.channelId = int.Parse(text, CultureInfo.InvariantCulture));
-            Take("openId", text => mSdkLoginData.openId = text);
-            Take("serverSign", text => mSdkLoginData.serverSign = text);
-            Take("timestamp", text => mSdkLoginData.timestamp = text);
+            ReadMember("isSuc", text => mSdkLoginData.isSuc = bool.Parse(text));
+            ReadMember("isSwitchAccount", text => mSdkLoginData.isSwitchAccount = bool.Parse(text));
+            ReadMember("isShowCenter", text => mSdkLoginData.isShowCenter = bool.Parse(text));
+            ReadMember("userType", text => mSdkLoginData.channelId = int.Parse(text, CultureInfo.InvariantCulture));
+            ReadMember("openId", text => mSdkLoginData.openId = text);
+            ReadMember("serverSign", text => mSdkLoginData.serverSign = text);
+            ReadMember("timestamp", text => mSdkLoginData.timestamp = text);
             mSdkLoginData.subChannelKey = mSdkChannekKey;
-            Take("extraData", text => mSdkLoginData.extraData = text);
+            ReadMember("extraData", text => mSdkLoginData.extraData = text);
             return true;
         }
         catch (Exception e) when (e is FormatException or OverflowException)
@@ -168,7 +173,7 @@ public partial class PlatformManager
             return false;
         }
 
-        void Take(string name, Action<string> store)
+        void ReadMember(string name, Action<string> store)
         {
             if (data[name] is { } value)
                 store(value.ToString());

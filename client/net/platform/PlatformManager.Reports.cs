@@ -13,6 +13,7 @@ public partial class PlatformManager
     /// <summary>The platform setting that contains the name of the currency that players buy.</summary>
     private const string MONEY_TYPE = "moneyType";
 
+    /// <summary>True once <see cref="PostLogin"/> has reported the current login.</summary>
     private bool mFirstLogin;
 
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
@@ -61,8 +62,12 @@ public partial class PlatformManager
             return;
         LogHelper.Info("call submit data ...");
         var custom = new JObject();
-        foreach (var (key, value) in extra ?? new Dictionary<string, string>())
-            custom[key] = value;
+        if (extra is not null)
+        {
+            foreach (var (key, value) in extra)
+                custom[key] = value;
+        }
+
         custom["sceneId"] = ConnectHelper.connectParams.sceneId;
 
         mPlatformHandler.SubmitGameData(new U8ExtraGameData
@@ -128,7 +133,7 @@ public partial class PlatformManager
         if (mFirstLogin)
             return;
         mFirstLogin = true;
-        SubmitGameData(U8ExtraGameData.TYPE_ENTER_GAME, null);
+        SubmitGameData(U8ExtraGameData.TYPE_ENTER_GAME, extra: null);
     }
 
     private static string ToSex(int sex) => sex == 1 ? "1" : "0";

@@ -17,6 +17,8 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     private const string DEFAULT_GAT_CHANNEL_KEY = "publish_gat";
     private const string PROXY = "KxSdkProxy";
     private const string CHANNEL_KEY = "channelKey";
+    /// <summary>The number of parts of a complete channel key, see <see cref="ChannelData"/>.</summary>
+    private const int CHANNEL_KEY_PARTS = 3;
     private const string SERVER_ADDRESS = "defaultServerKey";
     private const string GAT_SERVER_ADDRESS = "defaultGatServerKey";
     /// <summary>
@@ -72,14 +74,19 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
 
     public override void Init()
     {
-        mPlatformHandler = App.Platform == AppPlatform.Android
-            ? new PlatformAndroid(PlatformAndroid.CurrentActivity ??
-                throw new InvalidOperationException("the application's shell has named no activity"))
-            : new PlatformDefault();
+        mPlatformHandler = App.Platform == AppPlatform.Android ? CreateAndroidPlatform() : new PlatformDefault();
         if (SceneObject.Find(PROXY) != null)
             return;
         mSDKInited = false;
         PersistentRoot.FindOrCreate(PROXY, typeof(SdkProxy));
+    }
+
+    private static PlatformAndroid CreateAndroidPlatform()
+    {
+        IActivity? activity = PlatformAndroid.CurrentActivity;
+        if (activity is null)
+            throw new InvalidOperationException("the native part of the application hasn't set its activity");
+        return new PlatformAndroid(activity);
     }
 
     /// <summary>Reads the platform settings of the published game.</summary>
@@ -87,26 +94,31 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     {
         mPlatformCfg = GlobalContext.logManager.GetPlatFormCfg();
         mServerKey = mPlatformCfg.GetValue("serverKey");
-        mChannelKey = mPlatformCfg.GetValue(CHANNEL_KEY) is { Length: > 0 } key ? key : DEFAULT_CHANNEL_KEY;
+        string channelKey = mPlatformCfg.GetValue(CHANNEL_KEY);
+        mChannelKey = channelKey.Length > 0 ? channelKey : DEFAULT_CHANNEL_KEY;
         mPlatformId = mPlatformCfg.GetInt("platformId", -1);
     }
 
     /// <summary>Starts the SDK. It is ready when <see cref="IsInited"/> returns true.</summary>
-    public void InitSdk() => mPlatformHandler.Init(App.Platform == AppPlatform.IOS
-        ? new U8InitData
+    public void InitSdk()
+    {
+        var data = new U8InitData();
+        if (App.Platform == AppPlatform.IOS)
         {
-            isAudit = GlobalContext.isAuditMode,
-            reportUrl = GlobalContext.appMgr.customUrl,
-            channelKey = mChannelKey,
-            deviceId = App.DeviceId,
-            extras = "",
+            data.isAudit = GlobalContext.isAuditMode;
+            data.reportUrl = GlobalContext.appMgr.customUrl;
+            data.channelKey = mChannelKey;
+            data.deviceId = App.DeviceId;
+            data.extras = "";
         }
-        : default);
+
+        mPlatformHandler.Init(data);
+    }
 
     /// <summary>Sets the channel's data. A complete channel key from the SDK replaces the one in the settings.</summary>
     public void DoLoad()
     {
-        if (mSdkChannekKey.Split('_').Length == 3)
+        if (mSdkChannekKey.Split('_').Length == CHANNEL_KEY_PARTS)
         {
             mPlatformCfg.SetValue(CHANNEL_KEY, mSdkChannekKey);
             mChannelKey = mSdkChannekKey;
@@ -172,13 +184,14 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
             mSdkChannekKey = key.ToString();
     }
 
-    public bool IsHairScreen() => AskSdk(mPlatformHandler.IsHairScreen, "HairScreen", false);
-    public string GetDeviceInfo() => AskSdk(mPlatformHandler.GetDeviceInfo, nameof(GetDeviceInfo), "null")!;
-    public string GetSimulatorCode() => AskSdk(mPlatformHandler.GetSimulatorCode, nameof(GetSimulatorCode), "null")!;
+    public bool IsHairScreen() => CallSdk(mPlatformHandler.IsHairScreen, "HairScreen", defaultValue: false);
+    public string GetDeviceInfo() => CallSdk(mPlatformHandler.GetDeviceInfo, nameof(GetDeviceInfo), defaultValue: "null")!;
+    public string GetSimulatorCode() =>
+        CallSdk(mPlatformHandler.GetSimulatorCode, nameof(GetSimulatorCode), defaultValue: "null")!;
 
     private bool ChannelKeyContains(string key) => mChannelKey.Contains(key, StringComparison.Ordinal);
 
-    private static T AskSdk<T>(Func<T?> query, string name, T defaultValue)
+    private static T CallSdk<T>(Func<T?> query, string name, T defaultValue)
     {
         try
         {

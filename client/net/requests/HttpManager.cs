@@ -25,13 +25,13 @@ public sealed class HttpManager : KxSingleton<HttpManager>
     /// <summary>
     /// Sends a GET request. The event <see cref="KxEventType.OnHttpResponse"/> with this ID brings the reply.
     /// </summary>
-    public void Get(int id, string url) => mRequestQuene.Enqueue(new(url, null, null, id));
-    public void Get(string url, HttpCallback callback) => mRequestQuene.Enqueue(new(url, null, callback, 0));
+    public void Get(int id, string url) => mRequestQuene.Enqueue(new(url, param: null, callbackFunc: null, id));
+    public void Get(string url, HttpCallback callback) => mRequestQuene.Enqueue(new(url, param: null, callback, callbackId: 0));
 
     public void Post(int id, string url, IReadOnlyDictionary<string, string>? param) =>
-        mRequestQuene.Enqueue(new(url, param ?? new Dictionary<string, string>(), null, id));
+        mRequestQuene.Enqueue(new(url, param ?? new Dictionary<string, string>(), callbackFunc: null, id));
     public void Post(string url, IReadOnlyDictionary<string, string>? param, HttpCallback callback) =>
-        mRequestQuene.Enqueue(new(url, param ?? new Dictionary<string, string>(), callback, 0));
+        mRequestQuene.Enqueue(new(url, param ?? new Dictionary<string, string>(), callback, callbackId: 0));
 
     public override void Loop()
     {
@@ -60,14 +60,14 @@ public sealed class HttpManager : KxSingleton<HttpManager>
         using WebRequest web = request.param is null
             ? WebRequest.Get(request.url)
             : WebRequest.Post(request.url, request.param);
-        object scripts = GlobalContext.luaManager;
+        object senderScripts = GlobalContext.luaManager;
         yield return web.Send();
         if (web.Error is not null)
             LogHelper.Warning(request.param is null ? $"{request.url}      {web.Error}" : web.Error);
         else if (request.callbackFunc is not null)
             request.callbackFunc(web.Text);
         // Another login loads the scripts again. The new scripts haven't sent this request, but may use the same ID.
-        else if (ReferenceEquals(scripts, GlobalContext.luaManager))
+        else if (ReferenceEquals(senderScripts, GlobalContext.luaManager))
             AddResponseData(request.callbackId, web.Text);
     }
 }

@@ -66,8 +66,10 @@ public sealed class ChangeController : FlowController
 
     public override void DoLoop()
     {
-        if (CheckWaiting() || mCompleted)
+        bool isWaiting = CheckWaiting();
+        if (isWaiting || mCompleted)
             return;
+
         mLastTime = Time.RealNow;
         switch (mStep)
         {
@@ -110,15 +112,18 @@ public sealed class ChangeController : FlowController
 
     private void OnTryScene(KxProto proto)
     {
-        bool isEntered = AcceptReply("tryScene", proto) && TryRead(EnterScene, proto);
+        bool isAccepted = AcceptReply("tryScene", proto);
+        bool isEntered = isAccepted && TryRead(EnterScene, proto);
         if (isEntered)
         {
             // From now on the server's events belong to the new scene, so they must wait for it.
             GlobalContext.protoManager.specialPaused = true;
             GoToNext();
         }
+
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, isEntered);
         GlobalContext.platformManager.PostLogin();
+
         // The server has moved the hero, but the client couldn't read to which scene.
         if (!isEntered && proto.IsSuccess())
             ConnectHelper.ShowNetworkError();
@@ -151,7 +156,9 @@ public sealed class ChangeController : FlowController
 
     private void OnGetPlayerInfo(KxProto proto)
     {
-        if (!AcceptReply("getPlayerInfo", proto) || !TryRead(ReadPlayer, proto))
+        bool isAccepted = AcceptReply("getPlayerInfo", proto);
+        bool isRead = isAccepted && TryRead(ReadPlayer, proto);
+        if (!isRead)
         {
             // Without this data the hero can't arrive, and the server's events would wait forever.
             ConnectHelper.ShowNetworkError();
@@ -169,7 +176,9 @@ public sealed class ChangeController : FlowController
         Player.magicalList = ProtoHelper.ToIntArray(reply["magicalList"]);
         UpdateProps(reply["extraAttr"]);
         UpdateProps(reply["fightAttr"]);
-        if (reply["timestamp"] is not { } time)
+
+        SpObject? time = reply["timestamp"];
+        if (time is null)
             return;
         Player.timestamp = time.AsLong();
         GlobalContext.protoManager.serverTime = Player.timestamp;

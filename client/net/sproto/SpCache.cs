@@ -28,8 +28,10 @@ public sealed class SpCache
     private readonly Stack<SpObject> mCacheSendObjs = new();
     private readonly Stack<SpObject> mCacheRecvObjs = new();
     private readonly Stack<SpObject> mCacheSimpleObjs = new();
+    /// <summary>The number of nodes in use, by their kind and by the stack trace of the code that has taken them.</summary>
     private readonly Dictionary<int, Dictionary<string, int>> mCacheStatDic = [];
     private readonly StringBuilder mStatBuilder = new();
+    /// <summary>The stack traces of the code that has taken the nodes.</summary>
     private readonly ConditionalWeakTable<SpObject, string> mTraces = [];
     private double mStatTime;
 
@@ -114,13 +116,20 @@ public sealed class SpCache
     public void UpdateStat(int type, string trace, bool isDel)
     {
         if (!mCacheStatDic.TryGetValue(type, out Dictionary<string, int>? counts))
-            mCacheStatDic.Add(type, counts = []);
-        if (!counts.TryGetValue(trace, out int count) && isDel)
+        {
+            counts = [];
+            mCacheStatDic.Add(type, counts);
+        }
+
+        bool isCounted = counts.TryGetValue(trace, out int count);
+        if (!isDel)
+            counts[trace] = count + 1;
+        else if (!isCounted)
             Log.Error("error to del !!!! " + trace);
-        else if (isDel && count <= 1)
-            counts.Remove(trace);
+        else if (count > 1)
+            counts[trace] = count - 1;
         else
-            counts[trace] = count + (isDel ? -1 : 1);
+            counts.Remove(trace);
     }
 
     public void DoStat()

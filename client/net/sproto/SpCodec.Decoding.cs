@@ -7,12 +7,14 @@ namespace Kestrun;
 
 /// <content>
 /// Decodes messages. They come from outside, so each length is checked against the data that is really there.
+/// <see cref="SpCodec"/> explains the words.
 /// </content>
 public partial class SpCodec
 {
     private readonly SpTextCache mTextCache = new();
 
     /// <summary>Decodes a record.</summary>
+    /// <param name="read">The number of bytes that were read.</param>
     /// <returns>Null if the record is malformed.</returns>
     private SpObject? DecodeRecord(SpType type, ReadOnlySpan<byte> data, out int read)
     {
@@ -24,34 +26,53 @@ public partial class SpCodec
             return null;
         ReadOnlySpan<ushort> words = MemoryMarshal.Cast<byte, ushort>(data[WORD_SIZE..end]);
         read = end;
-        if (++mLayer > mCacheTags.Count)
+
+        mLayer++;
+        if (mLayer > mCacheTags.Count)
             GetCacheTagList(mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
         SpTable members = record.Content.Table;
         members.Reserve(type.OrderedFields.Length);
         bool isDecoded = DecodeWords(type, words, members) && DecodeParts(type, words, data, members, ref read);
         mLayer--;
+
         if (isDecoded)
             return record;
         record.DestroyObj();
         return null;
     }
 
+    /// <summary>Decodes the values that the words themselves contain.</summary>
     private static bool DecodeWords(SpType type, ReadOnlySpan<ushort> words, SpTable members)
     {
         int tag = 0;
         foreach (ushort word in words)
         {
             if (word == 0)
+            {
                 tag++;
-            else if ((word & 1) != 0)
-                tag += (word + 1) / 2;
-            else if (!DecodeInline(type.GetFieldByTag(tag++), word / 2 - 1, members))
+                continue;
+            }
+
+            if (IsGap(word))
+            {
+                tag += GetGapLength(word);
+                continue;
+            }
+
+            SpField? field = type.GetFieldByTag(tag);
+            if (!DecodeInline(field, word / 2 - 1, members))
                 return false;
+            tag++;
         }
 
         return true;
     }
+
+    private static bool IsGap(ushort word) => (word & 1) != 0;
+
+    /// <summary>Returns the number of tags that have no value.</summary>
+    private static int GetGapLength(ushort word) => (word + 1) / 2;
 
     private static bool DecodeInline(SpField? field, int value, SpTable members)
     {
@@ -70,6 +91,8 @@ public partial class SpCodec
         }
     }
 
+    /// <summary>Decodes the parts behind the words.</summary>
+    /// <param name="read">The position of the first part; after a success, the position behind the last part.</param>
     private bool DecodeParts(
         SpType type, ReadOnlySpan<ushort> words, ReadOnlySpan<byte> data, SpTable members, ref int read)
     {
@@ -79,12 +102,15 @@ public partial class SpCodec
         {
             if (word != 0)
             {
-                tag += (word & 1) != 0 ? (word + 1) / 2 : 1;
+                tag += IsGap(word) ? GetGapLength(word) : 1;
                 continue;
             }
 
-            if (type.GetFieldByTag(tag++) is not { } field)
+            SpField? field = type.GetFieldByTag(tag);
+            tag++;
+            if (field is null)
                 return false;
+
             if (field.IsInteger && position + LONG_PART_SIZE <= data.Length &&
                 BinaryPrimitives.ReadInt32LittleEndian(data[position..]) == sizeof(long))
             {
@@ -106,17 +132,19 @@ public partial class SpCodec
         return true;
     }
 
-    private static bool TryReadPart(ReadOnlySpan<byte> data, ref int read, out ReadOnlySpan<byte> part)
+    /// <summary>Reads a part, which begins with its length, and moves the position behind it.</summary>
+    private static bool TryReadPart(ReadOnlySpan<byte> data, ref int position, out ReadOnlySpan<byte> part)
     {
         part = default;
-        int start = read + LENGTH_SIZE;
+        int start = position + LENGTH_SIZE;
         if (start > data.Length)
             return false;
-        int length = BinaryPrimitives.ReadInt32LittleEndian(data[read..]);
+        int length = BinaryPrimitives.ReadInt32LittleEndian(data[position..]);
+        // As an unsigned number, a negative length is larger than any valid one.
         if ((uint)length > (uint)(data.Length - start))
             return false;
         part = data.Slice(start, length);
-        read = start + length;
+        position = start + length;
         return true;
     }
 
@@ -133,7 +161,8 @@ public partial class SpCodec
                 members.AddNamed(field.Name).InitValue(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
                 return true;
             case SpValueKind.Text:
-                members.NeedsRelease |= members.AddNamed(field.Name).InitValue(mTextCache.Get(part));
+                bool isTextInMember = members.AddNamed(field.Name).InitValue(mTextCache.Get(part));
+                members.NeedsRelease |= isTextInMember;
                 return true;
             case SpValueKind.Record:
                 // A malformed record becomes null. The rest of the message is still used.
@@ -147,6 +176,7 @@ public partial class SpCodec
 
     private bool DecodeArray(SpField field, ReadOnlySpan<byte> part, SpTable members)
     {
+        // An array of integers begins with the size of its elements, which is 0 for an empty array.
         if (part.IsEmpty || field.Kind == SpValueKind.Integer && part[0] == 0)
             return true;
         SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
@@ -166,12 +196,12 @@ public partial class SpCodec
         int size = part[0];
         if (size is not (sizeof(int) or sizeof(long)))
             return false;
-        for (int at = 1; at + size <= part.Length; at += size)
+        for (int i = 1; i + size <= part.Length; i += size)
         {
             if (size == sizeof(long))
-                elements.AddElement().InitValue(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part[at..]));
+                elements.AddElement().InitValue(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part[i..]));
             else
-                elements.AddElement().InitValue(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part[at..]));
+                elements.AddElement().InitValue(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part[i..]));
         }
 
         return true;
@@ -184,12 +214,14 @@ public partial class SpCodec
         return true;
     }
 
+    /// <summary>Decodes an array of texts or records.</summary>
     private bool DecodeElements(SpField field, ReadOnlySpan<byte> part, SpTable elements)
     {
         elements.NeedsRelease = true;
-        for (int read = 0; read < part.Length;)
+        int position = 0;
+        while (position < part.Length)
         {
-            if (!TryReadPart(part, ref read, out ReadOnlySpan<byte> element))
+            if (!TryReadPart(part, ref position, out ReadOnlySpan<byte> element))
                 return false;
             if (field.Kind == SpValueKind.Text)
                 elements.AddElement().InitValue(mTextCache.Get(element));

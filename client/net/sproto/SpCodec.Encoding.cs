@@ -7,7 +7,9 @@ namespace Kestrun;
 /// <content>Encodes messages.</content>
 public partial class SpCodec
 {
+    /// <summary>The largest integer that a word can contain itself.</summary>
     internal const long MAX_INLINE_VALUE = 32766;
+    /// <summary>The size of a part that contains a 64-bit number, with the length before it.</summary>
     private const int LONG_PART_SIZE = LENGTH_SIZE + sizeof(long);
 
     private bool EncodeRecord(SpType type, in SpValue value, ref SpWriter writer)
@@ -28,61 +30,67 @@ public partial class SpCodec
     private bool EncodeFields(SpType type, SpTable table, ref SpWriter writer)
     {
         int start = writer.Position;
+        // The positions at which the next word and the next part are written.
         int word = start + WORD_SIZE;
-        int firstPart = word + (writer.CountsWordsFirst ? CountWords(type, table) : type.MaxWords) * WORD_SIZE;
-        int position = firstPart;
-        int last = -1;
-        int next = 0;
+        int wordCount = writer.CountsWordsFirst ? CountWords(type, table) : type.MaxWords;
+        int firstPart = word + wordCount * WORD_SIZE;
+        int part = firstPart;
+
+        int previousTag = -1;
+        int nextIndex = 0;
         ReadOnlySpan<SpMember> members = table.Members;
         ReadOnlySpan<SpMember> named = table.HasStoredNames ? members : [];
         Span<byte> buffer = writer.Buffer;
         foreach (SpField field in type.OrderedFields)
         {
             // Try the next member before searching, because members were usually added in the order of the fields.
-            int place = next < named.Length && ReferenceEquals(named[next].Name, field.Name)
-                ? next
+            int index = nextIndex < named.Length && ReferenceEquals(named[nextIndex].Name, field.Name)
+                ? nextIndex
                 : table.FindIndex(field.Name);
-            if (place < 0)
+            if (index < 0)
                 continue;
-            next = place + 1;
+            nextIndex = index + 1;
 
-            if (field.IsInteger && field.Tag == last + 1 && position + LONG_PART_SIZE <= buffer.Length &&
-                members[place].TryGetLong(out long number))
+            if (field.IsInteger && field.Tag == previousTag + 1 && part + LONG_PART_SIZE <= buffer.Length &&
+                members[index].TryGetLong(out long number))
             {
                 // Most values are 64-bit numbers, so write them directly. The words are before the parts, so if the
                 // part fits into the buffer, its word fits, too.
                 ref byte bytes = ref MemoryMarshal.GetReference(buffer);
                 Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, word), (short)0);
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position), sizeof(long));
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position + LENGTH_SIZE), number);
-                last++;
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, part), sizeof(long));
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, part + LENGTH_SIZE), number);
+                previousTag++;
                 word += WORD_SIZE;
-                position += LONG_PART_SIZE;
+                part += LONG_PART_SIZE;
                 continue;
             }
 
-            if (!field.IsTable && field.Tag == last + 1 && firstPart <= buffer.Length &&
-                members[place].TryGetWord(field.Kind, out short small))
+            if (!field.IsTable && field.Tag == previousTag + 1 && firstPart <= buffer.Length &&
+                members[index].TryGetWord(field.Kind, out short inlineValue))
             {
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref MemoryMarshal.GetReference(buffer), word), small);
-                last++;
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref MemoryMarshal.GetReference(buffer), word), inlineValue);
+                previousTag++;
                 word += WORD_SIZE;
                 continue;
             }
 
-            writer.Position = position;
-            int nextWord = EncodeField(field, members[place].Value, word, field.Tag - last - 1, ref writer);
+            writer.Position = part;
+            int skippedTags = field.Tag - previousTag - 1;
+            int nextWord = EncodeField(field, members[index].Value, word, skippedTags, ref writer);
             if (nextWord < 0)
                 return false;
+            // The value was left out.
             if (nextWord == word)
                 continue;
-            last = field.Tag;
+            previousTag = field.Tag;
             word = nextWord;
-            position = writer.Position;
+            part = writer.Position;
         }
 
-        writer.WriteAt(start, (short)((word - start) / WORD_SIZE - 1));
-        writer.Position = position;
+        int writtenWords = (word - start) / WORD_SIZE - 1;
+        writer.WriteAt(start, (short)writtenWords);
+        writer.Position = part;
         writer.MoveBack(firstPart, word);
         return true;
     }
@@ -94,20 +102,22 @@ public partial class SpCodec
     private static int CountWords(SpType type, SpTable table)
     {
         int count = 0;
-        int last = -1;
+        int previousTag = -1;
         foreach (SpField field in type.OrderedFields)
         {
-            int place = table.FindIndex(field.Name);
-            if (place < 0 || !MatchesKind(field, table[place].Value.Kind))
+            int index = table.FindIndex(field.Name);
+            if (index < 0 || !MatchesKind(field, table[index].Value.Kind))
                 continue;
-            count += field.Tag > last + 1 ? 2 : 1;
-            last = field.Tag;
+            bool hasGap = field.Tag > previousTag + 1;
+            count += hasGap ? 2 : 1;
+            previousTag = field.Tag;
         }
 
         return count;
     }
 
     /// <summary>Encodes one field.</summary>
+    /// <param name="word">The position for the field's word.</param>
     /// <param name="skipped">The number of tags between the last field and this one.</param>
     /// <returns>
     /// The position of the next word; the same position if the value is left out; negative after a failure.
@@ -135,7 +145,8 @@ public partial class SpCodec
 
         bool isInline = IsInline(field, value);
         writer.WriteAt(word, isInline ? (short)((value.Number + 1) * 2) : (short)0);
-        return isInline || EncodePart(field, value, ref writer) ? word + WORD_SIZE : -1;
+        bool isEncoded = isInline || EncodePart(field, value, ref writer);
+        return isEncoded ? word + WORD_SIZE : -1;
     }
 
     private static bool IsInline(SpField field, in SpValue value) =>
@@ -167,6 +178,7 @@ public partial class SpCodec
     private bool EncodeNested(SpType type, in SpValue value, ref SpWriter writer)
     {
         int start = writer.Position;
+        // Leave space for the length.
         writer.Write(0);
         bool isEncoded = EncodeRecord(type, value, ref writer);
         writer.WriteLength(start);
@@ -182,6 +194,7 @@ public partial class SpCodec
 
         SpTable elements = value.Table;
         int start = writer.Position;
+        // Leave space for the length.
         writer.Write(0);
         if (field.Kind == SpValueKind.Integer)
             EncodeIntegers(field, elements, ref writer);

@@ -6,6 +6,12 @@ namespace Kestrun;
 /// Encodes <see cref="SpObject"/> trees as messages and decodes them, by the types of a schema. A message begins with a
 /// 16-bit word for each field. The word contains a small value itself, or announces a longer part behind the words.
 /// Numbers are little-endian.
+/// <list type="bullet">
+/// <item>The first word contains the number of the words that follow it.</item>
+/// <item>0: the value of the next field is the next part behind the words.</item>
+/// <item>An odd number n: the next (n + 1) / 2 tags have no value.</item>
+/// <item>Any other number n: the next field has the value n / 2 − 1.</item>
+/// </list>
 /// </summary>
 public sealed partial class SpCodec(SpTypeManager typeManager)
 {
@@ -39,6 +45,8 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         bool isEncoded = EncodeRecord(type, obj.Content, ref writer);
         if (isEncoded && writer.HasMissingData && writer.Position <= buffer.Length)
         {
+            // The message itself fits, only the space that was left for words didn't. So write it again without that
+            // space.
             writer = new SpWriter(buffer, stream.Position) { CountsWordsFirst = true };
             isEncoded = EncodeRecord(type, obj.Content, ref writer);
         }

@@ -58,6 +58,7 @@ internal struct SpMember
         [MethodImpl(MethodImplOptions.AggressiveInlining)]
         get
         {
+            // All kinds behind "Table" are simple values.
             if (mKind > SpObject.ArgType.Table)
                 return new SpValue(mKind, mNumber, mReference);
             SpObject? node = mKind == OWN_NODE ? mOwnNode : Unsafe.As<SpObject?>(mReference);
@@ -83,9 +84,10 @@ internal struct SpMember
     public readonly bool TryGetWord(SpValueKind wanted, out short word)
     {
         word = (short)((mNumber + 1) * 2);
-        return mKind == SpObject.ArgType.Int
-            ? wanted == SpValueKind.Integer && (ulong)mNumber <= SpCodec.MAX_INLINE_VALUE
-            : wanted == SpValueKind.Boolean && mKind == SpObject.ArgType.Boolean;
+        // As an unsigned number, a negative one is larger than the maximum.
+        if (mKind == SpObject.ArgType.Int)
+            return wanted == SpValueKind.Integer && (ulong)mNumber <= SpCodec.MAX_INLINE_VALUE;
+        return wanted == SpValueKind.Boolean && mKind == SpObject.ArgType.Boolean;
     }
 
     /// <summary>
@@ -118,15 +120,15 @@ internal struct SpMember
 
     public void InitValue(SpObject.ArgType kind, long number)
     {
-        if (mOwnNode is { } own)
+        if (mOwnNode is null)
         {
-            own.SetScalar(kind, number, null);
-            mKind = OWN_NODE;
+            mKind = kind;
+            mNumber = number;
             return;
         }
 
-        mKind = kind;
-        mNumber = number;
+        mOwnNode.SetScalar(kind, number, null);
+        mKind = OWN_NODE;
     }
 
     /// <returns>True if the member stores the text itself, not in a node.</returns>
@@ -163,7 +165,8 @@ internal struct SpMember
     {
         if (mKind == SpObject.ArgType.Table)
             return Unsafe.As<SpObject?>(mReference);
-        (mOwnNode ??= new SpObject()).SetScalar(mKind, mNumber, mReference);
+        mOwnNode ??= new SpObject();
+        mOwnNode.SetScalar(mKind, mNumber, mReference);
         mKind = OWN_NODE;
         return mOwnNode;
     }

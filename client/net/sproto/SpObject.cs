@@ -91,7 +91,8 @@ public sealed class SpObject
     public void SetValue(object? value)
     {
         SpValue scalar = SpValue.FromObject(value);
-        SetScalar(scalar.Kind == ArgType.Null ? mType : scalar.Kind, scalar.Number, scalar.Reference);
+        ArgType type = scalar.Kind == ArgType.Null ? mType : scalar.Kind;
+        SetScalar(type, scalar.Number, scalar.Reference);
     }
 
     /// <summary>Sets a member. If this node isn't a table, it becomes one and loses its value.</summary>

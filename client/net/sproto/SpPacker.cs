@@ -16,6 +16,7 @@ public static class SpPacker
     private const int MAX_RUN_GROUPS = 256;
     /// <summary>A group with at least this many bytes that aren't zero can continue a run of full groups.</summary>
     private const int MIN_RUN_BYTES = 6;
+    /// <summary>The lowest bit of each byte.</summary>
     private const ulong LOWEST_BITS = 0x0101010101010101;
 
     /// <returns>False if the output is too small.</returns>
@@ -25,11 +26,13 @@ public static class SpPacker
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, length);
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
         int to = output.Position;
-        for (int from = 0; from < source.Length;)
+        int from = 0;
+        while (from < source.Length)
         {
             ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source[from..]);
             ulong marks = GetMarks(group);
-            if (marks == LOWEST_BITS)
+            bool isFullGroup = marks == LOWEST_BITS;
+            if (isFullGroup)
             {
                 ReadOnlySpan<byte> run = source.Slice(from, CountRunGroups(source[from..]) * GROUP_SIZE);
                 if (to + 2 + run.Length <= target.Length)
@@ -49,15 +52,15 @@ public static class SpPacker
             // Always write eight bytes. The next group overwrites those that aren't needed.
             if (to + GROUP_SIZE < target.Length)
             {
-                ref byte at = ref target[to];
-                at = GetFlags(marks);
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref at, 1), bytes);
+                ref byte flags = ref target[to];
+                flags = GetFlags(marks);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref flags, 1), bytes);
             }
             else if (to + filled < target.Length)
             {
                 target[to] = GetFlags(marks);
-                for (int i = 1; i <= filled; i++, bytes >>= 8)
-                    target[to + i] = (byte)bytes;
+                for (int i = 0; i < filled; i++)
+                    target[to + 1 + i] = (byte)(bytes >> 8 * i);
             }
 
             to += 1 + filled;
@@ -74,12 +77,16 @@ public static class SpPacker
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, input.Length);
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
         int to = output.Position;
-        for (int from = 0; from < source.Length && to <= target.Length;)
+        int from = 0;
+        while (from < source.Length && to <= target.Length)
         {
             byte flags = source[from++];
             if (flags == RUN_MARK)
             {
-                int size = from < source.Length ? (source[from++] + 1) * GROUP_SIZE : int.MaxValue;
+                if (from == source.Length)
+                    return false;
+                int groupCount = source[from++] + 1;
+                int size = groupCount * GROUP_SIZE;
                 if (size > source.Length - from)
                     return false;
                 if (to + size <= target.Length)
@@ -120,13 +127,19 @@ public static class SpPacker
         return length;
     }
 
+    /// <summary>Returns how many groups belong to the run that begins with the first group.</summary>
     private static int CountRunGroups(ReadOnlySpan<byte> source)
     {
         int count = 1;
-        while (count < MAX_RUN_GROUPS && (count + 1) * GROUP_SIZE <= source.Length &&
-            BitOperations.PopCount(GetMarks(BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP_SIZE)..])))
-                >= MIN_RUN_BYTES)
+        while (count < MAX_RUN_GROUPS && (count + 1) * GROUP_SIZE <= source.Length)
+        {
+            ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP_SIZE)..]);
+            int filled = BitOperations.PopCount(GetMarks(group));
+            if (filled < MIN_RUN_BYTES)
+                break;
             count++;
+        }
+
         return count;
     }
 
@@ -154,10 +167,16 @@ public static class SpPacker
     {
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitExtract(group, marks * 0xFF);
-        ulong squeezed = 0;
-        for (int shift = 0; marks != 0; marks &= marks - 1, shift += 8)
-            squeezed |= (group >> BitOperations.TrailingZeroCount(marks) & 0xFF) << shift;
-        return squeezed;
+        ulong bytes = 0;
+        int shift = 0;
+        while (marks != 0)
+        {
+            bytes |= (group >> BitOperations.TrailingZeroCount(marks) & 0xFF) << shift;
+            shift += 8;
+            marks = RemoveLowestMark(marks);
+        }
+
+        return bytes;
     }
 
     /// <summary>Moves the bytes back to their marked positions.</summary>
@@ -166,10 +185,17 @@ public static class SpPacker
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitDeposit(bytes, marks * 0xFF);
         ulong group = 0;
-        for (; marks != 0; marks &= marks - 1, bytes >>= 8)
+        while (marks != 0)
+        {
             group |= (bytes & 0xFF) << BitOperations.TrailingZeroCount(marks);
+            bytes >>= 8;
+            marks = RemoveLowestMark(marks);
+        }
+
         return group;
     }
+
+    private static ulong RemoveLowestMark(ulong marks) => marks & marks - 1;
 
     private static ulong ReadUpTo8(ReadOnlySpan<byte> source)
     {

@@ -26,8 +26,13 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
         mLastType = null;
         text = PreProcess(text);
         int start = 0;
-        for (int at; (at = text.IndexOfAny(sDelimiters, start)) >= 0; start = at + 1)
-            Scan(text[at], text[start..at]);
+        int end = text.IndexOfAny(sDelimiters);
+        while (end >= 0)
+        {
+            Scan(text[end], text[start..end]);
+            start = end + 1;
+            end = text.IndexOfAny(sDelimiters, start);
+        }
     }
 
     private static string PreProcess(string text) => CommentPattern().Replace(text, "")
@@ -37,6 +42,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
         .Replace("\n\n", "\n")
         .Replace('\t', ' ');
 
+    /// <param name="segment">The text before the delimiter.</param>
     private void Scan(char delimiter, string segment)
     {
         switch (delimiter)
@@ -86,9 +92,13 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
 
     private static bool IsProtocol(string header) => header.IndexOfAny(sSpace) >= 0;
 
-    private static SpProtocol? NewProtocol(string header) => header.Split(sSpace) is [var name, var tag]
-        ? new SpProtocol(name, int.Parse(tag, CultureInfo.InvariantCulture))
-        : null;
+    /// <summary>Returns null if the header doesn't consist of a name and a tag.</summary>
+    private static SpProtocol? NewProtocol(string header)
+    {
+        if (header.Split(sSpace) is not [var name, var tag])
+            return null;
+        return new SpProtocol(name, int.Parse(tag, CultureInfo.InvariantCulture));
+    }
 
     /// <summary>
     /// Creates a type. A name that begins with a dot is already complete. All other names get the name of the
@@ -105,9 +115,11 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
         return new SpType(header);
     }
 
+    /// <summary>Returns null if the line doesn't consist of a name, a tag and a type.</summary>
     private SpField? NewField(string line)
     {
-        if (SeparatorPattern().Replace(line, " ").Trim().Split(' ') is not [var name, var tag, var type])
+        string[] parts = SeparatorPattern().Replace(line, " ").Trim().Split(' ');
+        if (parts is not [var name, var tag, var type])
             return null;
 
         bool isArray = type.StartsWith(ARRAY_MARK, StringComparison.Ordinal);

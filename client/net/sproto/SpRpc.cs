@@ -63,15 +63,18 @@ public sealed class SpRpc
             return false;
 
         mRequestStream.ClearBuffer();
-        if (!WriteRequest(protocol, args, session, withHeader))
+        bool isWritten = WriteRequest(protocol, args, session, withHeader);
+        if (!isWritten && mRequestStream.IsOverflow && mRequestStream.Position < MAX_REQUEST_SIZE)
         {
-            int needed = mRequestStream.Position;
-            if (!mRequestStream.IsOverflow || needed >= MAX_REQUEST_SIZE)
-                return false;
-            mRequestStream = new SpStream((needed + 7) / 8 * 8);
-            if (!WriteRequest(protocol, args, session, withHeader))
-                return false;
+            // The stream was too small. Its position shows the size that the request needs. The packer reads groups of
+            // 8 bytes, so round the size up.
+            int size = (mRequestStream.Position + 7) / 8 * 8;
+            mRequestStream = new SpStream(size);
+            isWritten = WriteRequest(protocol, args, session, withHeader);
         }
+
+        if (!isWritten)
+            return false;
 
         mRequestStream.tag = protocol.Tag;
         mRequestStream.Position = 0;
@@ -97,7 +100,8 @@ public sealed class SpRpc
         if (!withHeader)
             return DispatchResponse(session);
 
-        if (mHostTypeManager.Codec.Decode(mHeaderType, mDispatchStream) is not { } header)
+        SpObject? header = mHostTypeManager.Codec.Decode(mHeaderType, mDispatchStream);
+        if (header is null)
             return null;
         int? tag = header[TYPE]?.AsInt();
         session = header[SESSION]?.AsInt() ?? 0;
@@ -108,15 +112,18 @@ public sealed class SpRpc
     /// <summary>Reads an unpacked message of the protocol with this tag.</summary>
     public SpRpcResult Decode(SpStream unpacked, int tag)
     {
-        SpTypeManager manager = mHostTypeManager;
-        if (manager.GetProtocolByTag(tag) is not { } protocol)
+        SpTypeManager? manager = mHostTypeManager;
+        SpProtocol? protocol = manager.GetProtocolByTag(tag);
+        if (protocol is null)
         {
-            manager = mAttachTypeManager!;
-            protocol = manager?.GetProtocolByTag(tag) ??
-                throw new FormatException($"no schema knows the protocol {tag}");
+            manager = mAttachTypeManager;
+            protocol = manager?.GetProtocolByTag(tag);
         }
 
-        return new SpRpcResult(0, protocol, SpRpcOp.Request, manager.Codec.Decode(protocol.Request, unpacked));
+        if (manager is null || protocol is null)
+            throw new FormatException($"no schema contains a protocol with the tag {tag}");
+        SpObject? content = manager.Codec.Decode(protocol.Request, unpacked);
+        return new SpRpcResult(session: 0, protocol, SpRpcOp.Request, content);
     }
 
     /// <summary>Reads an unpacked record from base64 text.</summary>

@@ -15,6 +15,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     /// A table that was larger than this gives up its memory when it is emptied, because such tables are rare.
     /// </summary>
     private const int MAX_KEPT_CAPACITY = 512;
+    private const int MAX_ELEMENT_NAME_LENGTH = 9;
 
     private static readonly string[] mIndexNames =
         [.. Enumerable.Range(0, 1024).Select(i => i.ToString(CultureInfo.InvariantCulture))];
@@ -68,7 +69,8 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         int index = FindIndex(name);
         if (index >= 0)
             return ref mMembers[index];
-        ref SpMember added = ref mIsArray && ParseElementName(name) == mCount ? ref AddElement() : ref AddNamed(name);
+        bool isNextElement = mIsArray && ParseElementName(name) == mCount;
+        ref SpMember added = ref isNextElement ? ref AddElement() : ref AddNamed(name);
         added.Clear();
         return ref added;
     }
@@ -97,7 +99,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         SpMember[] members = mMembers;
         int index = mCount;
         if (mIsArray || index >= members.Length)
-            members = StoreElementNames();
+            members = PrepareForNamedMember();
         mCount = index + 1;
         ref SpMember member = ref members[index];
         // Tables are reused for records of the same type, so the right name is often already there.
@@ -131,8 +133,12 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     /// <summary>Empties the table and returns its nodes to the pool.</summary>
     internal void Clear(SpCache pool)
     {
-        for (int i = 0; NeedsRelease && i < mCount; i++)
-            mMembers[i].Release(pool);
+        if (NeedsRelease)
+        {
+            for (int i = 0; i < mCount; i++)
+                mMembers[i].Release(pool);
+        }
+
         NeedsRelease = false;
         if (mMembers.Length > MAX_KEPT_CAPACITY)
             mMembers = [];
@@ -144,7 +150,10 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     private int SearchIndex(string name)
     {
         if (mIsArray)
-            return ParseElementName(name) is var index && index < mCount ? index : -1;
+        {
+            int index = ParseElementName(name);
+            return index < mCount ? index : -1;
+        }
 
         // Names in schemas and in code are interned, so equal names are nearly always the same object.
         ReadOnlySpan<SpMember> members = mMembers.AsSpan(0, mCount);
@@ -171,14 +180,28 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         index < mIndexNames.Length ? mIndexNames[index] : index.ToString(CultureInfo.InvariantCulture);
 
     /// <summary>Returns the number that a name consists of, or −1. Numbers with leading zeros don't count.</summary>
-    private static int ParseElementName(string name) =>
-        name.Length is > 0 and < 10 && char.IsAsciiDigit(name[0]) && (name[0] != '0' || name.Length == 1) &&
-        int.TryParse(name, NumberStyles.None, CultureInfo.InvariantCulture, out int index) ? index : -1;
-
-    private SpMember[] StoreElementNames()
+    private static int ParseElementName(string name)
     {
-        for (int i = 0; mIsArray && i < mCount; i++)
-            mMembers[i].Name = GetElementName(i);
+        // Most names fail the first test, which is faster than parsing them.
+        if (name.Length is 0 or > MAX_ELEMENT_NAME_LENGTH || !char.IsAsciiDigit(name[0]))
+            return -1;
+        bool hasLeadingZero = name[0] == '0' && name.Length > 1;
+        if (hasLeadingZero || !int.TryParse(name, NumberStyles.None, CultureInfo.InvariantCulture, out int index))
+            return -1;
+        return index;
+    }
+
+    /// <summary>
+    /// Makes space for another member. If the table was an array until now, this also stores the names of its elements.
+    /// </summary>
+    private SpMember[] PrepareForNamedMember()
+    {
+        if (mIsArray)
+        {
+            for (int i = 0; i < mCount; i++)
+                mMembers[i].Name = GetElementName(i);
+        }
+
         mIsArray = false;
         if (mCount == mMembers.Length)
             Reserve(2 * mCount);

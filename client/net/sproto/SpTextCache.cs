@@ -11,6 +11,8 @@ internal sealed class SpTextCache
 {
     private const int MAX_LENGTH = 64;
     private const int SLOT_BITS = 10;
+    /// <summary>A product with this number is well mixed in its highest bits, which become the slot.</summary>
+    private const ulong HASH_FACTOR = 0x9E3779B97F4A7C15;
 
     private readonly (byte[] Bytes, string Text)[] mSlots = new (byte[], string)[1 << SLOT_BITS];
 
@@ -18,10 +20,10 @@ internal sealed class SpTextCache
     {
         if (utf8.Length > MAX_LENGTH)
             return Encoding.UTF8.GetString(utf8);
-        ref (byte[] Bytes, string Text) known = ref mSlots[GetSlot(utf8)];
-        if (known.Text is null || !utf8.SequenceEqual(known.Bytes))
-            known = (utf8.ToArray(), Encoding.UTF8.GetString(utf8));
-        return known.Text;
+        ref (byte[] Bytes, string Text) slot = ref mSlots[GetSlot(utf8)];
+        if (slot.Text is null || !utf8.SequenceEqual(slot.Bytes))
+            slot = (utf8.ToArray(), Encoding.UTF8.GetString(utf8));
+        return slot.Text;
     }
 
     /// <summary>
@@ -42,6 +44,6 @@ internal sealed class SpTextCache
                 hash = hash << 8 ^ b;
         }
 
-        return (int)(hash * 0x9E3779B97F4A7C15 >> 64 - SLOT_BITS);
+        return (int)(hash * HASH_FACTOR >> 64 - SLOT_BITS);
     }
 }

@@ -50,12 +50,13 @@ public sealed class SpType(string name)
 
     private int CountWords()
     {
-        int last = -1;
+        int previousTag = -1;
         int count = 0;
         foreach (int tag in Fields.Keys.Order())
         {
-            count += tag > last + 1 ? 2 : 1;
-            last = tag;
+            bool hasGap = tag > previousTag + 1;
+            count += hasGap ? 2 : 1;
+            previousTag = tag;
         }
 
         return count;
@@ -92,13 +93,19 @@ public sealed class SpField(
     /// Interns the name, so that the field and the code that reads it use the same string object. This makes the search
     /// faster. Interned names are never released, so their number is limited.
     /// </summary>
-    private static string InternName(string name) => string.IsInterned(name) is { } known ? known
-        : Interlocked.Increment(ref mInternedNames) <= MAX_INTERNED_NAMES ? string.Intern(name)
-        : name;
+    private static string InternName(string name)
+    {
+        string? interned = string.IsInterned(name);
+        if (interned is not null)
+            return interned;
+        int count = Interlocked.Increment(ref mInternedNames);
+        return count <= MAX_INTERNED_NAMES ? string.Intern(name) : name;
+    }
 
     private bool FindType()
     {
-        if (manager.GetTypeNoCheck(TypeName) is not { } type)
+        SpType? type = manager.GetTypeNoCheck(TypeName);
+        if (type is null)
             return false;
         Kind = manager.GetKind(type);
         IsInteger = Kind == SpValueKind.Integer && !IsTable;

@@ -82,9 +82,12 @@ public sealed class SpTypeManager : SpProtoParserListener
 
     public bool IsBuildinType(SpType type) => GetKind(type) != SpValueKind.Record;
 
-    internal SpValueKind GetKind(SpType type) =>
-        type == mTypeInteger ? SpValueKind.Integer
-        : type == mTypeString ? SpValueKind.Text
-        : type == mTypeBoolean ? SpValueKind.Boolean
-        : SpValueKind.Record;
+    internal SpValueKind GetKind(SpType type)
+    {
+        if (type == mTypeInteger)
+            return SpValueKind.Integer;
+        if (type == mTypeString)
+            return SpValueKind.Text;
+        return type == mTypeBoolean ? SpValueKind.Boolean : SpValueKind.Record;
+    }
 }

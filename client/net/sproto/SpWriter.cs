@@ -54,10 +54,18 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
     {
         int start = Position;
         Position += sizeof(int);
+
         int size = 0;
-        // Nearly all texts are ASCII, which is faster to convert.
-        if (Position > Buffer.Length || Ascii.FromUtf16(text, Buffer[Position..], out size) != OperationStatus.Done &&
-            !Encoding.UTF8.TryGetBytes(text, Buffer[Position..], out size))
+        bool isWritten = false;
+        if (Position <= Buffer.Length)
+        {
+            Span<byte> target = Buffer[Position..];
+            // Nearly all texts are ASCII, which is faster to convert.
+            isWritten = Ascii.FromUtf16(text, target, out size) == OperationStatus.Done ||
+                Encoding.UTF8.TryGetBytes(text, target, out size);
+        }
+
+        if (!isWritten)
             size = Encoding.UTF8.GetByteCount(text);
         Position += size;
         WriteAt(start, size);
