@@ -47,19 +47,21 @@ public sealed partial class AppMgr
 
     private void InitPaths()
     {
-        appAbPath = CommonHelper.GetAppABPath(true);
-        sdAbPath = CommonHelper.GetExternalABPath(true);
+        appAbPath = CommonHelper.GetAppABPath(considerPlatform: true);
+        sdAbPath = CommonHelper.GetExternalABPath(considerPlatform: true);
         updatePath = CommonHelper.PathCombine(sdAbPath, "Updated");
-        appSteamPath = CommonHelper.PathCombine(CommonHelper.GetAppABPath(false), "Resources");
+        appSteamPath = CommonHelper.PathCombine(CommonHelper.GetAppABPath(considerPlatform: false), "Resources");
         fileUpdatePath = CommonHelper.PathCombine(updatePath, "files_updated.txt");
         recordPath = CommonHelper.PathCombine(appAbPath, "record.txt");
         recordSdPath = CommonHelper.PathCombine(sdAbPath, "record.txt");
         bHasMixABCfg = File.Exists(CommonHelper.PathCombine(appAbPath, "abfix.txt"));
+
         foreach (string folder in (string[])[sdAbPath, updatePath])
         {
             Directory.CreateDirectory(CommonHelper.PathCombine(folder, "Lua"));
             Directory.CreateDirectory(CommonHelper.PathCombine(folder, "Resources"));
         }
+
         Files.DeleteUnfinished(App.PersistentPath);
     }
 }

@@ -50,17 +50,26 @@ public sealed partial class AppMgr
 
         GlobalContext.isAuditMode = false;
         if (other["auditSpecial"] is JObject audit)
-        {
-            LogHelper.Info("auditSpecial");
-            GlobalContext.platformManager.SetAuditSpecialData(
-                audit.Properties().ToDictionary(member => member.Name, member => ToValue(member.Value)));
-            string channel = GlobalContext.platformManager.GetChannelKey();
-            GlobalContext.isAuditMode = audit["channel"] is JArray channels &&
-                channels.Any(key => key.ToString() == channel);
-        }
-        if (other["downloadAllUpdateRes"] is { } all)
-            downloadAllUpdateRes = IsOne(all);
-        simulatorLogin = other["isSimulatorLogin"] is { } simulator && IsOne(simulator);
+            ReadAuditData(audit);
+
+        JToken? downloadAll = other["downloadAllUpdateRes"];
+        if (downloadAll is not null)
+            downloadAllUpdateRes = IsOne(downloadAll);
+        JToken? simulator = other["isSimulatorLogin"];
+        simulatorLogin = simulator is not null && IsOne(simulator);
+    }
+
+    /// <summary>Reads the settings for channels whose store reviews the game at the moment.</summary>
+    private static void ReadAuditData(JObject audit)
+    {
+        LogHelper.Info("auditSpecial");
+        PlatformManager platform = GlobalContext.platformManager;
+        platform.SetAuditSpecialData(
+            audit.Properties().ToDictionary(member => member.Name, member => ToValue(member.Value)));
+
+        string ownChannel = platform.GetChannelKey();
+        if (audit["channel"] is JArray channels)
+            GlobalContext.isAuditMode = channels.Any(channel => channel.ToString() == ownChannel);
     }
 
     /// <summary>Returns the application's ID in the app store, or 0 if the server hasn't sent one.</summary>
@@ -69,10 +78,14 @@ public sealed partial class AppMgr
     /// <summary>
     /// Returns the page where a channel offers the application version that the server requires; null if it is unknown.
     /// </summary>
-    public string? GetAppUpdatedUrl(string key) =>
-        mAppUpdatedInfo is { appVersion: not 0 } info && info.appVersion == GlobalContext.verMgr.GetServerAppVersion()
-            ? info.urls?.GetValueOrDefault(key)
-            : null;
+    public string? GetAppUpdatedUrl(string key)
+    {
+        if (mAppUpdatedInfo is null || mAppUpdatedInfo.appVersion == 0)
+            return null;
+        if (mAppUpdatedInfo.appVersion != GlobalContext.verMgr.GetServerAppVersion())
+            return null;
+        return mAppUpdatedInfo.urls?.GetValueOrDefault(key);
+    }
 
     /// <summary>
     /// Tells the player that there is a newer application, and offers to open its page if the address is known.
@@ -80,7 +93,8 @@ public sealed partial class AppMgr
     public void OpenAppUpdatedUrl()
     {
         PlatformManager platform = GlobalContext.platformManager;
-        string key = platform.GetChannelSubKey() is { Length: > 0 } subKey ? subKey : platform.GetChannelKey();
+        string subKey = platform.GetChannelSubKey();
+        string key = subKey.Length > 0 ? subKey : platform.GetChannelKey();
         string? url = platform.GetChannelData().systemKey == APP_STORE
             ? platform.GetAppStoreUrl(GetAppUpdatedId())
             : GetAppUpdatedUrl(key);
@@ -88,11 +102,15 @@ public sealed partial class AppMgr
         LangManager texts = GlobalContext.langManager;
         string quit = MessagePanel.defaultTexts.Quit;
         if (url is null)
+        {
             CommonHelper.ShowMsgPanel(
                 texts.GetText(MessageCode.UPDATE_NEWVERSION), App.Quit, dontDestroy: true, confirmWord: quit);
+        }
         else
+        {
             CommonHelper.ShowMsgPanel(texts.GetText(MessageCode.UPDATE_NEWVERSION_CONFIRM),
                 () => OpenWebPage(url), App.Quit, dontDestroy: true, cancelWord: quit);
+        }
     }
 
     /// <summary>
@@ -119,9 +137,9 @@ public sealed partial class AppMgr
         public static AppUpdatedInfo Read(JObject update)
         {
             ulong version = ReadNumber(update["appVersion"]);
-            Dictionary<string, string>? urls = version != 0 && update["url"] is JObject { Count: > 0 } places
-                ? places.Properties().ToDictionary(place => place.Name, place => place.Value.ToString())
-                : null;
+            Dictionary<string, string>? urls = null;
+            if (version != 0 && update["url"] is JObject pages)
+                urls = pages.Properties().ToDictionary(page => page.Name, page => page.Value.ToString());
             return new AppUpdatedInfo(ReadNumber(update["appId"]), version, urls);
         }
 

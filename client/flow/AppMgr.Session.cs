@@ -41,8 +41,17 @@ public sealed partial class AppMgr
     /// True from the start of a login until the role window opens, even if the login began in the middle of the game.
     /// During this time the servers don't know the player's role.
     /// </summary>
-    public bool isLoggingIn => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.LoginGame) &&
-        GlobalContext.chainNodeMgr.GetNode(NodeDefine.EnterRole, null) is { isDone: false };
+    public bool isLoggingIn
+    {
+        get
+        {
+            ChainNodeManager chains = GlobalContext.chainNodeMgr;
+            if (!chains.activeNodes.Contains(NodeDefine.LoginGame))
+                return false;
+            KxNode? enterRole = chains.GetNode(NodeDefine.EnterRole, children: null);
+            return enterRole is { isDone: false };
+        }
+    }
 
     /// <summary>True if the hero may change to another scene.</summary>
     public bool canChangeScene => isPlaying && !isReconnectChainActive && !isLoggingIn;
@@ -74,11 +83,11 @@ public sealed partial class AppMgr
         try
         {
             if (bReset)
-                Logout(true);
+                Logout(bSend: true);
             Stop();
             isReconnecting = false;
             mHasLeftGame = true;
-            GlobalContext.Relogin(true);
+            GlobalContext.Relogin(bReset: true);
             GlobalContext.performManager.BeginSession();
             GlobalContext.chainNodeMgr.Relogin();
         }
@@ -88,13 +97,17 @@ public sealed partial class AppMgr
         }
     }
 
-    public void Restart() => Relogin(true);
+    public void Restart() => Relogin(bReset: true);
 
     /// <summary>
     /// Called when the player is about to enter the game. Also resets the handling of a lost connection, which may have
     /// caused this login.
     /// </summary>
-    public void BeginGame() => isLoadComplete = mHasLeftGame = false;
+    public void BeginGame()
+    {
+        mHasLeftGame = false;
+        isLoadComplete = false;
+    }
 
     /// <summary>
     /// Called just before the role window's scene opens. If scripts have started this login in the middle of the game,
@@ -121,16 +134,18 @@ public sealed partial class AppMgr
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
             return;
         }
+
         // During a scene change or in the role window there is no scene to return to.
         if (mHasLeftGame || GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.StartChangeSceneFlow))
         {
-            Relogin(false);
+            Relogin(bReset: false);
             return;
         }
+
         Stop();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
         GlobalContext.Reconnect();
-        ShowWaitCircle(true);
+        ShowWaitCircle(isShown: true);
         isReconnecting = true;
         // Pause the scene, so that the hero isn't attacked during the reconnect.
         isPauseLoop = true;
@@ -144,9 +159,10 @@ public sealed partial class AppMgr
     {
         if (!isReconnecting)
             return;
-        isReconnecting = isPauseLoop = false;
+        isReconnecting = false;
+        isPauseLoop = false;
         if (!isSuccess)
-            Relogin(false);
+            Relogin(bReset: false);
         else if (GlobalContext.sceneManager != null)
             GlobalContext.sceneManager.ReconnectClearData();
     }
@@ -156,7 +172,7 @@ public sealed partial class AppMgr
     public void OnKickOut(int type)
     {
         mErrorType = type;
-        Logout(false);
+        Logout(bSend: false);
         OnNetworkError();
     }
 
@@ -166,19 +182,24 @@ public sealed partial class AppMgr
     /// </summary>
     public void OnNetworkError()
     {
-        if (!mIsTrying && mErrorType == NO_ERROR_TYPE && GlobalContext.sceneManager != null)
+        if (mIsTrying)
+            return;
+        // The server's reason may still wait in the scene. Then this call handles the lost connection completely,
+        // because it leads to OnKickOut.
+        if (mErrorType == NO_ERROR_TYPE && GlobalContext.sceneManager != null)
             GlobalContext.sceneManager.ProcessPendingKickOut();
         if (mIsTrying)
             return;
+
         isPauseLoop = true;
         mIsTrying = true;
         if (mIsLoadComplete)
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
-            ShowWaitCircle(false);
+            ShowWaitCircle(isShown: false);
         }
         else
-            Relogin(true);
+            Relogin(bReset: true);
         mErrorType = NO_ERROR_TYPE;
         mIsLoadComplete = false;
     }
@@ -191,9 +212,15 @@ public sealed partial class AppMgr
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager == null ||
             !GlobalContext.networkManager.IsConnected())
             return;
+
         LogoutController controller = mLogoutController.Value;
-        for (controller.DoReset(); bSend && !controller.IsCompleted();)
-            controller.DoLoop();
+        controller.DoReset();
+        if (bSend)
+        {
+            while (!controller.IsCompleted())
+                controller.DoLoop();
+        }
+
         GlobalContext.networkManager.Disconnect();
     }
 

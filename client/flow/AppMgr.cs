@@ -14,7 +14,15 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
     private Camera? mMainCamera;
 
     /// <summary>The main camera. It is searched again when the old one no longer exists.</summary>
-    public Camera? mainCamera => mMainCamera == null ? mMainCamera = Camera.Main : mMainCamera;
+    public Camera? mainCamera
+    {
+        get
+        {
+            if (mMainCamera == null)
+                mMainCamera = Camera.Main;
+            return mMainCamera;
+        }
+    }
 
     public override void Init()
     {
@@ -38,7 +46,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
     {
         if (GlobalContext.luaManager != null)
             GlobalContext.luaManager.DoQuit();
-        Logout(true);
+        Logout(bSend: true);
         GlobalContext.Clean();
     }
 }

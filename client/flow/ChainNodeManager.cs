@@ -86,24 +86,33 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
                 LogHelper.Error($"ChainNodeManager can't find node .. name = {name}");
                 return null;
             }
-            mNodeDic[name] = node = factory();
+
+            node = factory();
+            mNodeDic[name] = node;
         }
-        (node as CommonTNode)?.Init(children);
+
+        if (node is CommonTNode commonNode)
+            commonNode.Init(children);
         return node;
     }
 
+    /// <summary>Updates a node. If it fails during the start-up chain, this ends the chain.</summary>
     private void Update(KxNode node)
     {
+        bool hasStartFailed;
         try
         {
             node.Update();
-            if (!node.HasFailed || !isStarting)
-                return;
+            hasStartFailed = node.HasFailed && isStarting;
         }
         catch (Exception e) when (isStarting)
         {
             LogHelper.Exception(e);
+            hasStartFailed = true;
         }
+
+        if (!hasStartFailed)
+            return;
         BreakChainNode(0);
         KxCoroutine.Execute(HandleFailedStart());
     }
@@ -119,9 +128,16 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         yield return GlobalContext.resMgr.WaitForFileChecks();
         if (mActiveNodeList.Count > 0)
             yield break;
-        string? fault = DataFolder.FindProblem();
-        if (fault is not null || !GlobalContext.verMgr.TryRestartWithoutUpdate())
-            StartNotice.Show(fault ?? START_FAILED_TEXT, retry: () => GlobalContext.appMgr.Relogin(false));
+
+        string? problem = DataFolder.FindProblem();
+        if (problem is null)
+        {
+            bool isRestarting = GlobalContext.verMgr.TryRestartWithoutUpdate();
+            if (isRestarting)
+                yield break;
+        }
+
+        StartNotice.Show(problem ?? START_FAILED_TEXT, retry: () => GlobalContext.appMgr.Relogin(bReset: false));
     }
 
     /// <param name="args">The name of the node, and optionally the names of the children that it must run.</param>
@@ -136,6 +152,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
             SetCurrentChainScheme(name);
             node.Enter();
         }
+
         SetProgressInfo(name);
     }
 

@@ -21,13 +21,13 @@ internal static class DataFolder
         {
             // Other users must not read the folder: it contains the account's name, and that may be enough to log in.
             Files.CreatePrivateFolder(App.PersistentPath);
-            CheckWritable(App.PersistentPath, REQUIRED_BYTES);
+            CheckWritable(App.PersistentPath, size: REQUIRED_BYTES);
             // Check the subfolders, too, because some may belong to another user who has started the game before. The
             // rest of the data folder isn't checked, because it doesn't belong to the game.
             foreach (string inner in Directory.EnumerateDirectories(App.PersistentPath, "*", SearchOption.AllDirectories))
-                CheckWritable(inner, 0);
+                CheckWritable(inner, size: 0);
             if (Directory.Exists(KxLogWriter.Folder))
-                CheckWritable(KxLogWriter.Folder, 0);
+                CheckWritable(KxLogWriter.Folder, size: 0);
             return null;
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
@@ -40,6 +40,9 @@ internal static class DataFolder
         }
     }
 
+    /// <summary>
+    /// Writes a temporary file of this size to a folder. Throws an exception if that fails.
+    /// </summary>
     private static void CheckWritable(string folder, int size)
     {
         using FileStream file = new(Path.Combine(folder, $"{Guid.NewGuid():N}.try"), FileMode.CreateNew,

@@ -37,13 +37,15 @@ internal sealed class FirstWindowCheck : Behaviour
         // Wait a frame, because the scripts may receive the event after this class.
         yield return null;
         LuaManager scripts = GlobalContext.luaManager;
-        if (scripts == null || !scripts.IsBroken && scripts.LastFailedEvent != windowEvent)
+        bool haveScriptsFailed = scripts != null && (scripts.IsBroken || scripts.LastFailedEvent == windowEvent);
+        if (!haveScriptsFailed)
         {
             if (scripts != null)
                 GlobalContext.verMgr.EndStart(isInPlace: windowEvent == KxEventType.OnSceneLoaded);
             Destroy(SceneObject);
             yield break;
         }
+
         yield return GlobalContext.resMgr.WaitForFileChecks();
         // Only at the login window may the game restart without asking the player.
         if (windowEvent == KxEventType.OnLoginWindow && GlobalContext.verMgr.TryRestartWithoutUpdate())

@@ -14,7 +14,15 @@ public sealed class LoadingCanvas : Behaviour
     private static LoadingCanvas? _instance;
     private LoadingWindow? mLoadingWindow;
 
-    public static LoadingCanvas Instance => _instance == null ? _instance = Create() : _instance;
+    public static LoadingCanvas Instance
+    {
+        get
+        {
+            if (_instance == null)
+                _instance = Create();
+            return _instance;
+        }
+    }
 
     /// <summary>
     /// Shows or hides the loading window. Each time it appears, the progress starts again, and it has another tip and
@@ -26,6 +34,7 @@ public sealed class LoadingCanvas : Behaviour
         CommonHelper.ChangeTopCamera(() => SceneObject.SetActive(isShow));
         if (!isShow)
             return;
+
         if (mLoadingWindow is null)
             InitLoadingWindow();
         else

@@ -40,30 +40,37 @@ public sealed class LoadingScript : ScriptBehaviour
         if (GlobalContext.currContextType == ContextType.None)
         {
             LogHelper.Check("Loading -> Login");
-            if ((SystemLibraries.FindProblem() ?? DataFolder.FindProblem()) is { } problem)
+            string? problem = SystemLibraries.FindProblem() ?? DataFolder.FindProblem();
+            if (problem is not null)
             {
                 StartNotice.Show(problem, retry: OnStart);
                 return;
             }
-            if (!mHasShownSettingsLoss && Prefs.Aside is { } old)
+
+            string? unreadableSettings = mHasShownSettingsLoss ? null : Prefs.Aside;
+            if (unreadableSettings is not null)
             {
                 mHasShownSettingsLoss = true;
                 StartNotice.Show(
                     "The game can't read its settings any more, nor the heroes of who plays alone.\n" +
-                    $"The old file lies here now:\n{old}\n\nWithout it the game begins anew.",
+                    $"The old file lies here now:\n{unreadableSettings}\n\nWithout it the game begins anew.",
                     retry: OnStart, MessagePanel.defaultTexts.Confirm);
                 return;
             }
+
             InitApp();
         }
+
         Time.TargetRate = LOADING_FRAME_RATE;
         SetBgSizeFitScreen();
         Screen.Resized += OnResized;
+
         bShowRes = GlobalContext.currContextType == ContextType.Start;
         if (bShowRes)
             events.Listen(KxEventType.OnShowLoadingWindow, ShowWindow);
         else
             ShowWindow(0);
+
         GlobalContext.chainNodeMgr.Run();
         LogHelper.Check("LoadingScript.Start");
     }
@@ -109,7 +116,8 @@ public sealed class LoadingScript : ScriptBehaviour
 
     private static void SetBgSizeFitScreen()
     {
-        if (FindBackground().OrNull() is not { } background)
+        RectTransform? background = FindBackground();
+        if (background == null)
             return;
         CommonHelper.FitBackground(background);
         CommonHelper.SetSizeFullScreen(background.Find("tips") as RectTransform);
@@ -119,29 +127,36 @@ public sealed class LoadingScript : ScriptBehaviour
     private void SetLanuchBG()
     {
         string file = Path.Combine(App.PackagePath, LAUNCH_IMAGE);
-        if (FindBackground().OrNull() is not { } background || !File.Exists(file))
+        RectTransform? background = FindBackground();
+        if (background == null || !File.Exists(file))
             return;
         mLaunchImage = Texture.Decode(File.ReadAllBytes(file));
         if (mLaunchImage == null)
             return;
+
         ShowLaunchImage(background, mLaunchImage);
         Transform? tips = background.Find("tips");
         if (tips != null)
             tips.SceneObject.SetActive(false);
     }
 
-    private static void ShowLaunchImage(RectTransform background, Texture picture)
+    private static void ShowLaunchImage(RectTransform background, Texture launchImage)
     {
-        Image? image = background.GetComponent<Image>();
-        if (image != null)
-            image.Sprite = new Sprite(picture, CropToScreen(picture));
+        Image? view = background.GetComponent<Image>();
+        if (view != null)
+            view.Sprite = new Sprite(launchImage, CropToScreen(launchImage));
     }
 
     private void OnResized()
     {
         SetBgSizeFitScreen();
-        if (mLaunchImage != null && FindBackground().OrNull() is { } background)
-            ShowLaunchImage(background, mLaunchImage);
+        if (mLaunchImage != null)
+        {
+            RectTransform? background = FindBackground();
+            if (background != null)
+                ShowLaunchImage(background, mLaunchImage);
+        }
+
         loading?.FitToScreen();
     }
 
@@ -149,13 +164,13 @@ public sealed class LoadingScript : ScriptBehaviour
     /// Returns the middle part of an image, with the proportions of the background. The background is as wide as the
     /// screen, or as the window design if that is wider.
     /// </summary>
-    private static Rect CropToScreen(Texture picture)
+    private static Rect CropToScreen(Texture image)
     {
         WindowHelper.GetDesignSize(out float width, out float height);
         float aspect = MathF.Max(width / height, (float)Screen.Width / Screen.Height);
-        float shownHeight = MathF.Min(picture.Height, picture.Width / aspect);
+        float shownHeight = MathF.Min(image.Height, image.Width / aspect);
         float shownWidth = shownHeight * aspect;
-        return new Rect((picture.Width - shownWidth) / 2, (picture.Height - shownHeight) / 2, shownWidth, shownHeight);
+        return new Rect((image.Width - shownWidth) / 2, (image.Height - shownHeight) / 2, shownWidth, shownHeight);
     }
 
     private static RectTransform? FindBackground()

@@ -19,7 +19,7 @@ public static class SystemLibraries
     /// </summary>
     private static readonly (string Package, string File, Func<bool> IsInstalled)[] mRequiredLibraries =
     [
-        ("libssl3", "", () => !OperatingSystem.IsLinux() || Array.Exists(mSslLibraries, file => NativeLibrary.TryLoad(file, out _))),
+        ("libssl3", "", HasSslLibrary),
         ("liblua5.3-0", "lua53.dll", () => LuaLibrary.IsInstalled),
         ("lua-cjson", "cjson.dll", () => HasLuaModule("cjson")),
         ("lua-lpeg", "lpeg.dll", () => HasLuaModule("lpeg")),
@@ -29,16 +29,26 @@ public static class SystemLibraries
     public static string? FindProblem()
     {
         bool isWindows = OperatingSystem.IsWindows();
-        string missing = string.Join(' ', [.. X11Display.MissingPackages,
-            .. mRequiredLibraries.Where(library => !library.IsInstalled()).Select(library => isWindows ? library.File : library.Package)]);
-        if (missing == "")
+        List<string> missingLibraries = [.. X11Display.MissingPackages];
+        foreach (var (package, file, isInstalled) in mRequiredLibraries)
+        {
+            if (!isInstalled())
+                missingLibraries.Add(isWindows ? file : package);
+        }
+
+        if (missingLibraries.Count == 0)
             return null;
+        string missing = string.Join(' ', missingLibraries);
         // On Windows the libraries are files in the game's folder.
         return isWindows
             ? $"The game's folder isn't whole any more:\n{missing}\n\nPlease install the game again."
             : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +
                 $"On Debian and Ubuntu this installs it:\nsudo apt install {missing}";
     }
+
+    /// <summary>Returns whether the SSL library is installed. Only Linux needs it.</summary>
+    private static bool HasSslLibrary() =>
+        !OperatingSystem.IsLinux() || Array.Exists(mSslLibraries, file => NativeLibrary.TryLoad(file, out _));
 
     /// <summary>
     /// Returns whether a Lua module is installed. If Lua itself is missing, this can't be tested. Then the module

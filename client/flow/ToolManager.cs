@@ -18,7 +18,9 @@ public sealed class ToolManager : KxSingleton<ToolManager>
 
     public void UpdataBattery()
     {
-        if (App.Platform == AppPlatform.Android)
-            batteryLevel = PlatformAndroid.CurrentActivity?.Call("getBattleLevel") as int? ?? FULL_BATTERY;
+        if (App.Platform != AppPlatform.Android)
+            return;
+        var level = PlatformAndroid.CurrentActivity?.Call("getBattleLevel") as int?;
+        batteryLevel = level ?? FULL_BATTERY;
     }
 }

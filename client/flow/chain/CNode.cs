@@ -29,8 +29,10 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
             Excute();
             mLocked = true;
         }
+
         if (!mIsActive || mResult is CheckNodeState.SUCCESS or CheckNodeState.FAILED)
             return;
+
         CheckNodeState result = Check();
         // The check may have ended the whole chain, and with it this node.
         if (mIsActive && result != CheckNodeState.WAITING)
@@ -54,6 +56,7 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
             StartNode(mChilds[index]);
         else
             LogHelper.Error($"{name} is CheckNode ,can't child Index = {index}");
+
         if (result == CheckNodeState.SUCCESS)
             Done();
     }

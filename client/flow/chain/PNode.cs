@@ -37,7 +37,8 @@ public abstract class PNode(string name) : KxNode(name, NodeType.PROCESS)
     {
         if (mLocked)
             return false;
-        return mLocked = true;
+        mLocked = true;
+        return true;
     }
 
     /// <summary>Runs a coroutine for work that takes several frames. It is stopped when the step ends.</summary>

@@ -13,8 +13,11 @@ public class SNode(string name) : GroupNode(name, NodeType.SEQ)
             Done();
             return;
         }
-        // Increase the index first: the child may be done, or reset this node, before the call returns.
-        string child = mChilds[mCurIndex++];
+
+        string child = mChilds[mCurIndex];
+        // Increase the index before the child starts: the child may be done, or reset this node, before the call
+        // returns.
+        mCurIndex++;
         StartNode(child, mGrandSonDic.GetValueOrDefault(child));
     }
 

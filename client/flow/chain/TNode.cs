@@ -10,9 +10,11 @@ public class TNode(string name) : GroupNode(name, NodeType.TOGETHER)
             Done();
             return;
         }
+
         if (mLocked)
             return;
         mLocked = true;
+        // Use a copy, because starting a child may change the list.
         foreach (string child in mChilds.ToArray())
             StartNode(child);
     }

@@ -19,8 +19,9 @@ public abstract class BundlesNode(string name) : PNode(name)
             return;
         mUid = GlobalContext.resMgr.loadABsUId;
         // This coroutine isn't stopped with the step, because other code may wait for the same bundles.
-        if (GetLoadRoutine(mUid) is { } load)
-            mLoadRoutine = KxCoroutine.Execute(load);
+        IEnumerator? loading = GetLoadRoutine(mUid);
+        if (loading is not null)
+            mLoadRoutine = KxCoroutine.Execute(loading);
     }
 
     /// <summary>Returns a coroutine that loads the batch, or null if that is impossible.</summary>

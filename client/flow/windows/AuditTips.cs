@@ -6,6 +6,7 @@ namespace Kestrun.Game;
 /// </summary>
 internal sealed class AuditTips
 {
+    /// <summary>Seconds between two movements of the dots.</summary>
     private const double DOTS_PERIOD = 1;
 
     private static readonly (int Text, double Seconds)[] mStages =
@@ -31,10 +32,12 @@ internal sealed class AuditTips
             mStageTime = now;
             mStage++;
         }
+
         if (now - mDotsTime < DOTS_PERIOD)
             return null;
         mDotsTime = now;
-        return string.Format(
-            mDotFormats[mDots++ % mDotFormats.Length], GlobalContext.langManager.GetText(mStages[mStage].Text));
+        string format = mDotFormats[mDots % mDotFormats.Length];
+        mDots++;
+        return string.Format(format, GlobalContext.langManager.GetText(mStages[mStage].Text));
     }
 }

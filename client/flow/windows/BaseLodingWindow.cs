@@ -69,8 +69,15 @@ public abstract class BaseLodingWindow
         text.Clear();
         string[] extra = info.extraTips ?? [];
         if (switchTips && info.error is null && extra.Length > 0)
-            progressTipsIndex = progressTipsIndex + 1 < extra.Length ? progressTipsIndex + 1 : -1;
-        text.Append(progressTipsIndex >= 0 && progressTipsIndex < extra.Length ? extra[progressTipsIndex] : info.tips);
+        {
+            progressTipsIndex++;
+            // The main text follows the last extra text.
+            if (progressTipsIndex >= extra.Length)
+                progressTipsIndex = -1;
+        }
+
+        bool isExtraShown = progressTipsIndex >= 0 && progressTipsIndex < extra.Length;
+        text.Append(isExtraShown ? extra[progressTipsIndex] : info.tips);
 
         if (showLoadingInfo && info.autoIncrement)
         {
@@ -80,6 +87,7 @@ public abstract class BaseLodingWindow
             if (total > 0)
                 text.Append($"\n({done:F2}M/{total:F2}M) {CommonHelper.GetKB(info.downloadedSpeed):F2}K/s");
         }
+
         if (info.error is not null)
             text.Append($"\nError: {info.error}");
         return text.ToString();
@@ -92,6 +100,7 @@ public abstract class BaseLodingWindow
         int level = GetPlayerInfo().level;
         if (level <= 0 && !isEntering)
             return null;
+
         int type = isEntering ? ENTER_GAME_IMAGE_TYPE : OTHER_IMAGE_TYPE;
         List<LoadingPictureConfig> rows = GetLoadingTexList(Math.Max(level, 1)).FindAll(row => row.type == type);
         int total = rows.Sum(row => row.weight);
@@ -107,6 +116,7 @@ public abstract class BaseLodingWindow
             LogHelper.Error($"The loading window {path} can't be shown.");
             return null;
         }
+
         window.Transform.SetParent(camera!.Transform, keepWorld: false);
         window.Transform.LocalScale = Vector3.One;
         window.Transform.LocalRotation = Quaternion.Identity;
@@ -133,8 +143,8 @@ public abstract class BaseLodingWindow
     /// <returns>False while the parameters don't contain it.</returns>
     protected bool TryLoadTipsDuration()
     {
-        if (ConfigHelper.GetParamConfig() is not { } parameters ||
-            !float.TryParse(parameters.GetValue("LoadingTipsDuration"), out float seconds))
+        KeyValueConfig? parameters = ConfigHelper.GetParamConfig();
+        if (parameters is null || !float.TryParse(parameters.GetValue("LoadingTipsDuration"), out float seconds))
             return false;
         loadTipsDuration = seconds;
         return true;
@@ -163,6 +173,7 @@ public abstract class BaseLodingWindow
         if (info.type != mProgressType)
             mDownloadStartProgress = curProgress;
         mProgressType = info.type;
+
         if (info.type == GlobalContext.ProgressType.DownloadRes)
         {
             float end = mDownloadStartProgress + (1 - mDownloadStartProgress) * DOWNLOAD_SHARE;
@@ -173,6 +184,7 @@ public abstract class BaseLodingWindow
             curProgress += Math.Max(info.nextProgress - curProgress, 0) * BAR_STEP;
             info.progress = curProgress;
         }
+
         SetProgress(curProgress, percent, bar);
     }
 
@@ -195,9 +207,11 @@ public abstract class BaseLodingWindow
             IEnumerable<LoadingMsgConfig> tips = ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>();
             loadingMsgList = [.. tips.Where(row => IsLevelWithin(row.level, level))];
         }
+
         if (loadingMsgList.Count == 0)
             return "";
         string tip = LoadingTips.ChooseNext(loadingMsgList).msg ?? "";
+        // A tip is a text, or the code of one in the player's language.
         return int.TryParse(tip, out int code) ? GlobalContext.langManager.GetText(code) : tip;
     }
 
@@ -205,13 +219,17 @@ public abstract class BaseLodingWindow
     private static PlayerBrief GetPlayerInfo()
     {
         int prof = ConnectHelper.connectParams.prof;
-        return prof == 0 || GlobalContext.loginManager == null ? default :
-            GlobalContext.loginManager.playerList.Find(role => role.prof == prof);
+        if (prof == 0 || GlobalContext.loginManager == null)
+            return default;
+        return GlobalContext.loginManager.playerList.Find(role => role.prof == prof);
     }
 
-    private static List<LoadingPictureConfig> GetLoadingTexList(int playerLv) =>
-        [.. ConfigHelper.GetConfigs("loadingpicture").Cast<LoadingPictureConfig>().Where(
-            row => row.weight > 0 && IsLevelWithin(row.level, playerLv))];
+    /// <summary>Returns the background images for players of this level.</summary>
+    private static List<LoadingPictureConfig> GetLoadingTexList(int playerLv)
+    {
+        IEnumerable<LoadingPictureConfig> rows = ConfigHelper.GetConfigs("loadingpicture").Cast<LoadingPictureConfig>();
+        return [.. rows.Where(row => row.weight > 0 && IsLevelWithin(row.level, playerLv))];
+    }
 
     /// <summary>Loads an image that is chosen at random, by the weights of the rows.</summary>
     /// <param name="randomNumber">The random number, from 0 to below the sum of the weights.</param>
@@ -221,11 +239,12 @@ public abstract class BaseLodingWindow
         {
             randomNumber -= row.weight;
             if (randomNumber < 0)
-                return ResourceHelper.LoadResource<Sprite>(row.texture ?? "", false);
+                return ResourceHelper.LoadResource<Sprite>(row.texture ?? "", bNeedCache: false);
         }
         return null;
     }
 
+    /// <param name="levels">The lowest and the highest level.</param>
     private static bool IsLevelWithin(int[]? levels, int level) =>
         levels is [var lowest, var highest, ..] && level >= lowest && level <= highest;
 }

@@ -10,8 +10,10 @@ namespace Kestrun.Game;
 /// </summary>
 public static class LoadingTips
 {
+    /// <summary>The preference with the IDs of the tips that the player has seen, the latest at the end.</summary>
     private const string SEEN_TIPS = "seenTips";
 
+    /// <summary>Returns the next tip, and stores that the player has seen it.</summary>
     /// <param name="rows">All tips. There must be at least one.</param>
     public static LoadingMsgConfig ChooseNext(List<LoadingMsgConfig> rows)
     {
@@ -21,8 +23,9 @@ public static class LoadingTips
         {
             // The player has seen all tips, so use all of them again, except the last one.
             unseen = rows.Count > 1 ? rows.FindAll(row => GetKey(row) != seen[^1]) : rows;
-            seen.RemoveAll(name => rows.Exists(row => GetKey(row) == name));
+            seen.RemoveAll(key => rows.Exists(row => GetKey(row) == key));
         }
+
         LoadingMsgConfig tip = unseen[RandomHelper.RandomInt(unseen.Count, 0)];
         seen.Add(GetKey(tip));
         Prefs.Set(SEEN_TIPS, string.Join(',', seen));

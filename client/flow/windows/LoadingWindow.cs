@@ -23,7 +23,8 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
     public override void Init()
     {
         base.Init();
-        SceneObject? window = CreateWindow(PREFAB, parentCamera != null ? parentCamera : CommonHelper.GetLoadingUICameraGO());
+        SceneObject? camera = parentCamera != null ? parentCamera : CommonHelper.GetLoadingUICameraGO();
+        SceneObject? window = CreateWindow(PREFAB, camera);
         if (window == null)
             return;
         txtTips = FindComponent<Text>(window, "txt_tips");
@@ -45,6 +46,7 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
                 SetText(txtLoading, GlobalContext.langManager.GetText(MessageCode.COMMON_CHANGE_SCENE));
                 break;
         }
+
         ShowNextTip();
         SetText(txtProgress, "");
         UpdateBg();
@@ -59,6 +61,7 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
         bool switchTips = info.type != GlobalContext.ProgressType.DownloadRes && AdvanceTipTime();
         if (switchTips)
             ShowNextTip();
+
         bool showInfo = GlobalContext.downloadMgr.IsDownloadingSceneAB ||
             info.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtLoading, GetProgressTips(stringBuilder, switchTips, showInfo));
@@ -77,16 +80,17 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
     {
         if (imgBg == null)
             return;
-        Sprite? picture = GetBgSprite();
-        if (picture == null)
+        Sprite? image = GetBgSprite();
+        if (image == null)
         {
             if (txtLoading != null)
                 txtLoading.Color = Color.White;
-            picture = ResourceHelper.LoadResource<Sprite>(DEFAULT_IMAGE);
+            image = ResourceHelper.LoadResource<Sprite>(DEFAULT_IMAGE);
         }
-        if (picture == null)
+
+        if (image == null)
             return;
-        imgBg.Sprite = picture;
+        imgBg.Sprite = image;
         imgBg.SetNativeSize();
         CommonHelper.SetSameRateScreenBg((RectTransform)imgBg.Transform);
     }

@@ -13,6 +13,10 @@ public sealed class ResWindow : BaseLodingWindow
     private const string IMAGE_FOLDER = "Resources/Texture/UI/BigImage/Loading";
     /// <summary>Seconds for each background image while a store reviews the game.</summary>
     private const float BG_SWITCH_PERIOD = 5;
+    /// <summary>
+    /// The part of the remaining distance that the bar moves in a second while a store reviews the game.
+    /// </summary>
+    private const float AUDIT_BAR_SPEED = 2;
 
     private readonly AuditTips mAuditTips = new();
     private Image? imgBg;
@@ -34,6 +38,7 @@ public sealed class ResWindow : BaseLodingWindow
         SceneObject? window = CreateWindow(PREFAB, CommonHelper.GetLoadingUICameraGO());
         if (window == null)
             return;
+
         imgBg = FindComponent<Image>(window, "bg/img_bg");
         txtTips = FindComponent<Text>(window, "txt_tips");
         txtProgress = FindComponent<Text>(window, "txt_progress");
@@ -43,7 +48,7 @@ public sealed class ResWindow : BaseLodingWindow
         UpdateVersionText();
 
         SetProgress(0, txtProgress, sliderProgress);
-        ShowBar(false);
+        ShowBar(isShown: false);
         SetBackground(GetBgSprite());
         loadingSpritePath = GetLoadingSpritesPath();
         FitToScreen();
@@ -64,6 +69,7 @@ public sealed class ResWindow : BaseLodingWindow
             LoopForAudit();
             return;
         }
+
         bool isDownloading = GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtTips, GetProgressTips(stringBuilder, switchTips, isDownloading));
         UpdateProgress(txtProgress, sliderProgress);
@@ -81,16 +87,20 @@ public sealed class ResWindow : BaseLodingWindow
         }
         else
         {
-            curProgress += (progress - curProgress) * MathF.Min(2 * Time.Delta, 1);
+            curProgress += (progress - curProgress) * MathF.Min(AUDIT_BAR_SPEED * Time.Delta, 1);
             SetProgress(curProgress, txtProgress, sliderProgress);
         }
-        if (mAuditTips.GetNextText(Time.ExactNow) is { } tips)
-            SetText(txtTips, tips);
+
+        string? newTips = mAuditTips.GetNextText(Time.ExactNow);
+        if (newTips is not null)
+            SetText(txtTips, newTips);
+
         if (Time.ExactNow - bgSwitchTime >= BG_SWITCH_PERIOD)
         {
             bgSwitchTime = Time.ExactNow;
             UpdateBg();
         }
+
         mProgressType = info.type;
     }
 
@@ -108,22 +118,31 @@ public sealed class ResWindow : BaseLodingWindow
             txtProgress.SceneObject.SetActive(isShown);
     }
 
+    /// <summary>Shows the next background image. The first one follows the last.</summary>
     private void UpdateBg()
     {
-        if (loadingSpritePath.Count > 0)
-            SetBackground(ReadSprite(loadingSpritePath[loadingSpriteIndex++ % loadingSpritePath.Count]));
+        if (loadingSpritePath.Count == 0)
+            return;
+        string file = loadingSpritePath[loadingSpriteIndex % loadingSpritePath.Count];
+        loadingSpriteIndex++;
+        SetBackground(ReadSprite(file));
     }
 
-    private void SetBackground(Sprite? picture)
+    private void SetBackground(Sprite? image)
     {
-        if (imgBg != null && picture != null)
-            imgBg.Sprite = picture;
+        if (imgBg != null && image != null)
+            imgBg.Sprite = image;
     }
 
     private static Sprite? ReadSprite(string file) =>
         File.Exists(file) ? CommonHelper.ReadSpriteFile(CommonHelper.GetLocalFileWWWURL(file)) : null;
 
-    private static List<string> GetLoadingSpritesPath() =>
-        CommonHelper.GetAllFileFullPaths(CommonHelper.PathCombine(App.PackagePath, IMAGE_FOLDER)).FindAll(
-            file => file.EndsWith(".png", StringComparison.Ordinal) || file.EndsWith(".jpg", StringComparison.Ordinal));
+    private static List<string> GetLoadingSpritesPath()
+    {
+        List<string> files = CommonHelper.GetAllFileFullPaths(CommonHelper.PathCombine(App.PackagePath, IMAGE_FOLDER));
+        return files.FindAll(IsImageFile);
+    }
+
+    private static bool IsImageFile(string file) =>
+        file.EndsWith(".png", StringComparison.Ordinal) || file.EndsWith(".jpg", StringComparison.Ordinal);
 }

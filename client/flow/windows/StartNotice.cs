@@ -10,27 +10,30 @@ internal static class StartNotice
 {
     private const string PANEL = "PopupLayer/notice";
 
+    /// <summary>Shows a message. The player can then try again, if that is possible, or quit.</summary>
     /// <param name="retry">Called when the player wants to try again; null if the player can only quit.</param>
     /// <param name="retryWord">The label of the retry button; null for "Try again".</param>
     public static void Show(string text, Action? retry = null, string? retryWord = null)
     {
         LogHelper.Error(text);
-        SceneObject? panel = CommonHelper.GetLoadingUICameraGO().OrNull()?.Transform.Find(PANEL).OrNull()?.SceneObject;
-        if (panel == null)
+        SceneObject? camera = CommonHelper.GetLoadingUICameraGO();
+        Transform? template = camera == null ? null : camera.Transform.Find(PANEL);
+        if (template == null)
             return;
+
         PersistentRoot.FindOrCreate("EventSystem", typeof(EventSystem));
-        SceneObject shown = SceneObject.Copy(panel, panel.Transform.Parent);
-        shown.SetActive(true);
+        SceneObject panel = SceneObject.Copy(template.SceneObject, template.Parent);
+        panel.SetActive(true);
         MessagePanel.ButtonTexts words = MessagePanel.defaultTexts;
-        var question = shown.AddComponent<MessagePanel>();
+        var message = panel.AddComponent<MessagePanel>();
         if (retry is null)
-            question.Show(text, App.Quit, null, words.Quit, words.Cancel);
+            message.Show(text, confirmed: App.Quit, cancelled: null, words.Quit, words.Cancel);
         else
-            question.Show(text, TryAgain, App.Quit, retryWord ?? words.Retry, words.Quit);
+            message.Show(text, confirmed: TryAgain, cancelled: App.Quit, retryWord ?? words.Retry, words.Quit);
 
         void TryAgain()
         {
-            EngineObject.Destroy(shown);
+            EngineObject.Destroy(panel);
             retry();
         }
     }

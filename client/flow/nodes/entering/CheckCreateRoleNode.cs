@@ -9,7 +9,8 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
     public override void Enter()
     {
         events.Listen(KxEventType.OnEnterGameError, OnEnterGameError);
-        if (ReloginIfDisconnected())
+        bool isDisconnected = ReloginIfDisconnected();
+        if (isDisconnected)
             return;
         // Another role may still be in the game, and must leave it first.
         if (GlobalContext.appMgr.isPlaying)
@@ -31,7 +32,7 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
     {
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
             return false;
-        GlobalContext.appMgr.Relogin(true);
+        GlobalContext.appMgr.Relogin(bReset: true);
         return true;
     }
 

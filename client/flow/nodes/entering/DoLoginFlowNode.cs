@@ -11,13 +11,14 @@ public sealed class DoLoginFlowNode() : PNode(NodeDefine.DoLoginFlow)
             return;
         if (!GlobalContext.loginManager.isLogicLogined)
         {
-            GlobalContext.appMgr.Relogin(true);
+            GlobalContext.appMgr.Relogin(bReset: true);
             return;
         }
+
         GlobalContext.appMgr.BeginGame();
         GlobalContext.Init(GlobalContext.ContextType.Game);
         GlobalContext.flowManager.LoginFlow();
-        GlobalContext.flowManager.ChangeScene(0, Vector3.Zero, 0, 0);
+        GlobalContext.flowManager.ChangeScene(sceneId: 0, scenePos: Vector3.Zero, type: 0, dungeonId: 0);
         Done();
     }
 }

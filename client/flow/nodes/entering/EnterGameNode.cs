@@ -3,7 +3,8 @@ namespace Kestrun.Node;
 /// <summary>The chain that takes the chosen role into the game. The scripts start it.</summary>
 public sealed class EnterGameNode : RootNode
 {
-    private static readonly string[] mOfStartUp =
+    /// <summary>The steps of the start-up that must run again.</summary>
+    private static readonly string[] mRepeatedSteps =
         [NodeDefine.ShowLoadingWindow, NodeDefine.LoadingScene, NodeDefine.LoadLoadingTexture];
 
     public EnterGameNode() : base(NodeDefine.EnterGame)
@@ -18,7 +19,7 @@ public sealed class EnterGameNode : RootNode
     /// </summary>
     public override void Enter()
     {
-        foreach (string node in mOfStartUp)
+        foreach (string node in mRepeatedSteps)
             GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, node);
         base.Enter();
     }

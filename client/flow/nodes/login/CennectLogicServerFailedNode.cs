@@ -6,6 +6,6 @@ public sealed class CennectLogicServerFailedNode() : PNode(NodeDefine.CennectLog
     public override void Excute()
     {
         if (TryBeginWork())
-            GlobalContext.appMgr.Relogin(false);
+            GlobalContext.appMgr.Relogin(bReset: false);
     }
 }

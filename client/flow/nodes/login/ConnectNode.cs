@@ -17,7 +17,9 @@ public abstract class ConnectNode(string name) : CNode(name)
     /// </summary>
     private const int UNREACHABLE_OVER_TIME = 1;
 
+    /// <summary>The time from which the current wait is measured.</summary>
     private double mLastTime;
+    /// <summary>The time of the last attempt to connect.</summary>
     private double mConnectTime;
     private int nTryCount;
 
@@ -35,9 +37,12 @@ public abstract class ConnectNode(string name) : CNode(name)
             GlobalContext.networkManager.Disconnect();
             return CheckNodeState.FAILED;
         }
+
         bool isUnreachable = GlobalContext.networkManager.HasFailed() && !GlobalContext.appMgr.isReconnecting;
-        if (!ConnectHelper.IsTimeOut(mLastTime, isUnreachable ? UNREACHABLE_OVER_TIME : OVER_TIME))
+        int attemptTime = isUnreachable ? UNREACHABLE_OVER_TIME : OVER_TIME;
+        if (!ConnectHelper.IsTimeOut(mLastTime, attemptTime))
             return CheckNodeState.WAITING;
+
         if (GlobalContext.networkManager.IsConnected())
             mLastTime = Time.RealNow;
         else
@@ -45,6 +50,7 @@ public abstract class ConnectNode(string name) : CNode(name)
             StartAttempt();
             nTryCount++;
         }
+
         if (nTryCount < TRY_CONNECT_COUNT)
             return CheckNodeState.WAITING;
         nTryCount = 0;
@@ -56,6 +62,7 @@ public abstract class ConnectNode(string name) : CNode(name)
     private void StartAttempt()
     {
         Connect();
-        mLastTime = mConnectTime = Time.RealNow;
+        mConnectTime = Time.RealNow;
+        mLastTime = mConnectTime;
     }
 }

@@ -15,7 +15,7 @@ public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
     {
         if (!TryBeginWork())
             return;
-        mUid = GlobalContext.downloadMgr.GetDownloadId(0);
+        mUid = GlobalContext.downloadMgr.GetDownloadId(downloadId: 0);
         string scene = GlobalContext.sceneManager.GetSceneData().sceneName ?? "";
         KxCoroutine.Execute(GlobalContext.downloadMgr.DownloadSceneAB(mUid, scene));
     }
@@ -30,5 +30,5 @@ public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
     /// Called when the game asks the player whether to try the download again. The player's input was disabled until
     /// now.
     /// </summary>
-    private void OnChangeSceneDownloadError(long nouse) => CommonHelper.SetEventSystemInputEnabled(true);
+    private void OnChangeSceneDownloadError(long nouse) => CommonHelper.SetEventSystemInputEnabled(enabled: true);
 }

@@ -11,6 +11,6 @@ public sealed class LoadGameAssetsNode() : PNode(NodeDefine.LoadGameAssets)
             return;
         List<string> paths = GlobalContext.resMgr.levelPreloadAssetList ?? [];
         GlobalContext.resMgr.RemoveOldObjects(paths);
-        RunWork(GlobalContext.resMgr.LoadAssets(paths, true));
+        RunWork(GlobalContext.resMgr.LoadAssets(paths, isSync: true));
     }
 }

@@ -32,8 +32,10 @@ public sealed partial class PreloadGameLevelABNode
     public static void Append(List<string> sourcePaths, IEnumerable<string?> appendPaths)
     {
         foreach (string? path in appendPaths)
+        {
             if (!string.IsNullOrEmpty(path) && !sourcePaths.Contains(path))
                 sourcePaths.Add(path);
+        }
     }
 
     public List<int> GetLevelDoodadList() => GetPlacedEntities(EntityType.Doodad);
@@ -44,20 +46,29 @@ public sealed partial class PreloadGameLevelABNode
     /// </summary>
     public List<int> GetLevelMonsterList(bool isDungeon)
     {
-        IEnumerable<int> placed = GetPlacedEntities(EntityType.Monster).Where(id =>
-            ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, id) is { } monster &&
-            (isDungeon || monster.monsterType == MonsterType.BOSS));
-        IEnumerable<int> storyMonsters = (Scene.GetSceneData().mapConfig?.storyList ?? [])
-            .SelectMany(Scene.GetStoryConfigs)
-            .Select(story => (story as StoryConfig)?.typeTarget)
-            .OfType<RoleTargetData>()
-            .Where(role => role.createType == CREATED_BY_STORY)
-            .Select(role => role.configId);
-        return [.. placed.Union(storyMonsters)];
+        List<int> monsters = [];
+        foreach (int id in GetPlacedEntities(EntityType.Monster))
+        {
+            var monster = ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, id);
+            if (monster is not null && (isDungeon || monster.monsterType == MonsterType.BOSS))
+                monsters.Add(id);
+        }
+
+        return [.. monsters.Union(GetStoryMonsters())];
     }
 
-    public List<string> GetDoodadRelativePaths(int doodadId) =>
-        [GetPathByModelId(ConfigHelper.GetConfig<EntityConfig>(ResourceDefine.DoodadCfg, doodadId)?.modelId ?? 0)];
+    private static IEnumerable<int> GetStoryMonsters() => (Scene.GetSceneData().mapConfig?.storyList ?? [])
+        .SelectMany(Scene.GetStoryConfigs)
+        .Select(story => (story as StoryConfig)?.typeTarget)
+        .OfType<RoleTargetData>()
+        .Where(role => role.createType == CREATED_BY_STORY)
+        .Select(role => role.configId);
+
+    public List<string> GetDoodadRelativePaths(int doodadId)
+    {
+        var doodad = ConfigHelper.GetConfig<EntityConfig>(ResourceDefine.DoodadCfg, doodadId);
+        return [GetPathByModelId(doodad?.modelId ?? 0)];
+    }
 
     public List<string> GetMonsterRelativePaths(int monsterId) =>
         GetEntityPaths(ResourceDefine.MonsterCfg, monsterId, withMotions: true);
@@ -79,10 +90,14 @@ public sealed partial class PreloadGameLevelABNode
         return paths;
     }
 
-    public List<string> GetLevelSoundList(int levelId) =>
-        ConfigHelper.GetMapTable(levelId) is { } table && ConfigHelper.GetConfig<MapConfig>(table, levelId) is { } map
-            ? [GetPathByAudioId(map.soundId)]
-            : [];
+    public List<string> GetLevelSoundList(int levelId)
+    {
+        string? table = ConfigHelper.GetMapTable(levelId);
+        if (table is null)
+            return [];
+        var map = ConfigHelper.GetConfig<MapConfig>(table, levelId);
+        return map is null ? [] : [GetPathByAudioId(map.soundId)];
+    }
 
     public string GetPathByModelId(int modelId) =>
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath ?? "";
@@ -94,7 +109,8 @@ public sealed partial class PreloadGameLevelABNode
     public List<string> GetFrameEvent(int modelId)
     {
         List<string> paths = [];
-        if (ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, modelId) is { } motions)
+        var motions = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, modelId);
+        if (motions is not null)
             Append(paths, motions.actionDic.Values.SelectMany(GetActionEvent));
         return paths;
     }
@@ -110,16 +126,17 @@ public sealed partial class PreloadGameLevelABNode
         return paths;
     }
 
-    public List<string> GetEffectRelativePaths(int effectId) =>
-        ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId) is { } effect
-            ? [GetPathByModelId(effect.modelId)]
-            : [];
+    public List<string> GetEffectRelativePaths(int effectId)
+    {
+        var effect = ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId);
+        return effect is null ? [] : [GetPathByModelId(effect.modelId)];
+    }
 
     /// <summary>Returns the assets of a bullet, and of the bullets that follow it.</summary>
     public List<string> GetBulletRelativePaths(int bulletId)
     {
         List<string> paths = [];
-        AddBullet(paths, bulletId, []);
+        AddBullet(paths, bulletId, addedIds: []);
         return paths;
     }
 
@@ -141,7 +158,7 @@ public sealed partial class PreloadGameLevelABNode
         if (player.level < EXPERIENCED_LEVEL)
             Append(paths, GetLevelNpcList().SelectMany(GetNPCRelativePaths));
         for (int profession = 1; profession <= PROFESSION_COUNT; profession++)
-            Append(paths, GetPlayerRelativePaths(profession, profession == player.prof));
+            Append(paths, GetPlayerRelativePaths(profession, allLoad: profession == player.prof));
         Append(paths, GetLevelSoundList(levelId));
     }
 
@@ -150,9 +167,13 @@ public sealed partial class PreloadGameLevelABNode
 
     private List<string> GetEntityPaths(string table, int id, bool withMotions)
     {
-        if (ConfigHelper.GetConfig<EntityConfig>(table, id) is not { } entity ||
-            ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, entity.modelId) is not { } model)
+        var entity = ConfigHelper.GetConfig<EntityConfig>(table, id);
+        if (entity is null)
             return [];
+        var model = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, entity.modelId);
+        if (model is null)
+            return [];
+
         List<string> paths = [];
         Append(paths, [model.modelPath, model.motionPath]);
         if (withMotions)
@@ -160,19 +181,23 @@ public sealed partial class PreloadGameLevelABNode
         return paths;
     }
 
-    /// <param name="seen">
+    /// <summary>Adds the assets of a bullet, and of the bullets that follow it.</summary>
+    /// <param name="addedIds">
     /// The IDs of the bullets that were already added, because the followers of a bullet may lead back to it.
     /// </param>
-    private void AddBullet(List<string> paths, int bulletId, HashSet<int> seen)
+    private void AddBullet(List<string> paths, int bulletId, HashSet<int> addedIds)
     {
-        if (!seen.Add(bulletId) ||
-            ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bulletId) is not { } bullet)
+        bool isNew = addedIds.Add(bulletId);
+        if (!isNew)
+            return;
+        var bullet = ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bulletId);
+        if (bullet is null)
             return;
         Append(paths, [GetPathByModelId(bulletId)]);
         if (bullet.durationEndBulletId != 0)
-            AddBullet(paths, bullet.durationEndBulletId, seen);
+            AddBullet(paths, bullet.durationEndBulletId, addedIds);
         if (bullet.hitTargetBulletId != 0)
-            AddBullet(paths, bullet.hitTargetBulletId, seen);
+            AddBullet(paths, bullet.hitTargetBulletId, addedIds);
         Append(paths, (bullet.audios ?? []).Select(audio => GetPathByAudioId(audio.audioId)));
     }
 }

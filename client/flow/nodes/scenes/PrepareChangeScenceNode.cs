@@ -8,7 +8,10 @@ public sealed class PrepareChangeScenceNode() : PNode(NodeDefine.PrepareChangeSc
 {
     public override void Excute()
     {
-        if (TryBeginWork() && GlobalContext.flowManager.PrepareChangeScene(false))
+        if (!TryBeginWork())
+            return;
+        bool sceneExists = GlobalContext.flowManager.PrepareChangeScene(isReconnect: false);
+        if (sceneExists)
             Done();
     }
 }

@@ -17,7 +17,7 @@ public sealed class StartChangeSceneFlowNode : SNode
     public override void Enter()
     {
         base.Enter();
-        GlobalContext.flowManager.PrepareChangeScene(false);
-        GlobalContext.loadingCanvas.ShowOrHideLoadingWindow(true);
+        GlobalContext.flowManager.PrepareChangeScene(isReconnect: false);
+        GlobalContext.loadingCanvas.ShowOrHideLoadingWindow(isShow: true);
     }
 }

@@ -13,17 +13,24 @@ public sealed class CennectLogicServerSuccessNode() : PNode(NodeDefine.CennectLo
     public override void Excute()
     {
         bool isLost = GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected();
-        if (!isLost && TryBeginWork())
+        if (isLost)
+        {
+            GlobalContext.appMgr.Relogin(bReset: false);
+            return;
+        }
+
+        if (TryBeginWork())
         {
             mLastTime = Time.RealNow;
             GlobalContext.loginManager.EnterGame();
         }
-        if (isLost || !GlobalContext.loginManager.isLogicLogined && ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
-            GlobalContext.appMgr.Relogin(false);
-        else if (GlobalContext.loginManager.isLogicLogined)
+
+        if (GlobalContext.loginManager.isLogicLogined)
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, true);
             Done();
         }
+        else if (ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
+            GlobalContext.appMgr.Relogin(bReset: false);
     }
 }

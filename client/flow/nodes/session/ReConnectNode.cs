@@ -36,7 +36,7 @@ public sealed class ReConnectNode : RootNode
     public override void Excute()
     {
         if (ConnectHelper.IsTimeOut(mStartTime, OVER_TIME))
-            GlobalContext.appMgr.Relogin(false);
+            GlobalContext.appMgr.Relogin(bReset: false);
         else
             base.Excute();
     }

@@ -8,9 +8,9 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
         GlobalContext.Init(GlobalContext.ContextType.Reconnect);
         GlobalContext.sceneManager.ReconnectInitData();
         GlobalContext.flowManager.LoginFlow();
-        GlobalContext.flowManager.PrepareChangeScene(true);
+        GlobalContext.flowManager.PrepareChangeScene(isReconnect: true);
         // Keep the server's events about the scene, because they arrive before the hero is there.
-        GlobalContext.sceneManager.SetIsNeedClearMsg(false);
+        GlobalContext.sceneManager.SetIsNeedClearMsg(isNeedClearMsg: false);
     }
 
     public override void Excute()
@@ -19,15 +19,16 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
         {
             // The connection was lost again, so no reply will arrive.
             if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
-                GlobalContext.appMgr.Relogin(false);
+                GlobalContext.appMgr.Relogin(bReset: false);
             else
                 GlobalContext.flowManager.HandleReconnect();
             return;
         }
+
         GlobalContext.flowManager.BeforeChangeScene();
         GlobalContext.flowManager.UpdatePlayerInfo();
         GlobalContext.flowManager.ChangeEnd();
-        CommonHelper.SetEventSystemInputEnabled(true);
+        CommonHelper.SetEventSystemInputEnabled(enabled: true);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnShowOrHideWaitCircle, [false, ""]);
         Done();
     }

@@ -9,7 +9,7 @@ public sealed class VersionCheckNode() : PNode(NodeDefine.VersionCheck)
     {
         VersionMgr versions = GlobalContext.verMgr;
         if (versions.GetServerResVersion() != 0 && versions.currentResVersion < versions.GetServerResVersion())
-            GlobalContext.appMgr.Relogin(false);
+            GlobalContext.appMgr.Relogin(bReset: false);
         else
             Done();
     }

@@ -14,18 +14,22 @@ public sealed class DownLoadAppNode() : PNode(NodeDefine.DownLoadApp)
             Done();
             return;
         }
-        if (ConfigHelper.GetParamConfig()?.GetInt(Setting.SKIP_UPDATE, 0) == 1)
+
+        if (ConfigHelper.GetParamConfig()?.GetInt(Setting.SKIP_UPDATE, nValue: 0) == 1)
         {
             LogHelper.Info("Skip update app.");
             Done();
             return;
         }
+
         VersionMgr versions = GlobalContext.verMgr;
-        if (versions.GetCodeVersion() != 0 && versions.GetCodeVersion() >= versions.GetServerAppVersion())
+        bool isNewEnough = versions.GetCodeVersion() != 0 && versions.GetCodeVersion() >= versions.GetServerAppVersion();
+        if (isNewEnough)
         {
             Done();
             return;
         }
+
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         info.SetError(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION));
         info.SetAutoIncrement(false);

@@ -26,6 +26,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     {
         if (!TryBeginWork())
             return;
+
         mCurrentNode = this;
         AppMgr app = GlobalContext.appMgr;
         PlatformManager platform = GlobalContext.platformManager;
@@ -43,9 +44,12 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             KxCoroutine.Execute(CheckAndDownloadFile(
                 app.serverNotice, CommonHelper.PathCombine(folder, "notice.json"), $"{root}notice/login/{file}"));
         }
+
         Done();
     }
 
+    /// <summary>Downloads a file, unless the local one already has the server's checksum.</summary>
+    /// <param name="md5">The checksum that the server has sent.</param>
     private IEnumerator CheckAndDownloadFile(string md5, string path, string url)
     {
         string? localMd5 = CommonHelper.GetFileMD5(path);
@@ -55,13 +59,12 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             Log($"Downloading new file {Path.GetFileName(path)}. Local md5:{localMd5}, remote md5:{md5}.");
             for (int i = 0; i < TRY_COUNT; i++)
             {
-                using var fetch = new WWWTask(url, TRY_COUNT, false, ATTEMPT_TIMEOUT);
+                using var fetch = new WWWTask(url, TRY_COUNT, askForRetryAfterFailed: false, ATTEMPT_TIMEOUT);
                 yield return fetch.Execute();
-                error = fetch.www is { Error: null } answer && !IsWebPage(answer.Text)
-                    ? SaveFile(path, answer.Bytes)
-                    : LogAndFormatError(MessageCode.ERROR_START_DOWNLOAD_FILES, Path.GetFileName(url), fetch.www?.Error);
+                error = SaveReply(fetch.www, url, path);
                 if (error is not null)
                     continue;
+
                 string? newMd5 = CommonHelper.GetFileMD5(path);
                 if (IsSameChecksum(newMd5, md5))
                     break;
@@ -71,14 +74,25 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
                     $"local:{localMd5} cur local:{newMd5}, remote:{md5}. Retry count:{i}.");
             }
         }
+
         OnDownloadEnded(error);
+    }
+
+    /// <summary>Saves the file that the server has sent.</summary>
+    /// <returns>An error message, or null after a success.</returns>
+    private static string? SaveReply(WebRequest? reply, string url, string path)
+    {
+        if (reply is null || reply.Error is not null || IsWebPage(reply.Text))
+            return LogAndFormatError(MessageCode.ERROR_START_DOWNLOAD_FILES, Path.GetFileName(url), reply?.Error);
+        return SaveFile(path, reply.Bytes);
     }
 
     /// <summary>Called at the end of each download. The result is known when both have ended.</summary>
     private void OnDownloadEnded(string? error)
     {
         mError ??= error;
-        if (--mRunningDownloads > 0 || mCurrentNode != this)
+        mRunningDownloads--;
+        if (mRunningDownloads > 0 || mCurrentNode != this)
             return;
         GlobalContext.appMgr.serverListError = mError;
         GlobalContext.appMgr.isGetServerListSuccess = mError is null;

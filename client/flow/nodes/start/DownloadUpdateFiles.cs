@@ -34,12 +34,15 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
             Finish();
             return;
         }
-        if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
+
+        bool isOutdated = Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion();
+        if (isOutdated)
         {
             mReloginRoutine = KxCoroutine.Execute(Versions.IsUsingUpdate ? ReloginAfterError() : ReloginOnOtherVersion());
             RunWork(Versions.HasServerVersionFailed ? AskToRetryVersion() : LoadFileList());
             return;
         }
+
         Versions.InitMissResourceFiles();
         OnUpdateFileComplete(0);
     }
@@ -59,7 +62,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     {
         while (GlobalContext.progressInfo.error is null)
             yield return null;
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
     }
 
     /// <summary>
@@ -69,7 +72,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private static IEnumerator ReloginOnOtherVersion()
     {
         yield return GetServerMD5Node.WaitForOtherVersion();
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
     }
 
     /// <summary>
@@ -80,7 +83,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     {
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_FAILED_UPDATE));
         Versions.AllowFailedVersionAgain();
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
     }
 
     /// <summary>Downloads the server's list of files.</summary>
@@ -88,11 +91,13 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     {
         mHasFileList = false;
         yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
+        // If an installed update is in use, ReloginAfterError handles the failure.
         if (mHasFileList || Versions.IsUsingUpdate)
             yield break;
+
         yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
         // Start again, because the server may require another version by now.
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
     }
 
     /// <summary>Called when the missing files are known. Downloads them.</summary>
@@ -113,7 +118,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         GlobalContext.progressInfo.Set(GlobalContext.langManager.GetText(MessageCode.UPDATE_DOWNLOAD_FILES), 0,
             GlobalContext.ProgressType.DownloadRes, nextProgress: 1);
         HttpDownloadMgr downloads = GlobalContext.downloadMgr;
-        mDownloadId = downloads.GetDownloadId(0);
+        mDownloadId = downloads.GetDownloadId(downloadId: 0);
         downloads.isHotUpdate = true;
         RunWork(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
     }
@@ -132,12 +137,18 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         ResMgr bundles = GlobalContext.resMgr;
         Versions.BeginTrial();
         yield return bundles.ReopenABs(Versions.GetAlreadyFetchedFiles());
-        if (isReloadManifest && !bundles.LoadABManifest())
-            throw new InvalidDataException("The update's list of bundles can't be read.");
+        if (isReloadManifest)
+        {
+            bool isManifestLoaded = bundles.LoadABManifest();
+            if (!isManifestLoaded)
+                throw new InvalidDataException("The update's list of bundles can't be read.");
+        }
+
         Versions.currentResVersion = Versions.GetServerResVersion();
         if (isReloadConfig)
             yield return LoadClientConfigNode.LoadAll(isFirst: false);
-        isReloadManifest = isReloadConfig = false;
+        isReloadManifest = false;
+        isReloadConfig = false;
         GlobalContext.downloadMgr.InitDownloadParam();
         bundles.InitAssetLoadParam();
         Done();

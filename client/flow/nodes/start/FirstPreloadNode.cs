@@ -10,11 +10,18 @@ public sealed class FirstPreloadNode() : BundlesNode(NodeDefine.FirstPreload)
 
     protected override IEnumerator? GetLoadRoutine(long uid)
     {
-        bool hasVersion = GlobalContext.verMgr.HasFileList;
-        if (hasVersion && GlobalContext.resMgr.LoadABManifest())
+        bool hasFileList = GlobalContext.verMgr.HasFileList;
+        bool hasManifest = hasFileList && GlobalContext.resMgr.LoadABManifest();
+        if (hasManifest)
             return LoadABs(GlobalContext.verMgr.GetInitPreloadList(), uid);
-        if (!GlobalContext.verMgr.TryRestartWithoutUpdate())
-            StartNotice.Show(string.Format(BROKEN_LIST_TEXT, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
+
+        bool isRestarting = GlobalContext.verMgr.TryRestartWithoutUpdate();
+        if (!isRestarting)
+        {
+            string brokenFile = hasFileList ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME;
+            StartNotice.Show(string.Format(BROKEN_LIST_TEXT, brokenFile));
+        }
+
         return null;
     }
 

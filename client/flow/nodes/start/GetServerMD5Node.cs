@@ -44,10 +44,12 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             yield return Wait.RealSeconds(VERSION_CHECK_PERIOD);
             if (GlobalContext.platformManager.areLocalServersDown)
                 continue;
-            using var fetch = new WWWTask(InfoAddress, 1, false, VERSION_CHECK_PERIOD);
+            using var fetch = new WWWTask(InfoAddress, tryCount: 1, askForRetryAfterFailed: false, VERSION_CHECK_PERIOD);
             yield return fetch.Execute();
-            if (fetch.www is { Error: null } answer && ReadInfo(answer.Text) is { } info &&
-                info.resource_version != GlobalContext.verMgr.GetServerResVersion())
+            if (fetch.www is not { Error: null } reply)
+                continue;
+            MD5Info? info = ReadInfo(reply.Text);
+            if (info is not null && info.resource_version != GlobalContext.verMgr.GetServerResVersion())
                 yield break;
         }
     }
@@ -58,32 +60,41 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         while (App.Reachability == Reachability.None)
             yield return CommonHelper.WaitForRetry(texts.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
 
-        // The time limit doubles with each attempt, so that slow connections also succeed.
-        for (float timeout = FIRST_TIMEOUT; ; timeout *= 2)
+        float timeout = FIRST_TIMEOUT;
+        while (true)
         {
             yield return WaitForServers();
-            using var fetch = new WWWTask(InfoAddress, TRY_COUNT, false, timeout);
+            using var fetch = new WWWTask(InfoAddress, TRY_COUNT, askForRetryAfterFailed: false, timeout);
+            // Each attempt may take twice as long as the last one, so that slow connections also succeed.
+            timeout *= 2;
             yield return fetch.Execute();
-            if (fetch.www is not { Error: null } answer)
+            if (fetch.www is not { Error: null } reply)
             {
                 if (!GlobalContext.platformManager.areLocalServersDown)
+                {
                     yield return CommonHelper.WaitForRetry(
                         texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
+                }
+
                 continue;
             }
-            if (TryApplyInfo(answer.Text))
+
+            if (TryApplyInfo(reply.Text))
                 break;
+
             // A reconnect fails at once instead of asking the player to try again.
             if (GlobalContext.appMgr.isReconnecting)
             {
-                GlobalContext.appMgr.OnReconnectIsSuccess(0, false);
+                GlobalContext.appMgr.OnReconnectIsSuccess(0, isSuccess: false);
                 yield break;
             }
+
             string problem = texts.GetText(MessageCode.ERROR_START_DOWNLOAD_INFO);
             GlobalContext.progressInfo.SetError(problem);
             yield return CommonHelper.WaitForRetry(problem);
             GlobalContext.progressInfo.SetError(null);
         }
+
         Done();
     }
 
@@ -115,10 +126,13 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         return Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) ? uri.Authority : address;
     }
 
+    /// <summary>Reads the information and passes it to the managers. Returns false if that is impossible.</summary>
     private bool TryApplyInfo(string text)
     {
-        if (ReadInfo(text) is not { } info)
+        MD5Info? info = ReadInfo(text);
+        if (info is null)
             return false;
+
         AppMgr app = GlobalContext.appMgr;
         try
         {
@@ -134,7 +148,8 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             LogHelper.Error($"The server information can't be read: {e.Message}");
             return false;
         }
-        HttpHelper.PostSendPoint(GamePoint.Activation, "0", "0");
+
+        HttpHelper.PostSendPoint(GamePoint.Activation, playerId: "0", account: "0");
         return true;
     }
 
@@ -143,7 +158,13 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     {
         try
         {
-            return JsonConvert.DeserializeObject<MD5Info>(text) is { cdn.Length: > 0 } info ? CheckAddresses(info) : null;
+            MD5Info? info = JsonConvert.DeserializeObject<MD5Info>(text);
+            if (info is null || string.IsNullOrEmpty(info.cdn))
+                return null;
+            CheckWebAddress(info.cdn);
+            if (!string.IsNullOrEmpty(info.custom))
+                CheckWebAddress(info.custom);
+            return info;
         }
         catch (JsonException e)
         {
@@ -155,12 +176,10 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     /// <summary>
     /// Throws an exception if an address isn't that of a web server, because the client downloads whatever is there.
     /// </summary>
-    private static MD5Info CheckAddresses(MD5Info info)
+    private static void CheckWebAddress(string address)
     {
-        foreach (string address in (string[])[info.cdn, info.custom ?? ""])
-            if (address != "" && !App.IsWebAddress(address))
-                throw new JsonException($"it names \"{address}\", which is no address of a web server");
-        return info;
+        if (!App.IsWebAddress(address))
+            throw new JsonException($"\"{address}\" isn't the address of a web server");
     }
 
     /// <summary>The members of the information file.</summary>

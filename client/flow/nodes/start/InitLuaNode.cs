@@ -27,17 +27,21 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
         AppMgr app = GlobalContext.appMgr;
         while (!app.isGetServerListSuccess)
         {
-            if (app.serverListError is { } error)
+            string? error = app.serverListError;
+            if (error is not null)
             {
                 LogHelper.Error("get serverList error!!!!");
                 GlobalContext.progressInfo.SetError(error);
                 yield return CommonHelper.WaitForRetry(error);
-                GlobalContext.progressInfo.SetError(app.serverListError = null);
+                app.serverListError = null;
+                GlobalContext.progressInfo.SetError(null);
                 GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.DownloadServerList);
                 StartNode(NodeDefine.DownloadServerList);
             }
+
             yield return null;
         }
+
         Done();
     }
 }

@@ -13,6 +13,7 @@ public sealed class InitSdkNode() : PNode(NodeDefine.InitSdk)
             Done();
             return;
         }
+
         platform.InitSdk();
         if (!platform.HasSdk)
             StartNotice.Show(GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_NO_SDK, platform.GetChannelKey()));

@@ -23,10 +23,12 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
             throw new InvalidDataException("The tables can't be read.");
         GlobalContext.DoLoad(isFirst);
         GlobalContext.langManager.LoadAllHint();
+
         // A game may have no texts at all, but a correct update doesn't remove existing ones.
-        bool isWhole = ConfigHelper.GetParamConfig() is { IsEmpty: false } && StreamDataMananger.Instance.DataList.Count > 0 &&
-            (GlobalContext.langManager.HasTexts || !hadTexts);
-        if (!isWhole && GlobalContext.verMgr.IsUsingUpdate)
+        bool hasLostTexts = hadTexts && !GlobalContext.langManager.HasTexts;
+        bool hasParameters = ConfigHelper.GetParamConfig() is { IsEmpty: false };
+        bool isComplete = hasParameters && StreamDataMananger.Instance.DataList.Count > 0 && !hasLostTexts;
+        if (!isComplete && GlobalContext.verMgr.IsUsingUpdate)
             throw new InvalidDataException("The update lacks all tables, all parameters, or all texts in their language.");
     }
 
