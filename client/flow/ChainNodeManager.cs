@@ -10,7 +10,7 @@ namespace Kestrun.Game;
 public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 {
     private const string START_FAILED_TEXT =
-        "The game can't start with its files.\n\nIf another try doesn't help, please install it again.";
+        "The game can't load its files.\n\nPlease try again. If that doesn't help, install the game again.";
 
     private readonly Dictionary<string, Func<KxNode>> mNodeFactories = new(NodeTable.Factories);
     private readonly Dictionary<string, KxNode> mNodeDic = [];

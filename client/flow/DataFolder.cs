@@ -34,15 +34,13 @@ internal static class DataFolder
         {
             LogHelper.Error(e.Message);
             string advice = IsDiskFull(e)
-                ? "The disk is full. Please make some room on it."
-                : "Please allow the game to write there.";
+                ? "The disk is full. Please free some space."
+                : "Please give the game permission to write to this folder.";
             return $"The game can't save anything in\n{folder}\n\n{advice}";
         }
     }
 
-    /// <summary>
-    /// Writes a temporary file of this size to a folder. Throws an exception if that fails.
-    /// </summary>
+    /// <summary>Writes a temporary file of this size to a folder. Throws an exception if that fails.</summary>
     private static void CheckWritable(string folder, int size)
     {
         using FileStream file = new(Path.Combine(folder, $"{Guid.NewGuid():N}.try"), FileMode.CreateNew,

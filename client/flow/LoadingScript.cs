@@ -52,8 +52,8 @@ public sealed class LoadingScript : ScriptBehaviour
             {
                 mHasShownSettingsLoss = true;
                 StartNotice.Show(
-                    "The game can't read its settings any more, nor the heroes of who plays alone.\n" +
-                    $"The old file lies here now:\n{unreadableSettings}\n\nWithout it the game begins anew.",
+                    "The game can't read its settings, which also contain your single-player heroes.\n" +
+                    $"The damaged file is now here:\n{unreadableSettings}\n\nThe game starts with new settings.",
                     retry: OnStart, MessagePanel.defaultTexts.Confirm);
                 return;
             }

@@ -41,9 +41,9 @@ public static class SystemLibraries
         string missing = string.Join(' ', missingLibraries);
         // On Windows the libraries are files in the game's folder.
         return isWindows
-            ? $"The game's folder isn't whole any more:\n{missing}\n\nPlease install the game again."
-            : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +
-                $"On Debian and Ubuntu this installs it:\nsudo apt install {missing}";
+            ? $"Some files are missing in the game's folder:\n{missing}\n\nPlease install the game again."
+            : $"The game needs these packages, which aren't installed:\n{missing}\n\n" +
+                $"On Debian and Ubuntu, this command installs them:\nsudo apt install {missing}";
     }
 
     /// <summary>Returns whether the SSL library is installed. Only Linux needs it.</summary>

@@ -27,6 +27,7 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
         SceneObject? window = CreateWindow(PREFAB, camera);
         if (window == null)
             return;
+
         txtTips = FindComponent<Text>(window, "txt_tips");
         txtProgress = FindComponent<Text>(window, "txt_progress");
         txtLoading = FindComponent<Text>(window, "txt_loading");
@@ -80,6 +81,7 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
     {
         if (imgBg == null)
             return;
+
         Sprite? image = GetBgSprite();
         if (image == null)
         {

@@ -77,6 +77,7 @@ public partial class NetworkManager
         // whole device sleeps must count, so the pause begins again at each check.
         if (mPauseTime != 0 && GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
             mPauseTime = GetClockSeconds();
+
         bool needsConnection = GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime;
         if (!needsConnection)
             return;
@@ -121,6 +122,7 @@ public partial class NetworkManager
         mPhysicalCheckCount++;
         if (mPhysicalCheckCount <= MAX_CHECK_COUNT)
             return;
+
         mPhysicalChecking = false;
         DropConnection();
     }
@@ -133,6 +135,7 @@ public partial class NetworkManager
         mConnectCheckCount++;
         if (mConnectCheckCount <= MAX_CHECK_COUNT)
             return;
+
         mConnectChecking = true;
         DropConnection();
     }
@@ -145,6 +148,7 @@ public partial class NetworkManager
             return;
         if (GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
             return;
+
         mOverTime = true;
         DropConnection();
     }

@@ -105,7 +105,7 @@ public partial class LoginManager
     {
         try
         {
-            return ConfigHelper.GetParamConfig()?.GetInt("level", nValue: -1) ?? 0;
+            return ConfigHelper.GetParamConfig()?.GetInt("level", -1) ?? 0;
         }
         catch (FormatException)
         {

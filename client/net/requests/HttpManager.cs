@@ -62,6 +62,7 @@ public sealed class HttpManager : KxSingleton<HttpManager>
             : WebRequest.Post(request.url, request.param);
         object senderScripts = GlobalContext.luaManager;
         yield return web.Send();
+
         if (web.Error is not null)
             LogHelper.Warning(request.param is null ? $"{request.url}      {web.Error}" : web.Error);
         else if (request.callbackFunc is not null)

@@ -167,6 +167,7 @@ public static class SpPacker
     {
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitExtract(group, marks * 0xFF);
+
         ulong bytes = 0;
         int shift = 0;
         while (marks != 0)
@@ -184,6 +185,7 @@ public static class SpPacker
     {
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitDeposit(bytes, marks * 0xFF);
+
         ulong group = 0;
         while (marks != 0)
         {

@@ -12,6 +12,7 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
         bool isDisconnected = ReloginIfDisconnected();
         if (isDisconnected)
             return;
+
         // Another role may still be in the game, and must leave it first.
         if (GlobalContext.appMgr.isPlaying)
             GlobalContext.flowManager.LogoutFlow();

@@ -30,5 +30,5 @@ public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
     /// Called when the game asks the player whether to try the download again. The player's input was disabled until
     /// now.
     /// </summary>
-    private void OnChangeSceneDownloadError(long nouse) => CommonHelper.SetEventSystemInputEnabled(enabled: true);
+    private void OnChangeSceneDownloadError(long nouse) => CommonHelper.SetEventSystemInputEnabled(true);
 }

@@ -11,7 +11,7 @@ public sealed class EnterSceneNode() : PNode(NodeDefine.EnterScene)
         if (!GlobalContext.flowManager.canEnterScene || !TryBeginWork())
             return;
         Scenes.Load(GlobalContext.sceneManager.GetSceneData().sceneName ?? "");
-        CommonHelper.SetEventSystemInputEnabled(enabled: true);
+        CommonHelper.SetEventSystemInputEnabled(true);
         Done();
     }
 }

@@ -193,6 +193,7 @@ public sealed partial class PreloadGameLevelABNode
         var bullet = ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bulletId);
         if (bullet is null)
             return;
+
         Append(paths, [GetPathByModelId(bulletId)]);
         if (bullet.durationEndBulletId != 0)
             AddBullet(paths, bullet.durationEndBulletId, addedIds);

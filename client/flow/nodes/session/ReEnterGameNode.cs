@@ -28,7 +28,7 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
         GlobalContext.flowManager.BeforeChangeScene();
         GlobalContext.flowManager.UpdatePlayerInfo();
         GlobalContext.flowManager.ChangeEnd();
-        CommonHelper.SetEventSystemInputEnabled(enabled: true);
+        CommonHelper.SetEventSystemInputEnabled(true);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnShowOrHideWaitCircle, [false, ""]);
         Done();
     }

@@ -15,7 +15,7 @@ public sealed class DownLoadAppNode() : PNode(NodeDefine.DownLoadApp)
             return;
         }
 
-        if (ConfigHelper.GetParamConfig()?.GetInt(Setting.SKIP_UPDATE, nValue: 0) == 1)
+        if (ConfigHelper.GetParamConfig()?.GetInt(Setting.SKIP_UPDATE, 0) == 1)
         {
             LogHelper.Info("Skip update app.");
             Done();

@@ -94,6 +94,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
         mRunningDownloads--;
         if (mRunningDownloads > 0 || mCurrentNode != this)
             return;
+
         GlobalContext.appMgr.serverListError = mError;
         GlobalContext.appMgr.isGetServerListSuccess = mError is null;
     }

@@ -44,6 +44,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             yield return Wait.RealSeconds(VERSION_CHECK_PERIOD);
             if (GlobalContext.platformManager.areLocalServersDown)
                 continue;
+
             using var fetch = new WWWTask(InfoAddress, tryCount: 1, askForRetryAfterFailed: false, VERSION_CHECK_PERIOD);
             yield return fetch.Execute();
             if (fetch.www is not { Error: null } reply)

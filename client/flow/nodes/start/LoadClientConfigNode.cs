@@ -29,7 +29,7 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
         bool hasParameters = ConfigHelper.GetParamConfig() is { IsEmpty: false };
         bool isComplete = hasParameters && StreamDataMananger.Instance.DataList.Count > 0 && !hasLostTexts;
         if (!isComplete && GlobalContext.verMgr.IsUsingUpdate)
-            throw new InvalidDataException("The update lacks all tables, all parameters, or all texts in their language.");
+            throw new InvalidDataException("The update contains no tables, no parameters, or no texts in the player's language.");
     }
 
     private static IEnumerator LoadTables()
