@@ -26,7 +26,7 @@ public sealed class CompanyJourney : GameJourney
         var data = (PlayerData)Scene.GetEntityData(anna.EntityId)!;
 
         // She greets him, and he answers her alone by a click or a finger's tap on her name. What he has begun to write stays.
-        anna.Ask("say", ("text", "Hello!"));
+        anna.Request("say", ("text", "Hello!"));
         KxLinkText messages = SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<KxLinkText>()!;
         Until(() => messages.Value.EndsWith("</a>: Hello!"), "her words");
         Press(Key.Enter);
@@ -58,7 +58,7 @@ public sealed class CompanyJourney : GameJourney
         Until(() => other.IsStateOn(State.STAND) && Vector3.Distance(other.position, next) < 0.5f, "her last step");
         // She turns on the spot, as who speaks with somebody does.
         SpObject here = ProtoHelper.Vector3ToSpObj(next);
-        anna.Ask("move", ("curpos", here), ("tarpos", here), ("skilling", 0), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitX)));
+        anna.Request("move", ("curpos", here), ("tarpos", here), ("skilling", 0), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitX)));
         Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 0.5f, "her turn");
         // There is nothing to be done with her yet: a click on her is meant for what lies behind her.
         Run("""
@@ -81,7 +81,7 @@ public sealed class CompanyJourney : GameJourney
             assert(meant == "Anna", meant)
             for name, operation in pairs(restore) do require("play.errand")[name] = operation end
             """);
-        anna.Ask("skill", ("skill", LUNGE), ("pos", here), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
+        anna.Request("skill", ("skill", LUNGE), ("pos", here), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
             ("time", 7), ("tars", ProtoHelper.GetObj()), ("step", 1), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
         Until(() => other.IsStateOn(State.SKILL), "her lunge");
 
@@ -100,7 +100,7 @@ public sealed class CompanyJourney : GameJourney
         Until(() => hero!.IsStateOn(State.STAND) && Vector3.Distance(hero.position, odo) > 2.1f, "room for the horse beside Odo");
         Until(() =>
         {
-            if (anna.Try("sitBehind", ("eid", hero!.id))["retcode"]!.AsInt() == 0)
+            if (anna.GetResultCode("sitBehind", ("eid", hero!.id)) == 0)
                 return true;
             // She goes after him, no faster than she can.
             next += Vectors.NormalizeOrZero(hero.position - next) * 0.12f;

@@ -13,7 +13,7 @@ public sealed class SessionJourney : GameJourney
         Start();
         EnterFromLogin();
         using Tests.Net.Bot other = Connect("journey");
-        other.Ask("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
+        other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
         Press(Key.Enter);
@@ -22,7 +22,7 @@ public sealed class SessionJourney : GameJourney
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Assert.Equal("", TextOf("login/panel/problem"));
         // Nobody has thrown the other one out.
-        other.Ask("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
+        other.Request("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
     }
 
     [Fact]
@@ -99,7 +99,7 @@ public sealed class SessionJourney : GameJourney
         foreach ((string account, string name) in ((string, string)[])[("anna", "Mira"), ("journey", "Wren")])
         {
             using Tests.Net.Bot elsewhere = Connect(account);
-            elsewhere.Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", int.Parse(KxLuaHelper.GetConnectParam().serverId)));
+            elsewhere.Request("createPlayer", ("name", name), ("prof", 1), ("serverId", int.Parse(KxLuaHelper.GetConnectParam().serverId)));
             SceneObject.Find("Windows/create/panel/name")!.GetComponent<InputField>()!.Value = name;
             Press(Key.Enter);
             Until(() => account == "anna" ? TextOf("create/panel/problem") != "" : IsShown("roles"), "an answer");
@@ -119,7 +119,7 @@ public sealed class SessionJourney : GameJourney
         // Her coming is told him, too, and must not keep the rest from him.
         using Tests.Net.Bot friend = Invite("Anna", VALLEY);
         using Tests.Net.Bot other = Connect("journey");
-        other.Ask("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
+        other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasFailed, 20_000));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));

@@ -1,13 +1,13 @@
 using Kestrun.Game;
 using Kestrun.Node;
-using Xunit;
 
 namespace Kestrun.Tests.Flow;
 
-/// <summary>Chains made of steps that each test supplies.</summary>
+/// <summary>Tests of chains that consist of test steps.</summary>
 public sealed class ChainTests : ClientTest
 {
-    private readonly List<string> mRuns = [];
+    /// <summary>The names of the steps that have begun, in their order.</summary>
+    private readonly List<string> mStarted = [];
     private readonly ChainNodeManager mChains;
 
     public ChainTests()
@@ -19,174 +19,193 @@ public sealed class ChainTests : ClientTest
     [Fact]
     public void A_sequence_runs_one_child_after_another()
     {
-        Define("a", isDone: false);
-        Define("b");
-        Define("root", new SNode("root"), "a", "b");
-        Start("root");
+        DefineStep("a", isDoneAtOnce: false);
+        DefineStep("b");
+        DefineNode("root", new SNode("root"), "a", "b");
+
+        StartNode("root");
         Step(5);
-        Assert.Equal(["a"], mRuns);
+        Assert.Equal(["a"], mStarted);
 
         GetStep("a").Finish();
-        // The group hears of it after the step has left, and goes on in its next update.
+        // The sequence starts the next child in the frame after that.
         Step(2);
-        Assert.Equal(["a", "b"], mRuns);
+        Assert.Equal(["a", "b"], mStarted);
         Assert.Empty(mChains.activeNodes);
         Assert.True(mChains.GetNode("root", null)!.isDone);
     }
 
     [Fact]
-    public void A_parallel_node_starts_all_children_in_a_frame_and_waits_for_each()
+    public void A_parallel_node_starts_all_children_at_once_and_waits_for_each()
     {
-        Define("a", isDone: false);
-        Define("b", isDone: false);
-        Define("root", new TNode("root"), "a", "b");
-        Start("root");
+        DefineStep("a", isDoneAtOnce: false);
+        DefineStep("b", isDoneAtOnce: false);
+        DefineNode("root", new TNode("root"), "a", "b");
+
+        StartNode("root");
         Step(2);
-        Assert.Equal(["a", "b"], mRuns.Order());
+        Assert.Equal(["a", "b"], mStarted.Order());
 
         GetStep("b").Finish();
         Step(3);
         Assert.Equal(["root", "a"], mChains.activeNodes);
+
         GetStep("a").Finish();
         Step();
         Assert.Empty(mChains.activeNodes);
     }
 
+    /// <summary>After a failure the node isn't done, because the started child decides how to continue.</summary>
     [Theory]
-    [InlineData(CheckNodeState.SUCCESS, "good", true)]
-    [InlineData(CheckNodeState.FAILED, "bad", false)]
-    public void A_check_starts_the_child_of_its_outcome(CheckNodeState outcome, string child, bool isDone)
+    [InlineData(CheckNodeState.SUCCESS, "afterSuccess", true)]
+    [InlineData(CheckNodeState.FAILED, "afterFailure", false)]
+    public void A_check_starts_the_child_for_its_result(CheckNodeState result, string startedChild, bool isDone)
     {
-        Define("good");
-        Define("bad");
-        var check = new Outcomes("check");
-        Define("check", check, "good", "bad");
-        Start("check");
+        DefineStep("afterSuccess");
+        DefineStep("afterFailure");
+        var check = new TestCheck("check");
+        DefineNode("check", check, "afterSuccess", "afterFailure");
+        StartNode("check");
         Step(3);
-        Assert.Empty(mRuns);
+        Assert.Empty(mStarted);
 
-        check.Outcome = outcome;
+        check.Result = result;
         Step(3);
-        Assert.Equal([child], mRuns);
+
+        Assert.Equal([startedChild], mStarted);
         Assert.Equal(isDone, check.isDone);
     }
 
     [Fact]
-    public void The_common_node_runs_each_time_what_it_is_given()
+    public void The_common_node_runs_the_children_that_it_receives_at_each_start()
     {
         foreach (string name in (string[])["a", "b", "c"])
-            Define(name);
-        Start(NodeDefine.CommonTNode, "a", "b");
+            DefineStep(name);
+
+        StartNode(NodeDefine.CommonTNode, "a", "b");
         Step(3);
-        Start(NodeDefine.CommonTNode, "c");
+        // Children that run at the same time are updated in reverse order.
+        Assert.Equal(["b", "a"], mStarted);
+
+        StartNode(NodeDefine.CommonTNode, "c");
         Step(3);
-        Start(NodeDefine.CommonTNode);
+        StartNode(NodeDefine.CommonTNode);
         Step(3);
-        Assert.Equal(["b", "a", "c"], mRuns);
+        Assert.Equal(["b", "a", "c"], mStarted);
     }
 
     [Fact]
-    public void A_chain_that_was_broken_off_runs_again_from_its_beginning()
+    public void An_interrupted_chain_runs_again_from_the_beginning()
     {
-        Define("a");
-        Define("b", isDone: false);
-        Define("c");
-        Define("root", new SNode("root"), "a", "b", "c");
-        Start("root");
+        DefineStep("a");
+        DefineStep("b", isDoneAtOnce: false);
+        DefineStep("c");
+        DefineNode("root", new SNode("root"), "a", "b", "c");
+        StartNode("root");
         Step(4);
+        Assert.Equal(["a", "b"], mStarted);
+
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeBreak, 0);
         Assert.Empty(mChains.activeNodes);
 
+        mStarted.Clear();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, "root");
-        Start("root");
+        StartNode("root");
         Step(4);
         GetStep("b").Finish();
         Step(3);
-        Assert.Equal(["a", "b", "a", "b", "c"], mRuns);
+        Assert.Equal(["a", "b", "c"], mStarted);
     }
 
-    /// <summary>The player may want to log in again after all.</summary>
+    /// <summary>For example, the player may start the login again.</summary>
     [Fact]
-    public void A_whole_chain_begins_anew_when_it_is_asked_for_again()
+    public void A_root_node_can_be_started_again_without_a_reset()
     {
-        Define("a");
-        Define("root", new Whole("root"), "a");
+        DefineStep("a");
+        DefineNode("root", new TestRoot("root"), "a");
+
         for (int i = 0; i < 2; i++)
         {
-            Start("root");
+            StartNode("root");
             Step(3);
             Assert.Empty(mChains.activeNodes);
         }
-        Assert.Equal(["a", "a"], mRuns);
+
+        Assert.Equal(["a", "a"], mStarted);
     }
 
     [Fact]
-    public void Steps_from_before_a_relogin_finish_none_of_the_new_ones()
+    public void Steps_from_before_a_relogin_receive_no_more_events()
     {
-        Define("a", isDone: false);
-        Define(NodeDefine.LoginOutGame);
-        Start("a");
+        DefineStep("a", isDoneAtOnce: false);
+        DefineStep(NodeDefine.LoginOutGame);
+        StartNode("a");
         Step();
-        Waiting old = GetStep("a");
+        TestStep oldStep = GetStep("a");
+
         mChains.Relogin();
-        Start("a");
+        StartNode("a");
         Step();
-
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateFileComplete, 0);
-        Assert.Equal(1, GetStep("a").Heard);
-        Assert.Equal(0, old.Heard);
+
+        Assert.Equal(1, GetStep("a").EventCount);
+        Assert.Equal(0, oldStep.EventCount);
     }
 
     [Fact]
-    public void A_name_that_nobody_knows_is_an_error_and_runs_nothing()
+    public void An_unknown_name_causes_an_error_and_starts_nothing()
     {
-        Start("nowhere");
-        Assert.Equal(1, CountErrors("ChainNodeManager can't find node .. name = nowhere"));
+        StartNode("unknown");
+
+        Assert.Equal(1, CountErrors("ChainNodeManager can't find node .. name = unknown"));
         Assert.Empty(mChains.activeNodes);
     }
 
-    private static void Start(string name, params string[] children) =>
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute,
-            children.Length == 0 ? [name] : [name, children.ToList()]);
+    private static void StartNode(string name, params string[] children)
+    {
+        object?[] args = children.Length == 0 ? [name] : [name, children.ToList()];
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, args);
+    }
 
-    private void Define(string name, bool isDone = true) =>
-        mChains.SetFactory(name, () => new Waiting(name, isDone, mRuns));
+    private void DefineStep(string name, bool isDoneAtOnce = true) =>
+        mChains.SetFactory(name, () => new TestStep(name, isDoneAtOnce, mStarted));
 
-    private void Define(string name, KxNode node, params string[] children)
+    private void DefineNode(string name, KxNode node, params string[] children)
     {
         foreach (string child in children)
             node.AddNode(child);
         mChains.SetFactory(name, () => node);
     }
 
-    private Waiting GetStep(string name) => (Waiting)mChains.GetNode(name, null)!;
+    private TestStep GetStep(string name) => (TestStep)mChains.GetNode(name, null)!;
 
-    /// <summary>A step that notes when it begins, and ends at once or when told to.</summary>
-    private sealed class Waiting(string name, bool isDoneAtOnce, List<string> runs) : PNode(name)
+    /// <summary>A step that adds its name to a list when it begins. It is done at once, or when the test says so.</summary>
+    private sealed class TestStep(string name, bool isDoneAtOnce, List<string> started) : PNode(name)
     {
-        public int Heard { get; private set; }
+        public int EventCount { get; private set; }
 
-        public override void Enter() => events.Listen(KxEventType.OnUpdateFileComplete, Hear);
+        public override void Enter() => events.Listen(KxEventType.OnUpdateFileComplete, CountEvent);
 
         public override void Excute()
         {
             if (!TryBeginWork())
                 return;
-            runs.Add(name);
+            started.Add(name);
             if (isDoneAtOnce)
                 Done();
         }
 
         public void Finish() => Done();
-        private void Hear(long nouse) => Heard++;
+        private void CountEvent(long nouse) => EventCount++;
     }
 
-    private sealed class Whole(string name) : RootNode(name);
+    private sealed class TestRoot(string name) : RootNode(name);
 
-    private sealed class Outcomes(string name) : CNode(name)
+    /// <summary>A check whose result the test sets.</summary>
+    private sealed class TestCheck(string name) : CNode(name)
     {
-        public CheckNodeState Outcome { get; set; } = CheckNodeState.WAITING;
+        public CheckNodeState Result { get; set; } = CheckNodeState.WAITING;
 
-        public override CheckNodeState Check() => Outcome;
+        public override CheckNodeState Check() => Result;
     }
 }

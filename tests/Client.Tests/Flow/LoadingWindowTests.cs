@@ -6,10 +6,10 @@ using ProgressType = Kestrun.GlobalContext.ProgressType;
 
 namespace Kestrun.Tests.Flow;
 
-/// <summary>What the loading windows make of the progress record.</summary>
+/// <summary>Tests how the loading windows show <see cref="GlobalContext.progressInfo"/>.</summary>
 public sealed class LoadingWindowTests : ClientTest
 {
-    private readonly Window mWindow = new();
+    private readonly TestWindow mWindow = new();
 
     public LoadingWindowTests()
     {
@@ -19,76 +19,110 @@ public sealed class LoadingWindowTests : ClientTest
     }
 
     [Fact]
-    public void Texts_take_turns_until_something_goes_wrong()
+    public void The_text_changes_until_there_is_an_error()
     {
-        GlobalContext.progressInfo.Set("main", 0, ProgressType.LoadRes, 1);
-        GlobalContext.progressInfo.SetExtraTips(["one", "two"]);
-        Assert.Equal(["one", "two", "main", "one"], Enumerable.Range(0, 4).Select(_ => Tips(isNext: true)));
+        GlobalContext.progressInfo.Set("main text", 0, ProgressType.LoadRes, 1);
+        GlobalContext.progressInfo.SetExtraTips(["extra 1", "extra 2"]);
+        Assert.Equal("extra 1", GetText(switchTips: true));
+        Assert.Equal("extra 2", GetText(switchTips: true));
+        Assert.Equal("main text", GetText(switchTips: true));
+        Assert.Equal("extra 1", GetText(switchTips: true));
+
         GlobalContext.progressInfo.SetError("no disk");
-        Assert.Equal("one\nError: no disk", Tips(isNext: true));
+        Assert.Equal("extra 1\nError: no disk", GetText(switchTips: true));
     }
 
     [Fact]
-    public void A_download_shows_its_size_and_moves_the_bar()
+    public void The_text_shows_how_much_was_downloaded()
     {
+        const int MEGABYTE = 1 << 20;
+        const int KILOBYTE = 1 << 10;
         GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
-        Assert.Equal("update", Tips(isNext: false, isDownloading: true));
-        GlobalContext.progressInfo.SetDownloadedInfo(1 << 20, 1 << 22, 1536);
-        Assert.Equal("update\n(1.00M/4.00M) 1.50K/s", Tips(isNext: false, isDownloading: true));
+        Assert.Equal("update", GetText(switchTips: false, isDownloading: true));
+
+        GlobalContext.progressInfo.SetDownloadedInfo(1 * MEGABYTE, 4 * MEGABYTE, 3 * KILOBYTE / 2);
+
+        Assert.Equal("update\n(1.00M/4.00M) 1.50K/s", GetText(switchTips: false, isDownloading: true));
         Assert.Equal(0.25f, GlobalContext.progressInfo.progress);
     }
 
     [Fact]
-    public void The_bar_glides_on_gives_a_download_its_part_and_never_runs_back()
+    public void The_bar_moves_by_a_tenth_of_the_remaining_distance_in_each_frame()
     {
-        GlobalContext.progressInfo.Set("load", 0, ProgressType.LoadRes, 0.5f);
-        Assert.Equal(0.05f, mWindow.Move(), 0.001f);
-        Assert.Equal(0.095f, mWindow.Move(), 0.001f);
+        const float END = 0.5f;
+        GlobalContext.progressInfo.Set("load", 0, ProgressType.LoadRes, END);
+
+        Assert.Equal(0.1f * END, mWindow.MoveBar(), 0.001f);
+        Assert.Equal(0.1f * END + 0.1f * 0.9f * END, mWindow.MoveBar(), 0.001f);
+
         for (int i = 0; i < 100; i++)
-            mWindow.Move();
-
-        GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
-        Assert.Equal(0.5f, mWindow.Move(), 0.001f);
-        GlobalContext.progressInfo.progress = 0.5f;
-        float half = mWindow.Move();
-        Assert.InRange(half, 0.6f, 0.8f);
-        GlobalContext.progressInfo.progress = 0.1f;
-        Assert.Equal(half, mWindow.Move());
-        GlobalContext.progressInfo.progress = 1;
-        float whole = mWindow.Move();
-        Assert.InRange(whole, half, 0.95f);
-
-        GlobalContext.progressInfo.Set("load", 1, ProgressType.LoadRes, 0.6f);
-        Assert.Equal(whole, mWindow.Move());
-        GlobalContext.progressInfo.nextProgress = 1;
-        Assert.InRange(mWindow.Move(), whole, 1);
+            mWindow.MoveBar();
+        Assert.Equal(END, mWindow.MoveBar(), 0.001f);
     }
 
     [Fact]
-    public void Each_tip_is_new_until_the_player_has_seen_them_all()
+    public void A_download_fills_only_a_part_of_the_remaining_bar_and_never_moves_it_back()
     {
-        List<LoadingMsgConfig> rows = [.. Enumerable.Range(1, 6).Select(id => new LoadingMsgConfig { id = id })];
-        int last = 0;
-        for (int round = 0; round < 20; round++)
-        {
-            int[] seen = [.. rows.Select(_ => LoadingTips.ChooseNext(rows).id)];
-            Assert.Equal(rows.Count, seen.Distinct().Count());
-            Assert.NotEqual(last, seen[0]);
-            last = seen[^1];
-        }
-        Assert.Equal([1, 1], Enumerable.Range(0, 2).Select(_ => LoadingTips.ChooseNext(rows[..1]).id));
+        GlobalContext.progressInfo.Set("load", 0, ProgressType.LoadRes, 0.5f);
+        for (int i = 0; i < 100; i++)
+            mWindow.MoveBar();
+
+        GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
+        Assert.Equal(0.5f, mWindow.MoveBar(), 0.001f);
+        GlobalContext.progressInfo.progress = 0.5f;
+        float halfDownloaded = mWindow.MoveBar();
+        Assert.InRange(halfDownloaded, 0.6f, 0.8f);
+
+        // The download begins again.
+        GlobalContext.progressInfo.progress = 0.1f;
+        Assert.Equal(halfDownloaded, mWindow.MoveBar());
+        GlobalContext.progressInfo.progress = 1;
+        float fullyDownloaded = mWindow.MoveBar();
+        Assert.InRange(fullyDownloaded, halfDownloaded, 0.95f);
+
+        // The next step would end before the current position of the bar.
+        GlobalContext.progressInfo.Set("load", 1, ProgressType.LoadRes, 0.6f);
+        Assert.Equal(fullyDownloaded, mWindow.MoveBar());
+        GlobalContext.progressInfo.nextProgress = 1;
+        Assert.InRange(mWindow.MoveBar(), fullyDownloaded, 1);
     }
 
-    private string Tips(bool isNext, bool isDownloading = false) =>
-        mWindow.GetProgressTips(new StringBuilder(), isNext, isDownloading);
+    [Fact]
+    public void A_tip_is_repeated_only_when_the_player_has_seen_all_tips()
+    {
+        List<LoadingMsgConfig> tips = [.. Enumerable.Range(1, 6).Select(id => new LoadingMsgConfig { id = id })];
+        int previousId = 0;
+        for (int round = 0; round < 20; round++)
+        {
+            int[] ids = [.. tips.Select(_ => LoadingTips.ChooseNext(tips).id)];
 
-    private sealed class Window : BaseLodingWindow
+            Assert.Equal(tips.Count, ids.Distinct().Count());
+            Assert.NotEqual(previousId, ids[0]);
+            previousId = ids[^1];
+        }
+    }
+
+    [Fact]
+    public void A_single_tip_is_always_repeated()
+    {
+        List<LoadingMsgConfig> tips = [new LoadingMsgConfig { id = 1 }];
+
+        Assert.Equal(1, LoadingTips.ChooseNext(tips).id);
+        Assert.Equal(1, LoadingTips.ChooseNext(tips).id);
+    }
+
+    private string GetText(bool switchTips, bool isDownloading = false) =>
+        mWindow.GetProgressTips(new StringBuilder(), switchTips, showLoadingInfo: isDownloading);
+
+    /// <summary>A loading window that consists only of a bar.</summary>
+    private sealed class TestWindow : BaseLodingWindow
     {
         private readonly Slider mBar = new SceneObject("bar", typeof(RectTransform)).AddComponent<Slider>();
 
-        public float Move()
+        /// <summary>Updates the bar for one frame, and returns its new position.</summary>
+        public float MoveBar()
         {
-            UpdateProgress(null, mBar);
+            UpdateProgress(percent: null, mBar);
             return mBar.Value;
         }
     }

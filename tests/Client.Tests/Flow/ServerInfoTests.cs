@@ -1,43 +1,67 @@
 using Kestrun.Game;
-using Xunit;
 
 namespace Kestrun.Tests.Flow;
 
-/// <summary>What the central server may say about the application.</summary>
+/// <summary>Tests how the client reads the information of the central web server about the application.</summary>
 public sealed class ServerInfoTests : ClientTest
 {
+    /// <summary>The application version that the server requires.</summary>
+    private const int VERSION = 7;
+
     public ServerInfoTests()
     {
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.logManager.LoadPlatFormCfg();
         GlobalContext.platformManager.PreLoad();
-        GlobalContext.verMgr.SetServerVersion(7, 1);
+        GlobalContext.verMgr.SetServerVersion(VERSION, 1);
     }
 
     private static AppMgr App => GlobalContext.appMgr;
 
     [Theory]
-    [InlineData("""{ "appVersion": 7, "url": { "publish": "https://a.example/7" } }""", "https://a.example/7")]
-    [InlineData("""{ "appVersion": "7", "url": { "publish": "https://a.example/7" } }""", "https://a.example/7")]
-    [InlineData("""{ "appVersion": 6, "url": { "publish": "https://a.example/6" } }""", null)]
-    [InlineData("""{ "appVersion": 7, "url": { "other": "https://a.example/7" } }""", null)]
-    [InlineData("""{ "appVersion": 7, "url": "https://a.example/7" }""", null)]
-    [InlineData("""[]""", null)]
-    [InlineData("""null""", null)]
-    public void A_newer_application_is_offered_where_its_version_and_channel_fit(string update, string? url)
+    [InlineData("""{ "appVersion": 7, "url": { "publish": "https://a.example/7" } }""")]
+    [InlineData("""{ "appVersion": "7", "url": { "publish": "https://a.example/7" } }""")]
+    public void The_page_of_the_new_application_is_the_one_for_the_channel(string updateUrl)
     {
-        App.ParseAppUpateInfo($$"""{ "other": { "updateUrl": {{update}} } }""");
-        Assert.Equal(url, App.GetAppUpdatedUrl("publish"));
+        App.ParseAppUpateInfo($$"""{ "other": { "updateUrl": {{updateUrl}} } }""");
+
+        Assert.Equal("https://a.example/7", App.GetAppUpdatedUrl("publish"));
     }
 
     [Theory]
-    [InlineData("""{ "auditSpecial": { "channel": ["x", "publish"] }, "isSimulatorLogin": 1 }""", true, true)]
-    [InlineData("""{ "auditSpecial": { "channel": ["x"] }, "isSimulatorLogin": "1" }""", false, true)]
-    [InlineData("""{ "auditSpecial": { "channel": "publish" }, "isSimulatorLogin": [] }""", false, false)]
-    [InlineData("""{ "auditSpecial": 3 }""", false, false)]
-    public void Switches_count_only_when_they_are_as_they_should_be(string other, bool isAudit, bool isSimulator)
+    [InlineData("""{ "appVersion": 6, "url": { "publish": "https://a.example/6" } }""")]
+    [InlineData("""{ "appVersion": 7, "url": { "other": "https://a.example/7" } }""")]
+    [InlineData("""{ "appVersion": 7, "url": "https://a.example/7" }""")]
+    [InlineData("""[]""")]
+    [InlineData("""null""")]
+    public void There_is_no_page_for_another_version_or_channel_or_with_invalid_data(string updateUrl)
+    {
+        App.ParseAppUpateInfo($$"""{ "other": { "updateUrl": {{updateUrl}} } }""");
+
+        Assert.Null(App.GetAppUpdatedUrl("publish"));
+    }
+
+    [Theory]
+    [InlineData("""{ "channel": ["x", "publish"] }""", true)]
+    [InlineData("""{ "channel": ["x"] }""", false)]
+    [InlineData("""{ "channel": "publish" }""", false)]
+    [InlineData("3", false)]
+    public void The_audit_mode_applies_only_to_the_listed_channels(string auditSpecial, bool isAuditMode)
+    {
+        App.ParseAppUpateInfo($$"""{ "other": { "auditSpecial": {{auditSpecial}} } }""");
+
+        Assert.Equal(isAuditMode, GlobalContext.isAuditMode);
+    }
+
+    [Theory]
+    [InlineData("""{ "isSimulatorLogin": 1 }""", true)]
+    [InlineData("""{ "isSimulatorLogin": "1" }""", true)]
+    [InlineData("""{ "isSimulatorLogin": [] }""", false)]
+    [InlineData("{}", false)]
+    public void The_emulator_check_is_on_only_if_its_value_is_one(string other, bool isOn)
     {
         App.ParseAppUpateInfo($$"""{ "other": {{other}} }""");
-        Assert.Equal((isAudit, isSimulator), (GlobalContext.isAuditMode, App.simulatorLogin));
+
+        Assert.Equal(isOn, App.simulatorLogin);
     }
 }

@@ -4,115 +4,151 @@ using Kestrun.Node;
 
 namespace Kestrun.Tests.Flow;
 
-/// <summary>What becomes of a session whose connection is lost.</summary>
+/// <summary>Tests how the client handles a lost connection.</summary>
 public sealed class SessionTests : ClientTest
 {
-    private readonly List<string> mHeard = [];
+    private const string RELOGIN = "relogin";
+    private const string RECONNECT = "reconnect";
+    private const string SHOW_WAIT_CIRCLE = "show wait circle";
+    private const string HIDE_WAIT_CIRCLE = "hide wait circle";
+
+    /// <summary>What has happened so far: events, and chains that have begun.</summary>
+    private readonly List<string> mEvents = [];
 
     public SessionTests()
     {
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.Init(GlobalContext.ContextType.Update);
-        GlobalContext.eventDispatcher.Register(KxEventType.OnNetError, (long type) => mHeard.Add($"lost {type}"));
         GlobalContext.eventDispatcher.Register(
-            KxEventType.OnShowOrHideWaitCircle, args => mHeard.Add($"circle {args[0]}"));
-        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.LoginOutGame, () => new Note("relogin", mHeard));
-        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.GetServerMD5, () => new Note("reconnect", mHeard));
+            KxEventType.OnNetError, (long type) => mEvents.Add(DescribeNetworkError(type)));
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnShowOrHideWaitCircle, args => mEvents.Add(args[0] is true ? SHOW_WAIT_CIRCLE : HIDE_WAIT_CIRCLE));
+        // The first steps of the two chains. They never end, so the chains don't continue.
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.LoginOutGame, () => new EndlessStep(RELOGIN, mEvents));
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.GetServerMD5, () => new EndlessStep(RECONNECT, mEvents));
     }
 
     private static AppMgr App => GlobalContext.appMgr;
 
     [Fact]
-    public void In_the_game_the_scripts_hear_of_it_once_before_it_means_another_login()
+    public void Before_the_game_a_lost_connection_causes_another_login()
     {
         App.OnNetworkError();
         Step(2);
-        Assert.Equal(["relogin"], mHeard);
 
-        mHeard.Clear();
+        Assert.Equal([RELOGIN], mEvents);
+    }
+
+    [Fact]
+    public void In_the_game_a_lost_connection_is_reported_to_the_scripts_once()
+    {
+        const int REASON = 7;
         App.isLoadComplete = true;
-        App.OnKickOut(7);
+
+        App.OnKickOut(REASON);
         App.OnNetworkError();
-        Assert.Equal(["lost 7", "circle False"], mHeard);
+
+        Assert.Equal([DescribeNetworkError(REASON), HIDE_WAIT_CIRCLE], mEvents);
         Assert.True(App.isPauseLoop);
     }
 
     [Fact]
-    public void A_reconnect_that_gets_nowhere_ends_in_another_login()
+    public void A_reconnect_that_takes_too_long_ends_with_another_login()
     {
         App.Reconnect();
         Step(3);
-        Assert.Equal(["circle True", "reconnect"], mHeard);
+        Assert.Equal([SHOW_WAIT_CIRCLE, RECONNECT], mEvents);
         Assert.True(App.isPauseLoop);
+
+        // A reconnect may take 60 seconds.
         Step(2, 31);
         Step();
-        Assert.Equal("relogin", mHeard[^1]);
-        Assert.False(App.isReconnecting || App.isPauseLoop);
+        Assert.Equal(RELOGIN, mEvents[^1]);
+        Assert.False(App.isReconnecting);
+        Assert.False(App.isPauseLoop);
     }
 
     [Fact]
-    public void Who_plays_alone_has_no_session_to_wait_for()
+    public void There_is_no_reconnect_in_offline_play()
     {
         GlobalConstant.IS_NETWORK = false;
+
         App.Reconnect();
+
         Assert.False(App.isPauseLoop);
         Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
     }
 
     [Fact]
-    public void After_another_login_an_error_isnt_taken_for_one_in_the_game()
+    public void A_network_error_after_another_login_is_not_reported_to_the_scripts()
     {
+        // The type of an error without a known reason.
+        const int NO_REASON = -100;
         App.isLoadComplete = true;
-        App.Relogin(false);
+        App.Relogin(bReset: false);
+
         App.OnNetworkError();
         Step(2);
-        Assert.DoesNotContain("lost -100", mHeard);
+
+        Assert.DoesNotContain(DescribeNetworkError(NO_REASON), mEvents);
     }
 
     [Fact]
-    public void A_connection_lost_before_the_first_scene_means_another_login_every_time()
+    public void Each_connection_that_is_lost_before_the_first_scene_causes_another_login()
     {
         for (int i = 0; i < 2; i++)
         {
             GlobalContext.Init(GlobalContext.ContextType.Update);
-            GlobalContext.loginManager.isLogicLogined = true;
-            new DoLoginFlowNode().Excute();
+            EnterGame();
             App.OnNetworkError();
             Step(2);
         }
-        Assert.Equal(["relogin", "relogin"], mHeard);
+
+        Assert.Equal([RELOGIN, RELOGIN], mEvents);
     }
 
-    /// <summary>Such a change would never begin, and keep all later ones from that.</summary>
+    /// <summary>Such a change would never begin, and it would prevent all later ones.</summary>
     [Fact]
-    public void Nobody_goes_elsewhere_from_the_login_or_on_his_way_back_after_a_lost_connection()
+    public void The_scene_can_not_be_changed_during_a_login_or_a_reconnect()
     {
+        // The test loads no schemas, so the request fails.
         ExpectErrors("request proto failure: tryScene");
-        Assert.False(TryToGo());
-        GlobalContext.loginManager.isLogicLogined = true;
-        new DoLoginFlowNode().Excute();
-        GlobalContext.flowManager.Stop();
-        Assert.True(TryToGo());
-        App.Reconnect();
-        Assert.False(TryToGo());
-        App.Relogin(false);
-        Assert.False(TryToGo());
+        Assert.False(TryChangeScene());
 
-        static bool TryToGo()
+        EnterGame();
+        GlobalContext.flowManager.Stop();
+        Assert.True(TryChangeScene());
+
+        App.Reconnect();
+        Assert.False(TryChangeScene());
+
+        App.Relogin(bReset: false);
+        Assert.False(TryChangeScene());
+
+        static bool TryChangeScene()
         {
             GlobalContext.loginManager.playerInfo.mapId = 1001;
-            GlobalContext.flowManager.ChangeScene(0, default, 0, 0);
+            GlobalContext.flowManager.ChangeScene(sceneId: 0, scenePos: default, type: 0, dungeonId: 0);
             return GlobalContext.flowManager.isRunning;
         }
     }
 
-    /// <summary>Notes that it has begun, and never ends.</summary>
-    private sealed class Note(string name, List<string> heard) : PNode(name)
+    /// <summary>Enters the game with a role, as at the end of a login.</summary>
+    private static void EnterGame()
+    {
+        GlobalContext.loginManager.isLogicLogined = true;
+        new DoLoginFlowNode().Excute();
+    }
+
+    private static string DescribeNetworkError(long type) => $"network error {type}";
+
+    /// <summary>A step that adds its name to a list when it begins, and never ends.</summary>
+    private sealed class EndlessStep(string name, List<string> started) : PNode(name)
     {
         public override void Excute()
         {
             if (TryBeginWork())
-                heard.Add(name);
+                started.Add(name);
         }
     }
 }

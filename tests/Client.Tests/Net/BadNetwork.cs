@@ -3,65 +3,78 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>How a road treats what servers send.</summary>
-public enum Travel
+/// <summary>How a <see cref="BadNetwork"/> passes on what the server sends.</summary>
+public enum Transfer
 {
-    Straight,
-    /// <summary>Every byte alone.</summary>
-    Bytes,
-    /// <summary>Late, and together with what came meanwhile.</summary>
+    Normal,
+    /// <summary>Each byte arrives separately.</summary>
+    SingleBytes,
+    /// <summary>Data arrives late, and together with the data that was sent meanwhile.</summary>
     Joined,
-    /// <summary>Not at all.</summary>
-    Never,
+    /// <summary>The client receives nothing. If it connects meanwhile, the server receives nothing either.</summary>
+    Blocked,
 }
 
-/// <summary>Lies between a client and a server, and is as bad as networks can be.</summary>
-internal sealed class Road : IDisposable
+/// <summary>Connects a client with a server on this machine, and can cause the faults of bad networks.</summary>
+internal sealed class BadNetwork : IDisposable
 {
-    private readonly int mTarget;
+    private readonly int mServerPort;
     private readonly TcpService mService;
 
-    public Road(int target)
+    public BadNetwork(int serverPort)
     {
-        mTarget = target;
-        mService = new TcpService(0, Serve);
+        mServerPort = serverPort;
+        mService = new TcpService(0, PassOn);
     }
 
+    /// <summary>The port to which the client connects.</summary>
     public int Port => mService.Port;
-    public Travel Travel { get; set; }
+    public Transfer Transfer { get; set; }
 
-    /// <summary>Cuts the next connection after so many pieces from the server; later ones hold.</summary>
-    public int? CutAfter { get; set; }
+    /// <summary>
+    /// The number of messages from the server after which the next connection is interrupted. Later connections aren't
+    /// interrupted. Null for no interruption.
+    /// </summary>
+    public int? InterruptAfter { get; set; }
 
-    /// <summary>How often it has done so.</summary>
-    public int Cuts { get; private set; }
+    /// <summary>The number of connections that were interrupted.</summary>
+    public int InterruptionCount { get; private set; }
 
     public void Dispose() => mService.Dispose();
 
-    private async Task Serve(NetworkStream client, CancellationToken end)
+    private async Task PassOn(NetworkStream client, CancellationToken end)
     {
-        int left = CutAfter ?? int.MaxValue;
-        CutAfter = null;
-        using var server = new TcpClient("127.0.0.1", mTarget) { NoDelay = true };
-        _ = Travel == Travel.Never ? Task.CompletedTask : client.CopyToAsync(server.GetStream(), end);
+        int remaining = InterruptAfter ?? int.MaxValue;
+        InterruptAfter = null;
+        using var server = new TcpClient("127.0.0.1", mServerPort) { NoDelay = true };
+        if (Transfer != Transfer.Blocked)
+            _ = client.CopyToAsync(server.GetStream(), end);
+
         byte[] buffer = new byte[65536];
-        for (; left > 0; left--)
+        while (remaining > 0)
         {
-            if (Travel == Travel.Joined)
+            if (Transfer == Transfer.Joined)
                 await Task.Delay(30, end);
             int count = await server.GetStream().ReadAsync(buffer, end);
             if (count == 0)
                 return;
-            for (int i = 0; Travel == Travel.Bytes && i < count; i++)
-            {
-                await client.WriteAsync(buffer.AsMemory(i, 1), end);
-                await Task.Delay(1, end);
-            }
 
-            if (Travel is Travel.Straight or Travel.Joined)
+            if (Transfer == Transfer.SingleBytes)
+                await SendSingleBytes(client, buffer.AsMemory(0, count), end);
+            else if (Transfer != Transfer.Blocked)
                 await client.WriteAsync(buffer.AsMemory(0, count), end);
+            remaining--;
         }
 
-        Cuts++;
+        InterruptionCount++;
+    }
+
+    private static async Task SendSingleBytes(NetworkStream client, ReadOnlyMemory<byte> data, CancellationToken end)
+    {
+        for (int i = 0; i < data.Length; i++)
+        {
+            await client.WriteAsync(data.Slice(i, 1), end);
+            await Task.Delay(1, end);
+        }
     }
 }

@@ -5,113 +5,132 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>Another player, who speaks to the logic server without a client around him.</summary>
+/// <summary>A player that the test controls. It sends its requests to the logic server directly, without a client.</summary>
 internal sealed class Bot : IDisposable
 {
+    private const string SERVER_NAME = "server7";
+
     private readonly TcpClient mClient;
     private readonly NetworkStream mStream;
     private readonly SpRpc mRpc = SpRpc.Create(".package {\n type 0 : integer\n}", "package")!;
     private readonly SpStream mBody = new(4096);
     private readonly byte[] mSecret = HandshakeCrypt.randomkey();
-    private int mIndex;
+    /// <summary>The number of the last request. It is used as the session number, too.</summary>
+    private int mLastIndex;
 
-    /// <summary>Logs in, without any role.</summary>
-    public Bot(Sessions sessions, int port, string name)
+    /// <summary>Logs in to an account, without a role.</summary>
+    public Bot(Sessions sessions, int port, string account)
     {
         mRpc.Attach(LogicSchema.ReadSchemas());
         mClient = new TcpClient("127.0.0.1", port) { NoDelay = true, ReceiveTimeout = 20_000 };
         mStream = mClient.GetStream();
-        Session session = sessions.Open(name, "server7", mSecret);
-        string claim = $"{Base64(name)}@{Base64("server7")}#{Base64($"{session.Id}")}:1";
+
+        Session session = sessions.Open(account, SERVER_NAME, mSecret);
+        string claim = $"{ToBase64(account)}@{ToBase64(SERVER_NAME)}#{ToBase64($"{session.Id}")}:1";
         byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), mSecret);
-        Send(Encoding.ASCII.GetBytes($"{claim}:{Convert.ToBase64String(proof)}"));
-        Assert.StartsWith("200", Encoding.ASCII.GetString(Receive()));
+        SendPacket(Encoding.ASCII.GetBytes($"{claim}:{Convert.ToBase64String(proof)}"));
+        Assert.StartsWith("200", Encoding.ASCII.GetString(ReceivePacket()));
     }
 
-    /// <summary>Enters a scene with a new role.</summary>
+    /// <summary>Logs in, and enters a scene with a new role that has the name of the account.</summary>
     public Bot(Sessions sessions, int port, string name, int scene) : this(sessions, port, name)
     {
-        SpObject role = Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", 7))["player"]!;
-        Enter(role["id"]!.AsLong(), scene);
+        SpObject reply = Request("createPlayer", ("name", name), ("prof", 1), ("serverId", 7));
+        EnterScene(reply["player"]!["id"]!.AsLong(), scene);
     }
 
     public long EntityId { get; private set; }
 
+    /// <summary>True if the server has sent something that wasn't read yet.</summary>
+    public bool HasUnreadData => mClient.Available > 0;
+
     public void Dispose() => mClient.Dispose();
 
-    /// <summary>Goes where the role was last in that scene.</summary>
-    /// <returns>That place.</returns>
-    public Vector3 Enter(long role, int scene)
+    /// <summary>Enters a scene with a role. Returns the role's position there, which the server has stored.</summary>
+    public Vector3 EnterScene(long role, int scene)
     {
-        Ask("loginPlayer", ("playerId", role));
-        SpObject place = Ask("tryScene", ("sceneId", scene), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L),
+        Request("loginPlayer", ("playerId", role));
+        SpObject arrival = Request("tryScene", ("sceneId", scene), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L),
             ("dungeonId", 0L));
-        EntityId = place["eid"]!.AsLong();
-        Ask("enterComplete");
-        return new(ProtoHelper.ToFloat(place["mapx"]!), ProtoHelper.ToFloat(place["mapy"]!), ProtoHelper.ToFloat(place["mapz"]!));
+        EntityId = arrival["eid"]!.AsLong();
+        Request("enterComplete");
+        return ProtoHelper.ToVector3(arrival, "mapx", "mapy", "mapz");
     }
 
-    public void Move(Vector3 from, Vector3 to) => Ask("move", ("curpos", ProtoHelper.Vector3ToSpObj(from)),
+    public void Move(Vector3 from, Vector3 to) => Request("move", ("curpos", ProtoHelper.Vector3ToSpObj(from)),
         ("tarpos", ProtoHelper.Vector3ToSpObj(to)), ("speed", 500L), ("skilling", 0));
 
-    /// <summary>The reply to a request, which must succeed.</summary>
-    public SpObject Ask(string request, params (string Name, object Value)[] members)
+    /// <summary>Sends a request that must succeed, and returns the reply.</summary>
+    public SpObject Request(string name, params (string Name, object Value)[] members)
     {
-        SpObject answer = Try(request, members);
-        Assert.Equal(0, answer["retcode"]!.AsInt());
-        return answer;
+        SpObject reply = GetReply(name, members);
+        Assert.Equal(0, reply["retcode"]!.AsInt());
+        return reply;
     }
 
-    public SpObject Try(string request, params (string Name, object Value)[] members)
+    /// <summary>Sends a request, and returns the result code of the reply.</summary>
+    public int GetResultCode(string name, params (string Name, object Value)[] members) =>
+        GetReply(name, members)["retcode"]!.AsInt();
+
+    /// <summary>Sends a request, and returns the reply, even if it is a refusal.</summary>
+    public SpObject GetReply(string name, params (string Name, object Value)[] members)
     {
-        Post(request, members);
-        (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(Receive());
+        SendRequest(name, members);
+        (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(ReceivePacket());
         var stream = new SpStream(body.Array!, body.Offset, body.Count, body.Count);
         return mRpc.Dispatch(stream, session, withHeader: false)!.Arg!;
     }
 
-    /// <summary>Sends a request and doesn't read the reply.</summary>
-    public void Post(string request, params (string Name, object Value)[] members)
+    /// <summary>Sends a request without reading the reply.</summary>
+    public void SendRequest(string name, params (string Name, object Value)[] members)
     {
         SpObject args = ProtoHelper.GetObj();
-        foreach (var (name, value) in members)
-            args.Insert(name, value);
+        foreach (var (member, value) in members)
+            args.Insert(member, value);
+        mLastIndex++;
         mBody.ClearBuffer();
-        Assert.True(mRpc.Request(request, members.Length == 0 ? null : args, ++mIndex, mBody, withHeader: false));
+        Assert.True(mRpc.Request(name, members.Length == 0 ? null : args, mLastIndex, mBody, withHeader: false));
 
         byte[] packet = new byte[LogicPacket.MAX_PACK_LENGTH];
         int size = LogicPacket.WriteRequest(
-            packet, mIndex, mBody.tag, mBody.Buffer.AsSpan(0, mBody.Length), mIndex, mSecret);
-        Send(packet.AsSpan(0, size));
+            packet, session: mLastIndex, mBody.tag, mBody.Buffer.AsSpan(0, mBody.Length), index: mLastIndex, mSecret);
+        SendPacket(packet.AsSpan(0, size));
     }
 
-    /// <summary>Reads replies to what was posted.</summary>
-    public void Skip(int replies)
+    /// <summary>Waits for the replies to earlier requests, and ignores their content.</summary>
+    public void SkipReplies(int count)
     {
-        for (int i = 0; i < replies; i++)
-            Receive();
+        for (int i = 0; i < count; i++)
+            ReceivePacket();
     }
 
-    /// <summary>The events that wait for him, each as the server has written it.</summary>
-    public List<byte[]> Hear()
+    /// <summary>Requests the next batch of events. Returns each with its tag and length, as the server has written it.</summary>
+    public List<byte[]> ReceiveEvents()
     {
-        Post("requestEvent");
-        (_, ArraySegment<byte> body) = LogicPacket.ReadReply(Receive());
+        SendRequest("requestEvent");
+        (_, ArraySegment<byte> body) = LogicPacket.ReadReply(ReceivePacket());
         var batch = new SpStream(65536);
         Assert.True(SpPacker.Unpack(new SpStream([.. body], 0, body.Count, body.Count), batch));
-        List<byte[]> heard = [];
-        for (int i = 0, start = 1, end; i < batch.Buffer[0]; i++, start = end)
+
+        List<byte[]> events = [];
+        // The first byte of the batch is the number of events.
+        int count = batch.Buffer[0];
+        int start = 1;
+        for (int i = 0; i < count; i++)
         {
-            end = start + LogicPacket.EVENT_HEAD_LENGTH + LogicPacket.ReadEventRecordHead(batch.Buffer.AsSpan(start)).Length;
-            heard.Add(batch.Buffer[start..end]);
+            (_, int length) = LogicPacket.ReadEventRecordHead(batch.Buffer.AsSpan(start));
+            int end = start + LogicPacket.EVENT_HEAD_LENGTH + length;
+            events.Add(batch.Buffer[start..end]);
+            start = end;
         }
-        return heard;
+
+        return events;
     }
 
-    public bool HasMail => mClient.Available > 0;
-
-    /// <summary>Whether the server ends the connection, after all that it may have sent before.</summary>
-    public bool IsSentAway()
+    /// <summary>
+    /// Fails if the server doesn't close the connection. Ignores everything that the server has sent before.
+    /// </summary>
+    public void AssertDisconnected()
     {
         try
         {
@@ -121,14 +140,13 @@ internal sealed class Bot : IDisposable
         }
         catch (IOException e) when (e.InnerException is SocketException { SocketErrorCode: SocketError.ConnectionReset })
         {
-            // It had still something to read itself.
+            // The server has closed the connection before it had read everything.
         }
-        return true;
     }
 
-    private void Send(ReadOnlySpan<byte> packet) => mStream.Write(LogicPacket.CreateFrame(packet));
+    private void SendPacket(ReadOnlySpan<byte> packet) => mStream.Write(LogicPacket.CreateFrame(packet));
 
-    private byte[] Receive()
+    private byte[] ReceivePacket()
     {
         byte[] head = new byte[LogicPacket.FRAME_HEAD_SIZE];
         mStream.ReadExactly(head);
@@ -137,5 +155,5 @@ internal sealed class Bot : IDisposable
         return packet;
     }
 
-    private static string Base64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));
+    private static string ToBase64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));
 }

@@ -3,7 +3,7 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>What the hero's fights look like to the server.</summary>
+/// <summary>Tests of the requests that report the hero's fights to the server.</summary>
 public sealed class FightRequestTests : NetTest
 {
     private readonly SilentServer mServer = new();
@@ -17,32 +17,41 @@ public sealed class FightRequestTests : NetTest
         mServer.Dispose();
     }
 
+    /// <summary>IDs from <see cref="int.MaxValue"/> on belong to entities that exist only in this client.</summary>
     [Fact]
-    public void A_skill_names_only_those_whom_the_server_knows()
+    public void A_skill_request_contains_only_targets_that_the_server_knows()
     {
+        const long LAST_SERVER_ID = int.MaxValue - 1;
         ProtoHelper.SendAttackData(new AoiSkillData
         {
             skillID = 1203, seed = 77, step = 2, pos = new Vector3(1.239f, 0, -1.239f), forward = Vector3.UnitZ,
-            targetList = [5, int.MaxValue - 1, int.MaxValue, int.MaxValue + 1L],
+            targetList = [5, LAST_SERVER_ID, LAST_SERVER_ID + 1, LAST_SERVER_ID + 2],
         });
-        SpObject skill = Receive();
-        Assert.Equal((1203, 77, 2, 0),
-            (skill["skill"]!.AsInt(), skill["time"]!.AsInt(), skill["step"]!.AsInt(), skill["bullet"]!.AsInt()));
-        Assert.Equal(new Vector3(1.23f, 0, -1.23f), ProtoHelper.ToVector3(skill["pos"]!));
-        Assert.Equal([5, int.MaxValue - 1], ProtoHelper.ToLongArrays(skill["tars"])!);
-        Assert.Null(ProtoHelper.ToLongArrays(skill["eids"]));
+
+        SpObject request = ReceiveRequest();
+
+        Assert.Equal(1203, request["skill"]!.AsInt());
+        Assert.Equal(77, request["time"]!.AsInt());
+        Assert.Equal(2, request["step"]!.AsInt());
+        Assert.Equal(0, request["bullet"]!.AsInt());
+        // Positions are sent in hundredths.
+        Assert.Equal(new Vector3(1.23f, 0, -1.23f), ProtoHelper.ToVector3(request["pos"]!));
+        Assert.Equal([5, LAST_SERVER_ID], ProtoHelper.ToLongArrays(request["tars"])!);
+        Assert.Null(ProtoHelper.ToLongArrays(request["eids"]));
     }
 
     [Fact]
-    public void A_roll_names_its_start_and_direction()
+    public void A_roll_request_contains_the_start_and_the_direction()
     {
         ProtoHelper.SendSprintData(new RollHandler { forward = Vector3.UnitX, pos = new Vector3(1, 2, 3) });
-        SpObject roll = Receive();
-        Assert.Equal(Vector3.UnitX, ProtoHelper.ToVector3(roll["forward"]!));
-        Assert.Equal(new Vector3(1, 2, 3), ProtoHelper.ToVector3(roll["pos"]!));
+
+        SpObject request = ReceiveRequest();
+
+        Assert.Equal(Vector3.UnitX, ProtoHelper.ToVector3(request["forward"]!));
+        Assert.Equal(new Vector3(1, 2, 3), ProtoHelper.ToVector3(request["pos"]!));
     }
 
-    private SpObject Receive()
+    private SpObject ReceiveRequest()
     {
         Until(() => mServer.Packets.Length > 0, "the request");
         return mServer.ReadRequests()[0].Content;

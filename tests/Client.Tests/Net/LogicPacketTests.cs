@@ -1,41 +1,69 @@
 namespace Kestrun.Tests.Net;
 
 /// <summary>
-/// Client, local server and bots share the code for this form, so its bytes stand here once more: other servers know
-/// nothing of that code.
+/// Compares packets with the exact bytes that other servers expect. Tests with the local server don't notice a changed
+/// format, because client and server share the code for it.
 /// </summary>
 public sealed class LogicPacketTests
 {
     private static readonly byte[] mKey = [0x10, 0x20, 0x30, 0x40, 0x50, 0x60, 0x70, 0x80];
 
     [Fact]
-    public void A_request_has_its_first_32_bytes_masked()
+    public void The_first_32_bytes_of_a_request_are_masked()
     {
-        byte[] packet = new byte[64];
+        const int SESSION = 0x01020304;
+        const int TAG = 0x0506;
+        const int INDEX = 0x0708090A;
+        // Session, tag and running number need 10 bytes.
+        const int SIZE = 40;
         byte[] body = Enumerable.Repeat((byte)0xFF, 30).ToArray();
-        Assert.Equal(40, LogicPacket.WriteRequest(packet, 0x01020304, 0x0506, body, 0x0708090A, mKey));
+        byte[] packet = new byte[64];
+
+        int size = LogicPacket.WriteRequest(packet, SESSION, TAG, body, INDEX, mKey);
+
+        Assert.Equal(SIZE, size);
+        // Each of the first four groups is combined with the key by XOR.
         Assert.Equal(
             "1122334455668F7F" + "EFDFCFBFAF9F8F7F" + "EFDFCFBFAF9F8F7F" + "EFDFCFBFAF9F8F7F" + "FFFFFFFF0708090A",
-            Convert.ToHexString(packet, 0, 40));
+            Convert.ToHexString(packet, 0, SIZE));
 
-        LogicPacket.Request request = LogicPacket.ReadRequest(packet[..40], mKey);
-        Assert.Equal((0x01020304, 0x0506, 0x0708090A), (request.Session, request.Tag, request.Index));
+        LogicPacket.Request request = LogicPacket.ReadRequest(packet[..SIZE], mKey);
+        Assert.Equal(SESSION, request.Session);
+        Assert.Equal(TAG, request.Tag);
+        Assert.Equal(INDEX, request.Index);
         Assert.Equal(body, request.Body.ToArray());
-        Assert.Throws<InvalidDataException>(() => LogicPacket.ReadRequest(new byte[9], mKey));
     }
 
     [Fact]
-    public void A_reply_has_nine_bytes_around_its_body_and_its_length_before_it()
+    public void A_request_that_is_too_short_causes_an_exception() =>
+        Assert.Throws<InvalidDataException>(() => LogicPacket.ReadRequest(new byte[9], mKey));
+
+    [Fact]
+    public void A_reply_consists_of_the_session_the_body_and_five_more_bytes()
     {
-        byte[] reply = LogicPacket.CreateReply(0x01020304, [7, 8]);
+        const int SESSION = 0x01020304;
+
+        byte[] reply = LogicPacket.CreateReply(SESSION, [7, 8]);
+
         Assert.Equal("01020304" + "0708" + "0000000000", Convert.ToHexString(reply));
-        Assert.Equal("000B01020304", Convert.ToHexString(LogicPacket.CreateFrame(reply), 0, 6));
         (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(reply);
-        Assert.Equal(0x01020304, session);
+        Assert.Equal(SESSION, session);
         Assert.Equal([7, 8], body.ToArray());
     }
 
     [Fact]
-    public void An_event_follows_its_tag_and_length() =>
-        Assert.Equal("010200020708", Convert.ToHexString(LogicPacket.CreateEventRecord(0x0102, [7, 8])));
+    public void A_frame_begins_with_the_length_of_the_packet()
+    {
+        byte[] frame = LogicPacket.CreateFrame([1, 2, 3]);
+
+        Assert.Equal("0003" + "010203", Convert.ToHexString(frame));
+    }
+
+    [Fact]
+    public void An_event_begins_with_its_tag_and_length()
+    {
+        byte[] record = LogicPacket.CreateEventRecord(tag: 0x0102, [7, 8]);
+
+        Assert.Equal("0102" + "0002" + "0708", Convert.ToHexString(record));
+    }
 }

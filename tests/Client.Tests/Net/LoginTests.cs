@@ -5,268 +5,327 @@ using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>The real client logs in to the local servers.</summary>
+/// <summary>Tests in which the real client logs in to the local servers.</summary>
 public sealed class LoginTests : NetTest
 {
     private readonly Sessions mSessions = new();
     private readonly LoginServer mLoginServer;
     private readonly LogicServer mLogicServer;
-    private readonly Road mLoginRoad;
-    private readonly Road mLogicRoad;
+    /// <summary>The network between the client and the login server.</summary>
+    private readonly BadNetwork mLoginNetwork;
+    /// <summary>The network between the client and the logic server.</summary>
+    private readonly BadNetwork mLogicNetwork;
 
     public LoginTests()
     {
         mLoginServer = new LoginServer(mSessions, SIGN);
         mLogicServer = new LogicServer(mSessions);
-        mLoginRoad = new Road(mLoginServer.Port);
-        mLogicRoad = new Road(mLogicServer.Port);
-        ConnectHelper.connectParams = new ConnectParams(
-            "127.0.0.1", mLoginRoad.Port, "127.0.0.1", mLogicRoad.Port, "player", "7", "Valley", "Rowan", 2, 999, "0");
+        mLoginNetwork = new BadNetwork(mLoginServer.Port);
+        mLogicNetwork = new BadNetwork(mLogicServer.Port);
+        SetConnectParams(mLoginNetwork.Port, mLogicNetwork.Port);
     }
 
     public override void Dispose()
     {
         base.Dispose();
-        mLoginRoad.Dispose();
-        mLogicRoad.Dispose();
+        mLoginNetwork.Dispose();
+        mLogicNetwork.Dispose();
         mLoginServer.Dispose();
         mLogicServer.Dispose();
     }
 
     [Theory]
-    [InlineData(Travel.Straight)]
-    [InlineData(Travel.Bytes)]
-    [InlineData(Travel.Joined)]
-    public void A_player_logs_in_creates_a_role_and_plays_however_the_bytes_travel(Travel travel)
+    [InlineData(Transfer.Normal)]
+    [InlineData(Transfer.SingleBytes)]
+    [InlineData(Transfer.Joined)]
+    public void A_player_can_log_in_and_create_a_role(Transfer transfer)
     {
-        ExpectErrors();
-        long start = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
-        double begun = Engine.Time.RealNow;
-        mLoginRoad.Travel = mLogicRoad.Travel = travel;
-        List<object?[]> sessions = Listen(KxEventType.OnLoginServerSuccess);
-        EnterLogin();
+        // The first bytes of a frame cause this error if they arrive separately.
+        ExpectErrors("decode data too short:");
+        mLoginNetwork.Transfer = transfer;
+        mLogicNetwork.Transfer = transfer;
+        List<object?[]> sessions = RecordEvents(KxEventType.OnLoginServerSuccess);
+
+        ConnectLogin();
         Assert.Equal((long)Login.subid, Assert.Single(sessions)[0]);
         Assert.False(Network.IsConnected());
 
-        EnterLogic();
+        ConnectLogic();
         Assert.Empty(Login.playerList);
+
         Login.EnterGame();
-        Until(() => Login.isLogicLogined && !Login.isRunning, "the role");
+        Until(() => Login.isLogicLogined && !Login.isRunning, "the login of the role");
         PlayerBrief role = Assert.Single(Login.playerList);
-        Assert.Equal(("Rowan", 2, 1, 7), (role.name, role.prof, role.level, role.createSrvId));
-        Assert.Equal((role.playerId, "Rowan"), (Login.playerInfo.playerId, Login.playerInfo.name));
+        Assert.Equal(HERO_NAME, role.name);
+        Assert.Equal(CALLING, role.prof);
+        Assert.Equal(1, role.level);
+        Assert.Equal(SERVER_ID, role.createSrvId);
+        Assert.Equal(role.playerId, Login.playerInfo.playerId);
+        Assert.Equal(HERO_NAME, Login.playerInfo.name);
 
-        Until(() => Proto.ping > 0, "the server's clock");
-        // Since then it runs on by the frames, of which many pass while a busy machine's servers think.
-        long end = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds(), frames = (long)(1000 * (Engine.Time.RealNow - begun));
-        Assert.InRange(Proto.serverTimeMilliSeconds, start, end + frames);
-
-        GlobalContext.appMgr.Logout(true);
+        GlobalContext.appMgr.Logout(bSend: true);
         Assert.False(Network.IsConnected());
-        // Single bytes look like broken frames at first, and are logged as such.
-        Assert.All(Errors, error => Assert.StartsWith("decode data too short:", error));
+    }
+
+    [Theory]
+    [InlineData(Transfer.Normal)]
+    [InlineData(Transfer.SingleBytes)]
+    [InlineData(Transfer.Joined)]
+    public void The_client_calculates_the_time_of_the_server(Transfer transfer)
+    {
+        ExpectErrors("decode data too short:");
+        mLogicNetwork.Transfer = transfer;
+        long start = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
+        double gameStart = Engine.Time.RealNow;
+        ConnectLogin();
+        ConnectLogic();
+
+        Until(() => Proto.ping > 0, "the server's time");
+
+        long end = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
+        // After the server's answer, the client counts the time of its frames. In a test it can pass faster than the
+        // real time.
+        long gameTime = (long)(1000 * (Engine.Time.RealNow - gameStart));
+        Assert.InRange(Proto.serverTimeMilliSeconds, start, end + gameTime);
     }
 
     [Fact]
-    public void Whoever_hears_of_the_session_can_open_the_next_connection_at_once()
+    public void The_client_can_connect_to_the_logic_server_as_soon_as_it_has_a_session()
     {
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnLoginServerSuccess, (long _) => ConnectHelper.ConnectLogic());
+
         ConnectHelper.ConnectLogin();
+
         Until(() => Login.isRolesFetched, "the roles");
         Assert.True(Network.IsConnected());
     }
 
     [Fact]
-    public void Scripts_send_requests_and_get_the_replies()
+    public void Scripts_receive_the_replies_to_their_requests()
     {
-        EnterLogin();
-        EnterLogic();
+        ConnectLogin();
+        ConnectLogic();
         Lua.LuaMachine scripts = GlobalContext.luaManager.Machine!;
         using Lua.LuaTable globals = scripts.GetGlobals();
-        // The clock's request has no fields.
+
+        // The script requests the server's time. This request has the tag 2 and no content.
         Assert.True(scripts.Run("""
             replies = 0
             Kestrun.KxLuaCore.onProto = function(session, body)
-                replies, rightSession, reply = replies + 1, session == sent, body
+                replies = replies + 1
+                isSameSession = session == sentSession
+                reply = body
             end
-            sent = Kestrun.KxLuaCore.SendProto(2, "AA==")
+            sentSession = Kestrun.KxLuaCore.SendProto(2, "AA==")
             """));
         Until(() => globals.Get<int>("replies") > 0, "the reply");
         Step(5);
-        Assert.Equal((1, true), (globals.Get<int>("replies"), globals.Get<bool>("rightSession")));
+
+        Assert.Equal(1, globals.Get<int>("replies"));
+        Assert.True(globals.Get<bool>("isSameSession"));
         Assert.NotEmpty(Convert.FromBase64String(globals.Get<string>("reply")));
     }
 
     [Fact]
-    public void A_known_role_is_logged_in_again()
+    public void An_existing_role_is_used_again_after_a_reconnect()
     {
-        EnterLogin();
-        EnterLogic();
+        ConnectLogin();
+        ConnectLogic();
         Login.EnterGame();
         Until(() => Login.isLogicLogined, "the new role");
         long id = Login.playerInfo.playerId;
 
         GlobalContext.Reconnect();
         Assert.Empty(Login.playerList);
-        EnterLogin();
-        EnterLogic();
+        ConnectLogin();
+        ConnectLogic();
         Assert.True(Login.HasRole());
         Login.EnterGame();
-        Until(() => Login.isLogicLogined, "the role");
+        Until(() => Login.isLogicLogined, "the login of the role");
+
         Assert.Equal(id, Login.playerInfo.playerId);
         Assert.Single(Login.playerList);
     }
 
-    /// <summary>Who goes on looking for the name that he has chosen finds nobody, and makes another one at each login.</summary>
+    /// <summary>
+    /// The client finds the role by its name. With the name that the player has chosen, it would create another role at
+    /// each login.
+    /// </summary>
     [Fact]
-    public void A_new_role_has_the_name_that_the_server_gives_it()
+    public void The_client_uses_the_name_that_the_server_has_given_to_a_new_role()
     {
-        EnterLogin();
-        EnterLogic();
-        mLogicRoad.Travel = Travel.Never;
+        const string NEW_NAME = "Rowan Jr";
+        const int ROLE_ID = 70;
+        const int VALLEY = 1001;
+        ConnectLogin();
+        ConnectLogic();
+        // The test sends the reply itself.
+        mLogicNetwork.Transfer = Transfer.Blocked;
         Login.EnterGame();
-        SpObject reply = ProtoHelper.GetObj(), role = ProtoHelper.GetObj();
-        role.Insert("name", "Rowan Jr");
-        foreach (var (member, value) in ((string, int)[])[("id", 70), ("prof", 2), ("level", 1), ("sceneId", 1001), ("createSrvId", 7)])
-            role.Insert(member, value);
+        SpObject role = ProtoHelper.GetObj();
+        role.Insert("id", ROLE_ID);
+        role.Insert("name", NEW_NAME);
+        role.Insert("prof", CALLING);
+        role.Insert("level", 1);
+        role.Insert("sceneId", VALLEY);
+        role.Insert("createSrvId", SERVER_ID);
+        SpObject reply = ProtoHelper.GetObj();
         reply.Insert("player", role);
+
         Proto.DoCallbackByName("createPlayer", reply);
-        Until(() => Login.playerInfo.playerId == 70, "her record");
-        Assert.Equal(("Rowan Jr", 1001), (Login.playerInfo.name, Login.playerInfo.mapId));
+        Until(() => Login.playerInfo.playerId == ROLE_ID, "the data of the role");
+
+        Assert.Equal(NEW_NAME, Login.playerInfo.name);
+        Assert.Equal(VALLEY, Login.playerInfo.mapId);
         Assert.True(Login.HasRole());
     }
 
-    /// <summary>The login server sends three lines; the logic server accepts, then names the roles.</summary>
     [Fact]
-    public void Wherever_the_connection_breaks_the_next_one_succeeds()
+    public void The_client_can_log_in_after_an_interruption_at_any_step()
     {
+        // The login server sends three lines.
         for (int step = 0; step < 3; step++)
         {
             Login.DoClean();
-            mLoginRoad.CutAfter = step;
+            mLoginNetwork.InterruptAfter = step;
             ConnectHelper.ConnectLogin();
-            Until(() => mLoginRoad.Cuts > step && !Network.IsConnected(), $"the end of login {step}");
+            Until(() => mLoginNetwork.InterruptionCount > step && !Network.IsConnected(), $"the end of login {step}");
             Assert.Equal(0, Login.subid);
-            EnterLogin();
+
+            ConnectLogin();
         }
 
+        // The logic server accepts the session, and then sends the roles.
         for (int step = 0; step < 2; step++)
         {
-            mLogicRoad.CutAfter = step;
+            mLogicNetwork.InterruptAfter = step;
             Login.isRolesFetched = false;
             ConnectHelper.ConnectLogic();
-            Until(() => mLogicRoad.Cuts > step && !Network.IsConnected(), $"the end of connection {step}");
+            Until(() => mLogicNetwork.InterruptionCount > step && !Network.IsConnected(), $"the end of connection {step}");
             Assert.False(Login.isRolesFetched);
-            EnterLogic();
+
+            ConnectLogic();
         }
     }
 
     [Fact]
-    public void A_silent_server_holds_up_neither_frames_nor_the_next_attempt()
+    public void A_silent_server_blocks_neither_the_game_nor_the_next_attempt()
     {
-        mLoginRoad.Travel = Travel.Never;
+        mLoginNetwork.Transfer = Transfer.Blocked;
         ConnectHelper.ConnectLogin();
         Until(Network.IsConnected, "the connection");
         Step(50);
         Assert.True(Network.IsConnected());
         Assert.Equal(0, Login.subid);
-        mLoginRoad.Travel = Travel.Straight;
-        EnterLogin();
+
+        mLoginNetwork.Transfer = Transfer.Normal;
+        ConnectLogin();
     }
 
     [Fact]
-    public void A_login_server_that_says_nothing_gives_the_player_back_his_window()
+    public void The_player_can_try_again_if_the_login_server_does_not_answer()
     {
-        mLoginRoad.Travel = Travel.Never;
-        List<object?[]> told = Listen(KxEventType.OnConnectInfo);
+        mLoginNetwork.Transfer = Transfer.Blocked;
+        List<object?[]> messages = RecordEvents(KxEventType.OnConnectInfo);
         KxLuaHelper.DoSchemeLoginGame();
         Until(Network.IsConnected, "the connection");
+
+        // The server has 30 seconds to answer.
         Step(2, 14);
-        Assert.Empty(told);
+        Assert.Empty(messages);
         Step(3, 2);
-        Assert.Equal(0L, Assert.Single(told)[0]);
+        // The code 0 means that there was no answer.
+        Assert.Equal(0L, Assert.Single(messages)[0]);
         Assert.False(Network.IsConnected());
 
-        mLoginRoad.Travel = Travel.Straight;
+        mLoginNetwork.Transfer = Transfer.Normal;
         KxLuaHelper.DoSchemeLoginGame();
-        Until(() => Login.isRolesFetched, "the roles at the next try");
+        Until(() => Login.isRolesFetched, "the roles at the next attempt");
     }
 
     [Fact]
-    public void A_logic_server_that_says_nothing_means_another_login()
+    public void Another_login_begins_if_the_logic_server_does_not_answer()
     {
-        mLogicRoad.Travel = Travel.Never;
-        bool isAnother = false;
+        mLogicNetwork.Transfer = Transfer.Blocked;
+        bool hasLoginBegun = false;
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.LoginOutGame, () =>
         {
-            isAnother = true;
+            hasLoginBegun = true;
             return new ConnectLoginServerSuccessNode();
         });
         KxLuaHelper.DoSchemeLoginGame();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.CennectLogicServer) &&
             Network.IsConnected(), "the connection");
+
+        // The server has 30 seconds to answer.
         Step(3, 16);
-        Assert.True(isAnother);
+
+        Assert.True(hasLoginBegun);
     }
 
-    /// <summary>As a server does that is full, or being looked after.</summary>
+    /// <summary>A server may refuse because it is full or under maintenance.</summary>
     [Fact]
-    public void A_server_that_refuses_to_name_the_roles_leaves_the_player_where_he_can_try_again()
+    public void The_player_can_try_again_if_the_server_refuses_to_send_the_roles()
     {
-        List<object?[]> told = Listen(KxEventType.OnConnectInfo);
-        // Meanwhile the server lets sessions in, and answers nothing.
+        const int REFUSAL_CODE = 305;
+        List<object?[]> messages = RecordEvents(KxEventType.OnConnectInfo);
+        // During this call the server accepts sessions, but doesn't answer any request. The test does it instead.
         mLogicServer.ChangeWorld(_ =>
         {
             KxLuaHelper.DoSchemeLoginGame();
             Until(() => Login.isLogicConnected, "the connection");
             SpObject refusal = ProtoHelper.GetObj();
-            refusal.Insert("retcode", 305);
+            refusal.Insert("retcode", REFUSAL_CODE);
             Proto.DoCallbackByName("getRoles", refusal);
-            Until(() => told.Count > 0, "the refusal");
+            Until(() => messages.Count > 0, "the refusal");
             Step(3);
         });
-        Assert.Equal(305L, Assert.Single(told)[0]);
+        Assert.Equal((long)REFUSAL_CODE, Assert.Single(messages)[0]);
         Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
 
         KxLuaHelper.DoSchemeLoginGame();
-        Until(() => Login.isRolesFetched, "the roles at the next try");
+        Until(() => Login.isRolesFetched, "the roles at the next attempt");
     }
 
-    /// <summary>Cables that are pulled out far away cut nothing.</summary>
+    /// <summary>The operating system doesn't report an interruption far away, such as an unplugged cable.</summary>
     [Fact]
-    public void A_connection_over_which_nothing_comes_any_more_is_given_up()
+    public void The_client_disconnects_if_it_receives_no_messages()
     {
-        EnterLogin();
-        EnterLogic();
+        ConnectLogin();
+        ConnectLogic();
         GlobalContext.appMgr.isLoadComplete = true;
-        List<object?[]> lost = Listen(KxEventType.OnNetError);
-        mLogicRoad.Travel = Travel.Never;
+        List<object?[]> errors = RecordEvents(KxEventType.OnNetError);
+        mLogicNetwork.Transfer = Transfer.Blocked;
+
+        // The client gives up after 20 seconds without any message.
         Step(3, 5);
         Assert.True(Network.IsConnected());
         Step(3, 5);
         Assert.False(Network.IsConnected());
-        Assert.Single(lost);
+        Assert.Single(errors);
     }
 
-    /// <summary>Not every server knows the question for its clock.</summary>
+    /// <summary>Some servers ignore the request for their time.</summary>
     [Fact]
-    public void A_connection_over_which_anything_comes_is_kept()
+    public void The_client_stays_connected_while_it_receives_other_messages_than_the_time()
     {
-        EnterLogin();
-        EnterLogic();
+        ConnectLogin();
+        ConnectLogic();
+        // Without its usual callback, the client treats the request for the time as unanswered.
         ProtoHelper.RegProto("adjustClock", _ => { });
-        Login.EnterGame();
-        Until(() => Login.isLogicLogined, "the role");
+        EnterGame();
+        int eventCount = 0;
+        ProtoHelper.RegProto("aoiEvent", _ => eventCount++);
         Proto.StartSpecialProto();
-        int heard = 0;
-        ProtoHelper.RegProto("aoiEvent", _ => heard++);
-        for (int told = 1; told <= 10; told++)
+
+        for (int i = 1; i <= 10; i++)
         {
             Step(1, 5);
-            mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", 25L));
-            Until(() => heard >= told, "an event");
+            SendMove(x: 0.25f);
+            Until(() => eventCount >= i, "an event");
         }
+
         Assert.True(Network.IsConnected());
         Assert.InRange(Proto.delay, 0, 1500);
     }
@@ -274,128 +333,164 @@ public sealed class LoginTests : NetTest
     [Theory]
     [InlineData(LoginCode.LOGIN_FAIL)]
     [InlineData(LoginCode.FORBID_USER)]
-    public void A_refusal_is_kept_as_the_session(int code)
+    public void A_refused_login_stores_its_code_instead_of_a_session(int code)
     {
-        LoginToken? seen = null;
-        mLoginServer.CheckLogin = token =>
+        LoginToken? token = null;
+        mLoginServer.CheckLogin = received =>
         {
-            seen = token;
+            token = received;
             return code;
         };
+
         ConnectHelper.ConnectLogin();
         Until(() => Login.subid != 0, "the refusal");
+
         Assert.Equal(code, Login.subid);
         Assert.False(Login.IsLogined());
-        Assert.Equal(("player", "server7", "0", "publish"), (seen!.User, seen.ServerName, seen.Timestamp, seen.ChannelKey));
-        Assert.Matches("^1#publish#[0-9a-f]+#[0-9]+_[0-9]+#$", seen.Extra);
+        Assert.Equal("player", token!.User);
+        Assert.Equal($"server{SERVER_ID}", token.ServerName);
+        Assert.Equal("0", token.Timestamp);
+        Assert.Equal("publish", token.ChannelKey);
+        // The platform, the account at the channel, the device, and the versions of the files and of the application.
+        Assert.Matches("^1#publish#[0-9a-f]+#[0-9]+_[0-9]+#$", token.Extra);
     }
 
     [Fact]
-    public void A_wrong_signature_ends_the_login()
+    public void A_wrong_signature_causes_a_network_error()
     {
         GlobalContext.logManager.GetPlatFormCfg().SetValue("defaultServerSign", "wrong");
         GlobalContext.appMgr.isLoadComplete = true;
-        List<object?[]> lost = Listen(KxEventType.OnNetError);
+        List<object?[]> errors = RecordEvents(KxEventType.OnNetError);
+
         ConnectHelper.ConnectLogin();
-        // An error line is a network error.
-        Until(() => lost.Count > 0, "the refusal");
+
+        Until(() => errors.Count > 0, "the refusal");
         Assert.Equal(0, Login.subid);
     }
 
     [Fact]
-    public void A_taken_name_is_refused_with_its_code()
+    public void A_new_role_with_the_name_of_another_players_role_is_refused()
     {
-        EnterLogin();
-        EnterLogic();
-        Login.EnterGame();
-        Until(() => Login.isLogicLogined, "the first role");
+        ConnectLogin();
+        ConnectLogic();
+        EnterGame();
 
-        ConnectHelper.connectParams.user = "somebody else";
+        ConnectHelper.connectParams.user = "another player";
         Login.DoClean();
-        EnterLogin();
-        EnterLogic();
-        List<object?[]> refused = Listen(KxEventType.OnEnterGameError);
-        List<object?[]> codes = Listen(KxEventType.OnErrorCode);
+        ConnectLogin();
+        ConnectLogic();
+        List<object?[]> refusals = RecordEvents(KxEventType.OnEnterGameError);
+        List<object?[]> errorCodes = RecordEvents(KxEventType.OnErrorCode);
         Login.EnterGame();
-        Until(() => refused.Count > 0, "the refusal");
-        Assert.Equal(302L, Assert.Single(refused)[0]);
-        Assert.Equal(302L, Assert.Single(codes)[0]);
+        Until(() => refusals.Count > 0, "the refusal");
+
+        Assert.Equal((long)Refusal.NAME_TAKEN, Assert.Single(refusals)[0]);
+        Assert.Equal((long)Refusal.NAME_TAKEN, Assert.Single(errorCodes)[0]);
         Assert.False(Login.isRunning);
     }
 
     [Fact]
-    public void Who_is_nobody_cant_be_chosen()
+    public void Scripts_can_not_set_empty_connection_data()
     {
         ConnectParams before = KxLuaHelper.GetConnectParam();
+
         Assert.Throws<ArgumentException>(() => KxLuaHelper.SetConnectParam(new ConnectParams()));
+
         Assert.Equal(before, KxLuaHelper.GetConnectParam());
         KxLuaHelper.SetConnectParam(before);
     }
 
-    /// <summary>The channel wants to hear of new roles, and a desktop has nobody to tell it.</summary>
+    /// <summary>The client reports each new role to the channel. On a desktop this isn't possible.</summary>
     [Fact]
-    public void A_role_is_created_once_also_where_the_channel_has_no_sdk()
+    public void A_role_is_created_only_once_if_the_report_to_the_channel_is_not_possible()
     {
         PlatformManager platform = GlobalContext.platformManager;
         GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", "north_desktop_home");
         platform.PreLoad();
         platform.DoLoad();
         platform.OnLoginSuc($$"""{ "isSuc": true, "userType": 7, "openId": "u1", "serverSign": "{{SIGN}}" }""");
-        EnterLogin();
-        EnterLogic();
-        Login.EnterGame();
-        Until(() => Login.isLogicLogined, "the role");
+
+        ConnectLogin();
+        ConnectLogic();
+        EnterGame();
+
         Assert.Single(Login.playerList);
         Assert.Equal("7northu1", ConnectHelper.connectParams.user);
     }
 
     [Fact]
-    public void Events_of_the_world_come_by_long_poll_and_wait_while_a_scene_loads()
+    public void All_events_arrive_even_if_the_server_sends_many()
     {
-        EnterLogin();
-        EnterLogic();
-        Login.EnterGame();
-        Until(() => Login.isLogicLogined, "the role");
-        var seen = new List<float>();
-        ProtoHelper.RegProto("aoiEvent", proto =>
-        {
-            foreach (var (_, record) in proto.originObj!["msgList"]!.AsTable()!)
-            {
-                if (record!["type"]!.AsInt() != (int)AOIType.EntityMove)
-                    continue;
-                SpObject move = ProtoHelper.DecodeMsg(record["msg"]!.AsString()!, "EntityMove")!;
-                seen.Add(ProtoHelper.ToFloat(move["curx"]!));
-                move.DestroyObj();
-            }
-        });
-        Proto.StartSpecialProto();
-        for (int i = 0; i < 300; i++)
-            mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", 25L));
-        Until(() => seen.Count == 300, "all events");
-        Assert.All(seen, x => Assert.Equal(0.25f, x));
+        const int COUNT = 300;
+        List<float> positions = ReceiveMoves();
 
+        for (int i = 0; i < COUNT; i++)
+            SendMove(x: 0.25f);
+        Until(() => positions.Count == COUNT, "all events");
+
+        Assert.All(positions, x => Assert.Equal(0.25f, x));
+    }
+
+    [Fact]
+    public void Events_wait_while_a_scene_loads_but_replies_do_not()
+    {
+        List<float> positions = ReceiveMoves();
         Proto.specialPaused = true;
-        mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", 50L));
+        SendMove(x: 0.5f);
         bool isAnswered = false;
         ProtoHelper.RegProto("testReq", _ => isAnswered = true);
         ProtoHelper.SendTestProto(1, 2, "x");
-        // Other replies don't wait.
-        Until(() => isAnswered, "a reply");
+
+        Until(() => isAnswered, "the reply");
         Step(5);
-        Assert.Equal(300, seen.Count);
+        Assert.Empty(positions);
+
         Proto.specialPaused = false;
-        Until(() => seen.Count > 300, "the event that waited");
+        Until(() => positions.Count > 0, "the event that was held back");
     }
 
-    private void EnterLogin()
+    private void ConnectLogin()
     {
         ConnectHelper.ConnectLogin();
         Until(() => Login.subid > 0, "a session");
     }
 
-    private void EnterLogic()
+    private void ConnectLogic()
     {
         ConnectHelper.ConnectLogic();
         Until(() => Login.isRolesFetched, "the roles");
+    }
+
+    private void EnterGame()
+    {
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the login of the role");
+    }
+
+    /// <summary>Lets the server send an event about a movement.</summary>
+    private void SendMove(float x) =>
+        mLogicServer.SendToAll(AOIType.EntityMove, move => move.Insert("curx", ProtoHelper.ToSpObjFloat(x)));
+
+    /// <summary>Enters the game and requests events.</summary>
+    /// <returns>A list that receives the positions of all movements from now on.</returns>
+    private List<float> ReceiveMoves()
+    {
+        ConnectLogin();
+        ConnectLogic();
+        EnterGame();
+        var positions = new List<float>();
+        ProtoHelper.RegProto("aoiEvent", proto =>
+        {
+            foreach (var (_, entry) in proto.originObj!["msgList"]!.AsTable()!)
+            {
+                if (entry!["type"]!.AsInt() != (int)AOIType.EntityMove)
+                    continue;
+                SpObject move = ProtoHelper.DecodeMsg(entry["msg"]!.AsString()!, "EntityMove")!;
+                positions.Add(ProtoHelper.ToFloat(move["curx"]!));
+                move.DestroyObj();
+            }
+        });
+        Proto.StartSpecialProto();
+        return positions;
     }
 }

@@ -5,10 +5,15 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>The base of tests that let the real client talk over real sockets, frame by frame.</summary>
+/// <summary>The base of tests in which the real client communicates over real sockets, frame by frame.</summary>
 public abstract class NetTest : ClientTest
 {
+    /// <summary>The signature that the login server expects from clients without an SDK.</summary>
     protected const string SIGN = "12345";
+    protected const string HERO_NAME = "Rowan";
+    /// <summary>The ID of the hero's calling.</summary>
+    protected const int CALLING = 2;
+    protected const int SERVER_ID = 7;
 
     protected NetTest()
     {
@@ -19,7 +24,7 @@ public abstract class NetTest : ClientTest
         GlobalContext.Init(ContextType.Start);
         GlobalContext.logManager.LoadPlatFormCfg();
         GlobalContext.platformManager.PreLoad();
-        // The channel's last login outlives the manager.
+        // Remove the channel's last login, which is static and may come from another test.
         GlobalContext.platformManager.DoClean();
         GlobalContext.platformManager.DoLoad();
         GlobalContext.Init(ContextType.Update);
@@ -30,24 +35,31 @@ public abstract class NetTest : ClientTest
     protected static NetworkManager Network => GlobalContext.networkManager;
     protected static ProtoManager Proto => GlobalContext.protoManager;
 
-    /// <summary>Slow enough that what goes over the network comes before time-outs do.</summary>
+    /// <summary>The game's time runs slowly, so that replies arrive before the client's time limits end.</summary>
     protected override float Pace => 0.01f;
 
     protected override void OnStep(float seconds) => Echo.Wait();
 
-    /// <summary>Everything of an event that is raised from now on.</summary>
-    protected static List<object?[]> Listen(KxEventType type)
+    /// <summary>Sets the ports of the local servers, and the account and role with which the client logs in.</summary>
+    protected static void SetConnectParams(int loginPort, int logicPort) => ConnectHelper.connectParams = new ConnectParams(
+        loginServer: "127.0.0.1", loginPort, logicServer: "127.0.0.1", logicPort, user: "player", $"{SERVER_ID}",
+        serverName: "Valley", HERO_NAME, CALLING, sceneId: 999, masterId: "0");
+
+    /// <summary>Returns a list that receives the arguments of each event of this type from now on.</summary>
+    protected static List<object?[]> RecordEvents(KxEventType type)
     {
-        var heard = new List<object?[]>();
-        GlobalContext.eventDispatcher.Register(type, args => heard.Add(args));
-        GlobalContext.eventDispatcher.Register(type, (long a) => heard.Add([a]));
-        GlobalContext.eventDispatcher.Register(type, (long a, bool b) => heard.Add([a, b]));
-        return heard;
+        var events = new List<object?[]>();
+        GlobalContext.eventDispatcher.Register(type, args => events.Add(args));
+        GlobalContext.eventDispatcher.Register(type, (long a) => events.Add([a]));
+        GlobalContext.eventDispatcher.Register(type, (long a, bool b) => events.Add([a, b]));
+        return events;
     }
 
-    /// <summary>The schemas that the server has too.</summary>
-    private static EngineObject? LoadSchema(string path, Type type, bool keep) =>
-        path.StartsWith("Proto/", StringComparison.Ordinal)
-            ? new TextAsset(path, PublishedVersion.Current.Read(path))
-            : null;
+    /// <summary>Loads the schemas that the server also uses. Returns null for all other assets.</summary>
+    private static EngineObject? LoadSchema(string path, Type type, bool keep)
+    {
+        if (!path.StartsWith("Proto/", StringComparison.Ordinal))
+            return null;
+        return new TextAsset(path, PublishedVersion.Current.Read(path));
+    }
 }

@@ -7,14 +7,23 @@ namespace Kestrun.Tests.Net;
 
 public sealed class NetworkManagerTests : NetTest
 {
-    private readonly List<object?[]> mCircle;
+    /// <summary>The number of failed checks after which the client gives up the connection.</summary>
+    private const int MAX_FAILED_CHECKS = 6;
+    /// <summary>A little more than the time between two checks, in seconds.</summary>
+    private const float CHECK_INTERVAL = 3.01f;
+    /// <summary>The shortest pause after which the client gives up the connection, in seconds.</summary>
+    private const int TOO_LONG_PAUSE = 160;
+
+    /// <summary>The events that show or hide the wait circle.</summary>
+    private readonly List<object?[]> mWaitCircle;
     private readonly List<object?[]> mErrors;
-    private readonly TaskCompletionSource mCut = new();
+    /// <summary>Its completion makes the server close its connections.</summary>
+    private readonly TaskCompletionSource mServerEnd = new();
 
     public NetworkManagerTests()
     {
-        mCircle = Listen(KxEventType.OnShowOrHideWaitCircle);
-        mErrors = Listen(KxEventType.OnNetError);
+        mWaitCircle = RecordEvents(KxEventType.OnShowOrHideWaitCircle);
+        mErrors = RecordEvents(KxEventType.OnNetError);
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
         GlobalContext.appMgr.isLoadComplete = true;
         Network.GetReachability = () => Reachability.Local;
@@ -22,202 +31,257 @@ public sealed class NetworkManagerTests : NetTest
     }
 
     [Fact]
-    public void The_sixth_check_without_a_network_gives_the_connection_up()
+    public void The_sixth_check_without_a_network_ends_the_connection()
     {
-        using TcpService server = Connect();
+        using TcpService server = ConnectToServer();
         Network.GetReachability = () => Reachability.None;
-        Check(5);
-        Assert.Equal([true, ""], Assert.Single(mCircle));
+
+        RunChecks(MAX_FAILED_CHECKS - 1);
+        Assert.Equal([true, ""], Assert.Single(mWaitCircle));
         Assert.True(Network.IsConnected());
-        Check(1);
+
+        RunChecks(1);
         Assert.Single(mErrors);
         Assert.False(Network.IsConnected());
     }
 
     [Fact]
-    public void A_network_that_returns_is_told_of()
+    public void The_connection_continues_when_the_network_returns_in_time()
     {
-        using TcpService server = Connect();
-        List<object?[]> changes = Listen(KxEventType.OnNetChange);
+        // The scripts receive this number for a mobile network.
+        const long MOBILE = 1;
+        using TcpService server = ConnectToServer();
+        List<object?[]> changes = RecordEvents(KxEventType.OnNetChange);
+
         Network.GetReachability = () => Reachability.None;
-        Check(2);
+        RunChecks(2);
         Network.GetReachability = () => Reachability.Mobile;
-        Check(10);
-        Assert.Equal(1L, Assert.Single(changes)[0]);
-        Assert.Equal([true, false], mCircle.Select(args => args[0]));
+        RunChecks(10);
+
+        Assert.Equal(MOBILE, Assert.Single(changes)[0]);
+        Assert.Equal([true, false], mWaitCircle.Select(args => args[0]));
         Assert.Empty(mErrors);
         Assert.True(Network.IsConnected());
     }
 
     [Fact]
-    public void A_cut_connection_is_given_up_after_six_checks_once()
+    public void A_lost_connection_is_reported_only_once()
     {
-        using TcpService server = Connect();
-        mCut.SetResult();
-        Until(Network.HasFailed, "the cut");
+        using TcpService server = ConnectToServer();
+        mServerEnd.SetResult();
+        Until(Network.HasFailed, "the end of the connection");
         mErrors.Clear();
         GlobalContext.appMgr.isLoadComplete = true;
-        Check(8);
+
+        RunChecks(MAX_FAILED_CHECKS + 2);
+
         Assert.Single(mErrors);
     }
 
-    /// <summary>A phone's game sleeps meanwhile, and its server gives it up. A minimized window plays on.</summary>
+    /// <summary>A phone stops the game during a pause, and the server ends the session after a while.</summary>
     [Theory]
-    [InlineData(159, false, true)]
-    [InlineData(160, false, false)]
-    [InlineData(600, true, true)]
-    public void After_a_pause_a_connection_serves_if_it_was_short_or_the_game_ran_on(int seconds, bool runsOn, bool isKept)
+    [InlineData(TOO_LONG_PAUSE - 1, true)]
+    [InlineData(TOO_LONG_PAUSE, false)]
+    public void The_connection_survives_only_a_short_pause(int seconds, bool survives)
     {
-        using TcpService server = Connect();
+        using TcpService server = ConnectToServer();
         long now = 1000;
         Network.GetClockSeconds = () => now;
+
         GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
-        for (int left = seconds; left > 0; left -= runsOn ? 3 : seconds)
-        {
-            now += runsOn ? 3 : seconds;
-            if (runsOn)
-                Check(1);
-        }
+        now += seconds;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnResume, []);
-        Assert.Equal(isKept, Network.IsConnected());
-        Assert.Equal(isKept, mErrors.Count == 0);
+
+        Assert.Equal(survives, Network.IsConnected());
+        Assert.Equal(survives, mErrors.Count == 0);
+    }
+
+    /// <summary>A minimized window counts as paused, but the game still runs and keeps its connection.</summary>
+    [Fact]
+    public void The_connection_survives_a_long_pause_if_the_game_continues_to_run()
+    {
+        using TcpService server = ConnectToServer();
+        long now = 1000;
+        Network.GetClockSeconds = () => now;
+
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
+        for (int i = 0; i < 200; i++)
+        {
+            now += 3;
+            RunChecks(1);
+        }
+
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnResume, []);
+
+        Assert.True(Network.IsConnected());
+        Assert.Empty(mErrors);
     }
 
     [Fact]
-    public void A_machine_that_slept_behind_a_minimized_window_has_lost_its_connection()
+    public void The_connection_of_a_minimized_game_ends_if_the_machine_was_asleep()
     {
-        using TcpService server = Connect();
+        using TcpService server = ConnectToServer();
         long now = 1000;
         Network.GetClockSeconds = () => now;
+
         GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
+        // No check has run for ten minutes.
         now += 600;
-        Check(1);
+        RunChecks(1);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnResume, []);
+
         Assert.False(Network.IsConnected());
     }
 
     [Fact]
-    public void An_attempt_that_failed_is_no_mark_against_the_next_connection()
+    public void A_failed_attempt_does_not_affect_the_next_connection()
     {
         using (var listener = new TcpListener(IPAddress.Loopback, 0))
         {
             listener.Start();
-            int port = ((IPEndPoint)listener.LocalEndpoint).Port;
+            int unusedPort = ((IPEndPoint)listener.LocalEndpoint).Port;
             listener.Stop();
-            Assert.False(Network.Connect("127.0.0.1", port, _ => { }, bLogin: false));
+            Assert.False(Network.Connect("127.0.0.1", unusedPort, _ => { }, bLogin: false));
         }
 
-        using TcpService server = Connect();
-        Check(10);
+        using TcpService server = ConnectToServer();
+        RunChecks(10);
+
         Assert.True(Network.IsConnected());
         Assert.Empty(mErrors);
     }
 
-    /// <summary>If this waited, it would do so for ever: only afterwards is there anybody to answer.</summary>
+    /// <summary>
+    /// The server accepts the connection only after some frames. If the client waited for that, the test would never
+    /// end.
+    /// </summary>
     [Fact]
-    public void Frames_go_on_while_a_connection_comes_about()
+    public void The_game_continues_while_a_connection_is_established()
     {
         using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp);
         listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         listener.Listen(0);
-        var address = (IPEndPoint)listener.LocalEndPoint!;
-        // The one that the system lets wait; it doesn't answer the next.
-        using var first = new TcpClient("127.0.0.1", address.Port);
+        int port = ((IPEndPoint)listener.LocalEndPoint!).Port;
+        // The operating system accepts one connection itself. This one makes all further connections wait.
+        using var first = new TcpClient("127.0.0.1", port);
 
         bool isOpened = false;
-        Network.ConnectInBackground("127.0.0.1", address.Port, _ => { }, bLogin: false, () => isOpened = true);
+        Network.ConnectInBackground("127.0.0.1", port, _ => { }, bLogin: false, () => isOpened = true);
         Step(5);
         Assert.False(Network.IsConnected());
+
         using Socket accepted = listener.Accept();
         Until(() => isOpened, "the connection");
         Assert.True(Network.IsConnected());
+    }
 
-        Network.ConnectInBackground("127.0.0.1", address.Port, _ => { }, bLogin: false, () => Assert.Fail("too late"));
+    [Fact]
+    public void A_cancelled_attempt_to_connect_has_no_effect()
+    {
+        using var server = new TcpService(0, (_, end) => mServerEnd.Task.WaitAsync(end));
+
+        Network.ConnectInBackground(
+            "127.0.0.1", server.Port, _ => { }, bLogin: false, () => Assert.Fail("The connection was cancelled before."));
         Network.Disconnect();
         Step(5);
+
         Assert.False(Network.IsConnected());
     }
 
     [Fact]
-    public void What_an_old_connection_had_received_reaches_nobody()
+    public void Data_of_an_old_connection_is_dropped()
     {
-        using var talker = new TcpService(0, async (stream, end) =>
+        byte[] frame = LogicPacket.CreateFrame([65]);
+        using var server = new TcpService(0, async (stream, end) =>
         {
-            await stream.WriteAsync((byte[])[0, 1, 65], end);
+            await stream.WriteAsync(frame, end);
             await Task.Delay(Timeout.Infinite, end);
         });
-        var received = new List<byte[]>();
         for (int i = 0; i < 20; i++)
         {
-            Assert.True(Network.Connect("127.0.0.1", talker.Port, _ => Assert.Fail("too late"), bLogin: false));
-            // Now and then the byte has come already, but no frame has passed.
+            Assert.True(Network.Connect("127.0.0.1", server.Port, _ => Assert.Fail("This connection is old."), bLogin: false));
+            // Sometimes the data has arrived by now, but the game handles it only in the next frame.
             Thread.Yield();
         }
 
-        Assert.True(Network.Connect("127.0.0.1", talker.Port, received.Add, bLogin: false));
+        var received = new List<byte[]>();
+        Assert.True(Network.Connect("127.0.0.1", server.Port, received.Add, bLogin: false));
         Until(() => received.Count > 0, "the message");
         Step(5);
+
         Assert.Equal([65], Assert.Single(received));
     }
 
-    /// <summary>Also when there is nothing in its messages.</summary>
+    /// <summary>Empty messages count, too.</summary>
     [Theory]
     [InlineData(1, 60_000)]
     [InlineData(30_000, 0)]
-    public void A_server_that_sends_more_than_frames_can_read_is_given_up(int count, int length)
+    public void The_client_disconnects_from_a_server_that_sends_too_much(int messageCount, int messageLength)
     {
-        byte[] frame = [.. Enumerable.Repeat(LogicPacket.CreateFrame(new byte[length]), count).SelectMany(part => part)];
-        using var talker = new TcpService(0, async (stream, end) =>
+        byte[] message = LogicPacket.CreateFrame(new byte[messageLength]);
+        byte[] data = [.. Enumerable.Repeat(message, messageCount).SelectMany(bytes => bytes)];
+        using var server = new TcpService(0, async (stream, end) =>
         {
             while (true)
-                await stream.WriteAsync(frame, end);
+                await stream.WriteAsync(data, end);
         });
-        Assert.True(Network.Connect("127.0.0.1", talker.Port, _ => { }, bLogin: false));
-        // No frame passes meanwhile.
+
+        Assert.True(Network.Connect("127.0.0.1", server.Port, _ => { }, bLogin: false));
+        // The game handles no data meanwhile, because no frames pass.
         Patience.Until(Network.HasFailed);
-        Check(6);
+        RunChecks(MAX_FAILED_CHECKS);
+
         Assert.Single(mErrors);
     }
 
     [Fact]
-    public void A_message_that_fits_no_frame_is_refused()
+    public void A_message_that_is_too_long_is_not_encoded()
     {
+        // With the two bytes of its length, this message is one byte shorter than the buffer.
+        const int MAX_LENGTH = KxConnection.MAX_BUFFER_SIZE - 3;
         var connection = new KxConnection(bLogin: false);
-        connection.Encode(new byte[65535], 65532, out int size, bHeader: true);
-        Assert.Equal(65534, size);
-        connection.Encode(new byte[65535], 65533, out size, bHeader: true);
+        byte[] message = new byte[KxConnection.MAX_BUFFER_SIZE];
+
+        connection.Encode(message, MAX_LENGTH, out int size, bHeader: true);
+        Assert.Equal(MAX_LENGTH + 2, size);
+
+        connection.Encode(message, MAX_LENGTH + 1, out size, bHeader: true);
         Assert.Equal(0, size);
-        Assert.Equal(["encode data too long:65533"], Errors);
+        Assert.Equal([$"encode data too long:{MAX_LENGTH + 1}"], Errors);
     }
 
+    /// <summary>If a server was merged into another one, the ID of that server counts.</summary>
     [Theory]
     [InlineData("3", "server3")]
     [InlineData("0", "server7")]
     [InlineData("-1", "server7")]
-    public void A_merged_server_is_known_by_its_master(string master, string door)
+    public void The_server_name_contains_the_id_of_the_merged_server(string masterId, string serverName)
     {
         ConnectHelper.connectParams.serverId = "7";
-        ConnectHelper.connectParams.masterId = master;
-        Assert.Equal(door, ConnectHelper.connectParams.GetDoor());
+        ConnectHelper.connectParams.masterId = masterId;
+
+        Assert.Equal(serverName, ConnectHelper.connectParams.GetDoor());
     }
 
     [Theory]
     [InlineData("::1&&ipv6", "::1", AddressFamily.InterNetworkV6)]
     [InlineData("127.0.0.1", "127.0.0.1", AddressFamily.InterNetwork)]
     [InlineData("game.example", "game.example", AddressFamily.InterNetwork)]
-    public void A_mark_selects_the_address_family(string host, string address, AddressFamily family)
+    public void An_address_is_ipv4_unless_it_is_marked_as_ipv6(string address, string addressWithoutMark, AddressFamily family)
     {
-        CompatibilityIP.GetIpType(host, "1", out string found, out AddressFamily foundFamily);
-        Assert.Equal((address, family), (found, foundFamily));
+        CompatibilityIP.GetIpType(address, "1", out string foundAddress, out AddressFamily foundFamily);
+
+        Assert.Equal(addressWithoutMark, foundAddress);
+        Assert.Equal(family, foundFamily);
     }
 
-    private TcpService Connect()
+    private TcpService ConnectToServer()
     {
-        var server = new TcpService(0, (_, end) => mCut.Task.WaitAsync(end));
+        var server = new TcpService(0, (_, end) => mServerEnd.Task.WaitAsync(end));
         Assert.True(Network.Connect("127.0.0.1", server.Port, _ => { }, bLogin: false));
         return server;
     }
 
-    /// <summary>Lets so many checks come due.</summary>
-    private void Check(int count) => Step(count, 3.01f);
+    /// <summary>Advances the time until the client has checked the connection this many times.</summary>
+    private void RunChecks(int count) => Step(count, CHECK_INTERVAL);
 }

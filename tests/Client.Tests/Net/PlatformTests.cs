@@ -10,132 +10,194 @@ namespace Kestrun.Tests.Net;
 
 public sealed class PlatformTests : NetTest
 {
+    /// <summary>The key of a channel that has an SDK: platform, system and name.</summary>
+    private const string CHANNEL_WITH_SDK = "north_desktop_home";
+
     private static PlatformManager Platform => GlobalContext.platformManager;
 
+    /// <summary>A channel whose key contains "publish" has no SDK.</summary>
     [Theory]
     [InlineData("publish", "publish", null, true)]
     [InlineData("my_publish_gs", "my_publish_gs", null, true)]
-    [InlineData("north_desktop_home", "north", "desktop", false)]
+    [InlineData(CHANNEL_WITH_SDK, "north", "desktop", false)]
     [InlineData("plain", "plain", null, false)]
-    public void A_channel_key_has_three_parts_or_is_one(string key, string platform, string? system, bool isDefault)
+    public void A_channel_key_with_three_parts_contains_platform_and_system(
+        string key, string platform, string? system, bool isWithoutSdk)
     {
-        Load(key);
-        Assert.Equal((platform, system), (Platform.GetChannelData().platformKey, Platform.GetChannelData().systemKey));
-        Assert.Equal(isDefault, Platform.IsDefaultChannel());
+        LoadChannel(key);
+
+        Assert.Equal(platform, Platform.GetChannelData().platformKey);
+        Assert.Equal(system, Platform.GetChannelData().systemKey);
+        Assert.Equal(isWithoutSdk, Platform.IsDefaultChannel());
     }
 
     [Fact]
-    public void The_sdk_names_the_player()
+    public void The_user_id_contains_the_account_from_the_sdk()
     {
-        Load("north_desktop_home");
+        LoadChannel(CHANNEL_WITH_SDK);
         List<object?[]> logins = [];
         GlobalContext.eventDispatcher.Register(KxEventType.OnSdkLoginCallback,
-            (int isDone, long canSwitch, int hasCenter) => logins.Add([isDone, canSwitch, hasCenter]));
+            (int isSuccess, long canSwitch, int hasCenter) => logins.Add([isSuccess, canSwitch, hasCenter]));
+
         Platform.OnLoginSuc("""
             { "isSuc": "True", "isShowCenter": true, "userType": 7, "openId": "u1", "serverSign": "s3cret",
               "timestamp": "2026-01-02T03:04:05Z" }
             """);
-        Assert.Equal("7northu1", ConnectHelper.connectParams.user);
+
+        // The user type, the platform and the account.
+        Assert.Equal("7" + "north" + "u1", ConnectHelper.connectParams.user);
         Assert.Equal([1, 0L, 1], Assert.Single(logins));
         Assert.Equal("s3cret", Platform.GetLoginResult().serverSign);
+        // The signature is only valid for exactly this text.
         Assert.Equal("2026-01-02T03:04:05Z", Platform.GetLoginResult().timestamp);
         Assert.DoesNotContain("s3cret", Platform.GetLoginResult().ToString());
+    }
+
+    [Fact]
+    public void The_server_can_set_the_user_id_of_a_channel()
+    {
+        LoadChannel(CHANNEL_WITH_SDK);
 
         Platform.SetAuditSpecialData(new Dictionary<string, object?>
         {
-            ["forceUserId"] = new Dictionary<string, object?> { ["north_desktop_home"] = "reviewer" },
+            ["forceUserId"] = new Dictionary<string, object?> { [CHANNEL_WITH_SDK] = "reviewer" },
         });
+
         Assert.Equal("reviewer", Platform.GenUserId());
         Platform.SetAuditSpecialData(new Dictionary<string, object?> { ["forceUserId"] = null });
+        Assert.NotEqual("reviewer", Platform.GenUserId());
     }
 
     [Theory]
     [InlineData("no json, but s3cret")]
     [InlineData("""{ "userType": "x", "serverSign": "s3cret" }""")]
-    public void A_login_that_can_not_be_read_keeps_its_signature_out_of_the_log(string answer)
+    public void The_signature_of_an_invalid_login_is_not_logged(string loginResult)
     {
-        Load("north_desktop_home");
-        Platform.OnLoginSuc(answer);
+        LoadChannel(CHANNEL_WITH_SDK);
+
+        Platform.OnLoginSuc(loginResult);
+
         Assert.Equal(["parse login result error."], Errors);
     }
 
     [Fact]
-    public void Android_gets_its_records_as_json_and_is_asked_before_it_acts()
+    public void The_android_sdk_is_only_used_for_what_it_supports()
     {
-        var activity = new Activity();
-        var android = new PlatformAndroid(activity);
-        Assert.False(android.Logout());
-        android.Pay(new U8PayParams { userId = "u", custom = "3#1#x" });
-        android.SubmitGameData(new U8ExtraGameData { dataType = 4, roleID = "5" });
-        Assert.Equal(["isSupportLogout", "pay", "submitExtraData"], activity.Calls.Select(call => call.Method));
-        // The channel reads them in these orders.
-        JObject purchase = JObject.Parse(activity.Calls[1].Argument!);
+        var activity = new RecordingActivity();
+
+        Assert.False(new PlatformAndroid(activity).Logout());
+
+        Assert.Equal(["isSupportLogout"], activity.Calls.Select(call => call.Method));
+    }
+
+    /// <summary>The channel reads the members in this order.</summary>
+    [Fact]
+    public void The_android_sdk_receives_a_purchase_as_json()
+    {
+        var activity = new RecordingActivity();
+
+        new PlatformAndroid(activity).Pay(new U8PayParams { userId = "u", custom = "3#1#x" });
+
+        (string method, string? json) = Assert.Single(activity.Calls);
+        Assert.Equal("pay", method);
+        JObject purchase = JObject.Parse(json!);
         Assert.Equal(
             "userId playerName playerLevel productId productName productDesc serverId postAmount playerId timestamp " +
-            "custom exchange serverName", string.Join(' ', purchase.Properties().Select(member => member.Name)));
-        Assert.Equal(("u", "3#1#x", JTokenType.Null),
-            ((string)purchase["userId"]!, (string)purchase["custom"]!, purchase["exchange"]!.Type));
-        JObject report = JObject.Parse(activity.Calls[2].Argument!);
+            "custom exchange serverName", GetMemberNames(purchase));
+        Assert.Equal("u", (string)purchase["userId"]!);
+        Assert.Equal("3#1#x", (string)purchase["custom"]!);
+        Assert.Equal(JTokenType.Null, purchase["exchange"]!.Type);
+    }
+
+    /// <summary>The channel reads the members in this order.</summary>
+    [Fact]
+    public void The_android_sdk_receives_a_report_as_json()
+    {
+        var activity = new RecordingActivity();
+
+        new PlatformAndroid(activity).SubmitGameData(new U8ExtraGameData { dataType = 4, roleID = "5" });
+
+        (string method, string? json) = Assert.Single(activity.Calls);
+        Assert.Equal("submitExtraData", method);
+        JObject report = JObject.Parse(json!);
         Assert.Equal(
             "dataType roleID roleName roleLevel serverID serverName registTime changeTime custom roleSex partyName " +
-            "roleType vipLevel diamond moneyType", string.Join(' ', report.Properties().Select(member => member.Name)));
-        Assert.Equal((4, "5"), ((int)report["dataType"]!, (string)report["roleID"]!));
-        Assert.Null(android.GetSimulatorCode());
+            "roleType vipLevel diamond moneyType", GetMemberNames(report));
+        Assert.Equal(4, (int)report["dataType"]!);
+        Assert.Equal("5", (string)report["roleID"]!);
+    }
+
+    [Fact]
+    public void A_failed_call_of_the_android_sdk_returns_null()
+    {
+        Assert.Null(new PlatformAndroid(new RecordingActivity()).GetSimulatorCode());
+
         Assert.NotEmpty(Errors);
     }
 
     [Fact]
-    public void The_operator_hears_how_far_the_player_came()
+    public void The_operator_receives_a_report_when_the_player_reaches_a_stage()
     {
-        using var taker = new FormTaker();
-        GlobalContext.appMgr.customUrl = taker.Address;
-        // Earlier tests may have reported elsewhere, and the first address counts.
+        // The operator's server expects these numbers.
+        const int LOGIN_STARTED = 3;
+        const int LOGIN_DONE = 4;
+        using var server = new ReportServer();
+        GlobalContext.appMgr.customUrl = server.Address;
+        // The client reads the address only once in a process, and earlier tests may have set another one.
         typeof(HttpHelper).GetField("mCustomUrl", BindingFlags.NonPublic | BindingFlags.Static)!.SetValue(null, null);
-        var answers = new List<long>();
-        GlobalContext.eventDispatcher.Register(KxEventType.OnHttpResponse, (long id, string _) => answers.Add(id));
+        var responseIds = new List<long>();
+        GlobalContext.eventDispatcher.Register(KxEventType.OnHttpResponse, (long id, string _) => responseIds.Add(id));
 
-        Load("publish");
+        // Without an SDK there is no login to report.
+        LoadChannel("publish");
         Platform.Login();
-        Load("north_desktop_home");
+
+        LoadChannel(CHANNEL_WITH_SDK);
         Platform.Login();
-        Until(() => answers.Count == 1, "the first answer");
+        Until(() => responseIds.Count == 1, "the first response");
+
+        // Later changes of the address are ignored.
         GlobalContext.appMgr.customUrl = "http://elsewhere.invalid";
         Platform.OnLoginSuc("""{ "isSuc": true, "userType": 7, "openId": "u 1" }""");
-        Until(() => answers.Count == 2, "the second answer");
+        Until(() => responseIds.Count == 2, "the second response");
 
-        string device = App.DeviceId;
         Assert.Equal(
         [
-            $"POST /api/convert login_type=3&player_id=0&account=0&ieme={device}",
-            $"POST /api/convert login_type=4&player_id=0&account=u+1&ieme={device}",
-        ], taker.Forms);
-        Assert.Equal(answers[0] + 1, answers[1]);
-        Assert.True(answers[0] > 10000000);
+            $"POST /api/convert login_type={LOGIN_STARTED}&player_id=0&account=0&ieme={App.DeviceId}",
+            $"POST /api/convert login_type={LOGIN_DONE}&player_id=0&account=u+1&ieme={App.DeviceId}",
+        ], server.Requests);
+        // The IDs begin above this number, and rise with each request.
+        Assert.True(responseIds[0] > 10_000_000);
+        Assert.Equal(responseIds[0] + 1, responseIds[1]);
     }
 
-    private static void Load(string channelKey)
+    private static void LoadChannel(string key)
     {
-        GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", channelKey);
+        GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", key);
         Platform.PreLoad();
         Platform.DoLoad();
     }
 
-    /// <summary>A web server that only notes what it is sent.</summary>
-    private sealed class FormTaker : IDisposable
+    private static string GetMemberNames(JObject json) => string.Join(' ', json.Properties().Select(member => member.Name));
+
+    /// <summary>A web server that records the forms that it receives.</summary>
+    private sealed class ReportServer : IDisposable
     {
         private readonly TcpService mService;
 
-        public FormTaker() => mService = new TcpService(0, Serve);
+        public ReportServer() => mService = new TcpService(0, HandleRequest);
 
         public string Address => $"http://127.0.0.1:{mService.Port}";
-        public ConcurrentQueue<string> Forms { get; } = new();
+
+        /// <summary>The method, the path and the form of each request.</summary>
+        public ConcurrentQueue<string> Requests { get; } = new();
 
         public void Dispose() => mService.Dispose();
 
-        private async Task Serve(NetworkStream stream, CancellationToken end)
+        private async Task HandleRequest(NetworkStream stream, CancellationToken end)
         {
             using var reader = new StreamReader(stream);
-            string request = (await reader.ReadLineAsync(end))!;
+            string requestLine = (await reader.ReadLineAsync(end))!;
             int length = 0;
             while (await reader.ReadLineAsync(end) is { Length: > 0 } header)
             {
@@ -145,19 +207,21 @@ public sealed class PlatformTests : NetTest
 
             char[] form = new char[length];
             await reader.ReadBlockAsync(form, end);
-            Forms.Enqueue(request[..request.LastIndexOf(' ')] + " " + new string(form));
+            string methodAndPath = requestLine[..requestLine.LastIndexOf(' ')];
+            Requests.Enqueue(methodAndPath + " " + new string(form));
             await stream.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"u8.ToArray(), end);
         }
     }
 
-    private sealed class Activity : IActivity
+    /// <summary>An Android activity that records its calls. It supports no optional function.</summary>
+    private sealed class RecordingActivity : IActivity
     {
         public List<(string Method, string? Argument)> Calls { get; } = [];
 
         public object? Call(string method, params object?[] args)
         {
             if (method == "getSimulatorCode")
-                throw new InvalidOperationException("there is none");
+                throw new InvalidOperationException("This method doesn't exist.");
             Calls.Add((method, (string?)args.FirstOrDefault()));
             return method.StartsWith("is", StringComparison.Ordinal) ? false : null;
         }

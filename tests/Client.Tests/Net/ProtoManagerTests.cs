@@ -2,147 +2,204 @@ namespace Kestrun.Tests.Net;
 
 public sealed class ProtoManagerTests : NetTest
 {
-    private const int EVENTS = 201;
+    /// <summary>The tag of "aoiEvent", a protocol of events.</summary>
+    private const int AOI_EVENT = 201;
+    private const int UNKNOWN_TAG = 999;
+    /// <summary>The maximum size of a packet in bytes. Its body can have 10 bytes less.</summary>
+    private const int MAX_PACKET = 4096;
+    private const int MAX_BODY = 4086;
 
-    private readonly List<int> mTimes = [];
-    /// <summary>Of the latest request for events; sessions count upwards.</summary>
-    private int mPolls;
+    /// <summary>The values of the events that have reached their callback.</summary>
+    private readonly List<int> mReceived = [];
+    /// <summary>The session number of the last request for events.</summary>
+    private int mEventSession;
 
     public ProtoManagerTests() =>
-        ProtoHelper.RegProto("aoiEvent", proto => mTimes.Add(proto.originObj!["retcode"]!.AsInt()));
+        ProtoHelper.RegProto("aoiEvent", proto => mReceived.Add(proto.originObj!["retcode"]!.AsInt()));
 
     [Fact]
-    public void A_packet_holds_session_tag_body_and_a_running_number()
+    public void A_packet_contains_session_tag_body_and_running_number()
+    {
+        const int TAG = 0x0102;
+        using var server = new SilentServer();
+        Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
+
+        // The first request has no arguments, and therefore no body.
+        Assert.Equal(1, Proto.SendProto("requestEvent", null));
+        Assert.Equal(2, Proto.SendProto(TAG, new byte[MAX_BODY]));
+
+        Until(() => server.Packets.Length == 2, "both packets");
+        byte[][] packets = server.Packets;
+        Assert.Equal("00000001" + "0001" + "00000001", Convert.ToHexString(packets[0]));
+        Assert.Equal(MAX_PACKET, packets[1].Length);
+        Assert.Equal("00000002" + "0102", Convert.ToHexString(packets[1][..6]));
+        Assert.Equal("00000002", Convert.ToHexString(packets[1][^4..]));
+    }
+
+    [Fact]
+    public void Invalid_requests_are_not_sent()
     {
         ExpectErrors();
         using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
-        Assert.Equal(1, Proto.SendProto("requestEvent", null));
+
         Assert.Equal(0, Proto.SendProto("no such request", null));
-        Assert.Equal(3, Proto.SendProto(258, new byte[4086]));
-        Assert.Equal(0, Proto.SendProto(258, new byte[4087]));
-        Assert.Equal(0, Proto.SendProto(65536, []));
-        Until(() => server.Packets.Length == 2, "both packets");
-        byte[][] packets = server.Packets;
-        Assert.Equal("00000001" + "0001" + "00000001", Convert.ToHexString(packets[0]));
-        Assert.Equal(4096, packets[1].Length);
-        Assert.Equal("00000003" + "0102", Convert.ToHexString(packets[1], 0, 6));
-        Assert.Equal("00000002", Convert.ToHexString(packets[1], 4092, 4));
+        Assert.Equal(0, Proto.SendProto(tag: 258, new byte[MAX_BODY + 1]));
+        Assert.Equal(0, Proto.SendProto(tag: 65536, []));
+        // The unknown request has used the session number 1.
+        Assert.Equal(2, Proto.SendProto("requestEvent", null));
+
+        Until(() => server.Packets.Length > 0, "the valid request");
+        // The running number shows that this was the first packet.
+        Assert.Equal("00000001", Convert.ToHexString(server.Packets[0][^4..]));
         Assert.Equal(
             [
-                "request proto failure: no such request", "data length too large:4087", "tag id is overflow:65536",
+                "request proto failure: no such request", $"data length too large:{MAX_BODY + 1}",
+                "tag id is overflow:65536",
             ], Errors);
     }
 
     [Fact]
-    public void A_batch_is_handed_on_in_its_order()
+    public void The_events_of_a_batch_keep_their_order()
     {
-        Receive([Record(EVENTS, 1), Record(EVENTS, 2), Record(EVENTS, 3)]);
-        Receive([]);
-        Assert.Equal([1, 2, 3], mTimes);
+        ReceiveBatch([CreateEvent(AOI_EVENT, 1), CreateEvent(AOI_EVENT, 2), CreateEvent(AOI_EVENT, 3)]);
+        ReceiveBatch([]);
+
+        Assert.Equal([1, 2, 3], mReceived);
     }
 
     [Fact]
-    public void What_is_held_back_keeps_its_order()
+    public void Events_that_were_held_back_keep_their_order()
     {
-        Poll();
+        RequestEvents();
         Proto.specialPaused = true;
-        Receive([Record(EVENTS, 1), Record(EVENTS, 2)], isPolled: true);
+        ReceiveBatch([CreateEvent(AOI_EVENT, 1), CreateEvent(AOI_EVENT, 2)]);
         Step();
-        Assert.Empty(mTimes);
+        Assert.Empty(mReceived);
+
         Proto.specialPaused = false;
         Step();
-        Assert.Equal([1, 2], mTimes);
+
+        Assert.Equal([1, 2], mReceived);
     }
 
     [Fact]
-    public void Broken_records_spoil_no_more_than_they_must()
+    public void Invalid_events_do_not_affect_the_events_before_them()
     {
-        // A record of tag 0 is its head alone. Of unknown kinds nobody knows what follows.
-        Receive(
+        // The message of this event has only one byte, which is too short for a record.
+        byte[] malformed = [0, AOI_EVENT, 0, 1, 7];
+        // An event with the tag 0 has no message. After an unknown tag, the rest of the batch is lost.
+        ReceiveBatch(
         [
-            Record(0, null), Record(EVENTS, 1), [0, EVENTS, 0, 1, 7], Record(EVENTS, 2), Record(999, 3),
-            Record(EVENTS, 4),
+            CreateEvent(0, null), CreateEvent(AOI_EVENT, 1), malformed, CreateEvent(AOI_EVENT, 2),
+            CreateEvent(UNKNOWN_TAG, 3), CreateEvent(AOI_EVENT, 4),
         ]);
         Step();
-        Assert.Equal([1, 2], mTimes);
-        // A length that lies must not make the rest be read again and again.
-        Receive([Record(EVENTS, 5), [0, EVENTS, 255, 255]]);
+        Assert.Equal([1, 2], mReceived);
+
+        // The length of this event is longer than the rest of the batch. The first event must not be read again.
+        byte[] tooLong = [0, AOI_EVENT, 255, 255];
+        ReceiveBatch([CreateEvent(AOI_EVENT, 5), tooLong]);
         Step();
-        Assert.Equal([1, 2, 5], mTimes);
+        Assert.Equal([1, 2, 5], mReceived);
+
+        // This reply is too short.
         Proto.RecvProto([1, 2, 3, 4, 5, 6, 7, 8]);
+
         Assert.Contains("parse single pack error.", Errors);
+        // The unknown tag, the wrong length and the short reply each cause one of these errors.
         Assert.Equal(3, Errors.Count(error => error.StartsWith("uppack response error:", StringComparison.Ordinal)));
     }
 
+    /// <summary>
+    /// A frame without any content is invalid, so the client disconnects at once. It accepts up to 100 replies in a row
+    /// that it hasn't requested.
+    /// </summary>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(8, 101)]
     [InlineData(20, 101)]
-    public void A_server_that_only_talks_nonsense_is_given_up(int length, int count)
+    public void The_client_disconnects_from_a_server_that_sends_only_invalid_replies(int length, int maxReplies)
     {
         ExpectErrors();
         using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
-        for (int i = 0; i < count; i++)
+
+        for (int i = 0; i < maxReplies; i++)
         {
             Assert.True(Network.IsConnected());
             Proto.RecvProto([.. Enumerable.Repeat((byte)7, length)]);
         }
+
         Assert.False(Network.IsConnected());
     }
 
     [Fact]
-    public void A_callback_that_fails_keeps_the_next_ones_from_nothing()
+    public void A_failing_callback_does_not_affect_the_next_event()
     {
         ProtoHelper.RegProto("aoiEvent", proto =>
         {
-            mTimes.Add(proto.originObj!["retcode"]!.AsInt());
-            if (mTimes.Count == 1)
+            mReceived.Add(proto.originObj!["retcode"]!.AsInt());
+            if (mReceived.Count == 1)
                 throw new InvalidOperationException("on purpose");
         });
-        Receive([Record(EVENTS, 1), Record(EVENTS, 2)]);
+
+        ReceiveBatch([CreateEvent(AOI_EVENT, 1), CreateEvent(AOI_EVENT, 2)]);
         Step();
-        Assert.Equal([1, 2], mTimes);
+
+        Assert.Equal([1, 2], mReceived);
         Assert.NotEmpty(Errors);
     }
 
     [Fact]
-    public void A_refusal_reaches_its_callback_and_then_everybody()
+    public void A_refusal_is_passed_to_its_callback_and_then_raised_as_an_event()
     {
-        var seen = new List<string>();
-        GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => seen.Add($"event {code}"));
-        ProtoHelper.RegProto("logout", proto => seen.Add($"reply {proto.retCode}"));
+        const int CODE = 5;
+        var order = new List<string>();
+        GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => order.Add($"event {code}"));
+        ProtoHelper.RegProto("logout", proto => order.Add($"callback {proto.retCode}"));
         int session = Proto.SendProto("logout", null);
-        Proto.RecvProto(LogicPacket.CreateReply(session, Pack([1, 0, 12, 0])));
-        Proto.RecvProto(LogicPacket.CreateReply(session, Pack([1, 0, 12, 0])));
-        Assert.Equal(["reply 5", "event 5"], seen);
+        byte[] refusal = LogicPacket.CreateReply(session, Pack(CreateNumberRecord(CODE)));
+
+        Proto.RecvProto(refusal);
+        // The request is already answered, so the second reply is ignored.
+        Proto.RecvProto(refusal);
+
+        Assert.Equal([$"callback {CODE}", $"event {CODE}"], order);
     }
 
-    private void Poll()
+    private void RequestEvents()
     {
         Proto.StartSpecialProto();
-        mPolls++;
+        mEventSession++;
     }
 
-    private void Receive(byte[][] records, bool isPolled = false)
+    /// <summary>Passes a batch of events to the client, as the reply to its last request for events.</summary>
+    private void ReceiveBatch(byte[][] events)
     {
-        if (!isPolled && mPolls == 0)
-            Poll();
-        Proto.RecvProto(LogicPacket.CreateReply(mPolls, Pack([(byte)records.Length, .. records.SelectMany(record => record)])));
-        // The reply has sent the next request for events, unless they are held back.
+        if (mEventSession == 0)
+            RequestEvents();
+        byte[] batch = [(byte)events.Length, .. events.SelectMany(bytes => bytes)];
+        Proto.RecvProto(LogicPacket.CreateReply(mEventSession, Pack(batch)));
+        // After each batch the client requests the next one, unless events are held back.
         if (!Proto.specialPaused)
-            mPolls++;
+            mEventSession++;
     }
 
-    /// <summary>A record whose message has one small number.</summary>
-    private static byte[] Record(int tag, int? value) =>
-        LogicPacket.CreateEventRecord(tag, value is { } number ? [1, 0, (byte)(2 * number + 2), 0] : []);
+    /// <param name="value">The value in the event's message; null for an event without a message.</param>
+    private static byte[] CreateEvent(int tag, int? value) =>
+        LogicPacket.CreateEventRecord(tag, value is null ? [] : CreateNumberRecord(value.Value));
 
-    private static byte[] Pack(byte[] plain)
+    /// <summary>
+    /// Creates a record whose first field has a small value: the number of words, and a word with the value, see
+    /// <see cref="SpCodec"/>.
+    /// </summary>
+    private static byte[] CreateNumberRecord(int value) => [1, 0, (byte)(2 * value + 2), 0];
+
+    private static byte[] Pack(byte[] bytes)
     {
         var packed = new SpStream(4096);
-        SpPacker.Pack(new SpStream(plain, 0, plain.Length, plain.Length), packed);
+        SpPacker.Pack(new SpStream(bytes, 0, bytes.Length, bytes.Length), packed);
         return packed.Buffer[..packed.Length];
     }
 }

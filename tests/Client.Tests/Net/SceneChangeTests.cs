@@ -5,10 +5,11 @@ using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>A hero who is logged in changes scenes on the local server.</summary>
+/// <summary>Tests in which a hero that has logged in changes the scene on the local server.</summary>
 public sealed class SceneChangeTests : NetTest
 {
     private const int VALLEY = 1001;
+    private const int UNKNOWN_SCENE = 4;
 
     private readonly Sessions mSessions = new();
     private readonly LoginServer mLoginServer;
@@ -19,14 +20,13 @@ public sealed class SceneChangeTests : NetTest
     {
         mLoginServer = new LoginServer(mSessions, SIGN);
         mLogicServer = new LogicServer(mSessions);
-        ConnectHelper.connectParams = new ConnectParams(
-            "127.0.0.1", mLoginServer.Port, "127.0.0.1", mLogicServer.Port, "player", "7", "", "Rowan", 2, 999, "0");
+        SetConnectParams(mLoginServer.Port, mLogicServer.Port);
         ConnectHelper.ConnectLogin();
         Until(() => Login.subid > 0, "a session");
         ConnectHelper.ConnectLogic();
         Until(() => Login.isRolesFetched, "the roles");
         Login.EnterGame();
-        Until(() => Login.isLogicLogined, "the role");
+        Until(() => Login.isLogicLogined, "the login of the role");
         mChange = new ChangeController { sceneId = VALLEY };
     }
 
@@ -40,41 +40,157 @@ public sealed class SceneChangeTests : NetTest
     }
 
     [Fact]
-    public void The_first_change_fetches_the_player_and_waits_for_the_scene()
+    public void The_first_change_fetches_the_players_data_and_waits_for_the_scene()
     {
-        List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
+        List<object?[]> changeEnds = RecordEvents(KxEventType.OnChangeSceneEnd);
         Flow.isFirstChangeScene = true;
         Flow.isRunning = true;
-        Run(() => mChange.waitingForComplete);
+
+        RunUntil(mChange, () => mChange.waitingForComplete);
         Assert.True(mChange.isSceneEntered);
-        Assert.Equal([(long)VALLEY, true], Assert.Single(ends));
-        PlayerInfo player = Login.playerInfo;
-        Assert.Equal((VALLEY, "Rowan", 1), (player.mapId, player.name, player.level));
-        Assert.True(player.entityId > 0 && player.timestamp > 0);
         Assert.False(mChange.IsCompleted());
-        // What comes right behind the first reply is about the new scene, and the old one doesn't get it.
+        Assert.Equal([(long)VALLEY, true], Assert.Single(changeEnds));
+        PlayerInfo player = Login.playerInfo;
+        Assert.Equal(VALLEY, player.mapId);
+        Assert.Equal(HERO_NAME, player.name);
+        Assert.Equal(1, player.level);
+        Assert.True(player.entityId > 0);
+        Assert.True(player.timestamp > 0);
+        // From now on all events belong to the new scene, so they must wait until it is open.
         Assert.True(Proto.specialPaused);
 
+        // The scene is open.
         mChange.isPaused = false;
-        Run(() => GlobalContext.appMgr.isLoadComplete);
+        RunUntil(mChange, () => GlobalContext.appMgr.isLoadComplete);
         Assert.True(mChange.IsCompleted());
-        // The world's events may come now.
         Assert.False(Proto.specialPaused);
     }
 
-    /// <summary>Somebody finds that he can't go on when the scene changes.</summary>
     [Fact]
-    public void Who_ends_the_session_in_the_middle_of_a_change_stops_nobody()
+    public void A_manager_can_end_the_session_before_a_scene_change()
     {
-        int asked = 0;
+        int callCount = 0;
         Flow.DoClean();
         for (int i = 0; i < 2; i++)
-            Flow.AddFlowMgr(new Quitter(() => asked++));
+            Flow.AddFlowMgr(new SessionEnder(() => callCount++));
+
         Flow.BeforeChangeScene();
-        Assert.Equal(1, asked);
+
+        // The second manager isn't called any more.
+        Assert.Equal(1, callCount);
     }
 
-    private sealed class Quitter(Action asked) : IKxFlow
+    [Fact]
+    public void A_refused_change_stores_the_code_of_the_server()
+    {
+        List<object?[]> changeEnds = RecordEvents(KxEventType.OnChangeSceneEnd);
+        mChange.sceneId = UNKNOWN_SCENE;
+
+        RunUntil(mChange, mChange.IsCompleted);
+
+        Assert.Equal(Refusal.NO_SUCH_SCENE, mChange.errorCode);
+        Assert.Equal([(long)UNKNOWN_SCENE, false], Assert.Single(changeEnds));
+    }
+
+    [Fact]
+    public void The_players_data_is_still_fetched_after_the_first_change_was_refused()
+    {
+        ExpectErrors($"change scene failure: {Refusal.NO_SUCH_SCENE}");
+        GlobalContext.currContextType = GlobalContext.ContextType.Game;
+        GlobalContext.appMgr.isLoadComplete = true;
+        Flow.isFirstChangeScene = true;
+        Flow.ChangeScene(UNKNOWN_SCENE, scenePos: default, type: 0, dungeonId: 0);
+        Until(() => !Flow.isRunning, "the refusal");
+
+        // The last change has replaced the callbacks of the first controller, so create another one.
+        var nextChange = new ChangeController { sceneId = VALLEY };
+        Flow.isRunning = true;
+        RunUntil(nextChange, () => nextChange.waitingForComplete);
+
+        // Only the player's data contains the server's time.
+        Assert.True(Login.playerInfo.timestamp > 0);
+    }
+
+    [Fact]
+    public void A_reply_that_can_not_be_read_ends_the_change_and_the_session()
+    {
+        GlobalContext.appMgr.isLoadComplete = true;
+        List<object?[]> networkErrors = RecordEvents(KxEventType.OnNetError);
+        List<object?[]> changeEnds = RecordEvents(KxEventType.OnChangeSceneEnd);
+        SpObject incompleteReply = ProtoHelper.GetObj();
+        incompleteReply.Insert("eid", 5L);
+
+        Proto.DoCallbackByName("tryScene", incompleteReply);
+        mChange.DoLoop();
+
+        Assert.True(mChange.IsCompleted());
+        Assert.Equal([(long)VALLEY, false], Assert.Single(changeEnds));
+        Assert.Single(networkErrors);
+        Assert.Equal("enter scene error, parse data error", Errors[^1]);
+    }
+
+    /// <summary>Replies without a parser of their own are all read into the same object.</summary>
+    [Fact]
+    public void Another_reply_does_not_turn_a_refusal_into_a_success()
+    {
+        mChange.sceneId = UNKNOWN_SCENE;
+        bool isRefused = false;
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnChangeSceneEnd, (long _, bool isSuccess) => isRefused = !isSuccess);
+        mChange.DoLoop();
+        Until(() => isRefused, "the refusal");
+
+        // The reply to this request is a success.
+        float ping = Proto.ping;
+        Proto.FetchServerTime();
+        Until(() => Proto.ping != ping || ping > 0, "the server's time");
+        mChange.DoLoop();
+
+        Assert.Equal(Refusal.NO_SUCH_SCENE, mChange.errorCode);
+    }
+
+    [Fact]
+    public void The_client_receives_how_another_player_arrives_moves_and_leaves()
+    {
+        var events = new List<(AOIType Type, SpObject Record)>();
+        ProtoHelper.RegProto("aoiEvent", proto =>
+        {
+            foreach (var (_, entry) in proto.originObj!["msgList"]!.AsTable()!)
+            {
+                var type = (AOIType)entry!["type"]!.AsInt();
+                events.Add((type, ProtoHelper.DecodeMsg(entry["msg"]!.AsString()!, type.ToString())!));
+            }
+        });
+        RunUntil(mChange, mChange.IsCompleted);
+        Until(() => GlobalContext.appMgr.isLoadComplete, "the arrival");
+
+        var target = new Vector3(-4, 0.5f, 17.5f);
+        long otherId;
+        using (var otherPlayer = new Bot(mSessions, mLogicServer.Port, "Wren", VALLEY))
+        {
+            otherId = otherPlayer.EntityId;
+            otherPlayer.Move(new Vector3(-5, 0.5f, 17.5f), target);
+        }
+
+        Until(() => GetEventsOfOther().Length == 3, "the events of the other player");
+        (AOIType Type, SpObject Record)[] received = GetEventsOfOther();
+        Assert.Equal([AOIType.EntityAdd, AOIType.EntityMove, AOIType.EntityDel], received.Select(e => e.Type));
+        Assert.Equal("Wren", received[0].Record["name"]!.AsString());
+        Assert.Equal(target.X, ProtoHelper.ToFloat(received[1].Record["tarx"]!));
+
+        (AOIType Type, SpObject Record)[] GetEventsOfOther() =>
+            [.. events.Where(e => e.Record["eid"]!.AsLong() == otherId)];
+    }
+
+    /// <summary>Runs the scene change frame by frame.</summary>
+    private void RunUntil(ChangeController change, Func<bool> isDone) => Until(() =>
+    {
+        change.DoLoop();
+        return isDone();
+    }, "the scene change");
+
+    /// <summary>A manager that ends the session when a scene change begins.</summary>
+    private sealed class SessionEnder(Action called) : IKxFlow
     {
         public void DoLogin() { }
         public void DoLogout() { }
@@ -84,105 +200,8 @@ public sealed class SceneChangeTests : NetTest
 
         public void DoChangeBefore()
         {
-            asked();
+            called();
             Flow.DoClean();
         }
     }
-
-    [Fact]
-    public void A_refused_change_shows_the_servers_code()
-    {
-        List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
-        mChange.sceneId = 4;
-        Run(mChange.IsCompleted);
-        Assert.Equal(304, mChange.errorCode);
-        Assert.Equal([4L, false], Assert.Single(ends));
-    }
-
-    /// <summary>Or he would come there without anything that the server knows of him.</summary>
-    [Fact]
-    public void Who_is_refused_his_first_place_still_fetches_his_hero_on_the_way_to_another()
-    {
-        ExpectErrors("change scene failure: 304");
-        GlobalContext.currContextType = GlobalContext.ContextType.Game;
-        GlobalContext.appMgr.isLoadComplete = true;
-        Flow.isFirstChangeScene = true;
-        Flow.ChangeScene(4, default, 0, 0);
-        Until(() => !Flow.isRunning, "the refusal");
-        Flow.isRunning = true;
-        var next = new ChangeController { sceneId = VALLEY };
-        Until(() =>
-        {
-            next.DoLoop();
-            return next.waitingForComplete;
-        }, "the next place");
-        Assert.True(Login.playerInfo.timestamp > 0);
-    }
-
-    [Fact]
-    public void A_reply_that_can_not_be_read_ends_the_change_and_the_session()
-    {
-        GlobalContext.appMgr.isLoadComplete = true;
-        List<object?[]> lost = Listen(KxEventType.OnNetError);
-        List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
-        SpObject reply = ProtoHelper.GetObj();
-        reply.Insert("eid", 5L);
-        Proto.DoCallbackByName("tryScene", reply);
-        mChange.DoLoop();
-        Assert.True(mChange.IsCompleted());
-        Assert.Equal([(long)VALLEY, false], Assert.Single(ends));
-        Assert.Single(lost);
-        Assert.Equal("enter scene error, parse data error", Errors[^1]);
-    }
-
-    /// <summary>Replies without parsers of their own share a record.</summary>
-    [Fact]
-    public void Another_reply_does_not_turn_a_refusal_into_a_success()
-    {
-        mChange.sceneId = 4;
-        mChange.DoLoop();
-        bool isRefused = false;
-        GlobalContext.eventDispatcher.Register(
-            KxEventType.OnChangeSceneEnd, (long _, bool isDone) => isRefused = !isDone);
-        Until(() => isRefused, "the refusal");
-        float ping = Proto.ping;
-        Proto.FetchServerTime();
-        Until(() => Proto.ping != ping || ping > 0, "the clock");
-        mChange.DoLoop();
-        Assert.Equal(304, mChange.errorCode);
-    }
-
-    [Fact]
-    public void Players_in_a_scene_see_each_other_come_move_and_go()
-    {
-        var seen = new List<string>();
-        ProtoHelper.RegProto("aoiEvent", proto =>
-        {
-            foreach (var (_, entry) in proto.originObj!["msgList"]!.AsTable()!)
-            {
-                var kind = (AOIType)entry!["type"]!.AsInt();
-                SpObject record = ProtoHelper.DecodeMsg(entry["msg"]!.AsString()!, kind.ToString())!;
-                seen.Add($"{kind} {record["eid"]!.AsLong()} {record["name"]?.AsString()}{record["tarx"]?.AsLong()}");
-            }
-        });
-        Run(mChange.IsCompleted);
-        Until(() => GlobalContext.appMgr.isLoadComplete, "the arrival");
-
-        long id;
-        using (var bot = new Bot(mSessions, mLogicServer.Port, "Wren", VALLEY))
-        {
-            id = bot.EntityId;
-            bot.Move(new Vector3(-5, 0.5f, 17.5f), new Vector3(-4, 0.5f, 17.5f));
-        }
-
-        IEnumerable<string> done = seen.Where(told => told.Contains($" {id} "));
-        Until(() => done.Count() == 3, "what the other player did");
-        Assert.Equal([$"EntityAdd {id} Wren", $"EntityMove {id} -400", $"EntityDel {id} "], done);
-    }
-
-    private void Run(Func<bool> isDone) => Until(() =>
-    {
-        mChange.DoLoop();
-        return isDone();
-    }, "the change");
 }

@@ -8,180 +8,228 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>Several games on one machine use the same servers.</summary>
+/// <summary>Tests in which several games on one machine use the same local servers.</summary>
 public sealed partial class SharedServersTests : IDisposable
 {
     private readonly TestFolder mFolder = new();
-    /// <summary>Stand for games: the servers only look whether they run.</summary>
-    private readonly Process mFirst = Process.Start("sleep", "600");
-    private readonly Process mSecond = Process.Start("sleep", "600");
-    private readonly Process mThird = Process.Start("sleep", "600");
+    // These processes stand for games, because the servers only check whether a game's process still runs.
+    private readonly Process mFirstGame = Process.Start("sleep", "600");
+    private readonly Process mSecondGame = Process.Start("sleep", "600");
+    private readonly Process mThirdGame = Process.Start("sleep", "600");
     private readonly List<Process> mServers = [];
+
+    /// <summary>The file with the addresses of the running servers.</summary>
+    private string AddressFile => Path.Combine(mFolder, "running.json");
 
     public void Dispose()
     {
-        End(mFirst);
-        End(mSecond);
-        End(mThird);
-        // They write into the folder up to their end.
+        EndGame(mFirstGame);
+        EndGame(mSecondGame);
+        EndGame(mThirdGame);
+        // The servers write to the folder until they end.
         foreach (Process server in mServers)
+        {
             using (server)
                 server.WaitForExit(Patience.LONGEST);
+        }
+
         mFolder.Dispose();
     }
 
     [Fact]
-    public async Task They_end_with_the_last_game_and_not_with_the_first()
+    public async Task The_servers_end_with_the_last_game()
     {
         var games = new GameProcesses();
-        Assert.True(games.TryAdd(mFirst.Id) && games.TryAdd(mSecond.Id));
-        End(mFirst);
+        Assert.True(games.TryAdd(mFirstGame.Id));
+        Assert.True(games.TryAdd(mSecondGame.Id));
+
+        EndGame(mFirstGame);
         Patience.Until(() => games.Count == 1, "the end of the first game");
         Assert.False(games.AllEnded.IsCompleted);
-        End(mSecond);
+
+        EndGame(mSecondGame);
         await games.AllEnded.WaitAsync(Patience.LONGEST);
+        // The servers are ending, so another game can't use them any more.
         Assert.False(games.TryAdd(Environment.ProcessId));
     }
 
     [Fact]
-    public void A_second_start_finds_the_running_ones_and_they_end_by_themselves()
+    public void A_second_start_returns_the_address_of_the_running_servers()
     {
-        Process servers = Start(mFirst);
-        string place = servers.StandardOutput.ReadLine()!;
-        Assert.Contains($", process {servers.Id}", place);
-        // Who comes at once finds what those before them left.
-        string whereabouts = Path.Combine(mFolder, "running.json");
-        Patience.Until(() => File.ReadAllText(whereabouts).Contains($"{servers.Id}"), "their place");
-        File.WriteAllText(whereabouts, File.ReadAllText(whereabouts).Replace($"{servers.Id}", "999999999"));
-        Process others = Start(mSecond);
-        Assert.Equal(place, others.StandardOutput.ReadLine());
-        Assert.True(others.WaitForExit(Patience.LONGEST));
+        Process servers = StartServers(mFirstGame);
+        string address = servers.StandardOutput.ReadLine()!;
+        Assert.Contains($", process {servers.Id}", address);
+        // The file may still contain the process ID of earlier servers. The running ones report their own.
+        Patience.Until(() => File.ReadAllText(AddressFile).Contains($"{servers.Id}"), "the address file");
+        File.WriteAllText(AddressFile, File.ReadAllText(AddressFile).Replace($"{servers.Id}", "999999999"));
 
-        End(mFirst);
-        End(mSecond);
+        Process secondStart = StartServers(mSecondGame);
+
+        Assert.Equal(address, secondStart.StandardOutput.ReadLine());
+        Assert.True(secondStart.WaitForExit(Patience.LONGEST));
+        Assert.Equal(0, secondStart.ExitCode);
+        EndGame(mFirstGame);
+        EndGame(mSecondGame);
         Assert.True(servers.WaitForExit(Patience.LONGEST));
-        Assert.Equal((0, 0), (servers.ExitCode, others.ExitCode));
+        Assert.Equal(0, servers.ExitCode);
     }
 
-    /// <summary>Whoever knows an account's name can play its heroes.</summary>
+    /// <summary>The folder contains the accounts' names, and these are enough to play the heroes.</summary>
     [Fact]
-    public void No_other_user_of_the_machine_reads_the_heroes()
+    public void Other_users_of_the_machine_can_not_read_the_heroes()
     {
         if (OperatingSystem.IsWindows())
             return;
-        const UnixFileMode OWNERS = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
-        // One from before, which everybody could open.
-        string old = Path.Combine(mFolder, "old"), made = Path.Combine(mFolder, "made");
-        Directory.CreateDirectory(old);
-        File.SetUnixFileMode(old, OWNERS | UnixFileMode.OtherRead | UnixFileMode.OtherExecute);
-        foreach (string folder in (string[])[old, made])
-        {
-            DataFolder.TryLock(folder)!.Dispose();
-            Assert.Equal(OWNERS, File.GetUnixFileMode(folder));
-        }
+        const UnixFileMode OWNER_ONLY = UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute;
+        string existingFolder = Path.Combine(mFolder, "existing");
+        Directory.CreateDirectory(existingFolder);
+        File.SetUnixFileMode(existingFolder, OWNER_ONLY | UnixFileMode.OtherRead | UnixFileMode.OtherExecute);
+        string newFolder = Path.Combine(mFolder, "new");
+
+        DataFolder.TryLock(existingFolder)!.Dispose();
+        DataFolder.TryLock(newFolder)!.Dispose();
+
+        Assert.Equal(OWNER_ONLY, File.GetUnixFileMode(existingFolder));
+        Assert.Equal(OWNER_ONLY, File.GetUnixFileMode(newFolder));
     }
 
-    /// <summary>Another folder's may have their address by then.</summary>
+    /// <summary>Servers with another folder may use the old address by now.</summary>
     [Fact]
-    public void While_servers_begin_nobody_looks_for_them_where_the_last_ones_were()
+    public void The_address_of_the_last_servers_is_invalid_while_new_ones_start()
     {
-        using (DataFolder last = DataFolder.TryLock(mFolder)!)
-            last.WriteAddresses(new(1, "http://127.0.0.1:8010/", 8010, 8001, 8888));
-        using DataFolder next = DataFolder.TryLock(mFolder)!;
+        var ports = (Web: 8010, Login: 8001, Logic: 8888);
+        using (DataFolder lastServers = DataFolder.TryLock(mFolder)!)
+            lastServers.WriteAddresses(new(1, $"http://127.0.0.1:{ports.Web}/", ports.Web, ports.Login, ports.Logic));
+
+        using DataFolder newServers = DataFolder.TryLock(mFolder)!;
+
         Assert.Null(DataFolder.ReadAddresses(mFolder)!.Web);
-        Assert.Equal((8010, 8001, 8888), (next.LastAddresses!.WebPort, next.LastAddresses.LoginPort, next.LastAddresses.LogicPort));
+        // The new servers know the old ports, because they try to use the same ones.
+        Assert.Equal(ports.Web, newServers.LastAddresses!.WebPort);
+        Assert.Equal(ports.Login, newServers.LastAddresses.LoginPort);
+        Assert.Equal(ports.Logic, newServers.LastAddresses.LogicPort);
     }
 
-    /// <summary>As from two checkouts of the project. What lies in a folder counts, not its version's number.</summary>
+    /// <summary>For example, two checkouts of the project. The content of the files counts, not the version number.</summary>
     [Fact]
-    public void Another_copy_of_the_game_joins_them_only_if_its_content_is_the_same_and_keeps_together_otherwise()
+    public void Copies_of_the_game_share_their_servers_only_if_their_content_is_the_same()
     {
-        Process servers = Start(mFirst);
-        string place = servers.StandardOutput.ReadLine()!;
+        Process servers = StartServers(mFirstGame);
+        string address = servers.StandardOutput.ReadLine()!;
         string copy = Path.Combine(mFolder, "copy");
         CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, true);
-        Process same = Start(mFirst, "--content", copy);
-        Assert.Equal(place, same.StandardOutput.ReadLine());
+        Process sameContent = StartServers(mFirstGame, "--content", copy);
+        Assert.Equal(address, sameContent.StandardOutput.ReadLine());
 
-        string list = Directory.GetFiles(copy, "version.txt", SearchOption.AllDirectories).Single();
-        File.AppendAllText(list, " ");
-        Process other = Start(mSecond, "--content", copy);
-        string beside = other.StandardOutput.ReadLine()!;
-        Assert.Contains($", process {other.Id}", beside);
+        // With changed content, the copy starts servers of its own, which keep their heroes in another folder.
+        string versionFile = Directory.GetFiles(copy, "version.txt", SearchOption.AllDirectories).Single();
+        File.AppendAllText(versionFile, " ");
+        Process otherServers = StartServers(mSecondGame, "--content", copy);
+        string otherAddress = otherServers.StandardOutput.ReadLine()!;
         string otherFolder = Path.Combine(mFolder, "beside");
-        Assert.Contains(otherFolder, other.StandardError.ReadLine());
-        // Whoever starts them anew finds the heroes there.
-        Assert.EndsWith($", heroes in {otherFolder}", beside);
+        Assert.Contains($", process {otherServers.Id}", otherAddress);
+        Assert.EndsWith($", heroes in {otherFolder}", otherAddress);
+        Assert.Contains(otherFolder, otherServers.StandardError.ReadLine());
 
-        // The first copy's folder is free again, but that isn't where friends are, even if they are too busy to answer at once.
-        End(mFirst);
+        // The first folder is free now. Another game of the copy must still join the running servers of the copy, even if
+        // they are too busy to answer at once.
+        EndGame(mFirstGame);
         Assert.True(servers.WaitForExit(Patience.LONGEST));
-        string whereabouts = Path.Combine(otherFolder, "running.json"), answering = File.ReadAllText(whereabouts);
-        using var silent = new TcpListener(IPAddress.Loopback, 0);
-        silent.Start();
-        Files.Replace(whereabouts, Port().Replace(answering, $":{((IPEndPoint)silent.LocalEndpoint).Port}/"));
-        Process friend = Start(mSecond, "--content", copy);
-        Patience.Until(silent.Pending, "a question");
-        Files.Replace(whereabouts, answering);
-        silent.Stop();
-        Assert.Equal(beside, friend.StandardOutput.ReadLine());
-        // Until then it may have the first copy's folder.
-        Assert.True(friend.WaitForExit(Patience.LONGEST));
-        End(mSecond);
-        Assert.True(other.WaitForExit(Patience.LONGEST));
+        Process nextGame = StartWhileServersAreSilent(otherFolder, copy);
+        Assert.Equal(otherAddress, nextGame.StandardOutput.ReadLine());
+        Assert.True(nextGame.WaitForExit(Patience.LONGEST));
 
-        // Once it is closed, too, whoever plays next has its heroes.
+        // When the servers of the copy have ended, too, the first folder gets their heroes.
+        EndGame(mSecondGame);
+        Assert.True(otherServers.WaitForExit(Patience.LONGEST));
         using (var roles = new Roles(Path.Combine(otherFolder, "roles")))
             roles.Add("anna", new Role { Name = "Wren", Prof = 1 });
-        Start(mThird).StandardOutput.ReadLine();
-        Assert.Contains("Wren", File.ReadAllText(Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles"), "*.json"))));
+        StartServers(mThirdGame).StandardOutput.ReadLine();
+        string heroFile = Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles"), "*.json"));
+        Assert.Contains("Wren", File.ReadAllText(heroFile));
     }
 
     [Fact]
-    public void Nobody_else_plays_with_their_heroes_and_taken_ports_are_no_obstacle_unless_somebody_names_them()
+    public void Two_servers_can_not_use_the_same_heroes()
     {
-        Process servers = Start(mFirst);
-        string place = servers.StandardOutput.ReadLine()!;
-        string port = Port().Match(place).Groups[1].Value;
-        Process second = Start(null);
-        Assert.Contains($"another server plays with the heroes in {mFolder}", second.StandardError.ReadToEnd());
-        Process third = Start(mSecond, "--data", mFolder + "/other", "--web", port);
-        Assert.Contains($"port {port} can't be had", third.StandardError.ReadToEnd());
+        StartServers(mFirstGame).StandardOutput.ReadLine();
+
+        // A start without a game doesn't join the running servers.
+        Process otherServers = StartServers(game: null);
+
+        Assert.Contains($"another server plays with the heroes in {mFolder}", otherServers.StandardError.ReadToEnd());
+    }
+
+    [Fact]
+    public void The_servers_do_not_start_if_a_port_from_the_options_is_in_use()
+    {
+        string address = StartServers(mFirstGame).StandardOutput.ReadLine()!;
+        string port = PortPattern().Match(address).Groups[1].Value;
+
+        Process otherServers = StartServers(mSecondGame, "--data", mFolder + "/other", "--web", port);
+
+        Assert.Contains($"port {port} can't be had", otherServers.StandardError.ReadToEnd());
     }
 
     [Theory]
     [InlineData("--login wants a port, from 0 to 65535, not \"abc\"", "--login", "abc")]
     [InlineData("there is no option \"--crowds\"; perhaps \"--crowd\" is meant", "--crowds", "3")]
     [InlineData("--data needs a value", "--data")]
-    public void An_option_that_makes_no_sense_gets_one_clear_line(string answer, params string[] options) =>
-        Assert.Equal(answer, Assert.Throws<FormatException>(() => Options.Parse(["--package", "x", .. options])).Message);
-
-    /// <param name="game">For which they run.</param>
-    private Process Start(Process? game, params string[] options)
+    public void An_invalid_option_causes_a_message(string message, params string[] options)
     {
-        string[] whole =
+        var exception = Assert.Throws<FormatException>(() => Options.Parse(["--package", "x", .. options]));
+
+        Assert.Equal(message, exception.Message);
+    }
+
+    /// <summary>Starts the program of the local servers. It reports the address of the servers in its first line.</summary>
+    /// <param name="game">The game that needs the servers. Null for servers that run until somebody ends them.</param>
+    private Process StartServers(Process? game, params string[] options)
+    {
+        string[] gameOptions = game is null ? [] : ["--until", $"{game.Id}"];
+        string[] args =
         [
             typeof(LogicServer).Assembly.Location, "--package", Path.Combine(SamplePackage.Folder, Publisher.PACKAGE),
-            "--content", Path.Combine(SamplePackage.Folder, Publisher.WEB), "--data", mFolder,
-            .. game is null ? (string[])[] : ["--until", $"{game.Id}"], .. options,
+            "--content", Path.Combine(SamplePackage.Folder, Publisher.WEB), "--data", mFolder, .. gameOptions, .. options,
         ];
-        var start = new ProcessStartInfo("dotnet", whole)
+        var start = new ProcessStartInfo("dotnet", args)
         {
             RedirectStandardOutput = true,
             RedirectStandardError = true,
-            // They find one another also where the way out leads through a proxy.
+            // The programs must find each other even if the system uses a proxy. Nothing listens at this address.
             Environment = { ["http_proxy"] = "http://127.0.0.1:1" },
         };
-        mServers.Add(Process.Start(start)!);
-        return mServers[^1];
+        Process servers = Process.Start(start)!;
+        mServers.Add(servers);
+        return servers;
     }
 
-    private static void End(Process game)
+    /// <summary>
+    /// Starts the servers for the second game, while those that already run in a folder seem to be too busy to answer.
+    /// They answer as soon as the new process has tried to reach them.
+    /// </summary>
+    private Process StartWhileServersAreSilent(string serverFolder, string content)
+    {
+        string addressFile = Path.Combine(serverFolder, "running.json");
+        string addresses = File.ReadAllText(addressFile);
+        using var silentServer = new TcpListener(IPAddress.Loopback, 0);
+        silentServer.Start();
+        int silentPort = ((IPEndPoint)silentServer.LocalEndpoint).Port;
+        Files.Replace(addressFile, PortPattern().Replace(addresses, $":{silentPort}/"));
+
+        Process servers = StartServers(mSecondGame, "--content", content);
+        Patience.Until(silentServer.Pending, "a connection");
+        Files.Replace(addressFile, addresses);
+        silentServer.Stop();
+        return servers;
+    }
+
+    private static void EndGame(Process game)
     {
         game.Kill();
         game.WaitForExit();
     }
 
     [GeneratedRegex(@":(\d+)/")]
-    private static partial Regex Port();
+    private static partial Regex PortPattern();
 }

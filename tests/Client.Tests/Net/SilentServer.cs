@@ -3,15 +3,16 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
 
-/// <summary>A server that keeps the packets that it gets, and never answers.</summary>
+/// <summary>A server that keeps the packets that it receives, and never replies.</summary>
 internal sealed class SilentServer : IDisposable
 {
+    /// <summary>The key of a client that hasn't logged in.</summary>
     private static readonly byte[] mNoKey = new byte[8];
 
     private readonly List<byte[]> mPackets = [];
     private readonly TcpService mService;
 
-    public SilentServer() => mService = new TcpService(0, Listen);
+    public SilentServer() => mService = new TcpService(0, ReceivePackets);
 
     public int Port => mService.Port;
 
@@ -24,34 +25,34 @@ internal sealed class SilentServer : IDisposable
         }
     }
 
-    /// <summary>What it was asked so far, by a client without a session's secret.</summary>
+    /// <summary>Returns the requests that the server has received. The client must not have logged in before.</summary>
     public List<(string Name, SpObject Content)> ReadRequests()
     {
         SpRpc schemas = SpRpc.Create(".package {\n type 0 : integer\n}", "package")!;
         schemas.Attach(string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt"))));
-        return [.. Packets.Select(packet => Read(schemas, LogicPacket.ReadRequest(packet, mNoKey)))];
+        return [.. Packets.Select(packet => ReadRequest(schemas, LogicPacket.ReadRequest(packet, mNoKey)))];
     }
 
-    private static (string, SpObject) Read(SpRpc schemas, LogicPacket.Request request)
+    private static (string, SpObject) ReadRequest(SpRpc schemas, LogicPacket.Request request)
     {
         byte[] body = request.Body.ToArray();
-        var plain = new SpStream(LogicPacket.MAX_PACK_LENGTH);
-        Assert.True(SpPacker.Unpack(new SpStream(body, 0, body.Length, body.Length), plain));
-        plain.Position = 0;
-        SpRpcResult result = schemas.Decode(plain, request.Tag);
+        var unpacked = new SpStream(LogicPacket.MAX_PACK_LENGTH);
+        Assert.True(SpPacker.Unpack(new SpStream(body, 0, body.Length, body.Length), unpacked));
+        unpacked.Position = 0;
+        SpRpcResult result = schemas.Decode(unpacked, request.Tag);
         return (result.Protocol!.Name, result.Arg!);
     }
 
     public void Dispose() => mService.Dispose();
 
-    private async Task Listen(NetworkStream stream, CancellationToken end)
+    private async Task ReceivePackets(NetworkStream client, CancellationToken end)
     {
         byte[] head = new byte[LogicPacket.FRAME_HEAD_SIZE];
         while (true)
         {
-            await stream.ReadExactlyAsync(head, end);
+            await client.ReadExactlyAsync(head, end);
             byte[] packet = new byte[LogicPacket.ReadLength(head)];
-            await stream.ReadExactlyAsync(packet, end);
+            await client.ReadExactlyAsync(packet, end);
             lock (mPackets)
                 mPackets.Add(packet);
         }

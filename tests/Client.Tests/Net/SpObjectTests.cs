@@ -5,42 +5,62 @@ public class SpObjectTests : WorldTest
     public SpObjectTests() => SpCache.Instance.DoClean();
 
     [Fact]
-    public void Readers_widen_but_never_narrow()
+    public void An_int_can_be_read_as_a_long_but_not_the_other_way_round()
     {
         Assert.Equal(7, new SpObject((object)7).AsLong());
         Assert.Throws<InvalidDataException>(() => new SpObject(7L).AsInt());
+    }
+
+    [Fact]
+    public void Other_values_are_converted_to_a_long_if_possible()
+    {
         Assert.Equal(1, new SpObject(true).AsLong());
         Assert.Equal(-12, new SpObject("-12").AsLong());
         Assert.Throws<FormatException>(() => new SpObject("twelve").AsLong());
         Assert.Equal(0, new SpObject((object?)null).AsLong());
-        Assert.Null(new SpObject((object)7).AsString());
-        Assert.Null(new SpObject("x").AsTable());
-        Assert.Throws<InvalidDataException>(() => new SpObject(1).AsLong());
+        Assert.Throws<InvalidDataException>(() => new SpObject(cacheType: SpCache.SEND).AsLong());
     }
 
     [Fact]
-    public void Members_keep_their_order_and_are_replaced_in_place()
+    public void A_value_of_another_kind_is_neither_a_text_nor_a_table()
+    {
+        Assert.Null(new SpObject((object)7).AsString());
+        Assert.Null(new SpObject("x").AsTable());
+    }
+
+    [Fact]
+    public void Members_keep_their_order_when_their_values_are_replaced()
     {
         SpObject table = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         table.Insert("b", 1);
         table.Insert("a", "x");
         table.Insert("b", 2L);
-        table.Insert("gone", (SpObject?)null);
-        table.Insert("never", (object?)null);
-        Assert.Equal(["b", "a", "gone"], table.AsTable()!.Select(m => m.Key));
-        Assert.Equal(2, table["b"]!.AsLong());
-        Assert.Null(table["gone"]);
-        Assert.Null(table["b"]!["x"]);
+        table.Insert("empty", (SpObject?)null);
+        table.Insert("ignored", (object?)null);
 
-        // Further elements get the names that follow the count, whatever is there.
+        Assert.Equal(["b", "a", "empty"], table.AsTable()!.Select(member => member.Key));
+        Assert.Equal(2, table["b"]!.AsLong());
+        Assert.Null(table["empty"]);
+        // A number has no members.
+        Assert.Null(table["b"]!["x"]);
+    }
+
+    [Fact]
+    public void An_appended_element_is_named_after_the_number_of_members()
+    {
+        SpObject table = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        foreach (string name in (string[])["a", "b", "c"])
+            table.Insert(name, 1);
+
         table.Append(5);
         table.Append((SpObject?)null);
+
         Assert.Equal(5, table["3"]!.AsInt());
         Assert.Equal(4, table.AsTable()!.Count);
     }
 
     [Fact]
-    public void An_array_is_a_table_of_places()
+    public void The_elements_of_an_array_are_members_with_their_indexes_as_names()
     {
         SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         for (int i = 0; i < 2000; i++)
@@ -48,14 +68,20 @@ public class SpObjectTests : WorldTest
         Assert.Equal(1999, array["1999"]!.AsInt());
         Assert.Null(array["2000"]);
         Assert.Null(array["01"]);
+
+        // With a named member, the array becomes a normal table. The other members keep their names.
         array["5"] = new SpObject("five");
         array.Insert("name", true);
+
         Assert.Equal("five", array["5"]!.AsString());
-        Assert.Equal(["0", "1999", "name"], new[] { 0, 1999, 2000 }.Select(i => array.AsTable()!.ElementAt(i).Key));
+        string[] names = [.. array.AsTable()!.Select(member => member.Key)];
+        Assert.Equal("0", names[0]);
+        Assert.Equal("1999", names[1999]);
+        Assert.Equal("name", names[2000]);
     }
 
     [Fact]
-    public void A_tree_goes_back_to_the_pool_as_a_whole()
+    public void A_tree_returns_to_the_pool_with_all_its_nodes()
     {
         SpCache pool = SpCache.Instance;
         SpObject tree = pool.GetCacheSpObj(SpCache.SEND);
@@ -63,35 +89,45 @@ public class SpObjectTests : WorldTest
         child.Insert("x", pool.GetSimpleSpObj(1));
         child.Insert("y", "text");
         tree.Insert("child", child);
-        tree.Insert("none", (SpObject?)null);
+        tree.Insert("empty", (SpObject?)null);
+
         tree.DestroyObj();
 
-        Assert.Equal((1, 1, 1), (pool.GetSimpleCount(), pool.GetSendCount(), pool.GetRecvCount()));
+        Assert.Equal(1, pool.GetSendCount());
+        Assert.Equal(1, pool.GetRecvCount());
+        // The text "y" has no node, so only the number returns.
+        Assert.Equal(1, pool.GetSimpleCount());
         Assert.Same(tree, pool.GetCacheSpObj(SpCache.SEND));
         Assert.Empty(tree.AsTable()!);
         Assert.Equal(9, pool.GetSimpleSpObj(9).AsInt());
     }
 
     [Fact]
-    public void A_replaced_member_stays_with_whoever_took_it()
+    public void A_node_stays_valid_for_its_reader_when_its_member_is_replaced()
     {
         SpObject table = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         table.Insert("x", 1);
-        SpObject taken = table["x"]!;
-        Assert.Same(taken, table["x"]);
+        SpObject node = table["x"]!;
+        Assert.Same(node, table["x"]);
+
         table["x"] = null;
         table.DestroyObj();
+        // This table comes from the pool and is the same one.
         SpCache.Instance.GetCacheSpObj(SpCache.SEND).Insert("x", 2);
-        Assert.Equal(1, taken.AsInt());
+
+        Assert.Equal(1, node.AsInt());
     }
 
     [Fact]
-    public void A_scalar_that_became_a_table_is_dropped()
+    public void A_simple_value_that_has_become_a_table_does_not_return_to_the_pool()
     {
         SpObject node = SpCache.Instance.GetSimpleSpObj("text");
         node.Insert("x", SpCache.Instance.GetSimpleSpObj(1));
         Assert.Null(node.AsString());
+
         node.DestroyObj();
+
+        // Only its member returns.
         Assert.Equal(1, SpCache.Instance.GetSimpleCount());
         Assert.Equal(1, CountErrors("AddCache :: error type  !!  type = 0"));
     }

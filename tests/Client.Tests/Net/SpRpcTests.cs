@@ -4,79 +4,130 @@ public class SpRpcTests : SprotoTest
 {
     private const string HEADER = ".package {\n type 0 : integer\n session 1 : integer\n}";
 
+    // The tags of the protocols in the schema.
+    private const int GREET = 7;
+    private const int SAY = 9;
+
     private readonly SpRpc mRpc = SpRpc.Create(HEADER, "package")!;
     private readonly SpStream mPacket = new(4096);
 
     public SpRpcTests() => mRpc.Attach(Types);
 
     [Fact]
-    public void A_reply_is_known_by_its_session_and_only_once()
+    public void A_reply_is_matched_with_its_request_only_once()
     {
-        Assert.True(mRpc.Request("greet", Table(("who", Table(("name", "Me")))), 5, mPacket, withHeader: false));
-        Assert.Equal(7, mPacket.tag);
+        const int SESSION = 5;
+        SpObject args = NewTable(("person", NewTable(("name", "Me"))));
+        Assert.True(mRpc.Request("greet", args, SESSION, mPacket, withHeader: false));
+        Assert.Equal(GREET, mPacket.tag);
+        SpStream reply = Pack("greet.response", NewTable(("text", "hello")));
 
-        SpStream reply = Pack("greet.response", Table(("text", "hello")));
-        SpRpcResult result = mRpc.Dispatch(reply, 5, withHeader: false)!;
-        Assert.Equal((5, "greet", SpRpcOp.Response), (result.Session, result.Protocol!.Name, result.Op));
+        SpRpcResult result = mRpc.Dispatch(reply, SESSION, withHeader: false)!;
+        SpRpcResult repeated = mRpc.Dispatch(reply, SESSION, withHeader: false)!;
+
+        Assert.Equal(SESSION, result.Session);
+        Assert.Equal("greet", result.Protocol!.Name);
+        Assert.Equal(SpRpcOp.Response, result.Op);
         Assert.Equal("hello", result.Arg!["text"]!.AsString());
-        Assert.Equal(SpRpcOp.Unknown, mRpc.Dispatch(reply, 5, withHeader: false)!.Op);
+        Assert.Equal(SpRpcOp.Unknown, repeated.Op);
     }
 
     [Fact]
     public void An_empty_reply_is_a_record_without_members()
     {
-        Assert.True(mRpc.Request("ping", null, 1, mPacket, withHeader: false));
+        const int SESSION = 1;
+        Assert.True(mRpc.Request("ping", null, SESSION, mPacket, withHeader: false));
         Assert.Equal(0, mPacket.Length);
-        Assert.Empty(mRpc.Dispatch(new SpStream(0), 1, withHeader: false)!.Arg!.AsTable()!);
+
+        SpRpcResult result = mRpc.Dispatch(new SpStream(0), SESSION, withHeader: false)!;
+
+        Assert.Empty(result.Arg!.AsTable()!);
     }
 
+    /// <summary>A request is written to a stream of 4096 bytes first. It can grow to 65536 bytes.</summary>
     [Fact]
-    public void A_request_grows_its_stream_up_to_a_limit()
+    public void A_request_can_be_longer_than_its_first_stream_up_to_a_limit()
     {
-        var large = new SpStream(100_000);
-        Assert.True(mRpc.Request("tell", Table(("text", new string('x', 5000))), 0, large, withHeader: false));
-        large.Reset();
-        Assert.False(mRpc.Request("tell", Table(("text", new string('x', 70_000))), 0, large, withHeader: false));
-        Assert.False(mRpc.Request("nobody", null, 0, large, withHeader: false));
-        Assert.False(mRpc.Request("ping", Table(), 0, large, withHeader: false));
+        var output = new SpStream(100_000);
+
+        Assert.True(mRpc.Request("say", NewText(5000), 0, output, withHeader: false));
+        output.Reset();
+        Assert.False(mRpc.Request("say", NewText(70_000), 0, output, withHeader: false));
+
+        static SpObject NewText(int length) => NewTable(("text", new string('x', length)));
     }
 
     [Fact]
-    public void A_large_request_arrives_with_all_that_it_holds()
+    public void A_request_without_a_schema_fails()
+    {
+        Assert.False(mRpc.Request("unknown", null, 0, mPacket, withHeader: false));
+        // The schema of "ping" declares no arguments.
+        Assert.False(mRpc.Request("ping", NewTable(), 0, mPacket, withHeader: false));
+    }
+
+    [Fact]
+    public void A_large_request_arrives_complete()
     {
         SpRpc server = SpRpc.Create(HEADER + "\n" + SCHEMA, "package")!;
-        SpObject scores = Array([.. Enumerable.Range(0, 1100).Cast<object>()]);
-        var large = new SpStream(10_000);
-        Assert.True(mRpc.Request("greet", Table(("who", Table(("scores", scores)))), 3, large, withHeader: true));
-        SpObject who = server.Dispatch(large, 0, withHeader: true)!.Arg!["who"]!;
-        Assert.Equal(Enumerable.Range(0, 1100), who["scores"]!.AsTable()!.Select(score => score.Value!.AsInt()));
+        int[] scores = [.. Enumerable.Range(0, 1100)];
+        SpObject args = NewTable(("person", NewTable(("scores", NewArray([.. scores.Cast<object>()])))));
+        var packet = new SpStream(10_000);
 
-        // Where it can't be sent, nobody says that it was.
-        Assert.False(mRpc.Request("greet", Table(("who", Table(("name", new string('x', 5000))))), 4, mPacket, withHeader: false));
-        Assert.Equal(SpRpcOp.Unknown, mRpc.Dispatch(new SpStream(0), 4, withHeader: false)!.Op);
+        Assert.True(mRpc.Request("greet", args, 3, packet, withHeader: true));
+        SpObject person = server.Dispatch(packet, 0, withHeader: true)!.Arg!["person"]!;
+
+        Assert.Equal(scores, person["scores"]!.AsTable()!.Select(score => score.Value!.AsInt()));
     }
 
     [Fact]
-    public void With_headers_two_peers_talk_by_themselves()
+    public void A_request_that_does_not_fit_into_the_packet_expects_no_reply()
     {
+        const int SESSION = 4;
+        SpObject args = NewTable(("person", NewTable(("name", new string('x', 5000)))));
+
+        Assert.False(mRpc.Request("greet", args, SESSION, mPacket, withHeader: false));
+
+        Assert.Equal(SpRpcOp.Unknown, mRpc.Dispatch(new SpStream(0), SESSION, withHeader: false)!.Op);
+    }
+
+    [Fact]
+    public void A_header_contains_the_protocol_and_the_session()
+    {
+        const int SESSION = 12;
         SpRpc server = SpRpc.Create(HEADER + "\n" + SCHEMA, "package")!;
         server.Attach(Types);
-        Assert.True(mRpc.Request("greet", Table(("who", Table(("age", 5)))), 12, mPacket, withHeader: true));
-        SpRpcResult asked = server.Dispatch(mPacket, 0, withHeader: true)!;
-        Assert.Equal((12, "greet", SpRpcOp.Request), (asked.Session, asked.Protocol!.Name, asked.Op));
-        Assert.Equal(5, asked.Arg!["who"]!["age"]!.AsInt());
+        Assert.True(mRpc.Request("greet", NewTable(("person", NewTable(("age", 5)))), SESSION, mPacket, withHeader: true));
+
+        SpRpcResult request = server.Dispatch(mPacket, session: 0, withHeader: true)!;
+
+        Assert.Equal(SESSION, request.Session);
+        Assert.Equal("greet", request.Protocol!.Name);
+        Assert.Equal(SpRpcOp.Request, request.Op);
+        Assert.Equal(5, request.Arg!["person"]!["age"]!.AsInt());
     }
 
     [Fact]
-    public void Records_are_read_by_tag_or_from_base64()
+    public void A_record_can_be_read_by_its_tag()
     {
-        byte[] record = Convert.FromHexString(Encode("tell.request", Table(("text", "news")))!);
-        Assert.Equal("news",
-            mRpc.Decode(new SpStream(record, 0, record.Length, record.Length), 9).Arg!["text"]!.AsString());
-        Assert.Equal("news", mRpc.Decode(Convert.ToBase64String(record), "tell.request")!["text"]!.AsString());
-        Assert.Null(mRpc.Decode("abc", "tell.request"));
-        Assert.Throws<FormatException>(() => mRpc.Decode("no base64!", "tell.request"));
-        Assert.Throws<FormatException>(() => mRpc.Decode(new SpStream(record, 0, 1, 1), 99));
+        byte[] record = Convert.FromHexString(Encode("say.request", NewTable(("text", "news")))!);
+
+        SpRpcResult result = mRpc.Decode(new SpStream(record, 0, record.Length, record.Length), SAY);
+
+        Assert.Equal("news", result.Arg!["text"]!.AsString());
+        Assert.Throws<FormatException>(() => mRpc.Decode(new SpStream(record, 0, 1, 1), tag: 99));
+    }
+
+    [Fact]
+    public void A_record_can_be_read_from_base64()
+    {
+        byte[] record = Convert.FromHexString(Encode("say.request", NewTable(("text", "news")))!);
+
+        SpObject? decoded = mRpc.Decode(Convert.ToBase64String(record), "say.request");
+
+        Assert.Equal("news", decoded!["text"]!.AsString());
+        // This text is shorter than any record.
+        Assert.Null(mRpc.Decode("abc", "say.request"));
+        Assert.Throws<FormatException>(() => mRpc.Decode("no base64!", "say.request"));
     }
 
     private SpStream Pack(string type, SpObject body)

@@ -1,10 +1,10 @@
 namespace Kestrun.Tests.Net;
 
-/// <summary>The base of tests of the message codec, with a schema that has one of everything.</summary>
+/// <summary>The base of tests of the message codec, with a schema that contains each kind of field.</summary>
 public abstract class SprotoTest
 {
     protected const string SCHEMA = """
-        # one of everything
+        # each kind of field
         .Person {
             name 0 : string
             age 1 : integer    # in years
@@ -27,7 +27,7 @@ public abstract class SprotoTest
         }
         greet 7 {
             request {
-                who 0 : Person
+                person 0 : Person
             }
             response {
                 text 0 : string
@@ -37,7 +37,7 @@ public abstract class SprotoTest
             response {
             }
         }
-        tell 9 {
+        say 9 {
             request {
                 text 0 : string
             }
@@ -47,7 +47,8 @@ public abstract class SprotoTest
 
     protected SpTypeManager Types { get; } = SpTypeManager.Import(SCHEMA);
 
-    protected static SpObject Table(params (string Name, object? Value)[] members)
+    /// <summary>Creates a table with these members.</summary>
+    protected static SpObject NewTable(params (string Name, object? Value)[] members)
     {
         SpObject table = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         foreach (var (name, value) in members)
@@ -55,7 +56,8 @@ public abstract class SprotoTest
         return table;
     }
 
-    protected static SpObject Array(params object[] elements)
+    /// <summary>Creates an array with these elements.</summary>
+    protected static SpObject NewArray(params object[] elements)
     {
         SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         foreach (object element in elements)
@@ -63,15 +65,15 @@ public abstract class SprotoTest
         return array;
     }
 
-    /// <summary>The encoded bytes as text; null when they can't be encoded.</summary>
+    /// <summary>Returns the encoded bytes as hexadecimal text, or null if the object can't be encoded.</summary>
     protected string? Encode(string type, SpObject obj)
     {
         var stream = new SpStream(4096);
-        return Types.Codec.Encode(Types.GetType(type), obj, stream)
-            ? Convert.ToHexString(stream.Buffer, 0, stream.Length)
-            : null;
+        bool isEncoded = Types.Codec.Encode(Types.GetType(type), obj, stream);
+        return isEncoded ? Convert.ToHexString(stream.Buffer, 0, stream.Length) : null;
     }
 
+    /// <param name="hex">The bytes as hexadecimal text, which may contain spaces.</param>
     protected SpObject? Decode(string type, string hex)
     {
         byte[] bytes = Convert.FromHexString(hex.Replace(" ", ""));

@@ -106,14 +106,14 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
 
     private static byte[] Schema()
     {
-        SpObject group = Table(
-            ("type", Array(Table(("name", "Person"), ("fields", Array(
-                Table(("name", "name"), ("buildin", 2), ("tag", 0)),
-                Table(("name", "age"), ("buildin", 0), ("tag", 1)),
-                Table(("name", "married"), ("buildin", 1), ("tag", 2)),
-                Table(("name", "friends"), ("type", 0), ("tag", 3), ("array", true)),
-                Table(("name", "scores"), ("buildin", 0), ("tag", 5), ("array", true))))))),
-            ("protocol", Array(Table(("name", "greet"), ("tag", 7), ("request", 0)))));
+        SpObject group = NewTable(
+            ("type", NewArray(NewTable(("name", "Person"), ("fields", NewArray(
+                NewTable(("name", "name"), ("buildin", 2), ("tag", 0)),
+                NewTable(("name", "age"), ("buildin", 0), ("tag", 1)),
+                NewTable(("name", "married"), ("buildin", 1), ("tag", 2)),
+                NewTable(("name", "friends"), ("type", 0), ("tag", 3), ("array", true)),
+                NewTable(("name", "scores"), ("buildin", 0), ("tag", 5), ("array", true))))))),
+            ("protocol", NewArray(NewTable(("name", "greet"), ("tag", 7), ("request", 0)))));
         SpTypeManager types = SpTypeManager.Import(COMPILED);
         var stream = new SpStream(4096);
         Assert.True(types.Codec.Encode(types.GetType("group"), group, stream));
