@@ -27,28 +27,36 @@ public sealed partial class DataMgr
     /// <summary>The IDs of the players who are shown.</summary>
     private readonly List<long> mInViewPlayerList = [];
     private int mMaxPlayer;
+    /// <summary>The number of frames since all players in view were last chosen again.</summary>
     private int mCalcCount = GlobalConstant.MAX_CALC_FRAME;
 
     public int GetInViewPlayerCount() => mInViewPlayerList.Count;
 
+    /// <summary>Chooses the players who are shown. Called in every frame.</summary>
     public void CalcPlayerInView()
     {
-        if (++mCalcCount >= GlobalConstant.MAX_CALC_FRAME)
+        mCalcCount++;
+        if (mCalcCount >= GlobalConstant.MAX_CALC_FRAME)
         {
             mCalcCount = 0;
             ResetShownPlayers();
         }
+
+        // The number of players who can be shown in addition.
         int free = Math.Clamp(mMaxPlayer - mInViewPlayerList.Count, 0, mInHidePlayerList.Count);
-        if (free > 0 && free < mInHidePlayerList.Count && heroData is { } hero)
+        bool mustChoose = free > 0 && free < mInHidePlayerList.Count;
+        if (mustChoose && heroData is { } hero)
         {
             foreach (EntityData player in mInHidePlayerList)
                 player.GetPosData().toHeroDis = GetPriorityDistance(player, hero);
             mInHidePlayerList.Sort(CompareDis);
         }
+
         for (int i = 0; i < mInHidePlayerList.Count; i++)
         {
             EntityData player = mInHidePlayerList[i];
-            player.isInHide = i >= free && !IsOnHeroMount(player);
+            bool isWithinLimit = i < free;
+            player.isInHide = !isWithinLimit && !IsOnHeroMount(player);
             if (!player.isInHide)
                 mInViewPlayerList.Add(player.id);
         }
@@ -61,20 +69,29 @@ public sealed partial class DataMgr
     /// Returns the driver of a passenger, or the player itself if it isn't a passenger. A passenger is in view whenever
     /// its driver is.
     /// </summary>
-    private EntityData GetDriverOrSelf(EntityData player) =>
-        player.isCarried && GetEntityData(player.coreProp.GetLongProp(PropDefine.driverId)) is { } rider ? rider : player;
+    private EntityData GetDriverOrSelf(EntityData player)
+    {
+        if (!player.isCarried)
+            return player;
+        EntityData? driver = GetEntityData(player.coreProp.GetLongProp(PropDefine.driverId));
+        return driver ?? player;
+    }
 
     /// <summary>Compares the distances of two players, so that the nearer one is sorted first.</summary>
     public static int CompareDis(EntityData a, EntityData b) =>
         a.GetPosData().toHeroDis.CompareTo(b.GetPosData().toHeroDis);
 
+    /// <summary>
+    /// Returns the distance between a player and the hero, minus the bonuses of the player. Players with the lowest values
+    /// are shown.
+    /// </summary>
     private float GetPriorityDistance(EntityData player, HeroData hero)
     {
         float distance = GetDriverOrSelf(player).GetPosData().GetDistance(GetDriverOrSelf(hero).GetPosData());
         if (!player.isInHide)
             distance = Math.Max(distance - SHOWN_BONUS, distance / 2);
-        bool isClose = hero.IsTeamMember(player) || Time.ExactNow - player.lastHeroFightTime < FIGHT_DURATION;
-        return isClose ? distance - PRIORITY_BONUS : distance;
+        bool hasPriority = hero.IsTeamMember(player) || Time.ExactNow - player.lastHeroFightTime < FIGHT_DURATION;
+        return hasPriority ? distance - PRIORITY_BONUS : distance;
     }
 
     /// <summary>
@@ -103,10 +120,17 @@ public sealed partial class DataMgr
     private void OnRoleDamage(long hitter, long target, int value, int type, bool concernsHero) => RecordHeroFight(hitter, target);
     private void OnRoleDamage(object?[] args) => RecordHeroFight((long)args[0]!, (long)args[1]!);
 
+    /// <summary>
+    /// Stores the time of a hit between the hero and another fighter. Hits by companions count as hits by their owners.
+    /// </summary>
     private void RecordHeroFight(long hitter, long target)
     {
-        long other = mScene.IsHeroAbout(hitter) ? target : mScene.IsHeroAbout(target) ? hitter : 0;
-        EntityData? fighter = GetEntityData(other);
+        long opponent = 0;
+        if (mScene.IsHeroAbout(hitter))
+            opponent = target;
+        else if (mScene.IsHeroAbout(target))
+            opponent = hitter;
+        EntityData? fighter = GetEntityData(opponent);
         if (fighter is ICompanion companion)
             fighter = GetEntityData(companion.belongID);
         if (fighter is not null)

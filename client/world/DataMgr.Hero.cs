@@ -11,6 +11,9 @@ public sealed partial class DataMgr
     private const int OFFLINE_PET = 401;
     private const int OFFLINE_PET_LEVEL = 30;
 
+    /// <summary>The offset from the hero to its pet at the start of offline play, in metres.</summary>
+    private static readonly Vector3 mPetOffset = new(0, 0, 2);
+
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 
     /// <summary>Creates the hero from the player's record.</summary>
@@ -20,9 +23,10 @@ public sealed partial class DataMgr
         if (GlobalConstant.IS_NETWORK)
             CreateMultiHero();
         else
-            CreateSingleHero(0, null);
+            CreateSingleHero(profession: 0, name: null);
     }
 
+    /// <summary>Creates the hero for online play.</summary>
     public void CreateMultiHero()
     {
         PlayerInfo player = Player;
@@ -47,7 +51,7 @@ public sealed partial class DataMgr
     public void CreateSingleHero(int profession, string? name)
     {
         PlayerInfo player = Player;
-        var place = new Vector3(player.mapX, player.mapY, player.mapZ);
+        var position = new Vector3(player.mapX, player.mapY, player.mapZ);
         Quaternion rotation = Engine.Angles.ToRotation(new Vector3(0, 0, 1));
         int prof = profession == 0 ? player.prof : profession;
         player.playerId = prof;
@@ -58,7 +62,7 @@ public sealed partial class DataMgr
             nickName = string.IsNullOrEmpty(name) ? DEFAULT_NAME : name,
             prof = prof,
             mapId = player.mapId,
-            position = place,
+            position = position,
             rotation = rotation,
             magicalList = EntityUtil.GetPlayerRandomMagicList(prof),
         });
@@ -68,7 +72,7 @@ public sealed partial class DataMgr
             etype = EntityType.Pet,
             level = OFFLINE_PET_LEVEL,
             belongID = mHeroID,
-            position = place + new Vector3(0, 0, 2),
+            position = position + mPetOffset,
             rotation = rotation,
             magicalList = EntityUtil.GetPetRandomMagicList(),
         });
@@ -84,11 +88,12 @@ public sealed partial class DataMgr
         hero.SetMode(EntityMode.SINGLE);
         // Features work only while the client simulates the hero, so those that react to the hero's creation are
         // triggered again.
-        hero.featureData.Trigger(FeaTriggerType.CREATE, null, null);
+        hero.featureData.Trigger(FeaTriggerType.CREATE, target: null, targets: null);
         foreach (int buff in mSceneData.addBuff ?? [])
             hero.buffData.AddBuff(buff);
     }
 
+    /// <summary>Moves the hero in the direction of the joystick, or stops it if the direction is zero.</summary>
     public void JoystickControl(Vector3 direction)
     {
         if (heroData is not { } hero)
@@ -107,13 +112,21 @@ public sealed partial class DataMgr
         if (heroData is not { } hero)
             return;
         if (!isHero)
-            (GetEntityData(id) as FightData)?.coreProp.UpdateFightProps(props);
+        {
+            var fighter = GetEntityData(id) as FightData;
+            fighter?.coreProp.UpdateFightProps(props);
+            return;
+        }
         // If the client simulates the hero, it computes these properties itself and ignores the server's values, except
         // in phases and stories (see GetPhaseMode).
-        else if (!hero.IsSingleMode() || mScene.GetPhaseMode())
+        if (!hero.IsSingleMode() || mScene.GetPhaseMode())
             hero.coreProp.UpdateFightProps(props);
     }
 
+    /// <summary>
+    /// Applies other properties of the hero that the server has sent. Reports a new level, or a new VIP level, to the
+    /// platform.
+    /// </summary>
     public void UpdateHeroExtraProp(Dictionary<string, object?> props)
     {
         Player.UpdateProps(props);

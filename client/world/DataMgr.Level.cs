@@ -65,7 +65,8 @@ public sealed partial class DataMgr
     private static bool TryFindLevel(int levelId, [NotNullWhen(true)] out MapConfig? map,
         [NotNullWhen(true)] out SceneConfig? scene)
     {
-        map = ConfigHelper.GetMapTable(levelId) is { } table ? ConfigHelper.GetConfig<MapConfig>(table, levelId) : null;
+        string? table = ConfigHelper.GetMapTable(levelId);
+        map = table is null ? null : ConfigHelper.GetConfig<MapConfig>(table, levelId);
         scene = map is null ? null : ConfigHelper.GetConfig<SceneConfig>(ResourceDefine.SceneCfg, map.sceneId);
         return map is not null && scene is not null;
     }

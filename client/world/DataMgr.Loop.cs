@@ -52,40 +52,41 @@ public sealed partial class DataMgr
     }
 
     /// <summary>Saves the position regularly, so that the next game starts near it even after a crash.</summary>
-    private void SavePosition(Vector3 place)
+    private void SavePosition(Vector3 position)
     {
         mNextSaveTime = Time.RealNow + SAVE_PERIOD;
-        if (place == mSavedPosition)
+        if (position == mSavedPosition)
             return;
-        mSavedPosition = place;
-        LastPosition.Save(place);
+        mSavedPosition = position;
+        LastPosition.Save(position);
     }
 
     private void UpdateEntity(EntityData data, HeroData hero)
     {
-        PosData place = data.GetPosData();
-        data.isInView = IsInView(place);
+        PosData position = data.GetPosData();
+        data.isInView = IsInView(position);
         if (data.isInView)
             mInViewCount++;
 
-        bool isTeam = false;
+        bool isTeamMember = false;
         switch (data.coreData.etype)
         {
             case EntityType.Player:
-                isTeam = hero.IsTeamMember(data);
+                isTeamMember = hero.IsTeamMember(data);
                 if (data.isInHide && !data.isLeaving && GetDriverOrSelf(data).isInView)
                     mInHidePlayerList.Add(data);
                 break;
             case EntityType.Bullet or EntityType.Pet or EntityType.Follow:
+                // These entities decide themselves whether they are shown.
                 break;
             default:
                 data.isInHide = false;
                 break;
         }
 
-        bool isAwake = data.isInView || isTeam || data.IsHideState() || data.IsSoulState() || data.IsSingleMode();
-        place.aysnState = isAwake;
-        if (isAwake)
+        bool mustUpdate = data.isInView || isTeamMember || data.IsHideState() || data.IsSoulState() || data.IsSingleMode();
+        position.aysnState = mustUpdate;
+        if (mustUpdate)
             data.Loop();
     }
 

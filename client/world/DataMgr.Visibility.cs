@@ -6,8 +6,8 @@ public sealed partial class DataMgr
     private EntityMode mEntityShowMode = EntityMode.NONE;
 
     /// <summary>Returns whether a position is on the screen and its entity is visible.</summary>
-    public bool IsInView(PosData place) =>
-        WindowHelper.IsInScreen(place.GetPos()) && place.parent?.parent is EntityData data && IsObjectVisible(data);
+    public bool IsInView(PosData position) =>
+        WindowHelper.IsInScreen(position.GetPos()) && position.parent?.parent is EntityData data && IsObjectVisible(data);
 
     /// <summary>Returns whether an entity is visible.</summary>
     /// <param name="checkHide">
@@ -34,9 +34,10 @@ public sealed partial class DataMgr
             return true;
         if (data.IsSoulState())
             return false;
+        if (data is not PlayerData player || player.GetMode() != EntityMode.MULT)
+            return true;
         // Other players are invisible while they see their own version of the scene: a phase or a story.
-        return data is not PlayerData player || player.GetMode() != EntityMode.MULT ||
-            player.phaseData.GetIntValue() != 1 && player.storyData.GetIntValue() != 1;
+        return player.phaseData.GetIntValue() != 1 && player.storyData.GetIntValue() != 1;
     }
 
     /// <summary>
@@ -51,11 +52,11 @@ public sealed partial class DataMgr
         for (int i = 0; i < mEntityDatas.Count; i++)
         {
             (long id, EntityData data) = mEntityDatas.GetAt(i);
-            PosData place = data.GetPosData();
-            float distance = place.GetDistance(center);
+            PosData position = data.GetPosData();
+            float distance = position.GetDistance(center);
             if (distance >= radius)
                 continue;
-            place.toHeroDis = distance;
+            position.toHeroDis = distance;
             center.AddAround(id);
         }
     }
@@ -64,17 +65,25 @@ public sealed partial class DataMgr
     public bool IsNear<T>(EntityData data, float distance) where T : EntityData
     {
         for (int i = 0; i < mEntityDatas.Count; i++)
+        {
             if (mEntityDatas.GetAt(i).Value is T other && other.GetPosData().GetDistance(data.GetPosData()) < distance)
                 return true;
+        }
         return false;
     }
 
+    /// <summary>Returns the player on a seat of the driver's mount, or null if the seat is free.</summary>
     public PlayerData? FindPassenger(long driver, int seat)
     {
         for (int i = 0; i < mEntityDatas.Count; i++)
-            if (mEntityDatas.GetAt(i).Value is PlayerData player && player.coreProp.GetLongProp(PropDefine.driverId) == driver &&
-                player.coreProp.GetIntProp(PropDefine.passengerId, false) == seat)
+        {
+            if (mEntityDatas.GetAt(i).Value is not PlayerData player)
+                continue;
+            PropData props = player.coreProp;
+            if (props.GetLongProp(PropDefine.driverId) == driver &&
+                props.GetIntProp(PropDefine.passengerId, withVariation: false) == seat)
                 return player;
+        }
         return null;
     }
 
@@ -84,6 +93,7 @@ public sealed partial class DataMgr
     private bool IsFriendOfHero(EntityData data) =>
         heroData is { } hero && hero.IsTeamMember(data) || mScene.IsHeroPet(data.id, data);
 
+    /// <summary>Called when only entities of one mode are shown from now on, or all again (<see cref="EntityMode.NONE"/>).</summary>
     private void OnShowEntityByMode(long mode)
     {
         mEntityShowMode = (EntityMode)mode;

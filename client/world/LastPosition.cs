@@ -6,18 +6,21 @@ namespace Kestrun.Data;
 /// <summary>The last position of the hero in offline play, where the next game starts.</summary>
 public static class LastPosition
 {
-    public static void Save(Vector3 place) => GlobalContext.performManager.SetSetting(
-        Setting.LAST_SCENE_POS, string.Create(CultureInfo.InvariantCulture, $"{place.X}|{place.Y}|{place.Z}"));
+    public static void Save(Vector3 position)
+    {
+        string text = string.Create(CultureInfo.InvariantCulture, $"{position.X}|{position.Y}|{position.Z}");
+        GlobalContext.performManager.SetSetting(Setting.LAST_SCENE_POS, text);
+    }
 
     /// <summary>Reads the saved position and deletes it.</summary>
     /// <returns>False if there is no saved position, or if it can't be read.</returns>
-    public static bool TryTake(out Vector3 place)
+    public static bool TryTake(out Vector3 position)
     {
         string text = GlobalContext.performManager.GetSetting(Setting.LAST_SCENE_POS, "");
         GlobalContext.performManager.SetSetting(Setting.LAST_SCENE_POS, "");
-        place = default;
-        return text.Split('|') is [var x, var y, var z] && TryParse(x, out place.X) && TryParse(y, out place.Y) &&
-            TryParse(z, out place.Z);
+        position = default;
+        return text.Split('|') is [var x, var y, var z] &&
+            TryParse(x, out position.X) && TryParse(y, out position.Y) && TryParse(z, out position.Z);
     }
 
     private static bool TryParse(string text, out float number) =>

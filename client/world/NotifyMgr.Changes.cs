@@ -8,6 +8,7 @@ namespace Kestrun.Data;
 /// </content>
 public sealed partial class NotifyMgr
 {
+    /// <summary>Sends data of an entity to the scripts.</summary>
     public void ToLua(long id, List<KxKeyValue> values) =>
         mScene.SendToScripts(mScene.IsHero(id) ? KxDataType.Hero : KxDataType.Entity, values);
 
@@ -19,11 +20,11 @@ public sealed partial class NotifyMgr
     {
         if (data is not CreateHandler handler)
             return;
-        List<BaseCoreData> waiting = handler.GetCreateList();
-        while (waiting.Count > 0)
+        List<BaseCoreData> requests = handler.GetCreateList();
+        while (requests.Count > 0)
         {
-            BaseCoreData core = waiting[0];
-            waiting.RemoveAt(0);
+            BaseCoreData core = requests[0];
+            requests.RemoveAt(0);
             long id = mScene.CreateEntity(core);
             if (core.etype == EntityType.Follow)
                 handler.AddFollow(id);
@@ -34,11 +35,11 @@ public sealed partial class NotifyMgr
     {
         if (data is not DelHandler handler)
             return;
-        List<long> waiting = handler.GetDelList();
-        while (waiting.Count > 0)
+        List<long> requests = handler.GetDelList();
+        while (requests.Count > 0)
         {
-            long id = waiting[0];
-            waiting.RemoveAt(0);
+            long id = requests[0];
+            requests.RemoveAt(0);
             mScene.RemoveEntity(id);
         }
     }
@@ -63,8 +64,8 @@ public sealed partial class NotifyMgr
 
     private void OnEntityPosChange(KxData? data)
     {
-        if (data is PosData place)
-            mScene.SendToScripts(KxDataType.Pos, place.GetAysnPosData());
+        if (data is PosData position)
+            mScene.SendToScripts(KxDataType.Pos, position.GetAysnPosData());
     }
 
     private void OnHeroForwardChange(KxData? data)
@@ -81,7 +82,10 @@ public sealed partial class NotifyMgr
 
     private void OnPropUpdate(KxData? data)
     {
-        if (data is PropData props && props.GenAysnList() is { Count: > 0 } changed)
+        if (data is not PropData props)
+            return;
+        List<KxKeyValue> changed = props.GenAysnList();
+        if (changed.Count > 0)
             ToLua(props.id, changed);
     }
 
@@ -118,9 +122,10 @@ public sealed partial class NotifyMgr
         if (data is not ModelData model)
             return;
         mScene.SendEvent(MgrEvent.OnRoleChange, model.id);
-        if (model.parent is not FightData fighter || fighter is BulletData ||
-            fighter.buffData.IsHaveEffect(BuffEffectType.CosPlay) ||
-            fighter.buffData.IsHaveEffect(BuffEffectType.CosPlayProp))
+        if (model.parent is not FightData fighter || fighter is BulletData)
+            return;
+        BuffData buffs = fighter.buffData;
+        if (buffs.IsHaveEffect(BuffEffectType.CosPlay) || buffs.IsHaveEffect(BuffEffectType.CosPlayProp))
             return;
         KxListValue values = KxKeyValuePool.GetListValue();
         values.UpdateID(model.id);
@@ -144,13 +149,22 @@ public sealed partial class NotifyMgr
             mScene.SendEvent(sceneEvent, effect.dataParams);
     }
 
+    /// <summary>
+    /// Sends a change of a fighter's cooldowns to the scripts: the ID of the skill, or the new speed of all cooldowns, with
+    /// the type of the change.
+    /// </summary>
     private void OnSkillCDChange(KxData? data)
     {
-        if (data is not SkillCDData { cdType: not CDHandleType.CLEAR } cooldown ||
-            cooldown.parent is not FightData fighter || fighter is BulletData ||
-            fighter is not HeroData && !fighter.IsSingleMode())
+        if (data is not SkillCDData { cdType: not CDHandleType.CLEAR } cooldown)
             return;
-        KxListValue changes = KxKeyValuePool.GetListValue(), values = KxKeyValuePool.GetListValue();
+        if (cooldown.parent is not FightData fighter || fighter is BulletData)
+            return;
+        // The server handles the cooldowns of other fighters.
+        if (fighter is not HeroData && !fighter.IsSingleMode())
+            return;
+
+        KxListValue changes = KxKeyValuePool.GetListValue();
+        KxListValue values = KxKeyValuePool.GetListValue();
         string key = cooldown.cdType == CDHandleType.SPEED
             ? cooldown.speed.ToString("G7", CultureInfo.InvariantCulture)
             : cooldown.skillId.ToString(CultureInfo.InvariantCulture);
@@ -173,7 +187,8 @@ public sealed partial class NotifyMgr
         bool concernsHero = mScene.IsHero(hit.hitId);
         if (concernsHero)
         {
-            if (hit.isShake && hit.parent is MonsterData { config: MonsterConfig { monsterType: MonsterType.BOSS } })
+            bool isBoss = hit.parent is MonsterData { config: MonsterConfig { monsterType: MonsterType.BOSS } };
+            if (hit.isShake && isBoss)
                 mScene.SendEvent(MgrEvent.OnBossBeAttack, hit.id);
         }
         else if (mScene.IsHero(hit.id))
@@ -183,14 +198,15 @@ public sealed partial class NotifyMgr
                 hit.type = DamageType.HERO_HURT;
         }
         else if (mScene.GetEntityData(hit.hitId) is { } hitter)
-            concernsHero = CountsAsHeroHit(hitter.coreData, hit.value);
+            concernsHero = IsHitByHeroCompanion(hitter.coreData, hit.value);
         else
             return;
         if (concernsHero || mScene.GetSceneData().singleScene)
             mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.id, hit.value, (int)hit.type, concernsHero);
     }
 
-    private bool CountsAsHeroHit(BaseCoreData hitter, int value) => hitter switch
+    /// <summary>Returns whether the hero's pet or one of the hero's bullets has caused the damage.</summary>
+    private bool IsHitByHeroCompanion(BaseCoreData hitter, int value) => hitter switch
     {
         PetCoreData pet => value > 0 && mScene.IsHero(pet.belongID),
         BulletCoreData { etype: EntityType.HeroBullet } bullet => mScene.IsHero(bullet.belongID),

@@ -35,8 +35,9 @@ public static partial class ProtoHelper
     [Given]
     public static void QueryPlayerListData(int[]? targets, FightData attackData, AoiSkillData skillData)
     {
-        List<long> hit = skillData.targetList ??= [];
-        hit.Clear();
+        skillData.targetList ??= [];
+        List<long> fighters = skillData.targetList;
+        fighters.Clear();
         if (targets is not { Length: > 0 })
             return;
         SpObject ids = GetObj();
@@ -44,10 +45,10 @@ public static partial class ProtoHelper
         foreach (int target in targets)
         {
             if (target == 0)
-                hit.Add(0);
+                fighters.Add(0);
             else if (attackData.scene.GetEntityData(target) is FightData fighter)
             {
-                hit.Add(target);
+                fighters.Add(target);
                 AddIfOutdated(ids, fighter);
             }
         }
@@ -58,6 +59,7 @@ public static partial class ProtoHelper
             ids.DestroyObj();
     }
 
+    /// <summary>Adds a fighter to the request if its properties are outdated and weren't requested a moment ago.</summary>
     private static void AddIfOutdated(SpObject ids, FightData fighter)
     {
         PropData props = fighter.propertyData;
@@ -73,15 +75,14 @@ public static partial class ProtoHelper
     /// </summary>
     private static SpObject GetServerIds(List<long>? ids)
     {
-        SpObject known = GetObj();
+        SpObject serverIds = GetObj();
         if (ids is null)
-            return known;
+            return serverIds;
         foreach (long id in ids)
         {
             if (id < int.MaxValue)
-                known.Append(id);
+                serverIds.Append(id);
         }
-
-        return known;
+        return serverIds;
     }
 }

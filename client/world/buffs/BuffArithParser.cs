@@ -18,7 +18,7 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
     /// <summary>The name of the property that the formula changes.</summary>
     public string key => resultKey;
 
-    public override float GetValue(string word) => mPropData.GetFloatProp(word, false);
+    public override float GetValue(string word) => mPropData.GetFloatProp(word, withVariation: false);
 
     public override void SetValue(string word, float value)
     {
@@ -59,6 +59,12 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
     /// Adds a value to the property that the formula changes, and returns the actual change. Leaves properties alone
     /// that the server sends. Never reduces the health below 1, because only hits and the server can kill a fighter.
     /// </summary>
-    private float AddToProperty(float change) => mPropData.IsSetByServer(key) ? 0
-        : mPropData.AddVar(key, key == PropDefine.hp ? Math.Max(change, 1 - mPropData.GetLongProp(key)) : change);
+    private float AddToProperty(float change)
+    {
+        if (mPropData.IsSetByServer(key))
+            return 0;
+        if (key == PropDefine.hp)
+            change = Math.Max(change, 1 - mPropData.GetLongProp(key));
+        return mPropData.AddVar(key, change);
+    }
 }

@@ -46,16 +46,19 @@ public sealed partial class BuffData
             LogHelper.Error($"buff: buffId:{buffId} not found");
             return;
         }
-        if (mBuffDic.TryGetValue(buffId, out BuffInfo? present))
+        if (mBuffDic.TryGetValue(buffId, out BuffInfo? existing))
         {
-            present.isCosPlay = mIsCosPlay;
-            present.Upgrade();
+            existing.isCosPlay = mIsCosPlay;
+            existing.Upgrade();
             SetAsyn();
             return;
         }
         bool isRefused = mBuffList.Exists(buff => buff.CheckDefense(config.type) || buff.CheckDefenseID(config.id));
-        if (!isRefused && CheckMutex(config))
-            CreateBuff(config, 1, 0);
+        if (isRefused)
+            return;
+        bool canAdd = CheckMutex(config);
+        if (canAdd)
+            CreateBuff(config, layer: 1, creator: 0);
     }
 
     public void RemoveBuff(int buffId)
@@ -92,7 +95,8 @@ public sealed partial class BuffData
         var buff = new BuffInfo(mSelfData, config, layer, creator, mMode) { isCosPlay = mIsCosPlay };
         mBuffList.Add(buff);
         mBuffDic.Add(buff.buffId, buff);
-        if (buff.CreateEffect())
+        bool hasEffects = buff.CreateEffect();
+        if (hasEffects)
         {
             SetAsyn();
             return buff;
@@ -109,11 +113,14 @@ public sealed partial class BuffData
     /// </summary>
     private bool CheckMutex(BuffConfig config)
     {
-        if (config.mutexId == 0 || mBuffList.Find(buff => buff.config.mutexId == config.mutexId) is not { } rival)
+        if (config.mutexId == 0)
             return true;
-        if (config.weight < rival.config.weight)
+        BuffInfo? oldBuff = mBuffList.Find(buff => buff.config.mutexId == config.mutexId);
+        if (oldBuff is null)
+            return true;
+        if (config.weight < oldBuff.config.weight)
             return false;
-        RemoveBuff(rival.buffId);
+        RemoveBuff(oldBuff.buffId);
         return true;
     }
 }

@@ -6,7 +6,7 @@ public sealed partial class BuffData
     private const int VALUES_PER_BUFF = 4;
 
     private KxListValue? mAysnData;
-    private PendingChanges mPending = new(0.1);
+    private PendingChanges mPending = new(delay: 0.1);
 
     public void SetAsyn() => mPending.MarkPending();
 

@@ -7,7 +7,7 @@ namespace Kestrun.Data;
 /// The buffs of a fighter, at most one with each ID. If the server controls the fighter, it sends every change of the
 /// buffs. Otherwise the client applies the rules in the tables.
 /// </summary>
-public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
+public sealed partial class BuffData() : KxData(DataDefine.Buff, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>The fighter's buffs, in the order in which they were added.</summary>
     private readonly List<BuffInfo> mBuffList = [];
@@ -21,6 +21,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     private EntityMode mMode = EntityMode.NONE;
     private long mLastEnemyID;
     private bool mIsCosPlay;
+    /// <summary>True if the fighter was hit since the last loop.</summary>
     private bool mHurtState;
 
     /// <summary>The fighter's buffs, in the order in which they were added.</summary>
@@ -36,7 +37,8 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
         base.OnCreate();
         mSelfData = (FightData)parent!;
         mMode = mSelfData.GetMode();
-        AddData(notify = new BuffNotifyData());
+        notify = new BuffNotifyData();
+        AddData(notify);
         SetAsyn();
     }
 
@@ -66,7 +68,11 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     public long GetLastEnemy() => mLastEnemyID;
 
     /// <summary>Records that the fighter was hit. The next loop removes the buffs that end with a hit.</summary>
-    public void SetHurtState() => mHurtState |= isSingle;
+    public void SetHurtState()
+    {
+        if (isSingle)
+            mHurtState = true;
+    }
 
     /// <summary>
     /// Records whether the fighter is transformed. The next loop removes the buffs that end with this change.
@@ -91,11 +97,15 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     /// <param name="effectType">One of <see cref="BuffEffectType"/>.</param>
     public bool IsHaveEffect(int effectType) => mStateDic.GetValueOrDefault(effectType) > 0;
 
+    /// <summary>Returns the newest active effect that matches, or null. The newest buff is searched first.</summary>
     public BuffEffect? FindNewestEffect(Predicate<BuffEffect> match)
     {
         for (int i = mBuffList.Count - 1; i >= 0; i--)
-            if (mBuffList[i].FindNewestEffect(match) is { } effect)
+        {
+            BuffEffect? effect = mBuffList[i].FindNewestEffect(match);
+            if (effect is not null)
                 return effect;
+        }
         return null;
     }
 
@@ -137,7 +147,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
             mBuffList[i].DelayExcute();
     }
 
-    public void OnCallBack(BuffEvent what, int buffId, int effectId) => notify.Notify(what, buffId, effectId);
+    public void OnCallBack(BuffEvent type, int buffId, int effectId) => notify.Notify(type, buffId, effectId);
 
     /// <summary>
     /// Notifies the entity of all active buffs again, so that it can restore their visual effects, for example on a new
@@ -146,18 +156,28 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     public void UpdateAllBuffEffect()
     {
         for (int i = 0; i < mBuffList.Count; i++)
-            if (mBuffList[i].isActive)
-                notify.Notify(BuffEvent.Active, mBuffList[i].buffId, mBuffList[i].config.keepEffectId);
+        {
+            BuffInfo buff = mBuffList[i];
+            if (buff.isActive)
+                notify.Notify(BuffEvent.Active, buff.buffId, buff.config.keepEffectId);
+        }
     }
 
+    /// <summary>Notifies the entity that it must remove the visual effects of all buffs. The buffs themselves stay.</summary>
     public void DelAllBuffEffect()
     {
         for (int i = 0; i < mBuffList.Count; i++)
             notify.Notify(BuffEvent.DEL, mBuffList[i].buffId, 0);
     }
 
-    private bool HasEnded(BuffInfo buff) => !isSingle || mHurtState && buff.config.isRemoveBeHit || IsPropertyUsedUp(buff);
+    /// <summary>Returns whether a buff that the client has added must end before its time.</summary>
+    private bool HasEnded(BuffInfo buff)
+    {
+        bool isEndedByHit = mHurtState && buff.config.isRemoveBeHit;
+        return !isSingle || isEndedByHit || IsPropertyUsedUp(buff);
+    }
 
+    /// <summary>Returns whether a buff ends because a property that it depends on has reached 0.</summary>
     private bool IsPropertyUsedUp(BuffInfo buff)
     {
         string? property = buff.config.isRemovePropertyZero;
@@ -165,16 +185,20 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
             return false;
         PropData props = mSelfData.mCurProp;
         if (property != PropDefine.hp)
-            return props.GetFloatProp(property, true) <= 0;
+            return props.GetFloatProp(property, withVariation: true) <= 0;
         // If only the health of a transformation is used up, just the transformation ends. The fighter's other buffs
         // continue.
         return props.GetLongProp(property) <= 0 &&
             (mSelfData.IsOutOfHealth() || buff.IsHaveEffect(BuffEffectType.CosPlayProp));
     }
 
+    /// <summary>Makes the next loop remove all buffs that match.</summary>
     private void MarkForRemoval(Predicate<BuffInfo> match)
     {
         foreach (BuffInfo buff in mBuffList)
-            buff.removeState |= match(buff);
+        {
+            if (match(buff))
+                buff.removeState = true;
+        }
     }
 }

@@ -11,6 +11,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     private readonly FightData mSelfData = selfData;
     private readonly List<BuffEffect> mEffectList = [];
     private double mStartTime = selfData.scene.now;
+    /// <summary>True while the buff has effects. They may still wait for their start.</summary>
     private bool mIsCreate;
 
     public readonly BuffConfig config = config;
@@ -122,8 +123,8 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     }
 
     /// <summary>Starts the effects after the wait time, repeats them, and ends the buff when its time is over.</summary>
-    /// <param name="isCosPlay">True if the fighter is transformed now.</param>
-    public void Loop(bool isCosPlay)
+    /// <param name="isTransformed">True if the fighter is transformed now.</param>
+    public void Loop(bool isTransformed)
     {
         if (removeState)
             return;
@@ -133,8 +134,13 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             return;
         // Update the effects before the buff ends, because their last heartbeat may have been due since the previous
         // frame.
-        for (int i = 0; isCosPlay == this.isCosPlay && i < mEffectList.Count; i++)
+        for (int i = 0; i < mEffectList.Count; i++)
+        {
+            // An effect may add its own buff again, which sets isCosPlay. So check it before each effect.
+            if (isTransformed != isCosPlay)
+                break;
             mEffectList[i].Loop(endTime);
+        }
         if (mSelfData.scene.now < endTime)
             return;
         removeState = true;
@@ -158,8 +164,10 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     /// <summary>Returns whether this buff prevents buffs of a type.</summary>
     public bool CheckDefense(int buffType) => HasDefenseEffect(BuffEffectType.DefBuff, buffType);
 
+    /// <summary>Returns whether this buff prevents another one.</summary>
     public bool CheckDefenseID(int buffId) => HasDefenseEffect(BuffEffectType.DefBuffID, buffId);
 
+    /// <param name="value">The type or the ID of the buff that the effect must prevent.</param>
     private bool HasDefenseEffect(int effectType, int value) => mEffectList.Exists(effect =>
         effect.effectType == effectType && int.TryParse(effect.effectValue, out int refused) && refused == value);
 
@@ -175,5 +183,5 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
 
     private void SetPassTime(float seconds) => mStartTime = mSelfData.scene.now - seconds;
 
-    private void Notify(BuffEvent what, int effectId) => mSelfData.buffData.OnCallBack(what, buffId, effectId);
+    private void Notify(BuffEvent type, int effectId) => mSelfData.buffData.OnCallBack(type, buffId, effectId);
 }

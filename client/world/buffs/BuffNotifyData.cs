@@ -12,17 +12,17 @@ public enum BuffEvent
 /// A node that notifies the entity when a buff is added, becomes active or is removed, so that the entity can show
 /// visual effects.
 /// </summary>
-public sealed class BuffNotifyData() : KxData(DataDefine.BuffNotify, true, false)
+public sealed class BuffNotifyData() : KxData(DataDefine.BuffNotify, isAtOnce: true, isUpNotify: false)
 {
     public BuffEvent buffEvent;
     public int buffID;
     public int effectID;
 
-    public void Notify(BuffEvent what, int buff, int effect)
+    public void Notify(BuffEvent type, int buffId, int effectId)
     {
-        buffEvent = what;
-        buffID = buff;
-        effectID = effect;
+        buffEvent = type;
+        buffID = buffId;
+        effectID = effectId;
         DirtyData();
     }
 }

@@ -1,7 +1,7 @@
 namespace Kestrun.Data;
 
 /// <summary>A node through which an entity requests new entities, such as bullets and items that follow it.</summary>
-public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, true, false)
+public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, isAtOnce: true, isUpNotify: false)
 {
     private readonly List<BaseCoreData> mCreateList = [];
     private readonly List<long> mFollowList = [];
@@ -29,7 +29,7 @@ public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, true, fal
 }
 
 /// <summary>A node through which an entity requests the removal of other entities.</summary>
-public sealed class DelHandler() : KxData(DataDefine.DelHandler, true, false)
+public sealed class DelHandler() : KxData(DataDefine.DelHandler, isAtOnce: true, isUpNotify: false)
 {
     private readonly List<long> mDelList = [];
 

@@ -1,7 +1,7 @@
 namespace Kestrun.Data;
 
 /// <summary>A node that stores who killed the entity. Only the first killer is kept.</summary>
-public sealed class DieHandler() : KxData(DataDefine.DieHandler, true, false)
+public sealed class DieHandler() : KxData(DataDefine.DieHandler, isAtOnce: true, isUpNotify: false)
 {
     private long mKillerID;
 
@@ -22,7 +22,7 @@ public sealed class DieHandler() : KxData(DataDefine.DieHandler, true, false)
 }
 
 /// <summary>A node that reports when a dead entity has faded away.</summary>
-public sealed class FadeHandler() : KxData(DataDefine.FadeHandler, true, false)
+public sealed class FadeHandler() : KxData(DataDefine.FadeHandler, isAtOnce: true, isUpNotify: false)
 {
     private bool mFaded;
 
@@ -44,7 +44,7 @@ public enum LootState
     Picking = 2,
 }
 
-public sealed class LootStateHandler() : KxData(DataDefine.LootStateHandler, true, false)
+public sealed class LootStateHandler() : KxData(DataDefine.LootStateHandler, isAtOnce: true, isUpNotify: false)
 {
     private LootState mState;
 

@@ -12,7 +12,7 @@ public enum MoveType
 }
 
 /// <summary>A node that makes the entity move. Skills, buffs and events from the server use it.</summary>
-public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
+public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, isAtOnce: true, isUpNotify: false)
 {
     public MoveType moveType;
     public Vector3 moveDir;
@@ -87,21 +87,21 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
 
 // The caller sets the fields of the next two nodes and then calls DirtyData.
 
-public sealed class RollHandler() : KxData(DataDefine.RollHandler, true, false)
+public sealed class RollHandler() : KxData(DataDefine.RollHandler, isAtOnce: true, isUpNotify: false)
 {
     public int type;
     public Vector3 forward;
     public Vector3 pos;
 }
 
-public sealed class FlyHandler() : KxData(DataDefine.FlyHandler, true, false)
+public sealed class FlyHandler() : KxData(DataDefine.FlyHandler, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>In seconds.</summary>
     public float duration;
     public Vector3 pos;
 }
 
-public sealed class RotateHandler() : KxData(DataDefine.RotateHandler, true, false)
+public sealed class RotateHandler() : KxData(DataDefine.RotateHandler, isAtOnce: true, isUpNotify: false)
 {
     public Quaternion rotation;
 

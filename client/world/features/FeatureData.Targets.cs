@@ -16,7 +16,7 @@ public sealed partial class FeatureData
         EffectTargetType.SELF => [fighter],
         EffectTargetType.TARGET => targets ?? ToList(target),
         EffectTargetType.TEAM => GetNearbyTeam(fighter, radius),
-        EffectTargetType.ALL_ATTACK => fighter.GetAroundEnemy(radius, false),
+        EffectTargetType.ALL_ATTACK => fighter.GetAroundEnemy(radius, checkHide: false),
         EffectTargetType.RANDOM_ATTACK => PickRandom(fighter, GetAttackTargets<FightData>(fighter, radius)),
         EffectTargetType.SELF_TEAM when fighter is PlayerData => [.. GetNearbyTeam(fighter, radius).Union([fighter])],
         EffectTargetType.TARGET_OWNER => ToList(GetPetOwner(fighter)),
@@ -41,13 +41,14 @@ public sealed partial class FeatureData
         fighter is PetData pet ? fighter.scene.GetEntityData(pet.belongID) as FightData : null;
 
     private static List<FightData> GetAttackTargets<T>(FightData fighter, float radius) where T : FightData =>
-        ToFighters<T>(fighter, fighter.GetAttackList(radius, true));
+        ToFighters<T>(fighter, fighter.GetAttackList(radius, checkHide: true));
 
     private static List<FightData> GetNearbyMonsters(FightData fighter, float radius) =>
         ToFighters<MonsterData>(fighter, fighter.GetAllAround(radius));
 
-    private static List<FightData> ToFighters<T>(FightData fighter, List<PosData> places) where T : FightData =>
-        [.. places.Select(place => fighter.scene.GetEntityData(place.id)).OfType<T>()];
+    /// <summary>Returns the fighters of type T at these positions.</summary>
+    private static List<FightData> ToFighters<T>(FightData fighter, List<PosData> positions) where T : FightData =>
+        [.. positions.Select(position => fighter.scene.GetEntityData(position.id)).OfType<T>()];
 
     private static List<FightData> PickRandom(FightData fighter, List<FightData> targets) =>
         targets.Count == 0 ? targets : [targets[fighter.scene.GetRandom(targets.Count)]];

@@ -7,7 +7,7 @@ namespace Kestrun.Data;
 /// simulates the fighter. Features of a transformation work only while the fighter is transformed, all others only
 /// while it isn't.
 /// </summary>
-public sealed partial class FeatureData() : KxData(DataDefine.Feature, true, false)
+public sealed partial class FeatureData() : KxData(DataDefine.Feature, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>The features by ID, in the order in which they were added.</summary>
     private readonly OrderedDictionary<int, FeatureList> mFeatureDic = [];
@@ -57,7 +57,7 @@ public sealed partial class FeatureData() : KxData(DataDefine.Feature, true, fal
     {
         mFeatureDic.Clear();
         foreach (int featureId in featureIds ?? [])
-            AddFeature(featureId, false);
+            AddFeature(featureId, isCosPlay: false);
     }
 
     public int[] GetFeatureList() => [.. mFeatureDic.Keys];

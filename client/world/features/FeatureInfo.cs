@@ -25,8 +25,10 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
     /// </summary>
     public bool TimeTrigger()
     {
+        if (triggerType != FeaTriggerType.TIME_UP)
+            return false;
         double interval = config.triggerValue * FeatureList.MILLISECOND;
-        if (triggerType != FeaTriggerType.TIME_UP || selfData.scene.now - mPreTimeSpan <= interval)
+        if (selfData.scene.now - mPreTimeSpan <= interval)
             return false;
         mPreTimeSpan = selfData.scene.now;
         return true;
@@ -36,16 +38,21 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
     /// <returns>False if the entry had no effect.</returns>
     public bool Trigger(FightData? target, List<FightData>? targets)
     {
-        if (config.executeChance != FULL_CHANCE && config.executeChance < selfData.scene.GetRandom(FULL_CHANCE))
-            return false;
+        if (config.executeChance != FULL_CHANCE)
+        {
+            int random = selfData.scene.GetRandom(FULL_CHANCE);
+            if (config.executeChance < random)
+                return false;
+        }
         FeatureEffect? effect = OnJudge(target) ? mTrueEffect : mFalseEffect;
         return effect is not null && effect.Trigger(target, targets);
     }
 
-    private static FeatureEffect? CreateEffect(FightData selfData, int effectId) =>
-        selfData.scene.GetRow<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg, effectId) is { } row
-            ? new FeatureEffect(selfData, row)
-            : null;
+    private static FeatureEffect? CreateEffect(FightData selfData, int effectId)
+    {
+        var row = selfData.scene.GetRow<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg, effectId);
+        return row is null ? null : new FeatureEffect(selfData, row);
+    }
 
     /// <summary>Returns whether all conditions are met. Without any conditions, this is true.</summary>
     private bool OnJudge(FightData? target)
@@ -67,17 +74,26 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
             // These two cases are checked very often, so they don't create a list of targets.
             EffectTargetType.SELF => selfData,
             EffectTargetType.TARGET => target,
-            _ => FindJudgeTargets(judge, target) is [var one] ? one : null,
+            // The condition isn't met if there is no fighter or more than one.
+            _ => FindJudgeTargets(judge, target) is [var fighter] ? fighter : null,
         };
         return judged is not null && IsConditionMetBy(judge, judged);
     }
 
     private List<FightData> FindJudgeTargets(FeatureJudgeOneConfig judge, FightData? target) =>
-        FeatureData.GetTargets(judge.judgeTarget, selfData, target, 0, null);
+        FeatureData.GetTargets(judge.judgeTarget, selfData, target, radius: 0, targets: null);
 
-    private static bool HasEnoughTargetsNearby(FeatureJudgeOneConfig judge, List<FightData> judged, Vector3 center) =>
-        TryParse(judge.parameter1, out int count) && TryParse(judge.parameter2, out int radius) &&
-        judged.Count(one => Vector3.Distance(one.coreData.position, center) <= radius) > count;
+    /// <summary>
+    /// Returns whether more than a certain number of fighters are near the center. The condition defines the number and the
+    /// distance in metres.
+    /// </summary>
+    private static bool HasEnoughTargetsNearby(FeatureJudgeOneConfig judge, List<FightData> judged, Vector3 center)
+    {
+        if (!TryParse(judge.parameter1, out int limit) || !TryParse(judge.parameter2, out int radius))
+            return false;
+        int count = judged.Count(fighter => Vector3.Distance(fighter.coreData.position, center) <= radius);
+        return count > limit;
+    }
 
     private bool IsConditionMetBy(FeatureJudgeOneConfig judge, FightData judged)
     {
@@ -85,10 +101,7 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
         switch (judge.judgeMethod)
         {
             case FeaJudgeType.HAVE_BUFF:
-                int layer = 0;
-                return TryParse(parameter, out int buffId) &&
-                    (string.IsNullOrEmpty(judge.parameter2) || TryParse(judge.parameter2, out layer)) &&
-                    judged.buffData.IsHaveBuff(buffId, layer);
+                return HasBuff(judge, judged);
             case FeaJudgeType.HAVE_BUFF_TYPES:
                 return TryParse(parameter, out int buffType) && judged.buffData.IsHaveBuffType(buffType);
             case FeaJudgeType.PROP_BIGGER:
@@ -103,6 +116,17 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
             default:
                 return false;
         }
+    }
+
+    /// <summary>Returns whether a fighter has the buff of a condition, which may also require a layer of the buff.</summary>
+    private static bool HasBuff(FeatureJudgeOneConfig judge, FightData judged)
+    {
+        if (!TryParse(judge.parameter1, out int buffId))
+            return false;
+        int layer = 0;
+        if (!string.IsNullOrEmpty(judge.parameter2) && !TryParse(judge.parameter2, out layer))
+            return false;
+        return judged.buffData.IsHaveBuff(buffId, layer);
     }
 
     private static float GetProp(FightData fighter, string? property) =>

@@ -52,24 +52,34 @@ public sealed class FeatureList
 
     public void Loop()
     {
-        if (mSharedConfig.chargeOccasion == ChargeType.TIME_UP && HasElapsed(mChargeLastTime, mSharedConfig.chargeInterval))
+        bool isChargedByTime = mSharedConfig.chargeOccasion == ChargeType.TIME_UP;
+        if (isChargedByTime && HasElapsed(mChargeLastTime, mSharedConfig.chargeInterval))
         {
             mChargeLastTime = mSelfData.scene.now;
             Charge(ChargeType.TIME_UP);
         }
         foreach (FeatureInfo info in mListInfo)
         {
-            if (info.TimeTrigger())
-                TriggerIfReady(info, mSelfData, null);
+            bool isDue = info.TimeTrigger();
+            if (isDue)
+                TriggerIfReady(info, target: mSelfData, targets: null);
         }
     }
 
+    /// <summary>Starts an entry if the feature can start now. If it has an effect, the cooldown and the charge start again.</summary>
     private void TriggerIfReady(FeatureInfo info, FightData? target, List<FightData>? targets)
     {
-        if (!mSelfData.IsSingleMode() || mSharedConfig.isFightCheck == 1 && !mSelfData.IsFightState())
+        if (!mSelfData.IsSingleMode())
+            return;
+        bool isOnlyForFights = mSharedConfig.isFightCheck == 1;
+        if (isOnlyForFights && !mSelfData.IsFightState())
             return;
         bool isCharged = mSharedConfig.chargeOccasion == ChargeType.NONE || mCurPower >= mSharedConfig.maxChargeNum;
-        if (!isCharged || !HasElapsed(mCDLastTime, mSharedConfig.cd) || !info.Trigger(target, targets))
+        if (!isCharged || !HasElapsed(mCDLastTime, mSharedConfig.cd))
+            return;
+
+        bool hadEffect = info.Trigger(target, targets);
+        if (!hadEffect)
             return;
         mCDLastTime = mSelfData.scene.now;
         mCurPower = 0;

@@ -4,7 +4,7 @@ using Engine;
 namespace Kestrun.Data;
 
 /// <summary>The box of an attack, or the box in which an entity can be hit. An attack hits if the two overlap.</summary>
-public abstract class BaseBoxData(string name) : KxData(name, true, false)
+public abstract class BaseBoxData(string name) : KxData(name, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>
     /// Metres by which a box reaches further up and down than its collider, so that nobody can jump over an attack.
@@ -33,15 +33,29 @@ public abstract class BaseBoxData(string name) : KxData(name, true, false)
     public virtual Bounds GetBound() => mBox;
 
     /// <summary>Returns whether the boxes overlap or touch. A box with a size of 0 hits nothing.</summary>
-    public bool IsCollide(Bounds bounds) => !MathHelper.Vector3Equal(bounds.Extents, default) &&
-        !MathHelper.Vector3Equal(mBox.Extents, default) && IntersectsPath(GetBound(), bounds);
+    public bool IsCollide(Bounds bounds)
+    {
+        if (MathHelper.Vector3Equal(bounds.Extents, default) || MathHelper.Vector3Equal(mBox.Extents, default))
+            return false;
+        return IntersectsPath(GetBound(), bounds);
+    }
 
+    /// <summary>Returns whether the other box touches this box anywhere on the path of its last movement.</summary>
+    /// <param name="box">This box at the end of the path.</param>
     private bool IntersectsPath(Bounds box, Bounds other)
     {
-        Vector3 half = mMovement / 2, between = box.Center - half - other.Center, reach = box.Extents + other.Extents;
-        return new Bounds(box.Center - half, box.Extents + Vector3.Abs(half)).Intersects(other) &&
-            // The box around a diagonal movement has two corners that the movement doesn't touch. This condition
-            // excludes them.
-            Math.Abs(half.X * between.Z - half.Z * between.X) <= reach.X * Math.Abs(half.Z) + reach.Z * Math.Abs(half.X);
+        Vector3 halfPath = mMovement / 2;
+        Vector3 middle = box.Center - halfPath;
+        var boxAroundPath = new Bounds(middle, box.Extents + Vector3.Abs(halfPath));
+        if (!boxAroundPath.Intersects(other))
+            return false;
+
+        // The box around a diagonal path has two corners that the path doesn't touch. To exclude them, compare the
+        // distance between the other box and the line of the path. Both values are multiplied by half the path's length.
+        Vector3 offset = middle - other.Center;
+        Vector3 reach = box.Extents + other.Extents;
+        float distance = Math.Abs(halfPath.X * offset.Z - halfPath.Z * offset.X);
+        float maxDistance = reach.X * Math.Abs(halfPath.Z) + reach.Z * Math.Abs(halfPath.X);
+        return distance <= maxDistance;
     }
 }

@@ -22,7 +22,7 @@ public enum DamageType
 }
 
 /// <summary>A node that shows a damage number above a fighter.</summary>
-public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
+public sealed class DamageData() : KxData(DataDefine.Damage, isAtOnce: true, isUpNotify: false)
 {
     public DamageType type;
     /// <summary>The ID of the attacker.</summary>
@@ -30,10 +30,11 @@ public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
     public int value;
     public bool isShake;
 
-    /// <summary>Shows a number above the fighter. A value of 0 is shown as a dodge.</summary>
+    /// <summary>Shows a number above the fighter. A value of 0 is shown as a dodge, and damage below 0 isn't shown.</summary>
     public void Trigger(DamageType type, long hitId, int value, bool isShake)
     {
-        if (value < 0 && type is DamageType.HURT or DamageType.HERO_HURT or DamageType.CRIT)
+        bool isDamage = type is DamageType.HURT or DamageType.HERO_HURT or DamageType.CRIT;
+        if (isDamage && value < 0)
             return;
         this.type = value == 0 ? DamageType.DODGE : type;
         this.hitId = hitId;

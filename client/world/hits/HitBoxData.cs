@@ -22,16 +22,18 @@ public sealed class HitBoxData() : BaseBoxData(DataDefine.AttackBox)
     {
         bool isBullet = belongType is EntityType.Bullet or EntityType.HeroBullet;
         long hitterId = isBullet && parent is BulletCoreData bullet ? bullet.belongID : id;
-        bool isHidden = (parent?.parent as EntityData)?.isInHide ?? true;
+        var hitter = parent?.parent as EntityData;
+        bool isHitterHide = hitter?.isInHide ?? true;
         // A target may strike back at once and change this list, so the loop removes one target at a time.
         while (damageList.Count > 0)
         {
             long targetId = damageList[0];
             damageList.RemoveAt(0);
             damageDic.Remove(targetId, out HurtData? hurt);
-            if (hurt!.IsHaveDamage() && scene.GetEntityData(targetId) is FightData target)
-                target.coreData.behitBox.Damage(hitterId, hurt.GetRestHurt(), hurt.isCrit, hurt.isRout, hurt.isBlock,
-                    hurt.pvpAttr, true, null, EntityType.None, isHidden, false);
+            if (!hurt!.IsHaveDamage() || scene.GetEntityData(targetId) is not FightData target)
+                continue;
+            target.coreData.behitBox.Damage(hitterId, hurt.GetRestHurt(), hurt.isCrit, hurt.isRout, hurt.isBlock,
+                hurt.pvpAttr, isShake: true, hitBox: null, hitterType: EntityType.None, isHitterHide, isShowEffect: false);
         }
     }
 }

@@ -17,7 +17,7 @@ public sealed class HurtData(int damage, bool isCrit, bool isRout, bool isBlock,
     public int GetDamage(float rate)
     {
         int share = (int)MathF.Floor(totalHurt * rate);
-        if (share > restHurt && restHurt == 0)
+        if (restHurt == 0 && share > 0)
             return NOTHING_LEFT;
         share = Math.Min(share, restHurt);
         restHurt -= share;

@@ -24,9 +24,15 @@ public static class Companion
     {
         if (scene.GetEntityData(companion.belongID) is not FightData owner)
             return null;
-        companion.isInHide = owner.coreData.etype != EntityType.Hero &&
-            (!companion.isCanShow || owner.isFilteredOut || !scene.IsEntityVisible(owner));
+        companion.isInHide = MustHide(companion, owner, scene);
         return companion.isInHide ? null : owner;
+    }
+
+    private static bool MustHide(ICompanion companion, FightData owner, SceneManager scene)
+    {
+        if (owner.coreData.etype == EntityType.Hero)
+            return false;
+        return !companion.isCanShow || owner.isFilteredOut || !scene.IsEntityVisible(owner);
     }
 }
 
@@ -63,9 +69,13 @@ public sealed class PetData(BaseCoreData coreData)
     /// Returns whether the pet's owner may attack the target. Returns false if the owner is itself a pet or a bullet,
     /// because the search for the owner could then go on for ever.
     /// </summary>
-    protected override bool IsEnemyCore(EntityData target) =>
-        target.id != belongID && !target.IsInSafeArea() &&
-        scene.GetEntityData(belongID) is { } owner and not PetData and not BulletData && owner.IsEnemy(target);
+    protected override bool IsEnemyCore(EntityData target)
+    {
+        if (target.id == belongID || target.IsInSafeArea())
+            return false;
+        EntityData? owner = scene.GetEntityData(belongID);
+        return owner is not (null or PetData or BulletData) && owner.IsEnemy(target);
+    }
 }
 
 /// <summary>A human fighter who accompanies a player, like a pet.</summary>
@@ -101,17 +111,28 @@ public sealed class DeputyData(BaseCoreData coreData) : FightData(coreData, Camp
 
 public sealed class BulletData(BaseCoreData coreData) : FightData(coreData, Camp.Player)
 {
-    public long belongID => ((BulletCoreData)coreData).belongID;
+    public long belongID => Core.belongID;
     public override bool isForbid => true;
+
+    private BulletCoreData Core => (BulletCoreData)coreData;
 
     public override void OnCreate()
     {
         base.OnCreate();
         effect.belongID = belongID;
-        if (((BulletCoreData)coreData).skillData is { } skill)
+        if (Core.skillData is { } skill)
             skillHandler.skillData = skill;
     }
 
-    protected override bool IsEnemyCore(EntityData target) =>
-        target.id != belongID && scene.GetEntityData(belongID) is { } owner and not BulletData && owner.IsEnemy(target);
+    /// <summary>
+    /// Returns whether the bullet's owner may attack the target. Returns false if the owner is itself a bullet, because
+    /// the search for the owner could then go on for ever.
+    /// </summary>
+    protected override bool IsEnemyCore(EntityData target)
+    {
+        if (target.id == belongID)
+            return false;
+        EntityData? owner = scene.GetEntityData(belongID);
+        return owner is not (null or BulletData) && owner.IsEnemy(target);
+    }
 }

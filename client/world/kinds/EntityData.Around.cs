@@ -22,28 +22,39 @@ public partial class EntityData
         List<PosData> found = [];
         foreach (long around in GetPosData().GetAroundList(radius))
         {
-            if (scene.GetEntityData(around) is not { isForbid: false } data || !IsModeCompatible(data, true) ||
-                checkHide && data.IsHideState() || data is FightData && data.IsSoulState())
-                continue;
-            if (data is PlayerData player and not HeroData &&
-                (player.phaseData.GetIntTotal() == 1 || player.storyData.GetIntTotal() == 1))
-                continue;
-            if (IsEnemy(data))
+            if (scene.GetEntityData(around) is { } data && CanAttack(data, checkHide))
                 found.Add(data.GetPosData());
         }
         return found;
     }
 
+    private bool CanAttack(EntityData target, bool checkHide)
+    {
+        if (target.isForbid || !IsModeCompatible(target, withBullets: true))
+            return false;
+        if (checkHide && target.IsHideState())
+            return false;
+        if (target is FightData && target.IsSoulState())
+            return false;
+        // Other players can't be attacked while they see their own version of the scene: a phase or a story.
+        if (target is PlayerData player and not HeroData &&
+            (player.phaseData.GetIntTotal() == 1 || player.storyData.GetIntTotal() == 1))
+            return false;
+        return IsEnemy(target);
+    }
+
     /// <summary>
     /// Returns whether two entities can affect each other. An entity that the client simulates and one that the server
-    /// controls can do so only if one of them is the hero.
+    /// controls can do so only if the latter is the hero.
     /// </summary>
     /// <param name="withBullets">True to treat the hero's bullets like the hero.</param>
     protected bool IsModeCompatible(EntityData other, bool withBullets)
     {
+        if (GetMode() == other.GetMode())
+            return true;
         int etype = coreData.etype;
         bool isHero = etype == EntityType.Hero || withBullets && etype == EntityType.HeroBullet;
-        return GetMode() == other.GetMode() || isHero && GetMode() == EntityMode.MULT ||
-            other.coreData.etype == EntityType.Hero && GetMode() == EntityMode.SINGLE;
+        bool isOtherHero = other.coreData.etype == EntityType.Hero;
+        return isHero && GetMode() == EntityMode.MULT || isOtherHero && GetMode() == EntityMode.SINGLE;
     }
 }

@@ -47,9 +47,9 @@ public partial class EntityData : KxData
     private PropBaseData mGangProp = null!;
 
     /// <param name="defaultCamp">The camp of all entities of this type, or None if each has its own.</param>
-    /// <param name="notifyType">Which properties are sent to the scripts.</param>
+    /// <param name="notifyType">Says which properties are sent to the scripts.</param>
     public EntityData(BaseCoreData coreData, Camp defaultCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
-        : base(DataDefine.Root, false, false)
+        : base(DataDefine.Root, isAtOnce: false, isUpNotify: false)
     {
         id = coreData.id;
         this.coreData = coreData;
@@ -184,7 +184,7 @@ public partial class EntityData : KxData
     public virtual bool IsEnemy(EntityData? target) => false;
 
     /// <summary>Returns whether the entity is in an area where players and their companions can't be attacked.</summary>
-    public bool IsInSafeArea() => coreProp.GetIntProp(PropDefine.isSafeArea, true) == 1;
+    public bool IsInSafeArea() => coreProp.GetIntProp(PropDefine.isSafeArea, withVariation: true) == 1;
 
     /// <summary>Returns whether both entities are in the same team. Returns false if they have no team.</summary>
     public bool IsSameTeam(EntityData other) => IsSameGroup(mTeamProp, other.mTeamProp);
@@ -266,6 +266,9 @@ public partial class EntityData : KxData
         isShowEffect = scene.IsHero(owner) || scene.CanShowPlayerEffect();
     }
 
-    private static bool IsSameGroup(PropBaseData mine, PropBaseData theirs) =>
-        mine.GetLongValue() is not 0 and var value && theirs.GetLongValue() == value;
+    private static bool IsSameGroup(PropBaseData mine, PropBaseData theirs)
+    {
+        long group = mine.GetLongValue();
+        return group != 0 && theirs.GetLongValue() == group;
+    }
 }

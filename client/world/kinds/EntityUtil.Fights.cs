@@ -41,39 +41,44 @@ public static partial class EntityUtil
     {
         if (config is null || data is null)
             return;
-        IDataScene scene = data.scene;
         if (!isForce && data.isComputedByServer)
             return;
         PropData props = data.propertyData;
         props.SetProp(PropDefine.monsterType, config.monsterType);
-        props.SetProp(PropDefine.level, isBuffMonster ? data.coreProp.GetIntProp(PropDefine.level, true) : config.monsterLevel);
+        int level = isBuffMonster ? data.coreProp.GetIntProp(PropDefine.level, withVariation: true) : config.monsterLevel;
+        props.SetProp(PropDefine.level, level);
         if (!data.IsSingleMode() && !isBuffMonster)
             return;
 
-        DefalutParser formulas = monsterPropParser ??= new();
-        SetFormulaLevels(formulas, config, props, scene);
+        monsterPropParser ??= new();
+        DefalutParser formulas = monsterPropParser;
+        SetFormulaLevels(formulas, config, props, data.scene);
         props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
         if (!data.IsSingleMode())
             return;
+
         int health = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_HP;
         props.SetProp(PropDefine.hpMax, health);
         props.SetProp(PropDefine.hp, (long)health);
     }
 
+    /// <summary>Sets the variables of the formulas that depend on the levels of the players.</summary>
     private static void SetFormulaLevels(DefalutParser formulas, MonsterConfig config, PropData props, IDataScene scene)
     {
-        int world = props.GetIntProp(PropDefine.worldLv, true);
-        if (world <= 0)
-            world = scene.serverLevel;
-        int player = Math.Max(1, props.GetIntProp(PropDefine.playerLv, true));
-        int team = Math.Max(1, props.GetIntProp(PropDefine.teamLv, true));
+        int worldLevel = props.GetIntProp(PropDefine.worldLv, withVariation: true);
+        if (worldLevel <= 0)
+            worldLevel = scene.serverLevel;
+        int playerLevel = Math.Max(1, props.GetIntProp(PropDefine.playerLv, withVariation: true));
+        int teamLevel = Math.Max(1, props.GetIntProp(PropDefine.teamLv, withVariation: true));
         if (config.fixType <= 0)
         {
-            formulas.SetProp(PropDefine.playerLv, player);
-            formulas.SetProp(PropDefine.teamLv, team);
+            formulas.SetProp(PropDefine.playerLv, playerLevel);
+            formulas.SetProp(PropDefine.teamLv, teamLevel);
+            return;
         }
-        else if (GetLevelConfig(scene, config.fixType, world, player, team) is { } fix)
-            formulas.SetProp("fixOne", fix.fixOne);
+        MonsterFixConfig? row = GetLevelConfig(scene, config.fixType, worldLevel, playerLevel, teamLevel);
+        if (row is not null)
+            formulas.SetProp("fixOne", row.fixOne);
     }
 
     private static bool IsPlayerOrDeputy(int entityType) =>

@@ -22,7 +22,8 @@ public static partial class EntityUtil
     {
         if (!mActionKeyDic.TryGetValue((model.modelId, action.name), out List<KeyData>? keys))
         {
-            mActionKeyDic.Add((model.modelId, action.name), keys = []);
+            keys = [];
+            mActionKeyDic.Add((model.modelId, action.name), keys);
             CreateActionFrame(keys, action);
         }
         return keys;
@@ -35,7 +36,8 @@ public static partial class EntityUtil
     {
         if (!mBulletKeyDic.TryGetValue(model.modelId, out List<KeyData>? keys))
         {
-            mBulletKeyDic.Add(model.modelId, keys = []);
+            keys = [];
+            mBulletKeyDic.Add(model.modelId, keys);
             CreateBulletFrame(keys, bullet);
         }
         return keys;
@@ -82,15 +84,19 @@ public static partial class EntityUtil
     /// </param>
     public static List<HitBoxStruct> GetHitBoxList(int step, int exprId, int bulletId, int modelId)
     {
+        // Values that are ignored are 0 in the key.
         var attack = bulletId > 0 ? (step, 0, bulletId, 0) : (step, exprId, 0, modelId);
         if (mHitBoxDic.TryGetValue(attack, out List<HitBoxStruct>? hits))
             return hits;
         // Unknown attacks aren't stored, so that a faulty server can't fill the memory with them.
         var (checkBoxes, hitBoxes) = FindBoxes(exprId, bulletId, modelId);
-        if (checkBoxes is null || hitBoxes is null || step < 1 || step > checkBoxes.Length)
+        if (checkBoxes is null || hitBoxes is null)
+            return [];
+        if (step < 1 || step > checkBoxes.Length)
             return [];
 
-        mHitBoxDic.Add(attack, hits = []);
+        hits = [];
+        mHitBoxDic.Add(attack, hits);
         float start = checkBoxes[step - 1].time;
         float end = step < checkBoxes.Length ? checkBoxes[step].time : float.PositiveInfinity;
         foreach (HitBoxStruct hit in hitBoxes)
@@ -103,6 +109,7 @@ public static partial class EntityUtil
         return hits;
     }
 
+    /// <summary>Returns the check boxes and hit boxes of an attack in the tables. Both are null if there are none.</summary>
     private static (CheckBoxStruct[]?, HitBoxStruct[]?) FindBoxes(int exprId, int bulletId, int modelId)
     {
         if (bulletId > 0)
@@ -110,11 +117,13 @@ public static partial class EntityUtil
             var bullet = ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bulletId);
             return (bullet?.checkBox, bullet?.hitBox);
         }
-        if (exprId <= 0 ||
-            ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, exprId) is not { actionName: { } name })
+        if (exprId <= 0)
             return default;
-        ActionConfig? action =
-            ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, modelId)?.GetActionCfg(name);
+        string? actionName = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, exprId)?.actionName;
+        if (actionName is null)
+            return default;
+        var actions = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, modelId);
+        ActionConfig? action = actions?.GetActionCfg(actionName);
         return (action?.checkBox, action?.hitBox);
     }
 

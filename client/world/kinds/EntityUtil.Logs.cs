@@ -49,8 +49,9 @@ public static partial class EntityUtil
             if (Time.ExactNow - info.createTime <= MAX_WAIT)
                 continue;
             mDelDamgeKey.Add(key);
-            if (scene.GetEntityData(info.eid) is not FightData data ||
-                data.propertyData.GetLongProp(PropDefine.hp) <= 0)
+            bool isTargetAlive = scene.GetEntityData(info.eid) is FightData target &&
+                target.propertyData.GetLongProp(PropDefine.hp) > 0;
+            if (!isTargetAlive)
                 continue;
             LogHelper.Error("[error] damage is timeout ! please check it !");
             info.Log();

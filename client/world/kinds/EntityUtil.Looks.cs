@@ -74,8 +74,16 @@ public static partial class EntityUtil
 
     public static int[] GetPetRandomMagicList() => [GetRandomMagic(GetMagicList(MagicType.PET, 0))];
 
-    public static int[] GetPlayerRandomMagicList(int profession) => Array.ConvertAll(
-        mPlayerLooks, look => GetRandomMagic(GetMagicList(look.ShowType, look.IsForProfession ? profession : 0)));
+    public static int[] GetPlayerRandomMagicList(int profession)
+    {
+        var items = new int[mPlayerLooks.Length];
+        for (int i = 0; i < items.Length; i++)
+        {
+            var (showType, isForProfession) = mPlayerLooks[i];
+            items[i] = GetRandomMagic(GetMagicList(showType, isForProfession ? profession : 0));
+        }
+        return items;
+    }
 
     private static void ClearLooks()
     {
@@ -84,17 +92,27 @@ public static partial class EntityUtil
         mMaigicDic = null;
     }
 
-    private static int GetModelParameter(ref int cache, string parameter) =>
-        cache == 0 ? cache = ConfigHelper.GetParamConfig()?.GetInt(parameter, -1) ?? -1 : cache;
+    /// <summary>Reads a parameter and keeps it in the cache. Returns -1 if there is no such parameter.</summary>
+    private static int GetModelParameter(ref int cache, string parameter)
+    {
+        if (cache == 0)
+            cache = ConfigHelper.GetParamConfig()?.GetInt(parameter, -1) ?? -1;
+        return cache;
+    }
 
+    /// <summary>
+    /// Reads the default model for each type of entity. The parameter lists the models in the order of the types' numbers,
+    /// from 1.
+    /// </summary>
     private static Dictionary<int, int> ReadDefaultModels()
     {
         Dictionary<int, int> models = [];
-        string[] pieces = GetParameterValues("defaultModelIDs");
-        for (int i = 0; i < pieces.Length; i++)
+        string[] values = GetParameterValues("defaultModelIDs");
+        for (int i = 0; i < values.Length; i++)
         {
-            if (int.TryParse(pieces[i], CultureInfo.InvariantCulture, out int model))
-                models.Add(i + 1, model);
+            int entityType = i + 1;
+            if (int.TryParse(values[i], CultureInfo.InvariantCulture, out int model))
+                models.Add(entityType, model);
         }
         return models;
     }

@@ -9,7 +9,6 @@ public static partial class EntityUtil
     private static HashSet<int>? mNotCrossDic;
 
     /// <summary>Returns the state that a motion belongs to, or 0 if there is none.</summary>
-    /// <returns>The state that a motion belongs to, or 0 if there is none.</returns>
     public static int GetState(string? motionName)
     {
         mMotionDic ??= ReadMotionStates();
@@ -23,7 +22,7 @@ public static partial class EntityUtil
         return !mNotCrossDic.Contains(state);
     }
 
-    /// <returns>The motions of a state, starting with the default one.</returns>
+    /// <summary>Returns the motions of a state, starting with the default one.</summary>
     public static string[]? GetMotion(int stateID) =>
         ConfigHelper.GetConfig<StateMotionMapConfig>(ResourceDefine.StateMotionMapCfg, State.GetStateName(stateID))
             ?.motionName;

@@ -15,10 +15,15 @@ public static partial class EntityUtil
     /// <summary>The IDs of bullets whose skill the server hasn't confirmed yet. The key is the seed of the request.</summary>
     private static readonly Dictionary<int, int> mBulletSkill = [];
 
-    public static InitiativeSkillLevelConfig? GetGestSkill(int exprId, int level) =>
-        ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, exprId) is { } skill
-            ? GestSkills.GetValueOrDefault((skill.head, level))
-            : null;
+    /// <summary>
+    /// Returns the data of a skill's level, or null if there is none. All skills of a chain have the levels of the first
+    /// one.
+    /// </summary>
+    public static InitiativeSkillLevelConfig? GetGestSkill(int exprId, int level)
+    {
+        var skill = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, exprId);
+        return skill is null ? null : GestSkills.GetValueOrDefault((skill.head, level));
+    }
 
     /// <summary>Copies the level data of a skill to the skill that replaces it, unless that skill has its own.</summary>
     public static void AddGestSkill(int replacedId, int replacingId)
@@ -56,7 +61,10 @@ public static partial class EntityUtil
         Dictionary<(int, int), InitiativeSkillLevelConfig> skills = [];
         foreach (KxConfig row in ConfigHelper.GetConfigs(ResourceDefine.InitiativeSkillLvlCfg))
         {
-            if (row is InitiativeSkillLevelConfig level && !skills.TryAdd((level.exprId, level.level), level))
+            if (row is not InitiativeSkillLevelConfig level)
+                continue;
+            bool isNew = skills.TryAdd((level.exprId, level.level), level);
+            if (!isNew)
                 LogHelper.Warning("gest_skill.txt  have same id & lvl key = " +
                     $"{level.exprId}_{level.level}, it's error ! please check it !!");
         }

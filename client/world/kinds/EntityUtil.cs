@@ -38,11 +38,13 @@ public static partial class EntityUtil
     {
         mIsPropNotifyLoaded = true;
         entityPropNotiftDic.Clear();
-        string[] lists = GetParameterValues("entityPropNotify");
-        for (int i = 0; i < lists.Length; i++)
+        string[] parameters = GetParameterValues("entityPropNotify");
+        for (int i = 0; i < parameters.Length; i++)
         {
-            if (lists[i] is not ("" or "0"))
-                entityPropNotiftDic.Add(i + 1, [.. GetParameterValues(lists[i])]);
+            int entityType = i + 1;
+            bool hasProperties = parameters[i] is not ("" or "0");
+            if (hasProperties)
+                entityPropNotiftDic.Add(entityType, [.. GetParameterValues(parameters[i])]);
         }
     }
 
@@ -76,8 +78,12 @@ public static partial class EntityUtil
     }
 
     /// <summary>Reads a parameter and keeps it in the cache. A value of 0 isn't kept, so it is read again every time.</summary>
-    private static float GetFloat(ref float cache, string parameter) =>
-        cache == 0 ? cache = ConfigHelper.GetParamConfig()?.GetFloat(parameter) ?? 0 : cache;
+    private static float GetFloat(ref float cache, string parameter)
+    {
+        if (cache == 0)
+            cache = ConfigHelper.GetParamConfig()?.GetFloat(parameter) ?? 0;
+        return cache;
+    }
 
     /// <summary>Returns the values of a parameter that contains a list.</summary>
     private static string[] GetParameterValues(string parameter) =>

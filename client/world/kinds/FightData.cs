@@ -8,6 +8,7 @@ public class FightData(
     BaseCoreData coreData, Camp defaultCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
     : EntityData(coreData, defaultCamp, notifyType)
 {
+    private const int ALL = 0;
     private const int FRIENDS = 1;
     private const int ENEMIES = 2;
 
@@ -84,9 +85,12 @@ public class FightData(
     }
 
     /// <summary>Returns whether this fighter may attack the target. Pets and bullets are never enemies.</summary>
-    public sealed override bool IsEnemy(EntityData? target) =>
-        target is { coreData.etype: not (EntityType.Pet or EntityType.Bullet or EntityType.HeroBullet) } &&
-        target.camp != Camp.None && IsEnemyCore(target);
+    public sealed override bool IsEnemy(EntityData? target)
+    {
+        if (target is null || target.coreData.etype is EntityType.Pet or EntityType.Bullet or EntityType.HeroBullet)
+            return false;
+        return target.camp != Camp.None && IsEnemyCore(target);
+    }
 
     /// <summary>
     /// Returns whether the fighter has no health left, or would have none after further damage. Returns false if the
@@ -119,7 +123,7 @@ public class FightData(
         featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, null);
     }
 
-    public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, true) == 1;
+    public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, withVariation: true) == 1;
     public void SetFightState(bool state) => coreProp.SetProp(PropDefine.fightState, state ? 1 : 0);
 
     /// <summary>Ends the special part of the last skill, and starts that of a new skill if it has one.</summary>
@@ -149,11 +153,13 @@ public class FightData(
         List<FightData> found = [];
         foreach (long around in GetPosData().GetAroundList(distance))
         {
-            if (scene.GetEntityData(around) is not FightData data || data.IsSoulState() || !IsModeCompatible(data, false))
+            if (scene.GetEntityData(around) is not FightData data)
+                continue;
+            if (data.IsSoulState() || !IsModeCompatible(data, withBullets: false))
                 continue;
             bool isWanted = type switch
             {
-                0 => true,
+                ALL => true,
                 FRIENDS => !IsEnemy(data),
                 _ => IsEnemy(data) && !(checkHide && data.IsHideState()),
             };
@@ -164,7 +170,7 @@ public class FightData(
     }
 
     public List<FightData> GetAroundEnemy(float distance, bool checkHide) => GetArounds(distance, ENEMIES, checkHide);
-    public List<FightData> GetAroundFriend(float distance) => GetArounds(distance, FRIENDS, false);
+    public List<FightData> GetAroundFriend(float distance) => GetArounds(distance, FRIENDS, checkHide: false);
 
     /// <summary>Restores some health at regular intervals.</summary>
     public virtual void OnUpdateReversion()
@@ -197,7 +203,7 @@ public class FightData(
     /// <returns>The health that was restored.</returns>
     protected float RestoreHealth()
     {
-        float amount = mCurProp.GetFloatProp(PropDefine.reversion, true);
+        float amount = mCurProp.GetFloatProp(PropDefine.reversion, withVariation: true);
         if (amount <= 0 || scene.now - mReversionTime < RECOVER_INTERVAL)
             return 0;
         mReversionTime = scene.now;

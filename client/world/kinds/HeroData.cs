@@ -45,9 +45,10 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         ResumeWalk();
     }
 
-    // True once the next scene has accepted the hero. The player's record then has the state that the next scene has
-    // sent. Messages that still arrive from the old scene must not overwrite it.
-
+    /// <summary>
+    /// True once the next scene has accepted the hero. The player's record then has the state that the next scene has
+    /// sent. Messages that still arrive from the old scene must not overwrite it.
+    /// </summary>
     private static bool isRecordNewer => GlobalContext.protoManager.specialPaused;
 
     public override int[]? magicalList
@@ -68,8 +69,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         if (isRecordNewer)
             return;
         foreach (string activity in PropDefine.activities)
-            if (activity != PropDefine.rideId && props.Remove(activity))
+        {
+            if (activity == PropDefine.rideId)
+                continue;
+            bool hasChanged = props.Remove(activity);
+            if (hasChanged)
                 Player.props?.Remove(activity);
+        }
         Player.UpdateProps(props);
     }
 
@@ -122,8 +128,9 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
     {
         if (isDead || !IsSingleMode() || !scene.oldAsynMode)
             return;
-        if ((int)RestoreHealth() is > 0 and var gain)
-            damage.Trigger(DamageType.CURE, id, gain, false);
+        int restored = (int)RestoreHealth();
+        if (restored > 0)
+            damage.Trigger(DamageType.CURE, id, restored, isShake: false);
     }
 
     public override void Loop()

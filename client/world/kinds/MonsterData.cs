@@ -20,7 +20,7 @@ public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, not
     public override void UpdatePropData()
     {
         ParseProp(((MonsterCoreData)coreData).propList);
-        EntityUtil.ParseMonsterProp(config as MonsterConfig, this, false, false);
+        EntityUtil.ParseMonsterProp(config as MonsterConfig, this, isForce: false, isBuffMonster: false);
         base.UpdatePropData();
     }
 
@@ -28,7 +28,11 @@ public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, not
     /// Sets the camp from the monster's record. A monster without a camp in its record belongs to
     /// <see cref="Camp.Monster"/>.
     /// </summary>
-    public void SetCampFrom(MonsterConfig row) => camp = row.monsterCamp is -1 or 0 ? Camp.Monster : (Camp)row.monsterCamp;
+    public void SetCampFrom(MonsterConfig row)
+    {
+        var recordCamp = (Camp)row.monsterCamp;
+        camp = recordCamp is Camp.Unknown or Camp.None ? Camp.Monster : recordCamp;
+    }
 
     /// <summary>
     /// Monsters of the two camps at war (Yan and Huang) attack all other camps. Other monsters don't attack members of
@@ -36,9 +40,10 @@ public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, not
     /// </summary>
     protected override bool IsEnemyCore(EntityData target)
     {
-        if (camp == Camp.None || target.coreData.etype == EntityType.Npc)
+        if (camp == Camp.None || camp == target.camp || target.coreData.etype == EntityType.Npc)
             return false;
-        bool isOtherCamp = camp != target.camp;
-        return camp is Camp.Yan or Camp.Huang ? isOtherCamp : isOtherCamp && !IsSameGang(target) && !IsSameTeam(target);
+        if (camp is Camp.Yan or Camp.Huang)
+            return true;
+        return !IsSameGang(target) && !IsSameTeam(target);
     }
 }

@@ -55,6 +55,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         return found;
     }
 
+    /// <summary>Returns the positions of the players of the team within the default distance.</summary>
     public List<PosData> GetAroundTeam() => GetAroundTeam(0).ConvertAll(player => player.GetPosData());
 
     protected override bool IsEnemyCore(EntityData target)
@@ -62,6 +63,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         if (camp == Camp.None || target == this || IsSameTeam(target))
             return false;
         int etype = target.coreData.etype;
+        // Between two players in the special mode, the camps decide.
         if (etype != EntityType.Npc && GetPkMode(this) == PkMode.Special && GetPkMode(target) == PkMode.Special)
             return camp != target.camp && !target.IsInSafeArea();
         return etype switch
@@ -84,7 +86,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
             return false;
         if (mFightBackList.Contains(target.id))
             return !IsSameGang(target);
-        if (coreProp.GetIntProp(PropDefine.evil, true) >= GetParameter("evilValueThreshold"))
+        if (coreProp.GetIntProp(PropDefine.evil, withVariation: true) >= GetParameter("evilValueThreshold"))
             return false;
         PkMode mode = GetPkMode(this);
         switch (mode)
@@ -101,8 +103,8 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         }
     }
 
-    private static PkMode GetPkMode(EntityData data) => (PkMode)data.coreProp.GetIntProp(PropDefine.pkMode, true);
-    private static int GetLevel(EntityData data) => data.coreProp.GetIntProp(PropDefine.level, true);
+    private static PkMode GetPkMode(EntityData data) => (PkMode)data.coreProp.GetIntProp(PropDefine.pkMode, withVariation: true);
+    private static int GetLevel(EntityData data) => data.coreProp.GetIntProp(PropDefine.level, withVariation: true);
     private int GetParameter(string key) => scene.parameters?.GetInt(key, -1) ?? -1;
 
     private static void AddIfMissing(List<long> ids, long id)

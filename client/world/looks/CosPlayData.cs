@@ -1,7 +1,7 @@
 namespace Kestrun.Data;
 
 /// <summary>A fighter's transformation into a monster.</summary>
-public sealed class CosPlayData() : KxData(DataDefine.CosPlay, true, false)
+public sealed class CosPlayData() : KxData(DataDefine.CosPlay, isAtOnce: true, isUpNotify: false)
 {
     private int mBeforeModelID;
 

@@ -3,7 +3,7 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>The look of an entity: its model and the items that it wears.</summary>
-public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
+public sealed class OutLookData() : KxData(DataDefine.OutLook, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>The <see cref="MagicalConfig.exprType"/> of items that follow the entity.</summary>
     private const int FOLLOWING = 2;
@@ -51,6 +51,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
     }
 
     /// <summary>Replaces everything that the entity wears by these items. Items for another profession are left out.</summary>
+    /// <param name="isUpdate">True to call the handlers of this node.</param>
     public void ParseMagic(int[]? items, bool isUpdate)
     {
         mMagicDic.Clear();
@@ -80,7 +81,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
                 else
                     LogHelper.Error("OutLookData:UpdateMagic() can't find id = " + item);
             }
-            ParseMagic([.. mMagicDic.Values], false);
+            ParseMagic([.. mMagicDic.Values], isUpdate: false);
         }
         if (!showEffect)
             effectList.Clear();
@@ -100,7 +101,8 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
         }
         // In the tables, a profession has the same number as its model. The fighter's own profession is compared first,
         // because the current model may be that of a transformation.
-        if (row.profession != 0 && row.profession != (config?.modelId ?? mModelID))
+        int ownProfession = config?.modelId ?? mModelID;
+        if (row.profession != 0 && row.profession != ownProfession)
         {
             LogHelper.Warning("OutLookData:ParseMagic() magicID not matching profession !!" + row.id);
             return;
@@ -108,20 +110,23 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
         if (mMagicDic.TryGetValue(row.showType, out int worn))
             LogHelper.Error($"OutLookData:ParseMagic() error has same type {worn} and {item} !!");
         mMagicDic[row.showType] = item;
-        Show(row);
+        SetModel(row);
         AddEffect(row.effectId1);
         AddEffect(row.effectId2);
     }
 
-    private void Show(MagicalConfig row)
+    /// <summary>Sets the part of the entity's model that the item replaces, or adds an item that follows the entity.</summary>
+    private void SetModel(MagicalConfig row)
     {
         switch (row.showType)
         {
             case MagicType.FASHION:
-                (headID, bodyID) = (row.model1, row.model2);
+                headID = row.model1;
+                bodyID = row.model2;
                 break;
             case MagicType.WEAPON:
-                (leftWeaponID, rightWeaponID) = (row.model1, row.model2);
+                leftWeaponID = row.model1;
+                rightWeaponID = row.model2;
                 break;
             case MagicType.PET:
                 mModelID = row.model1;

@@ -13,9 +13,13 @@ public enum SpecialEffect
 }
 
 /// <summary>A node through which any code requests a special effect for an entity.</summary>
-public sealed class EffectData() : KxData(DataDefine.Effect, true, false)
+public sealed class EffectData() : KxData(DataDefine.Effect, isAtOnce: true, isUpNotify: false)
 {
+    /// <summary>The maximum number of arguments that an effect can have.</summary>
     private const int PARAM_COUNT = 6;
+
+    /// <summary>The index of the first argument in a request. The type and the target come before it.</summary>
+    private const int FIRST_PARAM = 2;
 
     public int entityType;
     public SpecialEffect type;
@@ -47,10 +51,13 @@ public sealed class EffectData() : KxData(DataDefine.Effect, true, false)
         targetID = Convert.ToInt64(args[1]);
         if (!IsRelevant(args))
             return;
+
+        // An argument that no request has set yet is equal to its own position, from 1.
         if (dataParams.Length == 0)
             dataParams = [1, 2, 3, 4, 5, 6];
-        for (int i = 2; i < Math.Min(args.Length, PARAM_COUNT + 2); i++)
-            dataParams[i - 2] = args[i];
+        int count = Math.Min(args.Length - FIRST_PARAM, PARAM_COUNT);
+        for (int i = 0; i < count; i++)
+            dataParams[i] = args[FIRST_PARAM + i];
         DirtyData();
     }
 
@@ -60,6 +67,7 @@ public sealed class EffectData() : KxData(DataDefine.Effect, true, false)
     {
         SpecialEffect.WhiteScreen or SpecialEffect.RadialBlur => IsHero(),
         SpecialEffect.BehitColor => IsHero() || IsHeroPet(),
+        // The second argument of a shake is true if it is shown even if it doesn't concern the hero.
         SpecialEffect.ShakeCamera => args is [_, _, _, true, ..] || IsHero(),
         _ => true,
     };

@@ -8,6 +8,8 @@ public delegate void OnDataNotify(KxData data);
 /// handlers before that method returns. The others call them in the next loop of the tree. Movement, skills, hits and
 /// buffs rely on immediate calls, so never delay them.
 /// </summary>
+/// <param name="isAtOnce">True if a change calls the handlers at once, false to call them in the next loop.</param>
+/// <param name="isUpNotify">True if a change of this node also counts as a change of its parent.</param>
 public class KxData(string name, bool isAtOnce, bool isUpNotify)
 {
     /// <summary>The lowest ID of entities that the client creates itself. The server's IDs are below it.</summary>
@@ -85,9 +87,11 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         finally
         {
             mDepth--;
-            if (mDepth == 0 && mUnbound is not null)
-                RemoveUnboundHandlers(mUnbound);
-            mIsEndlessLoop &= mDepth > 0;
+            if (mDepth == 0)
+            {
+                RemoveUnboundHandlers();
+                mIsEndlessLoop = false;
+            }
             // Reset even after an error in a handler. Otherwise the handler would fail again in every frame.
             mIsDirty = false;
         }
@@ -107,7 +111,9 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     public void Bind(OnDataNotify handler)
     {
         mNotify ??= [];
-        if (mUnbound?.Remove(handler) != true && !mNotify.Contains(handler))
+        // A handler that was removed during the current calls is still in the main list.
+        bool isRestored = mUnbound?.Remove(handler) == true;
+        if (!isRestored && !mNotify.Contains(handler))
             mNotify.Add(handler);
     }
 
@@ -115,9 +121,15 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     public void UnBind(OnDataNotify handler)
     {
         if (mDepth == 0)
+        {
             mNotify?.Remove(handler);
-        else if (mNotify?.Contains(handler) == true && mUnbound?.Contains(handler) != true)
-            (mUnbound ??= []).Add(handler);
+            return;
+        }
+        bool isBound = mNotify?.Contains(handler) == true && mUnbound?.Contains(handler) != true;
+        if (!isBound)
+            return;
+        mUnbound ??= [];
+        mUnbound.Add(handler);
     }
 
     /// <summary>Adds a child and creates it.</summary>
@@ -128,15 +140,18 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         child.parent = this;
         child.id = id;
         child.scene = scene;
-        (mChilds ??= []).Add(child);
+        mChilds ??= [];
+        mChilds.Add(child);
         OnParentNotify();
         child.Create();
     }
 
     /// <summary>Removes a child and destroys it.</summary>
+    /// <returns>False if the node isn't a child of this one.</returns>
     public bool RemoveData(KxData child)
     {
-        if (mChilds?.Remove(child) != true)
+        bool isRemoved = mChilds?.Remove(child) == true;
+        if (!isRemoved)
             return false;
         child.Destroy();
         OnParentNotify();
@@ -162,7 +177,8 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         for (int i = 0; i < mChilds?.Count; i++)
         {
             KxData child = mChilds[i];
-            if ((child.name == name ? child : child.GetData(name)) is { } found)
+            KxData? found = child.name == name ? child : child.GetData(name);
+            if (found is not null)
                 return found;
         }
         return null;
@@ -188,6 +204,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         parent = null;
     }
 
+    /// <summary>Removes and destroys all children, and removes all handlers of this node.</summary>
     public void ClearChildData()
     {
         for (int i = 0; i < mChilds?.Count; i++)
@@ -199,9 +216,11 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
             mNotify?.ForEach(UnBind);
     }
 
-    private void RemoveUnboundHandlers(List<OnDataNotify> handlers)
+    private void RemoveUnboundHandlers()
     {
-        foreach (OnDataNotify handler in handlers)
+        if (mUnbound is null)
+            return;
+        foreach (OnDataNotify handler in mUnbound)
             mNotify?.Remove(handler);
         mUnbound = null;
     }

@@ -1,7 +1,7 @@
 namespace Kestrun.Data;
 
 /// <summary>The state of an entity: one of the constants of <see cref="State"/>.</summary>
-public sealed class StateData() : KxData(DataDefine.State, true, false)
+public sealed class StateData() : KxData(DataDefine.State, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>
     /// All states as boxed numbers. Entities often change their state, and this avoids a new object each time.
@@ -51,7 +51,7 @@ public sealed class StateData() : KxData(DataDefine.State, true, false)
 }
 
 /// <summary>The model that an entity shows at the moment.</summary>
-public sealed class ModelData() : KxData(DataDefine.Model, true, false)
+public sealed class ModelData() : KxData(DataDefine.Model, isAtOnce: true, isUpNotify: false)
 {
     public int modelId;
 }

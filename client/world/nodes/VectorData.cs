@@ -6,7 +6,7 @@ namespace Kestrun.Data;
 /// A position or a direction. Its handlers are called only while <see cref="aysnState"/> is true. If the value changes
 /// before that, they are called as soon as <see cref="aysnState"/> becomes true.
 /// </summary>
-public class VectorData(string name) : KxData(name, true, false)
+public class VectorData(string name) : KxData(name, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>A change is ignored if all three components differ by less than this.</summary>
     public const float POS_EPILON = 0.01f;

@@ -43,7 +43,7 @@ public sealed class PropBaseData : KxData
     private bool mBoolValue;
 
     /// <param name="row">The property's row in the tables, or null if it is missing there.</param>
-    public PropBaseData(string name, PropsTypeConfig? row) : base(name, true, true)
+    public PropBaseData(string name, PropsTypeConfig? row) : base(name, isAtOnce: true, isUpNotify: true)
     {
         if (row is null)
         {

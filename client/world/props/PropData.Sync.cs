@@ -17,7 +17,7 @@ public sealed partial class PropData
     private bool mIsUseLocal;
     private bool mIsTimeOut = true;
     private bool mBuffCheck;
-    private PendingChanges mPending = new(0.2);
+    private PendingChanges mPending = new(delay: 0.2);
     private double mUpdateTime;
     private double mReqTime;
 
@@ -80,10 +80,13 @@ public sealed partial class PropData
         HandleBuffCalc();
     }
 
+    /// <summary>Returns whether the properties are outdated, so that they must be requested from the server.</summary>
     public bool IsNeedReq() => !mIsUseLocal && (mIsTimeOut || Time.ExactNow - mUpdateTime > UPDATE_TIME);
+    /// <summary>Returns whether the last request was long enough ago.</summary>
     public bool CanReq() => Time.ExactNow - mReqTime > REQ_TIME;
     public void SetReqTime() => mReqTime = Time.ExactNow;
 
+    /// <summary>Requests the properties from the server if they are outdated.</summary>
     public void ReqData()
     {
         if (!IsNeedReq() || !CanReq())
@@ -106,6 +109,7 @@ public sealed partial class PropData
         ReqData();
     }
 
+    /// <summary>Executes the effects of buffs that were waiting for current properties.</summary>
     public void HandleBuffCalc()
     {
         if (mBuffCheck && parent is FightData fighter)
@@ -120,7 +124,11 @@ public sealed partial class PropData
     private void AddIfChanged(PropBaseData? prop)
     {
         bool isInactive = parent is EntityData entity && entity.mCurProp != this;
-        if (!(isInactive && prop?.name is PropDefine.hp or PropDefine.hpMax) && GenAysnData(prop))
+        bool isHealth = prop?.name is PropDefine.hp or PropDefine.hpMax;
+        if (isInactive && isHealth)
+            return;
+        bool hasChanged = GenAysnData(prop);
+        if (hasChanged)
             mAysnList.Add(prop!.aysnData!);
     }
 }

@@ -16,7 +16,7 @@ public readonly record struct CacheSkillData(
     long hitID, long behitID, int skillID, int skillLvl, int seed, float hurtRate);
 
 /// <summary>The properties of an entity, by name. A property is created when it is needed for the first time.</summary>
-public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
+public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true, isUpNotify: false)
 {
     private readonly Dictionary<string, PropBaseData> mPropDic = [];
     private readonly List<CacheSkillData> mCacheList = [];
@@ -49,7 +49,8 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
             return null;
         if (!mPropDic.TryGetValue(name, out PropBaseData? prop))
         {
-            mPropDic.Add(name, prop = new PropBaseData(name, scene.GetRow<PropsTypeConfig>(ResourceDefine.PropsType, name)));
+            prop = new PropBaseData(name, scene.GetRow<PropsTypeConfig>(ResourceDefine.PropsType, name));
+            mPropDic.Add(name, prop);
             AddData(prop);
         }
         return prop;
@@ -63,9 +64,10 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
             return null;
         if (prop.maxRelativeKey.Length > 0)
         {
-            long cap = GetLongTotal(prop.maxRelativeKey);
+            long maximum = GetLongTotal(prop.maxRelativeKey);
+            // The first assignment converts the value to a number, which the second one limits.
             prop.value = value;
-            prop.value = Math.Min(prop.GetLongValue(), cap);
+            prop.value = Math.Min(prop.GetLongValue(), maximum);
         }
         else
             prop.value = value;
@@ -112,11 +114,21 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         SetProp(PropDefine.hp, hp);
     }
 
-    public int GetIntProp(string name, bool withVariation) =>
-        GetProp(name) is { } prop ? withVariation ? prop.GetIntTotal() : prop.GetIntValue() : 0;
+    public int GetIntProp(string name, bool withVariation)
+    {
+        PropBaseData? prop = GetProp(name);
+        if (prop is null)
+            return 0;
+        return withVariation ? prop.GetIntTotal() : prop.GetIntValue();
+    }
 
-    public float GetFloatProp(string name, bool withVariation) =>
-        GetProp(name) is { } prop ? withVariation ? prop.GetFloatTotal() : prop.GetFloatValue() : 0;
+    public float GetFloatProp(string name, bool withVariation)
+    {
+        PropBaseData? prop = GetProp(name);
+        if (prop is null)
+            return 0;
+        return withVariation ? prop.GetFloatTotal() : prop.GetFloatValue();
+    }
 
     public long GetLongProp(string name) => GetProp(name)?.GetLongValue() ?? 0;
 
@@ -147,27 +159,47 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         if (GetProp(name) is not { } prop)
             return 0;
         value = MathF.Ceiling(value);
-        long step = (long)value;
+        long change = (long)value;
         if (prop.maxRelativeKey.Length > 0)
-        {
-            long before = prop.GetLongValue();
-            if (before == 0 && name == PropDefine.hp)
-                return 0;
-            long after = Math.Max(0, Math.Min(before + step, GetLongTotal(prop.maxRelativeKey)));
-            prop.value = after;
-            return after - before;
-        }
+            return AddToLimitedValue(prop, change);
 
         prop.variation += value;
         if (prop.minRelativeKey.Length > 0 && GetProp(prop.minRelativeKey) is { } limited)
-        {
-            bool isMaxHealth = name == PropDefine.hpMax;
-            long before = limited.GetLongValue(), gain = !isMaxHealth && step >= 1 ? 2 * step : step;
-            long after = isMaxHealth ? Math.Max(before + gain, 1) : before + gain;
-            if (!isMaxHealth || before > 0)
-                limited.value = Math.Max(0, Math.Min(after, GetLongTotal(name)));
-        }
+            FollowMaximum(limited, name, change);
         return value;
+    }
+
+    /// <summary>Changes the health or the shield within its limits.</summary>
+    /// <returns>The actual change.</returns>
+    private long AddToLimitedValue(PropBaseData prop, long change)
+    {
+        long before = prop.GetLongValue();
+        if (before == 0 && prop.name == PropDefine.hp)
+            return 0;
+        long after = Math.Max(0, Math.Min(before + change, GetLongTotal(prop.maxRelativeKey)));
+        prop.value = after;
+        return after - before;
+    }
+
+    /// <summary>Changes the health or the shield after a change of its maximum.</summary>
+    /// <param name="limited">The health or the shield.</param>
+    /// <param name="maximumName">The name of the maximum.</param>
+    /// <param name="change">The change of the maximum.</param>
+    private void FollowMaximum(PropBaseData limited, string maximumName, long change)
+    {
+        long value = limited.GetLongValue();
+        if (maximumName == PropDefine.hpMax)
+        {
+            if (value <= 0)
+                return;
+            value = Math.Max(value + change, 1);
+        }
+        else
+        {
+            // A higher maximum adds twice as much to the shield.
+            value += change >= 1 ? 2 * change : change;
+        }
+        limited.value = Math.Max(0, Math.Min(value, GetLongTotal(maximumName)));
     }
 
     [Given]

@@ -7,9 +7,12 @@ public sealed class PropParser : ArithParser
 
     public PropData? propData;
 
-    public override float GetValue(string word) =>
-        propData?.GetFloatProp(
-            word.StartsWith(FINAL_PREFIX, StringComparison.Ordinal) ? word[FINAL_PREFIX.Length..] : word, true) ?? 0;
+    public override float GetValue(string word)
+    {
+        bool hasPrefix = word.StartsWith(FINAL_PREFIX, StringComparison.Ordinal);
+        string name = hasPrefix ? word[FINAL_PREFIX.Length..] : word;
+        return propData?.GetFloatProp(name, withVariation: true) ?? 0;
+    }
 
     /// <summary>Does nothing, because these formulas only compute a value.</summary>
     public override void SetValue(string word, float value) { }

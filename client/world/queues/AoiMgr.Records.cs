@@ -9,6 +9,7 @@ namespace Kestrun.Data;
 /// </content>
 public sealed partial class AoiMgr
 {
+    /// <summary>The type of all rolls that the server sends.</summary>
     private const int ROLL = 1;
     /// <summary>The maximum number of entities around the hero. A correct server sends some hundreds.</summary>
     private const int MAX_ENTITIES = 2000;
@@ -64,9 +65,9 @@ public sealed partial class AoiMgr
 
     private void Roll(SpObject record, EntityData data)
     {
-        Vector3 place = ReadPosition(record);
+        Vector3 position = ReadPosition(record);
         data.rollHandler.forward = ReadForward(record) ?? Vector3.Zero;
-        data.rollHandler.pos = place;
+        data.rollHandler.pos = position;
         data.rollHandler.type = ROLL;
         data.rollHandler.DirtyData();
     }
@@ -114,6 +115,7 @@ public sealed partial class AoiMgr
             data.coreProp.SetTimeOut(true);
     }
 
+    /// <summary>Sets those of the properties for health and shield that the event has.</summary>
     private void OnEntityInterest(SpObject record, EntityData data)
     {
         if (mScene.oldAsynMode)
@@ -132,7 +134,8 @@ public sealed partial class AoiMgr
 
     private void OnEntityHpChange(SpObject record, EntityData data)
     {
-        long max = record.GetRequired(PropDefine.hpMax).AsLong(), current = record.GetRequired(PropDefine.hp).AsLong();
+        long max = record.GetRequired(PropDefine.hpMax).AsLong();
+        long current = record.GetRequired(PropDefine.hp).AsLong();
         data.SetServerProp(PropDefine.hpMax, max);
         data.SetServerProp(PropDefine.hp, current);
     }
@@ -158,20 +161,25 @@ public sealed partial class AoiMgr
         if (mScene.oldAsynMode || data is not FightData fighter)
             return;
         int skillId = record.GetRequired("exprId").AsInt();
-        Vector3 place = ReadPosition(record);
+        Vector3 position = ReadPosition(record);
         Vector3 forward = ProtoHelper.ToVector3(record, "forwardx", "forwardy", "forwardz");
         long[] targets = ProtoHelper.ToLongArrays(record["tars"]) ?? [];
 
-        AoiSkillData skill = fighter.skillHandler.skillData ??= new AoiSkillData();
+        fighter.skillHandler.skillData ??= new AoiSkillData();
+        AoiSkillData skill = fighter.skillHandler.skillData;
         skill.skillID = skillId;
         skill.skillLvl = 1;
-        skill.pos = place;
+        skill.pos = position;
         skill.forward = forward;
         skill.step = 1;
         // A 0 at the start means that the fighter hasn't selected a target.
         skill.targetList = [.. targets.Where(target => target > 0)];
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
-            hero.SetFightTarget(targets[0] <= 0 && targets.Length > 1 ? targets[1] : targets[0]);
+        {
+            bool hasSelectedTarget = targets[0] > 0;
+            hero.SetFightTarget(!hasSelectedTarget && targets.Length > 1 ? targets[1] : targets[0]);
+        }
+
         if (GlobalConstant.IS_DEBUG_FIGHT)
             EntityUtil.LogSkill($"{data.id} [ role ] new aoi skill start :: ", skill);
         fighter.skillHandler.UseSkill();
@@ -192,8 +200,9 @@ public sealed partial class AoiMgr
             return;
         int buffId = record.GetRequired("id").AsInt();
         LogBuff(data, "remove", buffId);
-        if (FindInitialBuffIndex(data, buffId) is >= 0 and var index)
-            data.coreData.buffList!.RemoveAt(index);
+        int initialIndex = FindInitialBuffIndex(data, buffId);
+        if (initialIndex >= 0)
+            data.coreData.buffList!.RemoveAt(initialIndex);
         fighter.buffData.RemoveBuff(buffId);
     }
 
@@ -203,8 +212,9 @@ public sealed partial class AoiMgr
             return;
         Buff buff = Buff.Parse(record.GetRequired("info"));
         LogBuff(data, "update", buff.buffId);
-        if (FindInitialBuffIndex(data, buff.buffId) is >= 0 and var index)
-            data.coreData.buffList![index] = buff;
+        int initialIndex = FindInitialBuffIndex(data, buff.buffId);
+        if (initialIndex >= 0)
+            data.coreData.buffList![initialIndex] = buff;
         fighter.buffData.UpdateBuff(buff.buffId, buff.layer, buff.duration, buff.passTime, buff.creator);
     }
 
@@ -217,10 +227,10 @@ public sealed partial class AoiMgr
     private static int FindInitialBuffIndex(EntityData data, int buffId) =>
         data.coreData.buffList?.FindIndex(buff => buff.buffId == buffId) ?? -1;
 
-    private static void LogBuff(EntityData data, string what, int buffId)
+    private static void LogBuff(EntityData data, string action, int buffId)
     {
         if (GlobalConstant.IS_DEBUG_FIGHT)
-            LogHelper.Info($"{data.id} aoi {what} {buffId}");
+            LogHelper.Info($"{data.id} aoi {action} {buffId}");
     }
 
     /// <summary>Returns the direction that the entity faces, or null if the server doesn't send it.</summary>

@@ -84,7 +84,8 @@ public sealed partial class AoiMgr : BaseMgr
     /// they take hardly any time.
     /// </summary>
     public int GetUndecodedCount() => mMsgCaches.Count;
-    public int GetCacheCount() => mMsgCaches.Count + mEventQueues.Values.Sum(inbox => inbox.Count);
+    /// <summary>Returns the number of all waiting events, including those that are already decoded.</summary>
+    public int GetCacheCount() => mMsgCaches.Count + mEventQueues.Values.Sum(queue => queue.Count);
 
     public override void OnInit() => ProtoHelper.RegProto("aoiEvent", AoiEvent, new AOIEventProtoParser());
 
@@ -97,8 +98,8 @@ public sealed partial class AoiMgr : BaseMgr
         if (isNeedClearMsg)
         {
             mMsgCaches.Clear();
-            foreach (EntityEventQueue inbox in mEventQueues.Values)
-                inbox.Clear();
+            foreach (EntityEventQueue queue in mEventQueues.Values)
+                queue.Clear();
             mEventQueues.Clear();
         }
         isNeedClearMsg = true;
@@ -127,40 +128,54 @@ public sealed partial class AoiMgr : BaseMgr
     {
         // An event may end the session, which clears this dictionary. That is safe: a dictionary may lose entries while
         // it is enumerated.
-        foreach ((long id, EntityEventQueue inbox) in mEventQueues)
+        foreach ((long id, EntityEventQueue queue) in mEventQueues)
         {
-            inbox.RetryWaitingEvents();
-            if (inbox.Count == 0 && !mScene.IsEntityExist(id))
+            queue.RetryWaitingEvents();
+            if (queue.Count == 0 && !mScene.IsEntityExist(id))
                 mEventQueues.Remove(id);
         }
+
         for (int i = 0; i < MAX_FRAME_PACK && mMsgCaches.TryDequeue(out AoiMsgStruct entry); i++)
         {
-            if (DecodeAndGetId(ref entry) is > 0 and var id)
+            long id = DecodeAndGetId(ref entry);
+            if (id > 0)
                 GetEventQueue(id).Receive(entry);
             else
                 entry.data?.DestroyObj();
         }
     }
 
-    private EntityEventQueue GetEventQueue(long id) =>
-        mEventQueues.GetValueOrDefault(id) ?? (mEventQueues[id] = new(this, mScene, id));
+    private EntityEventQueue GetEventQueue(long id)
+    {
+        if (!mEventQueues.TryGetValue(id, out EntityEventQueue? queue))
+        {
+            queue = new(this, mScene, id);
+            mEventQueues.Add(id, queue);
+        }
+        return queue;
+    }
 
     /// <summary>Decodes an event if necessary, and returns the ID of the entity that it is about.</summary>
     /// <returns>The ID, or 0 if the event can't be read.</returns>
     private static long DecodeAndGetId(ref AoiMsgStruct entry)
     {
-        if (entry.data is null && !string.IsNullOrEmpty(entry.msg) &&
-            mAoiTypeNames.TryGetValue(entry.type, out string? name))
-            entry.data = ProtoHelper.DecodeMsg(entry.msg, name);
-        if (entry.data?["eid"] is not { } eid)
+        bool mustDecode = entry.data is null && !string.IsNullOrEmpty(entry.msg);
+        if (mustDecode && mAoiTypeNames.TryGetValue(entry.type, out string? name))
+            entry.data = ProtoHelper.DecodeMsg(entry.msg!, name);
+        SpObject? eid = entry.data?["eid"];
+        if (eid is null)
         {
             LogHelper.Warning("aoi msg error: type = " + entry.type);
             return 0;
         }
-        // Higher IDs belong to entities that the client creates itself.
-        if (eid.AsLong() is > 0 and < KxData.FIRST_LOCAL_ID and var id)
-            return id;
-        LogHelper.Warning("aoi entity id error: type = " + entry.type);
-        return 0;
+
+        long id = eid.AsLong();
+        // IDs from FIRST_LOCAL_ID on belong to entities that the client creates itself.
+        if (id is <= 0 or >= KxData.FIRST_LOCAL_ID)
+        {
+            LogHelper.Warning("aoi entity id error: type = " + entry.type);
+            return 0;
+        }
+        return id;
     }
 }

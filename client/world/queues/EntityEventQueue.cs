@@ -55,8 +55,10 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
     public void RetryWaitingEvents()
     {
         mIsActionWaiting = false;
-        // An event may end the session, which clears this queue. The loop then ends early.
-        for (int i = mEvents.Count; i > 0 && mEvents.TryDequeue(out AoiMsgStruct entry); i--)
+        // Events that still have to wait are added to the queue again, so handle only those that are in it now. An event
+        // may end the session, which clears the queue. The loop then ends early.
+        int count = mEvents.Count;
+        for (int i = 0; i < count && mEvents.TryDequeue(out AoiMsgStruct entry); i++)
         {
             entry.waitCount++;
             ApplyOrEnqueue(entry);
@@ -70,8 +72,13 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
         mIsActionWaiting = false;
     }
 
-    private void DropOldest() => mEvents.Dequeue().data!.DestroyObj();
+    private void DropOldest()
+    {
+        AoiMsgStruct oldest = mEvents.Dequeue();
+        oldest.data!.DestroyObj();
+    }
 
+    /// <summary>Applies an event if that is possible now. Otherwise the event waits, or is dropped after the timeout.</summary>
     private void ApplyOrEnqueue(in AoiMsgStruct entry)
     {
         bool isAction = IsAction((AOIType)entry.type, entry.data!);
@@ -80,22 +87,28 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
         else if (entry.waitCount < PACK_TIME_OUT)
         {
             mEvents.Enqueue(entry);
-            mIsActionWaiting |= isAction;
+            if (isAction)
+                mIsActionWaiting = true;
             return;
         }
         entry.data!.DestroyObj();
     }
 
-    private bool CanApply(in AoiMsgStruct entry, bool isAction) => (AOIType)entry.type switch
+    private bool CanApply(in AoiMsgStruct entry, bool isAction)
     {
-        AOIType.EntityDel => true,
-        AOIType.EntityAdd => !scene.IsEntityExist(id),
-        _ when isAction && mIsActionWaiting => false,
-        _ when CurrentEntity is { } entity => !isAction || !entity.HasPendingAction || entry.waitCount == PACK_TIME_OUT,
+        var type = (AOIType)entry.type;
+        if (type == AOIType.EntityDel)
+            return true;
+        if (type == AOIType.EntityAdd)
+            return !scene.IsEntityExist(id);
+        if (isAction && mIsActionWaiting)
+            return false;
+        ISceneEntity? entity = CurrentEntity;
         // If the entity doesn't exist yet, a move sets the position at which it will appear.
-        AOIType.EntityMove => !scene.IsEntityExist(id),
-        _ => false,
-    };
+        if (entity is null)
+            return type == AOIType.EntityMove && !scene.IsEntityExist(id);
+        return !isAction || !entity.HasPendingAction || entry.waitCount == PACK_TIME_OUT;
+    }
 
     /// <summary>
     /// Returns whether the event is an action: a movement, a skill, a teleport, or a buff, which may stop the entity.

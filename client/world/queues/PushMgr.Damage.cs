@@ -18,6 +18,9 @@ public sealed partial class PushMgr
         DamageType.QK_HURT, DamageType.WX_HURT,
     ];
 
+    /// <summary>The last argument of <see cref="MgrEvent.OnRoleDamage"/> for all hits that the server reports.</summary>
+    private const bool CONCERNS_HERO = true;
+
     private readonly List<DamageInfo> mDamageList = [];
     private readonly Queue<DamageInfo> mDamagePool = [];
 
@@ -36,14 +39,19 @@ public sealed partial class PushMgr
     /// </summary>
     public void HandlerDamagePack()
     {
-        for (int i = mDamageList.Count - 1; i >= 0; i = Math.Min(i, mDamageList.Count) - 1)
+        int i = mDamageList.Count - 1;
+        while (i >= 0)
         {
             DamageInfo hit = mDamageList[i];
             hit.curCount++;
-            if (!UpdateHit(hit) || i >= mDamageList.Count)
-                continue;
-            mDamageList.RemoveAt(i);
-            DestoryDamageData(hit);
+            bool isFinished = UpdateHit(hit);
+            bool isStillListed = i < mDamageList.Count;
+            if (isFinished && isStillListed)
+            {
+                mDamageList.RemoveAt(i);
+                DestoryDamageData(hit);
+            }
+            i = Math.Min(i, mDamageList.Count) - 1;
         }
     }
 
@@ -53,24 +61,28 @@ public sealed partial class PushMgr
     {
         if (mScene.GetEntityData(hit.eid) is not FightData target)
             return true;
-        DamageType hurt = hit.eid == mScene.GetHeroID() ? DamageType.HERO_HURT : DamageType.HURT;
+        bool isHeroHit = hit.eid == mScene.GetHeroID();
         if (hit.revenge != 0)
         {
-            int kind = (int)(hit.revenge > 0 ? DamageType.CURE : hurt), revenge = hit.revenge;
+            DamageType hurtType = isHeroHit ? DamageType.HERO_HURT : DamageType.HURT;
+            DamageType revengeType = hit.revenge > 0 ? DamageType.CURE : hurtType;
+            int revenge = hit.revenge;
+            // The returned damage is shown at once, and only once.
             hit.revenge = 0;
-            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, revenge, kind, true);
+            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, revenge, (int)revengeType, CONCERNS_HERO);
         }
+
         if (hit.hitBox is not { } hitBox)
             return true;
         if (hit.curCount < hitBox.GetDelayCount())
             return false;
         if (hit.isDodge)
-            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, 0, (int)DamageType.DODGE, true);
+            mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, 0, (int)DamageType.DODGE, CONCERNS_HERO);
         else if (hit.damage > 0)
         {
-            Show(hit, hurt == DamageType.HERO_HURT ? hurt : GetDamageType(hit));
+            ShowNumber(hit, isHeroHit ? DamageType.HERO_HURT : GetDamageType(hit));
             if (hit.isBlock)
-                Show(hit, DamageType.BLOCK);
+                ShowNumber(hit, DamageType.BLOCK);
             ShowReaction(target.coreData.behitBox, hit.hitId, hitBox);
         }
         return true;
@@ -97,8 +109,10 @@ public sealed partial class PushMgr
         if (mScene.oldAsynMode)
             return;
         long hitterId = record.GetRequired("eid").AsLong();
-        int exprId = record["exprId"]?.AsInt() ?? 0, step = record["step"]?.AsInt() ?? 0;
-        int bullet = record["bullet"]?.AsInt() ?? 0, modelId = record["modelId"]?.AsInt() ?? 0;
+        int exprId = record["exprId"]?.AsInt() ?? 0;
+        int step = record["step"]?.AsInt() ?? 0;
+        int bullet = record["bullet"]?.AsInt() ?? 0;
+        int modelId = record["modelId"]?.AsInt() ?? 0;
         if (GlobalConstant.IS_DEBUG_FIGHT)
             LogHelper.Warning(
                 $"attacker: {hitterId} exprId = {exprId} step = {step} bullet = {bullet} modelId = {modelId}");
@@ -123,14 +137,14 @@ public sealed partial class PushMgr
             mDamageList.Add(hit);
             return;
         }
-        long left = hit.damage;
+        long remaining = hit.damage;
         foreach (HitBoxStruct box in boxes)
         {
             DamageInfo part = GetDamageData();
             hit.Copy(part);
             // All parts together must not exceed the total damage.
-            part.damage = Math.Min(left, (long)(hit.damage * box.hurtRate));
-            left -= part.damage;
+            part.damage = Math.Min(remaining, (long)(hit.damage * box.hurtRate));
+            remaining -= part.damage;
             part.hitBox = box;
             mDamageList.Add(part);
         }
@@ -150,8 +164,8 @@ public sealed partial class PushMgr
         };
     }
 
-    private void Show(DamageInfo hit, DamageType kind) =>
-        mScene.SendEvent(MgrEvent.OnRoleDamage, [hit.hitId, hit.eid, hit.damage, (int)kind, true]);
+    private void ShowNumber(DamageInfo hit, DamageType type) =>
+        mScene.SendEvent(MgrEvent.OnRoleDamage, [hit.hitId, hit.eid, hit.damage, (int)type, CONCERNS_HERO]);
 
     /// <summary>Makes the target react to a hit whose number is already shown.</summary>
     private void ShowReaction(BeHitBoxData box, long hitterId, HitBoxStruct hitBox)

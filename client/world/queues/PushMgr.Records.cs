@@ -31,7 +31,7 @@ public sealed partial class PushMgr
     /// <summary>Corrects the hero's position, except during a jump, which has a fixed path.</summary>
     private void OnHeroPositionRevise(SpObject record)
     {
-        var place = ProtoHelper.ToVector3(record.GetRequired("pos"));
+        var position = ProtoHelper.ToVector3(record.GetRequired("pos"));
         if (mScene.GetHeroData() is not { } hero || mScene.GetObjectById<ISceneEntity>(hero.id) is not { } entity)
             return;
         if (hero.stateData.state == State.JUMP)
@@ -39,8 +39,8 @@ public sealed partial class PushMgr
             LogHelper.Warning("Push.OnHeroPositionRevise() ! jump return");
             return;
         }
-        entity.position = place;
-        LogHelper.Warning($"Push.OnHeroPositionRevise() ! pos = {EntityUtil.ToText(place)}");
+        entity.position = position;
+        LogHelper.Warning($"Push.OnHeroPositionRevise() ! pos = {EntityUtil.ToText(position)}");
     }
 
     private void OnPushDeputyEntity(SpObject record)
@@ -51,7 +51,7 @@ public sealed partial class PushMgr
         foreach (SpObject deputy in ProtoHelper.ToRecords(record["deputyInfo"]))
         {
             var core = new DeputyCoreData { scene = mScene };
-            core.ParsePush(deputy, 0);
+            core.ParsePush(deputy, entityId: 0);
             KxListValue skills = KxKeyValuePool.GetListValue();
             foreach (SpObject skill in ProtoHelper.ToRecords(deputy["skills"]))
                 skills.AddValue("skill", $"{skill.GetRequired("exprId").AsInt()}-{skill.GetRequired("level").AsInt()}");
@@ -61,6 +61,7 @@ public sealed partial class PushMgr
         }
     }
 
+    /// <summary>Called when the hero may strike back at another player.</summary>
     private void OnHeroAddFightBack(SpObject record)
     {
         long id = record.GetRequired("eid").AsLong();
@@ -85,6 +86,7 @@ public sealed partial class PushMgr
         mScene.SendEvent(MgrEvent.OnFightBackUpdate, id, false);
     }
 
+    /// <summary>Called when another player may strike back at the hero.</summary>
     private void OnHeroAddBeFightBack(SpObject record)
     {
         long id = record.GetRequired("eid").AsLong();
@@ -107,13 +109,14 @@ public sealed partial class PushMgr
 
     private void OnFeatureUpdate(SpObject record)
     {
-        int[] gone = ProtoHelper.ToIntArray(record["dels"]) ?? [], added = ProtoHelper.ToIntArray(record["adds"]) ?? [];
+        int[] removed = ProtoHelper.ToIntArray(record["dels"]) ?? [];
+        int[] added = ProtoHelper.ToIntArray(record["adds"]) ?? [];
         if (mScene.GetHeroData() is not { } hero)
             return;
-        foreach (int feature in gone)
+        foreach (int feature in removed)
             hero.featureData.RemoveFeature(feature);
         foreach (int feature in added)
-            hero.featureData.AddFeature(feature, false);
+            hero.featureData.AddFeature(feature, isCosPlay: false);
     }
 
     private void OnTestPushData(SpObject record) => mScene.SendEvent(MgrEvent.OnTestRecvPush,
@@ -129,8 +132,12 @@ public sealed partial class PushMgr
             GlobalConstant.IS_CHECK_FIGHT = true;
             return;
         }
-        int id = record.GetRequired("eid").AsInt(), damage = record.GetRequired("damage").AsInt();
-        if (mScene.GetEntityData(id) is not { } target || target.propertyData.GetLongProp(PropDefine.hp) - damage <= 0)
+        int id = record.GetRequired("eid").AsInt();
+        int damage = record.GetRequired("damage").AsInt();
+        if (mScene.GetEntityData(id) is not { } target)
+            return;
+        // Hits that kill their target aren't compared.
+        if (target.propertyData.GetLongProp(PropDefine.hp) - damage <= 0)
             return;
         EntityUtil.LogDamage(new TestDamageInfo
         {

@@ -74,8 +74,8 @@ public sealed partial class PushMgr : BaseMgr
         HandlerDamagePack();
     }
 
-    public override void OnBefore() => Clear(false);
-    public override void OnUninit() => Clear(true);
+    public override void OnBefore() => Clear(allClear: false);
+    public override void OnUninit() => Clear(allClear: true);
 
     /// <summary>Removes waiting events, and hits that are still to be shown.</summary>
     /// <param name="allClear">
@@ -84,10 +84,13 @@ public sealed partial class PushMgr : BaseMgr
     public void Clear(bool allClear)
     {
         mDamageList.Clear();
-        for (int i = mMsgCaches.Count; i > 0; i--)
+        // Take each event out of the queue once, and put those back that are kept.
+        int count = mMsgCaches.Count;
+        for (int i = 0; i < count; i++)
         {
             PushMsgStruct entry = mMsgCaches.Dequeue();
-            if (!allClear && entry.type != (int)PushType.PositionRevise)
+            bool isNeeded = !allClear && entry.type != (int)PushType.PositionRevise;
+            if (isNeeded)
                 mMsgCaches.Enqueue(entry);
         }
     }
@@ -112,7 +115,8 @@ public sealed partial class PushMgr : BaseMgr
     /// </summary>
     public void DispatchMsg()
     {
-        for (int i = Math.Min(mMsgCaches.Count, MAX_FRAME_PACK); i > 0 && mMsgCaches.TryDequeue(out var entry); i--)
+        int count = Math.Min(mMsgCaches.Count, MAX_FRAME_PACK);
+        for (int i = 0; i < count && mMsgCaches.TryDequeue(out PushMsgStruct entry); i++)
         {
             if (mHandlers.ContainsKey((PushType)entry.type))
                 ParseMsg(entry.type, entry.msg!);
@@ -127,9 +131,12 @@ public sealed partial class PushMgr : BaseMgr
     /// </summary>
     public void ProcessPendingKickOut()
     {
+        // Messages that arrive while a scene is loaded haven't reached the queue yet.
         IEnumerable<PushMsgStruct> heldBack = GlobalContext.protoManager.GetHeldBackEvents(PROTOCOL)
-            .SelectMany(batch => EventReader.Read(batch, "push")).Select(entry => new PushMsgStruct(entry.Type, entry.Msg));
+            .SelectMany(batch => EventReader.Read(batch, "push"))
+            .Select(entry => new PushMsgStruct(entry.Type, entry.Msg));
         PushMsgStruct kickOut = mMsgCaches.Concat(heldBack).FirstOrDefault(entry => entry.type == (int)PushType.KickOut);
+        // FirstOrDefault returns an event without a text if there is no such event.
         if (kickOut.msg is null)
             return;
         mMsgCaches.Clear();

@@ -8,7 +8,7 @@ namespace Kestrun.Data;
 /// The core data of an entity: its type, its position and what controls it. It exists before the entity. The server
 /// sends it, or the client creates it, and the rest of the data tree is built around it.
 /// </summary>
-public class BaseCoreData() : KxData(DataDefine.Core, true, false)
+public class BaseCoreData() : KxData(DataDefine.Core, isAtOnce: true, isUpNotify: false)
 {
     public EntityMode mode = EntityMode.MULT;
     /// <summary>The IDs of the items that the entity wears.</summary>
@@ -128,7 +128,11 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     /// <param name="type">The name of the record's type in the schemas.</param>
     protected static void ParseText(SpObject? text, string type, Action<SpObject> parse)
     {
-        if (text?.AsString() is not { Length: > 0 } message || ProtoHelper.DecodeMsg(message, type) is not { } record)
+        string? message = text?.AsString();
+        if (string.IsNullOrEmpty(message))
+            return;
+        SpObject? record = ProtoHelper.DecodeMsg(message, type);
+        if (record is null)
             return;
         try
         {

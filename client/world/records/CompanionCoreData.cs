@@ -18,8 +18,8 @@ public sealed class BulletCoreData : BaseCoreData
         other.belongID = belongID;
         other.skillID = skillID;
         other.skillLvl = skillLvl;
-        other.skillData = null;
-        skillData?.Copy(other.skillData = new AoiSkillData());
+        other.skillData = skillData is null ? null : new AoiSkillData();
+        skillData?.Copy(other.skillData);
     }
 }
 

@@ -72,11 +72,13 @@ public sealed class PetCoreData : BaseCoreData
     {
         belongID = extra.GetRequired("ownerId").AsLong();
         bool isHeroPet = scene.IsHero(belongID);
-        // The hero's pet comes along to single-player scenes, where the client simulates it.
-        if (isHeroPet && scene.GetSceneData().singleScene)
-            mode = EntityMode.SINGLE;
         if (isHeroPet)
+        {
+            // The hero's pet comes along to single-player scenes, where the client simulates it.
+            if (scene.GetSceneData().singleScene)
+                mode = EntityMode.SINGLE;
             Player.petMagicList = null;
+        }
         propExtras = ToProps(extra["extraAttr"]);
         if (propExtras is null)
             return;
@@ -97,12 +99,13 @@ public sealed class PetCoreData : BaseCoreData
         belongID = ownerId;
     }
 
+    /// <summary>Reads a whole number from a table. Returns 0 if the table doesn't have it.</summary>
     private static int Read(LuaTable table, string name)
     {
         object? value = table[name];
-        string text = Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
         if (value is null)
             return 0;
+        string text = Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
         if (int.TryParse(text, CultureInfo.InvariantCulture, out int number))
             return number;
         throw new LuaArgumentException($"\"{name}\" must be a whole number, not {text}");

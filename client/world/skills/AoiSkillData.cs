@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kestrun.Data;
 
 /// <summary>One use of a skill, with its targets, position and direction.</summary>
-public sealed class AoiSkillData() : KxData(DataDefine.AoiSkill, true, false)
+public sealed class AoiSkillData() : KxData(DataDefine.AoiSkill, isAtOnce: true, isUpNotify: false)
 {
     public int skillID;
     public int skillLvl;
@@ -48,7 +48,7 @@ public enum CDHandleType
 }
 
 /// <summary>A node through which cooldowns start, end or become faster.</summary>
-public sealed class SkillCDData() : KxData(DataDefine.SkillCD, true, false)
+public sealed class SkillCDData() : KxData(DataDefine.SkillCD, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>
     /// The new speed factor of all cooldowns. If <see cref="cdType"/> is <see cref="CDHandleType.SET_CD"/>, the length

@@ -10,6 +10,7 @@ namespace Kestrun.Data;
 /// </summary>
 public sealed class AreaRandomBulletsData : SpecialSkillData
 {
+    /// <summary>Converts degrees to radians.</summary>
     private const float TO_RADIANS = 0.017453292f;
 
     private readonly int mBulletId;
@@ -23,6 +24,7 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     private readonly double mSkillStartTime = Time.ExactNow;
 
     private float mLastCreateAngle;
+    /// <summary>The time at which the last bullet appeared, or -1 before the first one.</summary>
     private double mLastCreateTime = -1;
     private float mNextDelayTime = -1;
     private int mSeed;
@@ -42,6 +44,7 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
         mIgnoreAngle = JsonHelper.ConvertToFloat(configData[3]![2]);
     }
 
+    /// <summary>True if it is time for the next bullet.</summary>
     private bool IsDue => mLastCreateTime < 0
         ? Time.ExactNow - mSkillStartTime > mFirstDalayTime
         : Time.ExactNow - mLastCreateTime > mNextDelayTime;
@@ -57,8 +60,9 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     {
         if (mSeed == 0)
             mSeed = skill.seed;
-        float random = RandomHelper.RandomFloatA(mSeed++, 1);
-        Vector3 place = ChooseNextPosition(random);
+        float random = RandomHelper.RandomFloatA(mSeed, 1);
+        mSeed++;
+        Vector3 position = ChooseNextPosition(random);
         var bullet = new BulletCoreData
         {
             etype = fighter is HeroData ? EntityType.HeroBullet : EntityType.Bullet,
@@ -67,8 +71,8 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
             skillID = skill.skillID,
             skillLvl = skill.skillLvl,
             skillData = new AoiSkillData(),
-            position = place,
-            rotation = Angles.LookRotation(mCoreData.position - place, Vector3.UnitY),
+            position = position,
+            rotation = Angles.LookRotation(mCoreData.position - position, Vector3.UnitY),
         };
         skill.Copy(bullet.skillData);
         fighter.createHandler.AddCreateData(bullet);

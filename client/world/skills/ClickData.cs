@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kestrun.Data;
 
 /// <summary>The direction of the joystick in the world, or zero if it is released.</summary>
-public sealed class StickData() : KxData(DataDefine.Stick, true, false)
+public sealed class StickData() : KxData(DataDefine.Stick, isAtOnce: true, isUpNotify: false)
 {
     public Vector3 value;
 
@@ -12,9 +12,12 @@ public sealed class StickData() : KxData(DataDefine.Stick, true, false)
 }
 
 /// <summary>The hero's walk to a point that the player tapped.</summary>
-public sealed class ClickData() : KxData(DataDefine.Click, true, false)
+public sealed class ClickData() : KxData(DataDefine.Click, isAtOnce: true, isUpNotify: false)
 {
-    /// <summary>0 during the walk, 1 when it is over.</summary>
+    /// <summary>The value of <see cref="type"/> when the walk is over.</summary>
+    public const int ENDED = 1;
+
+    /// <summary>0 during the walk, or <see cref="ENDED"/>.</summary>
     public int type;
     public Vector3 targetPos;
     public Vector3[]? path;
@@ -22,13 +25,13 @@ public sealed class ClickData() : KxData(DataDefine.Click, true, false)
     /// <summary>Ends the walk and removes its mark on the ground.</summary>
     public void VisibleTag()
     {
-        type = 1;
+        type = ENDED;
         DirtyData();
     }
 }
 
 /// <summary>The current part of the hero's jump.</summary>
-public sealed class JumpPartData() : KxData(DataDefine.Jump, true, false)
+public sealed class JumpPartData() : KxData(DataDefine.Jump, isAtOnce: true, isUpNotify: false)
 {
     private int mPart;
 

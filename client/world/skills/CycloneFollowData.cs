@@ -18,7 +18,7 @@ public class CycloneFollowData : SpecialSkillData
         if (configData is JArray { Count: > 0 })
             mMoveSpeed = GetConfigNumber(0);
         if (mMoveSpeed == 0 && coreData.parent is EntityData data)
-            mMoveSpeed = data.coreProp.GetFloatProp(PropDefine.speed, true);
+            mMoveSpeed = data.coreProp.GetFloatProp(PropDefine.speed, withVariation: true);
     }
 
     public override void OnCreate()
@@ -42,7 +42,7 @@ public class CycloneFollowData : SpecialSkillData
     /// <summary>Makes the fighter move to a tapped point. Ignores the end of the walk, which calls the same handler.</summary>
     private void OnClick(KxData data)
     {
-        if (data is ClickData { type: not 1 } click)
+        if (data is ClickData { type: not ClickData.ENDED } click)
             mFightData?.moveHandler.SetTaget(click.targetPos, mMoveSpeed);
     }
 }

@@ -37,12 +37,16 @@ public class ForwardControlData : SpecialSkillData
 
     protected override FightData? GetMovedFighter() => parent as HeroData;
 
+    /// <summary>Turns the hero to a direction, as far as the turning speed allows in this frame.</summary>
     private void TurnHero(HeroData hero, Vector3 direction)
     {
         float angle = Angles.GetAngle(direction, mCoreData.forward);
         if (angle > 0)
-            hero.rotateHandler.SetRotation(Angles.Interpolate(
-                mCoreData.rotation, Angles.LookRotation(direction, Vector3.UnitY), mMaxAnglePreS * deltaTime / angle));
+        {
+            Quaternion target = Angles.LookRotation(direction, Vector3.UnitY);
+            float share = mMaxAnglePreS * deltaTime / angle;
+            hero.rotateHandler.SetRotation(Angles.Interpolate(mCoreData.rotation, target, share));
+        }
     }
 
     private void OnSkillOver(KxData? data) => (parent as HeroData)?.moveHandler.SetDir(default, mSpeed);

@@ -1,13 +1,15 @@
 namespace Kestrun.Data;
 
 /// <summary>Changes of a fighter's skills by buffs: stronger skills, and skills that replace others.</summary>
-public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
+public sealed class GestSkillData() : KxData(DataDefine.GestSkill, isAtOnce: true, isUpNotify: false)
 {
     private const int NONE = -1;
 
     private readonly Dictionary<int, float> mSkillPower = [];
     private readonly Dictionary<int, float> mTypeSkillPower = [];
+    /// <summary>The skills that replace others. The key is the replaced skill.</summary>
     private readonly Dictionary<int, int> mSKillChange = [];
+    /// <summary>The replaced skills whose cooldown starts together with that of the replacement, which is the key.</summary>
     private readonly Dictionary<int, int> mCdSkill = [];
 
     public void AddSkillPower(int skillId, float power) => AddPower(mSkillPower, skillId, power);
@@ -42,14 +44,18 @@ public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
 
     /// <summary>Returns the skill that a replacement stands for, and removes the entry.</summary>
     /// <returns>The replaced skill, or -1 if there is no entry.</returns>
-    public int GetCDSkill(int replacement) => mCdSkill.Remove(replacement, out int skillId) ? skillId : NONE;
+    public int GetCDSkill(int replacement)
+    {
+        bool hasEntry = mCdSkill.Remove(replacement, out int skillId);
+        return hasEntry ? skillId : NONE;
+    }
 
     private static void AddPower(Dictionary<int, float> powers, int key, float power) =>
         powers[key] = powers.GetValueOrDefault(key) + power;
 
     private static void RemovePower(Dictionary<int, float> powers, int key, float power)
     {
-        if (powers.TryGetValue(key, out float now))
-            powers[key] = Math.Max(0, now - power);
+        if (powers.TryGetValue(key, out float current))
+            powers[key] = Math.Max(0, current - power);
     }
 }

@@ -19,8 +19,8 @@ public static class SkillFactory
         try
         {
             JToken? values = JsonConvert.DeserializeObject<JToken>(row.specialSkillData, JsonHelper.TokenSettings);
-            return CommonHelper.CreateInstance($"{row.specialSkillClass}Data", [coreData, values], "Kestrun.Data")
-                as SpecialSkillData;
+            string className = $"{row.specialSkillClass}Data";
+            return CommonHelper.CreateInstance(className, [coreData, values], "Kestrun.Data") as SpecialSkillData;
         }
         catch (JsonException error)
         {

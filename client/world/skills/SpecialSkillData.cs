@@ -16,7 +16,7 @@ public enum SkillTriggerType
 /// tables contains the name of the subclass.
 /// </summary>
 public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData)
-    : KxData(DataDefine.SpecialSkill, true, false)
+    : KxData(DataDefine.SpecialSkill, isAtOnce: true, isUpNotify: false)
 {
     protected readonly BaseCoreData mCoreData = coreData;
     protected readonly JToken? mConfigData = configData;
@@ -31,7 +31,11 @@ public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData
     public virtual float Speed => 0;
 
     /// <summary>Returns a number from the skill's row in the tables, or 0 if there is none.</summary>
-    protected float GetConfigNumber(int index) => JsonHelper.ConvertToFloat((mConfigData as JArray)?.ElementAtOrDefault(index));
+    protected float GetConfigNumber(int index)
+    {
+        var values = mConfigData as JArray;
+        return JsonHelper.ConvertToFloat(values?.ElementAtOrDefault(index));
+    }
 
     /// <summary>
     /// If the skill moves its user, also sets canMove. The client then sends the user's movement to the server, as it

@@ -11,6 +11,7 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
 {
     protected readonly FightData mSelfData = selfData;
     protected readonly BuffLayerEffectConfig mConfig = config;
+    /// <summary>The time of the last heartbeat. The next one is due an interval later.</summary>
     private double mLastTime;
     private bool mIsStart;
 
@@ -54,6 +55,7 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
         if (mIsStart)
             return;
         mIsStart = true;
+        // This sets mLastTime to the current time, so set the right time afterwards.
         Excute();
         mLastTime = due;
     }
@@ -72,11 +74,15 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// <param name="end">The time at which the buff ends.</param>
     public void Loop(double end)
     {
-        double due = mLastTime + mConfig.heartbeat;
-        if (!mIsStart || mConfig.heartbeat <= 0 || Math.Min(mSelfData.scene.now, end) <= due)
+        if (!mIsStart || mConfig.heartbeat <= 0)
             return;
+        double due = mLastTime + mConfig.heartbeat;
+        if (Math.Min(mSelfData.scene.now, end) <= due)
+            return;
+
+        // This sets mLastTime to the current time.
         Excute();
-        // If a long frame has missed several heartbeats, they are skipped. The schedule stays the same.
+        // Set it back to the last heartbeat of the schedule. If a long frame has missed several, they are skipped.
         mLastTime -= (mLastTime - due) % mConfig.heartbeat;
     }
 

@@ -37,6 +37,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         UpdateModel();
     }
 
+    /// <summary>Shows the model of the newest transformation, or the fighter's own model if there is none.</summary>
     private void UpdateModel()
     {
         var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewestEffect(static effect => IsTransformation(effect));
@@ -49,6 +50,9 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
             ChangeModel(newest.mMonsterConfig!);
     }
 
+    /// <summary>
+    /// Uses the properties of the newest transformation that has its own, or the fighter's own properties if there is none.
+    /// </summary>
     private void UpdateProps()
     {
         var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewestEffect(
@@ -123,8 +127,10 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
             changed.SetProp(PropDefine.hpMax, ownMax);
 
         long max = changed.GetLongProp(PropDefine.hpMax);
-        changed.SetProp(PropDefine.hp, isDead ? 0L : max == ownMax ? own.GetLongProp(PropDefine.hp) : max);
-        if (max != ownMax)
+        bool hasOtherMax = max != ownMax;
+        long health = hasOtherMax ? max : own.GetLongProp(PropDefine.hp);
+        changed.SetProp(PropDefine.hp, isDead ? 0L : health);
+        if (hasOtherMax)
         {
             if (cosPlay.beforeHpMax == 0)
                 cosPlay.beforeHpMax = ownMax;

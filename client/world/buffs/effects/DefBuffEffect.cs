@@ -13,9 +13,11 @@ public sealed class DefBuffEffect(FightData selfData, BuffLayerEffectConfig conf
         base.Excute();
         if (!mSelfData.IsSingleMode() || effectValue.Length == 0)
             return;
+        // The type of the buffs to remove, or the ID of one buff.
+        int value = ToInt(effectValue);
         if (effectType == BuffEffectType.RemoveBuff)
-            mSelfData.buffData.RemoveBuffByType(ToInt(effectValue), buffId);
-        else if (effectType == BuffEffectType.RemoveBuffID && ToInt(effectValue) != buffId)
-            mSelfData.buffData.RemoveBuff(ToInt(effectValue));
+            mSelfData.buffData.RemoveBuffByType(value, cause: buffId);
+        else if (effectType == BuffEffectType.RemoveBuffID && value != buffId)
+            mSelfData.buffData.RemoveBuff(value);
     }
 }

@@ -49,7 +49,10 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
         else if (mParser.value < 0)
             ApplyDamage((int)-mParser.value);
         else if (mParser.value > 0 && !mSelfData.isDead)
-            ReportHealing(props.AddVar(PropDefine.hp, mParser.value));
+        {
+            float restored = props.AddVar(PropDefine.hp, mParser.value);
+            ReportHealing(restored);
+        }
     }
 
     private void ApplyDamage(int hurt)
@@ -60,12 +63,12 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
             isShake: false, hitBox: null, hitterType: EntityType.None, isHitterHide: false, isShowEffect: false);
     }
 
-    private void ReportHealing(float cured)
+    private void ReportHealing(float restored)
     {
-        if (cured <= 0)
+        if (restored <= 0)
             return;
-        mParser.RecordChange(cured);
+        mParser.RecordChange(restored);
         mSelfData.featureData.Charge(ChargeType.SELF_CURE);
-        mSelfData.damage.Trigger(DamageType.CURE, mSelfData.id, (int)cured, false);
+        mSelfData.damage.Trigger(DamageType.CURE, mSelfData.id, (int)restored, isShake: false);
     }
 }

@@ -5,6 +5,7 @@ namespace Kestrun.Data;
 /// <summary>Makes one skill or all skills of a type stronger, or replaces a skill.</summary>
 public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
+    /// <summary>The skill or the type of skills that the effect changes.</summary>
     private int mGestSkill;
     private float mPower;
 
@@ -32,7 +33,8 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                if (!ApplyNewest(ReplacesSameSkill))
+                bool isStillReplaced = ApplyNewest(ReplacesSameSkill);
+                if (!isStillReplaced)
                     mSelfData.gestData.RemoveSkill(mGestSkill);
                 break;
             case BuffEffectType.AddSkillPower:
@@ -48,5 +50,5 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
 
     /// <summary>Returns whether the other effect replaces the same skill as this one.</summary>
     private bool ReplacesSameSkill(BuffEffect other) =>
-        other is SkillBuffEffect { effectType: BuffEffectType.ChangeSkill } rival && rival.mGestSkill == mGestSkill;
+        other is SkillBuffEffect { effectType: BuffEffectType.ChangeSkill } effect && effect.mGestSkill == mGestSkill;
 }

@@ -19,13 +19,20 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
 
     public override void Destroy()
     {
-        if (effectType == BuffEffectType.SpeedUpCD && !ApplyNewest(ChangesCooldownSpeed))
-            mSelfData.skillCDData.SpeedUp(1, CDHandleType.SPEED);
+        if (effectType != BuffEffectType.SpeedUpCD)
+            return;
+        bool isStillChanged = ApplyNewest(ChangesCooldownSpeed);
+        if (!isStillChanged)
+            mSelfData.skillCDData.SpeedUp(factor: 1, CDHandleType.SPEED);
     }
 
     /// <summary>Sets the speed of the cooldowns. If the effect's value isn't above 0, they run at normal speed.</summary>
-    protected override void ApplyAsNewest() => mSelfData.skillCDData.SpeedUp(
-        ToFloat(effectValue) is > 0 and var part ? mConfig.heartbeat / part : 1, CDHandleType.SPEED);
+    protected override void ApplyAsNewest()
+    {
+        float value = ToFloat(effectValue);
+        float factor = value > 0 ? mConfig.heartbeat / value : 1;
+        mSelfData.skillCDData.SpeedUp(factor, CDHandleType.SPEED);
+    }
 
     private static bool ChangesCooldownSpeed(BuffEffect other) => other.effectType == BuffEffectType.SpeedUpCD;
 }
