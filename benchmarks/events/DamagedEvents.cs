@@ -53,21 +53,21 @@ internal sealed class DamagedEvents(int seed)
     /// <summary>Good ones out of a story, and senseless ones of each type that doesn't lead out of the world.</summary>
     private void WriteEvents()
     {
-        var story = new Story(seed, 20, 20, mPlace.Server);
+        var events = new RandomEvents(seed, players: 20, monsters: 20, mPlace.Server);
         for (int i = 0; i < 300; i++)
-            story.Tick();
-        foreach (var (batch, type, text) in mPlace.Server.Said)
+            events.AddTick();
+        foreach (var (batch, type, text) in mPlace.Server.QueuedEvents)
             mEvents.Add((batch, type, Convert.FromBase64String(text)));
-        mPlace.Server.Said.Clear();
+        mPlace.Server.QueuedEvents.Clear();
 
         var records = new RandomRecords(mRandom, SpTypeManager.Import(
             string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt")))));
         for (int i = 0; i < 100; i++)
         {
             foreach (AOIType type in Enum.GetValues<AOIType>())
-                mEvents.Add((ServerEvents.AROUND, (int)type, records.Write(type.ToString())));
+                mEvents.Add((ServerEvents.AOI_MESSAGE, (int)type, records.Write(type.ToString())));
             foreach (PushType type in Enum.GetValues<PushType>().Except([PushType.KickOut, PushType.PushChangeScene]))
-                mEvents.Add((ServerEvents.PUSH, (int)type, records.Write(type.ToString())));
+                mEvents.Add((ServerEvents.PUSH_MESSAGE, (int)type, records.Write(type.ToString())));
         }
     }
 
@@ -78,7 +78,7 @@ internal sealed class DamagedEvents(int seed)
         for (; told < SCENE; told += BATCH)
         {
             for (int i = 0; i < BATCH; i++)
-                mPlace.Server.Said.Add(Spoil(mEvents[mRandom.Next(mEvents.Count)]));
+                mPlace.Server.QueuedEvents.Add(Spoil(mEvents[mRandom.Next(mEvents.Count)]));
             long before = Stopwatch.GetTimestamp();
             mPlace.Server.Send();
             mPlace.Step();
@@ -104,9 +104,9 @@ internal sealed class DamagedEvents(int seed)
     /// <summary>Whoever comes now is understood, once those who wait for strangers are through.</summary>
     private void AskWitness()
     {
-        mPlace.Server.Around(AOIType.EntityDel, WITNESS);
-        mPlace.Server.Add(WITNESS, EntityType.Player, default);
-        mPlace.Server.Around(AOIType.EntityHp, WITNESS, ("hpMax", 10), ("hp", 7));
+        mPlace.Server.AddEvent(AOIType.EntityDel, WITNESS);
+        mPlace.Server.AddEntity(WITNESS, EntityType.Player, default);
+        mPlace.Server.AddEvent(AOIType.EntityHp, WITNESS, ("hpMax", 10), ("hp", 7));
         mPlace.Server.Send();
         mPlace.Until(() => mPlace.Scene.GetAOICacheCount() == 0);
         if (mPlace.Scene.GetEntityData(WITNESS)?.coreProp.GetLongProp(PropDefine.hp) != 7)

@@ -27,7 +27,7 @@ public class EventBenchmarks
     {
         ServerEvents server = mPlace.Server;
         for (int i = 0; i < PLAYERS; i++)
-            server.Add(FIRST_ID + i, EntityType.Player, new(i % 10, 0, i / 10));
+            server.AddEntity(FIRST_ID + i, EntityType.Player, new(i % 10, 0, i / 10));
         server.Send();
         mPlace.Until(() => Enumerable.Range(FIRST_ID, PLAYERS).All(id => mPlace.Scene.IsEntityExist(id)));
 
@@ -56,7 +56,7 @@ public class EventBenchmarks
         return mQueue.GetCacheCount() == 0 ? EVENTS : throw new InvalidOperationException("some had to wait");
     }
 
-    private void Move(long id, int i) => mPlace.Server.Around(AOIType.EntityMove, id,
+    private void Move(long id, int i) => mPlace.Server.AddEvent(AOIType.EntityMove, id,
         ("cur", new Vector3(i % 10, 0, i / 10)), ("tar", new Vector3(i % 10 + 1, 0, i / 10)), ("speed", 500),
         ("isSkilling", 0));
 
@@ -65,16 +65,16 @@ public class EventBenchmarks
         if (i % 5 < 2)
             Move(id, i);
         else if (i % 5 < 4)
-            mPlace.Server.Around(AOIType.EntityHp, id, ("hpMax", 1000), ("hp", 1 + i));
+            mPlace.Server.AddEvent(AOIType.EntityHp, id, ("hpMax", 1000), ("hp", 1 + i));
         else
-            mPlace.Server.Around(AOIType.EntitySkillNew, id, ("exprId", 102), ("pos", Vector3.One),
-                ("forward", Vector3.UnitX), ("tars", ServerEvents.List(FIRST_ID)));
+            mPlace.Server.AddEvent(AOIType.EntitySkillNew, id, ("exprId", 102), ("pos", Vector3.One),
+                ("forward", Vector3.UnitX), ("tars", ServerEvents.CreateList(FIRST_ID)));
     }
 
     private void Keep(AOIEventProto batch)
     {
-        foreach (var (_, type, text) in mPlace.Server.Said)
+        foreach (var (_, type, text) in mPlace.Server.QueuedEvents)
             batch.aoiMsgs.Add(new() { type = type, msg = text });
-        mPlace.Server.Said.Clear();
+        mPlace.Server.QueuedEvents.Clear();
     }
 }

@@ -22,18 +22,18 @@ internal static class Retelling
         string? end = null;
         for (int time = 1; time <= times; time++)
         {
-            var story = new Story(7, PLAYERS, BEASTS, place.Server);
+            var events = new RandomEvents(seed: 7, PLAYERS, BEASTS, place.Server);
             long start = Stopwatch.GetTimestamp();
-            story.Tell(minutes * 60, place.Step);
+            events.Send(minutes * 60, place.Step);
             place.Until(() => place.Scene.GetAOICacheCount() == 0);
             // Those who were sent away go one by one.
             for (int i = 0; i < PLAYERS + BEASTS; i++)
                 place.Step();
             TimeSpan taken = Stopwatch.GetElapsedTime(start);
-            string news = story.GetNews(place.Scene);
-            if (news != story.GetTruth() || news != (end ??= news))
+            string news = events.GetClientState(place.Scene);
+            if (news != events.GetExpectedState() || news != (end ??= news))
             {
-                console.WriteLine($"The client knows\n{news}\nbut the truth is\n{story.GetTruth()}");
+                console.WriteLine($"The client knows\n{news}\nbut the truth is\n{events.GetExpectedState()}");
                 return 1;
             }
             place.ChangeScene();

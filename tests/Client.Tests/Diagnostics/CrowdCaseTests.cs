@@ -5,7 +5,7 @@ using Kestrun.Test;
 namespace Kestrun.Tests.Diagnostics;
 
 /// <summary>Cases that bring in crowds, dress the hero, or take everybody away.</summary>
-public sealed class CrowdCaseTests : CastTest
+public sealed class CrowdCaseTests : EntityDataTest
 {
     private const int STATE_WAIT = 3;
 
@@ -15,7 +15,7 @@ public sealed class CrowdCaseTests : CastTest
     public CrowdCaseTests()
     {
         GlobalContext.sceneManager = Scene;
-        mHero = EnterHero();
+        mHero = CreateHero();
         EventDispatcher.CreateListeners().Listen(KxEventType.OnStopAI, mStopped.Add);
     }
 
@@ -46,7 +46,7 @@ public sealed class CrowdCaseTests : CastTest
         Run(beasts, 1);
         Assert.Equal(EntityMode.SINGLE, mHero.coreData.mode);
         beasts.Exit();
-        Cast.Step();
+        Entities.ProcessRequests();
         Assert.Equal((0, usual), (CountOthers(), mHero.coreData.mode));
     }
 
@@ -61,7 +61,7 @@ public sealed class CrowdCaseTests : CastTest
         Assert.All(crowd, data => Assert.InRange(data.coreData.nickName!.Length, 3, 4));
         Assert.All(crowd.OfType<PetData>(), pet => Assert.True(pet.IsSameGang(Scene.GetEntityData(pet.belongID)!)));
         players.Exit();
-        Cast.Step();
+        Entities.ProcessRequests();
         Assert.Empty(Others());
     }
 
@@ -102,7 +102,7 @@ public sealed class CrowdCaseTests : CastTest
         {
             Run(row, 60);
             Assert.All(crowd, data =>
-                Assert.Equal(data.coreData.distData.bornPos + new Vector3(way, 0, way), Cast[data.id].WalksTo));
+                Assert.Equal(data.coreData.distData.bornPos + new Vector3(way, 0, way), Entities[data.id].WalkTarget));
         }
         Assert.DoesNotContain(crowd, data => data.outlook.rideModelId == 51 && data.coreProp.GetIntProp(PropDefine.rideId, false) == 1);
         Run(row, 60);
@@ -113,14 +113,14 @@ public sealed class CrowdCaseTests : CastTest
     [Fact]
     public void Everybody_goes_but_the_hero()
     {
-        EnterPlayer(5, new(900, 0, 0));
-        EnterMonster(6);
+        CreatePlayer(5, new(900, 0, 0));
+        CreateMonster(6);
         Step(1, 1);
         Assert.Equal(2, mHero.GetPosData().GetAroundList(0).Count);
         var removal = new TestRemoveEnitty();
         Run(removal, 2);
         Assert.True(removal.CanQuit());
-        Cast.Step();
+        Entities.ProcessRequests();
         Assert.Empty(Others());
         Assert.NotNull(Scene.GetHeroData());
     }
@@ -128,7 +128,7 @@ public sealed class CrowdCaseTests : CastTest
     [Fact]
     public void The_hero_and_his_pet_are_dressed()
     {
-        PetData pet = Enter<PetData>(new PetCoreData { id = 7, etype = EntityType.Pet, belongID = HERO });
+        PetData pet = CreateEntity<PetData>(new PetCoreData { id = 7, etype = EntityType.Pet, belongID = HERO });
         var mirror = new TestHeroRandomCase();
         mirror.Enter(["0", "0", "0", "0"]);
         Step(1, 1);
@@ -143,7 +143,7 @@ public sealed class CrowdCaseTests : CastTest
         for (int i = 0; i < frames; i++)
         {
             one.Update();
-            Cast.Step();
+            Entities.ProcessRequests();
         }
     }
 

@@ -6,7 +6,7 @@ using Kestrun.Test;
 namespace Kestrun.Tests.Diagnostics;
 
 /// <summary>Cases that lead from scene to scene. The test arrives for them.</summary>
-public sealed class TourTests : CastTest
+public sealed class TourTests : EntityDataTest
 {
     private readonly List<string> mVisited = [];
 
@@ -20,7 +20,7 @@ public sealed class TourTests : CastTest
         GlobalContext.chainNodeMgr = ChainNodeManager.Instance;
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
-        EnterHero();
+        CreateHero();
         // Alone he is taken at his word.
         GlobalConstant.IS_NETWORK = false;
         Log.Received += line =>

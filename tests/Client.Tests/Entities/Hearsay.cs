@@ -47,8 +47,8 @@ internal sealed class Hearsay
             Act(Beings[mChance.Next(Beings.Length)]);
         foreach (Being being in Beings)
             Free(being);
-        Words = [.. server.Said];
-        server.Said.Clear();
+        Words = [.. server.QueuedEvents];
+        server.QueuedEvents.Clear();
     }
 
     public Being[] Beings { get; }
@@ -94,21 +94,21 @@ internal sealed class Hearsay
             figures.Add((PropDefine.rideId, HORSE));
         if (being.Pastime is { } pastime)
             figures.Add((pastime, On(pastime)));
-        SpObject attributes = ServerEvents.Record([.. figures]);
+        SpObject attributes = ServerEvents.CreateRecord([.. figures]);
         string extra = being.Type switch
         {
-            EntityType.Monster => mServer.Text("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", attributes)),
-            EntityType.Deputy => mServer.Text("DeputyExtraInfo", ("magicalList", ServerEvents.List(1)), ("extraAttr", attributes)),
-            EntityType.Pet => mServer.Text("PetExtraInfo",
-                ("ownerId", 100), ("magicalList", ServerEvents.List(3)), ("extraAttr", attributes)),
-            _ => mServer.Text("PlayerExtraInfo", ("magicalList", ServerEvents.List(PONY)), ("extraAttr", attributes)),
+            EntityType.Monster => mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", attributes)),
+            EntityType.Deputy => mServer.Encode("DeputyExtraInfo", ("magicalList", ServerEvents.CreateList(1)), ("extraAttr", attributes)),
+            EntityType.Pet => mServer.Encode("PetExtraInfo",
+                ("ownerId", 100), ("magicalList", ServerEvents.CreateList(3)), ("extraAttr", attributes)),
+            _ => mServer.Encode("PlayerExtraInfo", ("magicalList", ServerEvents.CreateList(PONY)), ("extraAttr", attributes)),
         };
-        mServer.Add(being.Id, being.Type, being.Place, ("objId", being.Type switch
+        mServer.AddEntity(being.Id, being.Type, being.Place, ("objId", being.Type switch
         {
             EntityType.Monster => 21,
             EntityType.Pet => 401,
             _ => 1,
-        }), ("extra", extra), ("buffs", ServerEvents.List([.. being.Buffs.Select(buff => ServerEvents.Buff(buff))])));
+        }), ("extra", extra), ("buffs", ServerEvents.CreateList([.. being.Buffs.Select(buff => ServerEvents.CreateBuff(buff))])));
     }
 
     private void Act(Being being)
@@ -230,7 +230,7 @@ internal sealed class Hearsay
     }
 
     private void Go(Being being, Vector3 now, Vector3 target, Vector3? forward) =>
-        Say(being, AOIType.EntityMove, ServerEvents.Way(now, target, forward));
+        Say(being, AOIType.EntityMove, ServerEvents.CreateMove(now, target, forward));
 
     private void Rest(Being being)
     {
@@ -265,19 +265,19 @@ internal sealed class Hearsay
         if (being.Buffs.Remove(buff))
             Say(being, AOIType.BuffRemove, ("id", buff));
         else if (being.Buffs.Add(buff))
-            Say(being, AOIType.BuffAdd, ("info", ServerEvents.Buff(buff)));
+            Say(being, AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(buff)));
     }
 
     private void Tell(Being being, params (string, object)[] figures) =>
-        Say(being, AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record(figures)));
+        Say(being, AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord(figures)));
 
     /// <summary>Now and then twice.</summary>
     private void Say(Being being, AOIType type, params (string, object)[] values)
     {
         being.Heard.Add($"{type} {string.Join(' ', values.Select(value => $"{value.Item1} {Write(value.Item2)}"))}");
-        mServer.Around(type, being.Id, values);
+        mServer.AddEvent(type, being.Id, values);
         if (mChance.Next(8) == 0)
-            mServer.Said.Add(mServer.Said[^1]);
+            mServer.QueuedEvents.Add(mServer.QueuedEvents[^1]);
     }
 
     private static object? Write(object value) => value is SpObject record

@@ -67,7 +67,7 @@ public sealed class HearsayTests : FightTest
         else
             foreach (var word in story.Words)
             {
-                mServer.Said.Add(word);
+                mServer.QueuedEvents.Add(word);
                 if (how == "all at once")
                     continue;
                 mServer.Send();

@@ -64,16 +64,16 @@ public sealed class LateWordTests : FightTest
         long id = isNewcomer ? ID : HERO;
         if (isNewcomer)
         {
-            SpObject figures = ServerEvents.Record(("hpMax", LIFE), ("hp", LEFT), ("fightState", 1));
-            mServer.Add(ID, EntityType.Monster, new(3, 0, 0), ("buffs", ServerEvents.List(ServerEvents.Buff(CRUSHED))),
-                ("extra", mServer.Text("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
+            SpObject figures = ServerEvents.CreateRecord(("hpMax", LIFE), ("hp", LEFT), ("fightState", 1));
+            mServer.AddEntity(ID, EntityType.Monster, new(3, 0, 0), ("buffs", ServerEvents.CreateList(ServerEvents.CreateBuff(CRUSHED))),
+                ("extra", mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
             mServer.Send();
         }
         Until(() => Scene.GetObjectById<FightEntity>(id) is { isActive: true }, "the fighter");
         if (!isNewcomer)
         {
             Tell(AOIType.EntityHp, HERO, ("hpMax", LIFE), ("hp", LEFT));
-            Tell(AOIType.BuffAdd, HERO, ("info", ServerEvents.Buff(CRUSHED)));
+            Tell(AOIType.BuffAdd, HERO, ("info", ServerEvents.CreateBuff(CRUSHED)));
         }
         var fighter = (FightData)Scene.GetEntityData(id)!;
         Assert.Equal((true, LEFT), (fighter.buffData.IsHaveBuff(CRUSHED, 0), fighter.propertyData.GetLongProp(PropDefine.hp)));
@@ -107,7 +107,7 @@ public sealed class LateWordTests : FightTest
     [Fact]
     public void What_the_hero_hears_of_himself_he_knows_in_the_next_place_too()
     {
-        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.Record((PropDefine.teamId, 77L))));
+        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord((PropDefine.teamId, 77L))));
         Tell(AOIType.EntityHp, HERO, ("hpMax", 1200), ("hp", 300));
         ChangeScene();
         Assert.Equal((77, 1200, 300, false), (Get(PropDefine.teamId), Get(PropDefine.hpMax), Get(PropDefine.hp), Hero.isDead));
@@ -132,10 +132,10 @@ public sealed class LateWordTests : FightTest
     public void Whoever_rides_or_has_got_up_does_so_in_the_next_place_too()
     {
         GlobalContext.loginManager.playerInfo.UpdateProp(PropDefine.impart, 1);
-        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.Record((PropDefine.impart, 0))));
+        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord((PropDefine.impart, 0))));
         foreach (int ride in (int[])[1, 0])
         {
-            Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.Record((PropDefine.rideId, ride))));
+            Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord((PropDefine.rideId, ride))));
             Scene.DoChangeBefore();
             Scene.CreateHero();
             Step(3);
@@ -181,8 +181,8 @@ public sealed class LateWordTests : FightTest
     {
         PlayerEntity dancer = Enter(isRunning: false);
         Say(AOIType.EntitySkillNew, ("exprId", 101), ("pos", default(Vector3)), ("forward", Vector3.UnitZ));
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.hpMax, 1100))));
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.hpMax, 1200), (PropDefine.hp, 1200))));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.hpMax, 1100))));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.hpMax, 1200), (PropDefine.hp, 1200))));
         Send();
         Assert.Equal((1200, 1200), (DataOf(dancer).coreProp.GetLongProp(PropDefine.hpMax), LifeOf(dancer)));
     }
@@ -206,9 +206,9 @@ public sealed class LateWordTests : FightTest
             path.Add(new() { continueTime = 1, downPos = [0, 0, 8], jumpType = (int)JumpTweenType.Up });
         }
         if (isJump)
-            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.jumpId, 1))));
+            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.jumpId, 1))));
         else
-            Say(AOIType.BuffAdd, ("info", ServerEvents.Buff(FROZEN)));
+            Say(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(FROZEN)));
         mServer.Send();
         Until(() => dancer.IsStateOn(isJump ? State.JUMP : State.FROZEN), "what keeps him from it");
         Say(what, ("pos", new Vector3(-8, 0, 0)), ("duration", 50), ("exprId", 102), ("forward", Vector3.UnitX));
@@ -238,7 +238,7 @@ public sealed class LateWordTests : FightTest
             Go(default, place, Vector3.UnitX);
         else
             Say(before, ("pos", place), ("duration", 50), ("forward", Vector3.UnitX));
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((pastime, 1))));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((pastime, 1))));
         Send();
         Assert.Equal((state, 3), (dancer.GetCurState(), MathF.Round(dancer.position.X)));
     }
@@ -251,7 +251,7 @@ public sealed class LateWordTests : FightTest
     public void Who_is_told_to_roll_or_to_strike_while_he_sits_gets_up_for_it(AOIType what, int state, string pastime)
     {
         PlayerEntity dancer = Enter(isRunning: false);
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((pastime, 1))));
+        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((pastime, 1))));
         Send();
         Assert.True(dancer.IsStateOn(pastime == PropDefine.impart ? State.MEDITATION : State.DANCEID));
         Say(what, ("pos", new Vector3(3, 0, 0)), ("exprId", 101), ("forward", Vector3.UnitX));
@@ -284,7 +284,7 @@ public sealed class LateWordTests : FightTest
         const long GUEST = ID + 1;
         PlayerEntity rider = Enter(isRunning: false), guest = EnterPlayer(ARCHER, new(2, 0, 0), GUEST);
         DataOf(rider).magicalList = [PONY];
-        Tell(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.Record((PropDefine.rideId, 1))));
+        Tell(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.CreateRecord((PropDefine.rideId, 1))));
         Until(() => DataOf(rider) is PlayerData { isRide: true }, "a horse");
         // The second time his picture on horseback is there at once.
         foreach (long driver in (long[])[ID, 0, ID])
@@ -301,9 +301,10 @@ public sealed class LateWordTests : FightTest
             }, "the change");
         }
 
-        void Share(long id, long driver, int seat) => mServer.Around(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.Record(
-            (PropDefine.driverId, driver), (PropDefine.passengerId, seat), (PropDefine.driverMagicalId, PONY),
-            (PropDefine.passengerProfs, seat == 1 ? """["1", "2"]""" : ""))));
+        void Share(long id, long driver, int seat) => mServer.AddEvent(AOIType.EntityInfoChanged, id,
+            ("extraAttr", ServerEvents.CreateRecord(
+                (PropDefine.driverId, driver), (PropDefine.passengerId, seat), (PropDefine.driverMagicalId, PONY),
+                (PropDefine.passengerProfs, seat == 1 ? """["1", "2"]""" : ""))));
     }
 
     /// <summary>Not every server tells where he looks then.</summary>
@@ -322,11 +323,11 @@ public sealed class LateWordTests : FightTest
         mServer.Send();
         Step(3);
         if (what == "sits")
-            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.Record((PropDefine.impart, 1))));
+            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.impart, 1))));
         else if (what == "dies")
             Say(AOIType.EntityDie, ("isSoul", 0));
         else
-            Say(AOIType.BuffAdd, ("info", ServerEvents.Buff(201)));
+            Say(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(201)));
         mServer.Send();
         Step(60);
         Say(AOIType.BuffRemove, ("id", 201));
@@ -339,8 +340,8 @@ public sealed class LateWordTests : FightTest
     public void Who_was_announced_twice_leaves_only_once()
     {
         for (int i = 0; i < 2; i++)
-            mServer.Add(ID, EntityType.Player, default);
-        mServer.Around(AOIType.EntityDel, ID);
+            mServer.AddEntity(ID, EntityType.Player, default);
+        mServer.AddEvent(AOIType.EntityDel, ID);
         Send();
         Assert.False(Scene.IsEntityExist(ID));
     }
@@ -360,11 +361,11 @@ public sealed class LateWordTests : FightTest
         var data = (PlayerData)Scene.GetEntityData(id)!;
         data.magicalList = [PONY];
         float speed = data.coreProp.GetFloatProp(PropDefine.speed, true);
-        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.Record((reason, 1), (PropDefine.rideId, 1))));
+        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.CreateRecord((reason, 1), (PropDefine.rideId, 1))));
         Step(60);
         Assert.False(data.isRide);
         Assert.Equal(speed, data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
-        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.Record((reason, 0))));
+        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.CreateRecord((reason, 0))));
         Until(() => data.isRide, "his horse");
     }
 
@@ -380,10 +381,10 @@ public sealed class LateWordTests : FightTest
         return dancer;
     }
 
-    private void Say(AOIType type, params (string, object)[] values) => mServer.Around(type, ID, values);
+    private void Say(AOIType type, params (string, object)[] values) => mServer.AddEvent(type, ID, values);
 
     private void Go(Vector3 now, Vector3 target, Vector3? forward) =>
-        Say(AOIType.EntityMove, ServerEvents.Way(now, target, forward));
+        Say(AOIType.EntityMove, ServerEvents.CreateMove(now, target, forward));
 
     /// <summary>It arrives, and all comes to rest.</summary>
     private void Send(Action? look = null)
@@ -398,11 +399,11 @@ public sealed class LateWordTests : FightTest
 
     private void Tell(AOIType type, long id, params (string, object)[] values)
     {
-        mServer.Around(type, id, values);
+        mServer.AddEvent(type, id, values);
         mServer.Send();
         Step(2);
     }
 
     private void Move(long id, Vector3 now, Vector3 target, long speed) =>
-        Tell(AOIType.EntityMove, id, ServerEvents.Way(now, target, null, speed));
+        Tell(AOIType.EntityMove, id, ServerEvents.CreateMove(now, target, null, speed));
 }

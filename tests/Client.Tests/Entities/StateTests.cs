@@ -56,7 +56,7 @@ public sealed class StateTests : FighterTest
     [Fact]
     public void Who_is_thrown_up_does_nothing_else_until_he_lies()
     {
-        MonsterData ram = NewRam();
+        MonsterData ram = CreateMonster();
         var machine = new MonsterSM();
         Begin(machine, ram);
         machine.SetCurState(State.SKILL);
@@ -97,7 +97,7 @@ public sealed class StateTests : FighterTest
     [Fact]
     public void Who_stands_about_shows_something_unless_he_fights()
     {
-        MonsterData ram = NewRam();
+        MonsterData ram = CreateMonster();
         ram.config = new MonsterConfig { showProbability = 100 };
         var machine = new MonsterSM();
         Begin(machine, ram);

@@ -94,31 +94,31 @@ public sealed class ToldWorldTests : FightTest
         switch (mChance.Next(9))
         {
             case 0:
-                mServer.Around(AOIType.EntityDel, id);
+                mServer.AddEvent(AOIType.EntityDel, id);
                 mCrowd.Remove(id);
                 break;
             case 1 when !one.IsDead:
                 one.Life = mChance.Next(1, 100);
-                mServer.Around(AOIType.EntityHp, id, ("hpMax", 100), ("hp", one.Life));
+                mServer.AddEvent(AOIType.EntityHp, id, ("hpMax", 100), ("hp", one.Life));
                 break;
             case 2 when !one.IsDead:
                 (one.IsDead, one.Life) = (true, 0);
-                mServer.Around(AOIType.EntityDie, id, ("isSoul", 0));
+                mServer.AddEvent(AOIType.EntityDie, id, ("isSoul", 0));
                 break;
             case 2 when one.IsPlayer:
                 (one.IsDead, one.Life) = (false, 100);
-                mServer.Around(AOIType.EntityRevive, id);
+                mServer.AddEvent(AOIType.EntityRevive, id);
                 break;
             case 3 or 4:
                 SayBuff(id, one);
                 break;
             case 5 when !one.IsDead:
-                mServer.Around(AOIType.EntitySkillNew, id,
+                mServer.AddEvent(AOIType.EntitySkillNew, id,
                     ("exprId", one.IsPlayer ? 101 : 301), ("pos", one.Place), ("forward", Vector3.UnitZ));
                 break;
             case 6 when !one.IsDead:
                 one.Place = Somewhere();
-                mServer.Around(AOIType.TransmitPosition, id, ("pos", one.Place));
+                mServer.AddEvent(AOIType.TransmitPosition, id, ("pos", one.Place));
                 break;
             case > 6 when !one.IsDead:
                 SendTo(id, one);
@@ -129,26 +129,26 @@ public sealed class ToldWorldTests : FightTest
     private void Announce(long id)
     {
         Told one = mCrowd[id] = new() { IsPlayer = mChance.Next(2) == 0, Place = Somewhere() };
-        SpObject figures = ServerEvents.Record(("hpMax", 100), ("hp", one.Life));
-        mServer.Add(id, one.IsPlayer ? EntityType.Player : EntityType.Monster, one.Place, ("extra", one.IsPlayer
-            ? mServer.Text("PlayerExtraInfo", ("extraAttr", figures))
-            : mServer.Text("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
+        SpObject figures = ServerEvents.CreateRecord(("hpMax", 100), ("hp", one.Life));
+        mServer.AddEntity(id, one.IsPlayer ? EntityType.Player : EntityType.Monster, one.Place, ("extra", one.IsPlayer
+            ? mServer.Encode("PlayerExtraInfo", ("extraAttr", figures))
+            : mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
     }
 
     private void SayBuff(long id, Told one)
     {
         int buff = mBuffs[mChance.Next(mBuffs.Length)];
         if (one.Buffs.Remove(buff))
-            mServer.Around(AOIType.BuffRemove, id, ("id", buff));
+            mServer.AddEvent(AOIType.BuffRemove, id, ("id", buff));
         else if (one.Buffs.Add(buff))
-            mServer.Around(AOIType.BuffAdd, id, ("info", ServerEvents.Buff(buff)));
+            mServer.AddEvent(AOIType.BuffAdd, id, ("info", ServerEvents.CreateBuff(buff)));
     }
 
     private void SendTo(long id, Told one)
     {
         Vector3 start = one.Place;
         one.Place = Somewhere();
-        mServer.Around(AOIType.EntityMove, id, ServerEvents.Way(start, one.Place, Vector3.UnitZ));
+        mServer.AddEvent(AOIType.EntityMove, id, ServerEvents.CreateMove(start, one.Place, Vector3.UnitZ));
     }
 
     private Vector3 Somewhere() => new(mChance.Next(-8, 9), 0, mChance.Next(-8, 9));

@@ -19,7 +19,7 @@ public sealed class HudTests : SceneTest
     {
         GameLayers.Define();
         GlobalContext.tweenManager = TweenManager.Instance;
-        GlobalContext.sceneManager = mScene = NewScene();
+        GlobalContext.sceneManager = mScene = CreateScene();
         // Nothing is drawn here.
         ExpectErrors("load shader failed");
         mEye = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();

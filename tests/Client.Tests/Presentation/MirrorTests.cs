@@ -6,7 +6,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests.Presentation;
 
-public sealed class MirrorTests : CastTest
+public sealed class MirrorTests : EntityDataTest
 {
     private readonly Camera mCamera = new SceneObject("Main Camera", typeof(Camera)) { Tag = "MainCamera" }.GetComponent<Camera>()!;
     private readonly SceneObject mWater = new("water") { Tag = "Reflection" };
@@ -25,7 +25,7 @@ public sealed class MirrorTests : CastTest
     [Fact]
     public void Water_mirrors_while_the_hero_is_near()
     {
-        HeroData hero = EnterHero();
+        HeroData hero = CreateHero();
         string seen = "";
         foreach (float distance in (float[])[30, 19, 30, 41, 30, 19])
         {

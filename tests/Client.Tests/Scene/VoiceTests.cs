@@ -4,7 +4,7 @@ using Kestrun.Game;
 namespace Kestrun.Tests;
 
 /// <summary>Messages that are spoken, by a service that notes what it is asked for and answers when the test says so.</summary>
-public sealed class VoiceTests : CastTest
+public sealed class VoiceTests : EntityDataTest
 {
     private readonly Service mService = new();
     private readonly List<string> mHeard;
@@ -13,7 +13,7 @@ public sealed class VoiceTests : CastTest
     {
         GlobalConstant.IS_NETWORK = true;
         VoiceMgr.GetEngine = () => mService;
-        mHeard = Hear(MgrEvent.OnVoiceMessage, MgrEvent.OnMicLevelChange, MgrEvent.OnMusicPause);
+        mHeard = RecordEvents(MgrEvent.OnVoiceMessage, MgrEvent.OnMicLevelChange, MgrEvent.OnMusicPause);
         Player.playerId = 77;
     }
 
@@ -21,7 +21,7 @@ public sealed class VoiceTests : CastTest
 
     private void Open()
     {
-        EnterHero();
+        CreateHero();
         mService.Answers.Enqueue(() => mService.ApplyKey(7));
         Step();
     }
@@ -30,7 +30,7 @@ public sealed class VoiceTests : CastTest
     public void It_opens_when_the_service_lets_the_hero_in_and_again_after_a_reconnect()
     {
         Assert.False(Scene.StartRecord());
-        EnterHero();
+        CreateHero();
         for (int i = 0; i < 4; i++)
             mService.Answers.Enqueue(() => mService.ApplyKey(1));
         Step(5);
@@ -53,7 +53,7 @@ public sealed class VoiceTests : CastTest
     [Fact]
     public void Who_is_never_let_in_hears_so_once()
     {
-        EnterHero();
+        CreateHero();
         for (int i = 0; i < 6; i++)
             mService.Answers.Enqueue(() => mService.ApplyKey(1));
         Step(7);

@@ -36,7 +36,7 @@ internal sealed class Listener(string name) : IPlayer
     }
 
     private static string NameOf(string batch, int type) =>
-        batch == ServerEvents.AROUND ? $"{(AoiMgr.AOIType)type}" :
+        batch == ServerEvents.AOI_MESSAGE ? $"{(AoiMgr.AOIType)type}" :
         mTold.TryGetValue(type, out ScriptEvent told) ? $"{told}" : $"{(PushMgr.PushType)type}";
 
     /// <summary>He has heard of everything at once.</summary>

@@ -254,7 +254,7 @@ public sealed class SameRowsTests : FightTest
         {
             foreach (var (batch, type, text, told) in Listener.Read(record))
                 if (told["eid"] is { } who && Watched.Contains(who.AsLong()))
-                    mServer.Said.Add((batch, type, text));
+                    mServer.QueuedEvents.Add((batch, type, text));
         }
 
         public void RemoveOldEvents(bool isGone)

@@ -68,7 +68,7 @@ public abstract class ValleyTest
     /// <summary>The same for one of its bullets.</summary>
     private protected int Shoot(Listener player, int skill, int bullet, int step, params long[] targets) => Try(player, "skill",
         ("skill", skill), ("pos", ProtoHelper.Vector3ToSpObj(player.Hero!.Position)),
-        ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)), ("time", 7), ("tars", ServerEvents.List(targets)),
+        ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)), ("time", 7), ("tars", ServerEvents.CreateList(targets)),
         ("step", step), ("bullet", bullet), ("eids", ProtoHelper.GetObj()))["retcode"]!.AsInt();
 
     protected void Pass(double seconds)

@@ -3,12 +3,46 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
+/// <summary>
+/// The effects of buffs. There is one buff for each type of effect, and its ID and type are the number of that type. Some
+/// other buffs have IDs from 101 on. All of them last ten seconds.
+/// </summary>
 public sealed class BuffEffectTests : FighterTest
 {
-    private const int RAMP = 101, ANOTHER_HIDE = 102, NOBODY = 103, POISON = 104, CURE = 105,
-        ANOTHER_SKILL = 106, FASTER = 107, STRONG = 108, MORTAL = 109, FEVER = 110, VIGOUR = 111;
+    /// <summary>Adds 5 to the attack every second.</summary>
+    private const int GROWING_ATTACK = 101;
+    private const int SECOND_HIDE = 102;
+    /// <summary>Transforms the fighter into a monster that the tables don't contain.</summary>
+    private const int UNKNOWN_MONSTER = 103;
+    /// <summary>Removes 50 points of health every second.</summary>
+    private const int POISON = 104;
+    /// <summary>Restores 30 points of health.</summary>
+    private const int HEALING = 105;
+    private const int SECOND_CHANGE_SKILL = 106;
+    private const int FASTER_COOLDOWNS = 107;
+    /// <summary>Adds 200 to the maximum health.</summary>
+    private const int MORE_MAX_HEALTH = 108;
+    /// <summary>Transforms the fighter, which dies if the monster's health reaches 0.</summary>
+    private const int MORTAL_TRANSFORMATION = 109;
+    /// <summary>Reduces the health by 50 until it ends.</summary>
+    private const int LESS_HEALTH = 110;
+    /// <summary>Increases the health by 50 until it ends.</summary>
+    private const int MORE_HEALTH = 111;
 
-    /// <summary>Buffs of ten seconds, with one effect each. Most have its kind for their id and type.</summary>
+    private const int MODEL = 77;
+
+    // Skill 101 is replaced by one of the other two.
+    private const int SKILL = 101;
+    private const int REPLACEMENT = 201;
+    private const int SECOND_REPLACEMENT = 301;
+
+    private const int MONSTER = 21;
+    private const int MONSTER_WITH_PROPS = 22;
+
+    /// <summary>The ID of a fighter that the server controls.</summary>
+    private const long SERVER_ID = 8;
+
+    /// <summary>The effect of each buff, as in the tables.</summary>
     private static readonly Dictionary<int, string> mEffects = new()
     {
         [BuffEffectType.PropChange] = """ "effectType": 1, "effectValue1": "atk = atk * 0.1" """,
@@ -24,42 +58,52 @@ public sealed class BuffEffectTests : FighterTest
         [BuffEffectType.LockMove] = """ "effectType": 18 """,
         [BuffEffectType.ForbidSprint] = """ "effectType": 19 """,
         [BuffEffectType.RemoveBuffID] = """ "effectType": 20, "effectValue1": "12" """,
-        [RAMP] = """ "effectType": 2, "effectValue1": "atk = 5", "heartbeat": 1 """,
-        [ANOTHER_HIDE] = """ "effectType": 12 """,
-        [NOBODY] = """ "effectType": 10, "effectValue1": "999" """,
+        [GROWING_ATTACK] = """ "effectType": 2, "effectValue1": "atk = 5", "heartbeat": 1 """,
+        [SECOND_HIDE] = """ "effectType": 12 """,
+        [UNKNOWN_MONSTER] = """ "effectType": 10, "effectValue1": "999" """,
         [POISON] = """ "effectType": 1, "effectValue1": "hp = -50", "heartbeat": 1 """,
-        [CURE] = """ "effectType": 1, "effectValue1": "hp = 30" """,
-        [ANOTHER_SKILL] = """ "effectType": 13, "effectValue1": "101", "effectValue2": "301" """,
-        [FASTER] = """ "effectType": 14, "effectValue1": "0.25", "heartbeat": 1 """,
-        [STRONG] = """ "effectType": 2, "effectValue1": "hpMax = 200" """,
-        [MORTAL] = """ "effectType": 11, "effectValue1": "22" """,
-        [FEVER] = """ "effectType": 2, "effectValue1": "hp = -50" """,
-        [VIGOUR] = """ "effectType": 2, "effectValue1": "hp = 50" """,
+        [HEALING] = """ "effectType": 1, "effectValue1": "hp = 30" """,
+        [SECOND_CHANGE_SKILL] = """ "effectType": 13, "effectValue1": "101", "effectValue2": "301" """,
+        [FASTER_COOLDOWNS] = """ "effectType": 14, "effectValue1": "0.25", "heartbeat": 1 """,
+        [MORE_MAX_HEALTH] = """ "effectType": 2, "effectValue1": "hpMax = 200" """,
+        [MORTAL_TRANSFORMATION] = """ "effectType": 11, "effectValue1": "22" """,
+        [LESS_HEALTH] = """ "effectType": 2, "effectValue1": "hp = -50" """,
+        [MORE_HEALTH] = """ "effectType": 2, "effectValue1": "hp = 50" """,
     };
 
-    private readonly MonsterData mRam;
+    /// <summary>A monster that the client simulates.</summary>
+    private readonly MonsterData mMonster;
 
     public BuffEffectTests()
     {
-        Replace("buff", Join(id => $$"""
+        ReplaceTable("buff", CreateTable(id => $$"""
             { "id": {{id}}, "type": {{id}}, "maxLayer": 1, "duration": 10, "buffEffectId": {{id}},
               "isRemovePropertyZero": "{{(id == BuffEffectType.CosPlayProp ? "hp" : "")}}" }
             """));
-        Replace("buff_effect", Join(id => $$"""
+        ReplaceTable("buff_effect", CreateTable(id => $$"""
             [ { "buffEffectId": {{id}}, "layer": 1, {{mEffects[id]}} } ]
             """));
-        mRam = NewRam();
-        mRam.outlook.curModel = 77;
+        mMonster = CreateMonster();
+        mMonster.outlook.curModel = MODEL;
     }
 
-    private static string Join(Func<int, string> write) =>
-        $"{{ {string.Join(",\n", mEffects.Keys.Select(id => $"\"{id}\": {write(id)}"))} }}";
+    /// <summary>Creates a table with one row for each buff.</summary>
+    private static string CreateTable(Func<int, string> createRow) =>
+        $"{{ {string.Join(",\n", mEffects.Keys.Select(id => $"\"{id}\": {createRow(id)}"))} }}";
 
-    private void Pass(float seconds)
+    private void Wait(float seconds) => Wait(mMonster, seconds);
+
+    private void Wait(MonsterData monster, float seconds)
     {
         Step(1, seconds);
-        mRam.buffData.Loop();
+        monster.buffData.Loop();
     }
+
+    /// <summary>Adds a buff in the way in which the server does it.</summary>
+    private static void AddServerBuff(MonsterData monster, int buff, int duration = 5000) =>
+        monster.buffData.AddBuff(buff, layer: 1, elapsed: 0, duration, creator: 0);
+
+    private static long GetHealth(MonsterData monster) => monster.coreProp.GetLongProp("hp");
 
     [Theory]
     [InlineData(BuffEffectType.RemoveBuff, "3", 0)]
@@ -68,407 +112,488 @@ public sealed class BuffEffectTests : FighterTest
     [InlineData(BuffEffectType.RemoveBuffID, "3", 1)]
     [InlineData(BuffEffectType.CosPlay, "21", 0)]
     [InlineData(BuffEffectType.CosPlay, "21", 1)]
-    public void No_buff_takes_itself_away(int effect, string value, int wait)
+    public void A_buff_that_removes_others_does_not_remove_itself(int effectType, string value, int waitTime)
     {
-        Replace("buff", $$"""
-            { "3": { "id": 3, "type": 3, "isRemoveEnterChange": true, "waitTime": {{wait}},
+        const int BUFF = 3;
+        ReplaceTable("buff", $$"""
+            { "3": { "id": 3, "type": 3, "isRemoveEnterChange": true, "waitTime": {{waitTime}},
               "maxLayer": 1, "duration": 9, "buffEffectId": 3 } }
             """);
-        Replace("buff_effect", $$"""
-            { "3": [ { "buffEffectId": 3, "layer": 1, "effectType": {{effect}}, "effectValue1": "{{value}}" } ] }
+        ReplaceTable("buff_effect", $$"""
+            { "3": [ { "buffEffectId": 3, "layer": 1, "effectType": {{effectType}}, "effectValue1": "{{value}}" } ] }
             """);
-        for (int times = 0; times < 2; times++)
+
+        for (int i = 0; i < 2; i++)
         {
-            mRam.buffData.AddBuff(3);
-            Pass(1.1f);
-            Pass(1.1f);
-            Assert.True(mRam.buffData.IsHaveBuff(3, 0));
+            mMonster.buffData.AddBuff(BUFF);
+            Wait(1.1f);
+            Wait(1.1f);
+            Assert.True(mMonster.buffData.IsHaveBuff(BUFF, layer: 0));
         }
     }
 
     [Fact]
-    public void A_property_is_changed_for_a_while_or_for_good()
+    public void A_buff_changes_a_property_for_good_or_until_it_ends()
     {
-        mRam.buffData.AddBuff(BuffEffectType.PropChangeRevert);
-        mRam.buffData.AddBuff(BuffEffectType.PropChange);
-        Assert.Equal(248, mRam.coreProp.GetVar("atk"));
-        Pass(11);
-        Assert.Equal(124, mRam.coreProp.GetVar("atk"));
+        // A tenth of the attack, rounded up.
+        const int CHANGE = ATTACK / 10 + 1;
+
+        mMonster.buffData.AddBuff(BuffEffectType.PropChangeRevert);
+        mMonster.buffData.AddBuff(BuffEffectType.PropChange);
+        Assert.Equal(2 * CHANGE, mMonster.coreProp.GetVar("atk"));
+
+        Wait(11);
+        Assert.Equal(CHANGE, mMonster.coreProp.GetVar("atk"));
     }
 
     [Fact]
-    public void All_that_a_heartbeat_added_is_taken_back()
+    public void The_end_of_a_buff_undoes_the_changes_of_all_its_heartbeats()
     {
-        mRam.buffData.AddBuff(RAMP);
-        Pass(1.1f);
-        Pass(1.1f);
-        Assert.Equal(15, mRam.coreProp.GetVar("atk"));
-        mRam.buffData.RemoveBuff(RAMP);
-        Assert.Equal(0, mRam.coreProp.GetVar("atk"));
+        mMonster.buffData.AddBuff(GROWING_ATTACK);
+        Wait(1.1f);
+        Wait(1.1f);
+        Assert.Equal(3 * 5, mMonster.coreProp.GetVar("atk"));
+
+        mMonster.buffData.RemoveBuff(GROWING_ATTACK);
+        Assert.Equal(0, mMonster.coreProp.GetVar("atk"));
     }
 
     [Fact]
-    public void A_change_waits_until_the_figures_are_fresh()
+    public void A_change_waits_for_current_properties_from_the_server()
     {
-        MonsterData other = NewRam(8);
-        other.coreProp.SetUseLocal(false);
-        other.buffData.AddBuff(BuffEffectType.PropChangeRevert, 1, 0, 5000, 0);
-        Assert.Equal(0, other.coreProp.GetVar("atk"));
+        MonsterData monster = CreateMonster(SERVER_ID);
+        monster.coreProp.SetUseLocal(false);
+        AddServerBuff(monster, BuffEffectType.PropChangeRevert);
+        Assert.Equal(0, monster.coreProp.GetVar("atk"));
 
-        other.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
-        Assert.Equal(200, other.coreProp.GetVar("atk"));
+        monster.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
+
+        Assert.Equal(2000 / 10, monster.coreProp.GetVar("atk"));
     }
 
     [Fact]
-    public void A_stunned_one_gets_off_and_stops()
+    public void A_stunned_fighter_dismounts_and_stops_its_attack()
     {
-        mRam.coreProp.SetProp("rideId", 3);
-        mRam.buffData.AddBuff(BuffEffectType.Stun);
+        mMonster.coreProp.SetProp("rideId", 3);
 
-        Assert.True(mRam.buffData.IsHaveEffect(BuffEffectType.Stun));
-        Assert.True(mRam.skillHandler.stopAttack);
-        Assert.Equal(0, mRam.coreProp.GetIntProp("rideId", false));
+        mMonster.buffData.AddBuff(BuffEffectType.Stun);
+
+        Assert.True(mMonster.buffData.IsHaveEffect(BuffEffectType.Stun));
+        Assert.True(mMonster.skillHandler.stopAttack);
+        Assert.Equal(0, mMonster.coreProp.GetIntProp("rideId", withVariation: false));
     }
 
     [Theory]
-    [InlineData(BuffEffectType.Hide, ANOTHER_HIDE, "hideState")]
+    [InlineData(BuffEffectType.Hide, SECOND_HIDE, "hideState")]
     [InlineData(BuffEffectType.LockMove, BuffEffectType.ForbidSprint, "isFobidSprint")]
     [InlineData(BuffEffectType.ForbidSprint, BuffEffectType.LockMove, "isFobidSprint")]
-    public void A_state_ends_with_the_last_buff_that_holds_it(int first, int second, string state)
+    public void A_state_ends_with_the_last_buff_that_causes_it(int first, int second, string property)
     {
-        mRam.buffData.AddBuff(first);
-        mRam.buffData.AddBuff(second);
-        mRam.buffData.RemoveBuff(first);
-        Assert.True(mRam.coreProp.GetBoolProp(state));
-        mRam.buffData.RemoveBuff(second);
-        Assert.False(mRam.coreProp.GetBoolProp(state));
+        mMonster.buffData.AddBuff(first);
+        mMonster.buffData.AddBuff(second);
+
+        mMonster.buffData.RemoveBuff(first);
+        Assert.True(mMonster.coreProp.GetBoolProp(property));
+
+        mMonster.buffData.RemoveBuff(second);
+        Assert.False(mMonster.coreProp.GetBoolProp(property));
     }
 
     [Theory]
     [InlineData(BuffEffectType.CosPlay, BuffEffectType.CosPlayProp)]
     [InlineData(BuffEffectType.CosPlayProp, BuffEffectType.CosPlay)]
-    public void After_the_last_transformation_the_fighter_is_himself_again(int first, int second)
+    public void After_the_last_transformation_the_fighter_has_its_own_model_and_properties_again(int first, int second)
     {
-        mRam.buffData.AddBuff(first);
-        mRam.buffData.AddBuff(second);
-        Assert.Same(mRam.changeProp, mRam.mCurProp);
-        Assert.NotEqual(1000, mRam.changeProp.GetLongProp("hpMax"));
-        Assert.Equal(77, mRam.cosPlayData.beforeID);
+        mMonster.buffData.AddBuff(first);
+        mMonster.buffData.AddBuff(second);
+        Assert.Same(mMonster.changeProp, mMonster.mCurProp);
+        Assert.NotEqual(MAX_HEALTH, mMonster.changeProp.GetLongProp("hpMax"));
+        Assert.Equal(MODEL, mMonster.cosPlayData.beforeID);
 
-        mRam.buffData.RemoveBuff(first);
-        Assert.NotEqual(77, mRam.outlook.curModel);
-        mRam.buffData.RemoveBuff(second);
-        Assert.Equal(77, mRam.outlook.curModel);
-        Assert.Equal(0, mRam.cosPlayData.beforeID);
-        Assert.Same(mRam.coreProp, mRam.mCurProp);
-        Assert.Equal(1000, mRam.coreProp.GetLongProp("hpMax"));
+        mMonster.buffData.RemoveBuff(first);
+        Assert.NotEqual(MODEL, mMonster.outlook.curModel);
+
+        mMonster.buffData.RemoveBuff(second);
+        Assert.Equal(MODEL, mMonster.outlook.curModel);
+        Assert.Equal(0, mMonster.cosPlayData.beforeID);
+        Assert.Same(mMonster.coreProp, mMonster.mCurProp);
+        Assert.Equal(MAX_HEALTH, mMonster.coreProp.GetLongProp("hpMax"));
     }
 
     [Fact]
-    public void What_was_added_before_a_transformation_is_taken_back_where_it_was_added()
+    public void A_change_from_before_a_transformation_is_undone_in_the_fighters_own_properties()
     {
-        mRam.buffData.AddBuff(BuffEffectType.PropChangeRevert);
-        mRam.buffData.AddBuff(BuffEffectType.CosPlayProp);
-        mRam.buffData.RemoveBuff(BuffEffectType.PropChangeRevert);
+        mMonster.buffData.AddBuff(BuffEffectType.PropChangeRevert);
+        mMonster.buffData.AddBuff(BuffEffectType.CosPlayProp);
 
-        Assert.Equal(0, mRam.coreProp.GetVar("atk"));
-        Assert.Equal(0, mRam.changeProp.GetVar("atk"));
+        mMonster.buffData.RemoveBuff(BuffEffectType.PropChangeRevert);
+
+        Assert.Equal(0, mMonster.coreProp.GetVar("atk"));
+        Assert.Equal(0, mMonster.changeProp.GetVar("atk"));
     }
 
     [Fact]
-    public void One_whom_the_server_drives_keeps_his_life_and_level_through_a_transformation_and_goes_as_fast_as_the_monster()
+    public void A_transformed_fighter_of_the_server_keeps_its_health_and_level_but_gets_the_monsters_speed()
     {
-        MonsterData other = NewRam(8);
-        other.coreProp.SetProp("level", 5);
-        other.buffData.AddBuff(BuffEffectType.CosPlayProp, 1, 0, 5000, 0);
+        const int LEVEL = 5;
+        // The tables contain 4.5, which is rounded down.
+        const float MONSTER_SPEED = 4;
+        MonsterData monster = CreateMonster(SERVER_ID);
+        monster.coreProp.SetProp("level", LEVEL);
 
-        Assert.Equal(500, other.mCurProp.GetLongProp("hp"));
-        Assert.Equal(1000, other.mCurProp.GetLongProp("hpMax"));
-        Assert.Equal(4, other.mCurProp.GetFloatProp("speed", true));
-        Assert.Equal(5, other.mCurProp.GetIntProp("level", true));
+        AddServerBuff(monster, BuffEffectType.CosPlayProp);
+
+        Assert.Equal(HEALTH, monster.mCurProp.GetLongProp("hp"));
+        Assert.Equal(MAX_HEALTH, monster.mCurProp.GetLongProp("hpMax"));
+        Assert.Equal(MONSTER_SPEED, monster.mCurProp.GetFloatProp("speed", withVariation: true));
+        Assert.Equal(LEVEL, monster.mCurProp.GetIntProp("level", withVariation: true));
     }
 
     [Fact]
-    public void Nobody_becomes_a_monster_that_there_is_not()
+    public void A_transformation_into_an_unknown_monster_does_not_change_the_model()
     {
-        mRam.buffData.AddBuff(NOBODY);
-        mRam.buffData.RemoveBuff(NOBODY);
+        mMonster.buffData.AddBuff(UNKNOWN_MONSTER);
+        mMonster.buffData.RemoveBuff(UNKNOWN_MONSTER);
 
-        Assert.Equal(77, mRam.outlook.curModel);
+        Assert.Equal(MODEL, mMonster.outlook.curModel);
         Assert.Equal(1, CountErrors("BuffData:Cosplay() can't find monsterID = 999 !!"));
     }
 
     [Fact]
-    public void Cooldowns_run_faster_for_a_while()
+    public void Cooldowns_are_faster_until_the_buff_ends()
     {
-        mRam.buffData.AddBuff(BuffEffectType.SpeedUpCD);
-        Assert.Equal((CDHandleType.SPEED, 2f), (mRam.skillCDData.cdType, mRam.skillCDData.speed));
-        mRam.buffData.RemoveBuff(BuffEffectType.SpeedUpCD);
-        Assert.Equal(1, mRam.skillCDData.speed);
+        mMonster.buffData.AddBuff(BuffEffectType.SpeedUpCD);
+        Assert.Equal(CDHandleType.SPEED, mMonster.skillCDData.cdType);
+        // The heartbeat of 1, divided by the value of 0.5.
+        Assert.Equal(1 / 0.5f, mMonster.skillCDData.speed);
+
+        mMonster.buffData.RemoveBuff(BuffEffectType.SpeedUpCD);
+        Assert.Equal(1, mMonster.skillCDData.speed);
     }
 
-    /// <summary>The newest counts; when it goes, the one before it does again.</summary>
+    /// <summary>Two buffs change the same value: the replacement of a skill, the speed of cooldowns, or the monster.</summary>
+    /// <param name="firstValue">The value that the first buff sets.</param>
+    /// <param name="normalValue">The value without any buff.</param>
     [Theory]
-    [InlineData(BuffEffectType.ChangeSkill, ANOTHER_SKILL, new[] { 201f, 301f, -1f })]
-    [InlineData(BuffEffectType.SpeedUpCD, FASTER, new[] { 2f, 4f, 1f })]
-    [InlineData(BuffEffectType.CosPlay, BuffEffectType.CosPlayProp, new[] { 21f, 22f, 0f })]
-    public void What_two_buffs_change_goes_with_neither_alone(int first, int second, float[] values)
+    [InlineData(BuffEffectType.ChangeSkill, REPLACEMENT, SECOND_CHANGE_SKILL, SECOND_REPLACEMENT, -1)]
+    [InlineData(BuffEffectType.SpeedUpCD, 2, FASTER_COOLDOWNS, 4, 1)]
+    [InlineData(BuffEffectType.CosPlay, MONSTER, BuffEffectType.CosPlayProp, MONSTER_WITH_PROPS, 0)]
+    public void Of_two_buffs_that_change_the_same_value_the_newest_applies(
+        int first, float firstValue, int second, float secondValue, float normalValue)
     {
-        mRam.buffData.AddBuff(first);
-        mRam.buffData.AddBuff(second);
-        Pass(1.1f);
-        Assert.Equal(values[1], Value());
-        mRam.buffData.RemoveBuff(first);
-        Assert.Equal(values[1], Value());
-        mRam.buffData.AddBuff(first);
-        mRam.buffData.RemoveBuff(first);
-        Assert.Equal(values[1], Value());
-        mRam.buffData.RemoveBuff(second);
-        Assert.Equal(values[2], Value());
+        BuffData buffs = mMonster.buffData;
+        buffs.AddBuff(first);
+        buffs.AddBuff(second);
+        Wait(1.1f);
+        Assert.Equal(secondValue, GetValue());
 
-        mRam.buffData.AddBuff(first);
-        mRam.buffData.AddBuff(second);
-        mRam.buffData.RemoveBuff(second);
-        Assert.Equal(values[0], Value());
+        // The end of the older buff changes nothing.
+        buffs.RemoveBuff(first);
+        Assert.Equal(secondValue, GetValue());
 
-        float Value() => first switch
+        // After the newer buff ends, the older one applies again.
+        buffs.AddBuff(first);
+        buffs.RemoveBuff(first);
+        Assert.Equal(secondValue, GetValue());
+        buffs.RemoveBuff(second);
+        Assert.Equal(normalValue, GetValue());
+
+        buffs.AddBuff(first);
+        buffs.AddBuff(second);
+        buffs.RemoveBuff(second);
+        Assert.Equal(firstValue, GetValue());
+
+        float GetValue() => first switch
         {
-            BuffEffectType.ChangeSkill => mRam.gestData.GetSkill(101),
-            BuffEffectType.SpeedUpCD => mRam.skillCDData.speed,
-            _ => mRam.cosPlayData.monsterID,
+            BuffEffectType.ChangeSkill => mMonster.gestData.GetSkill(SKILL),
+            BuffEffectType.SpeedUpCD => mMonster.skillCDData.speed,
+            _ => mMonster.cosPlayData.monsterID,
         };
     }
 
-    /// <summary>Whatever came, went or came again in between.</summary>
     [Fact]
-    public void After_his_last_buff_a_fighter_is_as_he_was()
+    public void After_any_sequence_of_buffs_the_fighter_is_the_same_as_before()
     {
-        int[] buffs = [.. mEffects.Keys.Except([BuffEffectType.PropChange, NOBODY, POISON])];
+        // Leave out buffs that change the fighter for good, and the one that logs an error.
+        int[] buffs = [.. mEffects.Keys.Except([BuffEffectType.PropChange, UNKNOWN_MONSTER, POISON])];
         for (int seed = 0; seed < 100; seed++)
         {
-            var random = new Random(seed);
-            MonsterData ram = NewRam();
-            ram.outlook.curModel = 77;
-            for (int i = 0; i < 30; i++)
-            {
-                int buff = buffs[random.Next(buffs.Length)];
-                if (random.Next(3) == 0)
-                    ram.buffData.RemoveBuff(buff);
-                else
-                    ram.buffData.AddBuff(buff);
-                if (random.Next(3) > 0)
-                    continue;
-                Step(1, 0.7f);
-                ram.buffData.Loop();
-            }
-            foreach (int buff in buffs.OrderBy(_ => random.Next()))
-                ram.buffData.RemoveBuff(buff);
-            PropData props = ram.coreProp;
-            Assert.Equal((seed, 0, 0, 0), (seed, props.GetVar("atk"), props.GetVar("hpMax"), ram.changeProp.GetVar("atk")));
-            Assert.Equal((seed, 1000, true), (seed, props.GetLongProp("hpMax"), props.GetLongProp("hp") is > 0 and <= 1000));
-            Assert.Equal((seed, 77, 0), (seed, ram.outlook.curModel, ram.cosPlayData.monsterID));
-            Assert.Equal((seed, -1, 0f), (seed, ram.gestData.GetSkill(101), ram.gestData.GetSkillPower(101, 1)));
-            Assert.Equal((seed, false, false), (seed, ram.IsHideState(), props.GetBoolProp("isFobidSprint")));
-            Assert.True(ram.skillCDData.speed is 0 or 1, $"{seed}: cooldowns run at {ram.skillCDData.speed}");
-            Assert.Same(props, ram.mCurProp);
-            Assert.DoesNotContain(Enumerable.Range(1, 22), ram.buffData.IsHaveEffect);
+            MonsterData monster = CreateMonster();
+            monster.outlook.curModel = MODEL;
+
+            AddAndRemoveRandomBuffs(monster, buffs, new Random(seed));
+
+            Exception? failure = Record.Exception(() => AssertIsUnchanged(monster));
+            Assert.True(failure is null, $"seed {seed}: {failure}");
         }
+    }
+
+    private void AddAndRemoveRandomBuffs(MonsterData monster, int[] buffs, Random random)
+    {
+        for (int i = 0; i < 30; i++)
+        {
+            int buff = buffs[random.Next(buffs.Length)];
+            if (random.Next(3) == 0)
+                monster.buffData.RemoveBuff(buff);
+            else
+                monster.buffData.AddBuff(buff);
+            if (random.Next(3) == 0)
+                Wait(monster, 0.7f);
+        }
+        foreach (int buff in buffs.OrderBy(_ => random.Next()))
+            monster.buffData.RemoveBuff(buff);
+    }
+
+    private static void AssertIsUnchanged(MonsterData monster)
+    {
+        PropData props = monster.coreProp;
+        Assert.Same(props, monster.mCurProp);
+        Assert.Equal(0, props.GetVar("atk"));
+        Assert.Equal(0, props.GetVar("hpMax"));
+        Assert.Equal(0, monster.changeProp.GetVar("atk"));
+        Assert.Equal(MAX_HEALTH, props.GetLongProp("hpMax"));
+        // Healing and the end of some buffs may have changed the health, but not killed the fighter.
+        Assert.InRange(props.GetLongProp("hp"), 1, MAX_HEALTH);
+        Assert.Equal(MODEL, monster.outlook.curModel);
+        Assert.Equal(0, monster.cosPlayData.monsterID);
+        Assert.Equal(-1, monster.gestData.GetSkill(SKILL));
+        Assert.Equal(0, monster.gestData.GetSkillPower(SKILL, 1));
+        Assert.False(monster.IsHideState());
+        Assert.False(props.GetBoolProp("isFobidSprint"));
+        // The speed factor is 0 if no buff has ever changed it.
+        Assert.True(monster.skillCDData.speed is 0 or 1, $"cooldowns run at {monster.skillCDData.speed}");
+        Assert.DoesNotContain(Enumerable.Range(1, 22), monster.buffData.IsHaveEffect);
     }
 
     [Fact]
-    public void More_life_than_usual_outlasts_scratches_and_cures_but_not_the_buff()
+    public void A_higher_maximum_health_lasts_until_the_buff_ends()
     {
-        mRam.coreProp.SetProp("hp", 1000L);
-        mRam.buffData.AddBuff(STRONG);
-        Assert.Equal(1200, mRam.coreProp.GetLongProp("hp"));
-        mRam.coreProp.SetProp("hp", 1150L);
-        Assert.Equal(1150, mRam.coreProp.GetLongProp("hp"));
-        mRam.buffData.AddBuff(CURE);
-        Assert.Equal(1180, mRam.coreProp.GetLongProp("hp"));
+        const int MORE = 200, HEALED = 30;
+        mMonster.coreProp.SetProp("hp", (long)MAX_HEALTH);
+        mMonster.buffData.AddBuff(MORE_MAX_HEALTH);
+        Assert.Equal(MAX_HEALTH + MORE, GetHealth(mMonster));
 
-        mRam.coreProp.SetProp("hp", 150L);
-        mRam.buffData.RemoveBuff(STRONG);
-        Assert.Equal(1, mRam.coreProp.GetLongProp("hp"));
+        // Damage and healing don't change the new maximum.
+        const long REDUCED = MAX_HEALTH + 150;
+        mMonster.coreProp.SetProp("hp", REDUCED);
+        Assert.Equal(REDUCED, GetHealth(mMonster));
+        mMonster.buffData.AddBuff(HEALING);
+        Assert.Equal(REDUCED + HEALED, GetHealth(mMonster));
+
+        // The end of the buff removes 200 points, but doesn't kill the fighter.
+        mMonster.coreProp.SetProp("hp", 150L);
+        mMonster.buffData.RemoveBuff(MORE_MAX_HEALTH);
+        Assert.Equal(1, GetHealth(mMonster));
     }
 
-    /// <summary>Whoever decides on him.</summary>
+    /// <param name="id">0 for a fighter that the client simulates.</param>
     [Theory]
     [InlineData(0)]
-    [InlineData(8)]
-    public void No_buff_raises_the_dead_or_kills_by_its_end(long id)
+    [InlineData(SERVER_ID)]
+    public void Buffs_that_change_the_health_for_a_while_neither_revive_nor_kill(long id)
     {
-        MonsterData ram = id == 0 ? mRam : NewRam(id);
-        PropData props = ram.coreProp;
-        // By its end, and by what it does.
-        Give(FEVER);
+        MonsterData monster = id == 0 ? mMonster : CreateMonster(id);
+        PropData props = monster.coreProp;
+
+        // The end of the first buff gives 50 points back, and the second buff adds 50, but not to a dead fighter.
+        AddBuff(LESS_HEALTH);
         props.SetProp("hp", 0L);
-        ram.buffData.RemoveBuff(FEVER);
-        Assert.Equal(0, props.GetLongProp("hp"));
-        Give(VIGOUR);
-        Assert.Equal(0, props.GetLongProp("hp"));
-        ram.buffData.RemoveBuff(VIGOUR);
+        monster.buffData.RemoveBuff(LESS_HEALTH);
+        Assert.Equal(0, GetHealth(monster));
+        AddBuff(MORE_HEALTH);
+        Assert.Equal(0, GetHealth(monster));
+        monster.buffData.RemoveBuff(MORE_HEALTH);
 
+        // The end of the second buff removes 50 points, but leaves at least one.
         props.SetProp("hp", 100L);
-        Give(VIGOUR);
-        Assert.Equal(150, props.GetLongProp("hp"));
+        AddBuff(MORE_HEALTH);
+        Assert.Equal(100 + 50, GetHealth(monster));
         props.SetProp("hp", 20L);
-        ram.buffData.RemoveBuff(VIGOUR);
-        Assert.Equal(1, props.GetLongProp("hp"));
+        monster.buffData.RemoveBuff(MORE_HEALTH);
+        Assert.Equal(1, GetHealth(monster));
 
-        void Give(int buff)
+        void AddBuff(int buff)
         {
             if (id == 0)
-                ram.buffData.AddBuff(buff);
+                monster.buffData.AddBuff(buff);
             else
-                ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
+                AddServerBuff(monster, buff);
         }
     }
 
-    /// <summary>Nobody can say whether it holds a buff that is heard of before it, or after it, and that one's heartbeats.</summary>
+    /// <summary>The client can't know whether the server's value already includes the changes of a buff.</summary>
     [Theory]
-    [InlineData(STRONG)]
-    [InlineData(FEVER)]
-    [InlineData(VIGOUR)]
+    [InlineData(MORE_MAX_HEALTH)]
+    [InlineData(LESS_HEALTH)]
+    [InlineData(MORE_HEALTH)]
     [InlineData(POISON)]
     [InlineData(BuffEffectType.CosPlayProp)]
-    public void What_the_server_has_said_last_of_his_life_stands(int buff)
+    public void Buffs_do_not_change_health_that_the_server_has_sent(int buff)
     {
-        MonsterData ram = NewRam(8);
-        ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
-        for (int life = 300; life < 303; life++)
+        const long SERVER_MAX_HEALTH = 900;
+        MonsterData monster = CreateMonster(SERVER_ID);
+        AddServerBuff(monster, buff);
+        for (long health = 300; health < 303; health++)
         {
-            ram.SetServerProp("hpMax", 900L);
-            ram.SetServerProp("hp", (long)life);
-            for (int times = 0; times < 2; times++)
+            monster.SetServerProp("hpMax", SERVER_MAX_HEALTH);
+            monster.SetServerProp("hp", health);
+            for (int i = 0; i < 2; i++)
             {
-                Check(life);
-                ram.buffData.RemoveBuff(buff);
-                Check(life);
-                ram.buffData.AddBuff(buff, 1, 0, 5000, 0);
+                AssertHealthAfterHeartbeat(health);
+                monster.buffData.RemoveBuff(buff);
+                AssertHealthAfterHeartbeat(health);
+                AddServerBuff(monster, buff);
             }
         }
 
-        void Check(int life)
+        void AssertHealthAfterHeartbeat(long health)
         {
-            Step(1, 1.1f);
-            ram.buffData.Loop();
-            Assert.Equal((life, 900), (ram.mCurProp.GetLongProp("hp"), ram.mCurProp.GetLongTotal("hpMax")));
+            Wait(monster, 1.1f);
+            Assert.Equal(health, monster.mCurProp.GetLongProp("hp"));
+            Assert.Equal(SERVER_MAX_HEALTH, monster.mCurProp.GetLongTotal("hpMax"));
         }
     }
 
-    /// <summary>Windows show what they have heard last, whichever buff ends first.</summary>
+    /// <summary>A transformed fighter has two sets of properties. Scripts show the last health that they receive.</summary>
     [Theory]
-    [InlineData(BuffEffectType.CosPlayProp, STRONG)]
-    [InlineData(STRONG, BuffEffectType.CosPlayProp)]
-    public void Windows_hear_of_the_life_that_counts(int first, int second)
+    [InlineData(BuffEffectType.CosPlayProp, MORE_MAX_HEALTH)]
+    [InlineData(MORE_MAX_HEALTH, BuffEffectType.CosPlayProp)]
+    public void Scripts_always_receive_the_health_that_is_in_use(int first, int second)
     {
-        object? heard = null;
-        foreach (PropData props in (PropData[])[mRam.coreProp, mRam.changeProp])
+        object? received = null;
+        foreach (PropData props in (PropData[])[mMonster.coreProp, mMonster.changeProp])
         {
             props.SetNotifyType(PropNotifyType.ALL);
-            props.Bind(_ => heard = props.GenAysnList().Find(told => told.key == "hp")?.value ?? heard);
+            props.Bind(_ =>
+            {
+                KxKeyValue? health = props.GenAysnList().Find(prop => prop.key == "hp");
+                if (health?.value is not null)
+                    received = health.value;
+            });
         }
-        Check(() => mRam.buffData.AddBuff(first));
-        Check(() => mRam.buffData.AddBuff(second));
-        Check(() => mRam.buffData.RemoveBuff(first));
-        Check(() => mRam.buffData.RemoveBuff(second));
 
-        void Check(Action happens)
-        {
-            happens();
-            Assert.Equal(mRam.mCurProp.GetLongProp("hp"), heard);
-        }
+        mMonster.buffData.AddBuff(first);
+        AssertHealthWasReceived();
+        mMonster.buffData.AddBuff(second);
+        AssertHealthWasReceived();
+        mMonster.buffData.RemoveBuff(first);
+        AssertHealthWasReceived();
+        mMonster.buffData.RemoveBuff(second);
+        AssertHealthWasReceived();
+
+        void AssertHealthWasReceived() => Assert.Equal(mMonster.mCurProp.GetLongProp("hp"), received);
     }
 
-    /// <summary>With the new one its entity hears once more of all that is at work.</summary>
-    /// <param name="wait">Seconds until the shape changes, which is his own again after another five.</param>
+    /// <summary>After a change of the model, the entity is notified of all active buffs again.</summary>
+    /// <param name="waitTime">
+    /// The seconds before the transformation, which lasts 5 seconds. The first buff ends after 5 seconds, so the model
+    /// changes at the same moment in any case.
+    /// </param>
     [Theory]
     [InlineData(0)]
     [InlineData(5)]
-    public void A_buff_whose_time_is_out_shows_on_no_new_body(int wait)
+    public void A_buff_that_ends_at_the_same_time_is_not_shown_on_the_new_model(int waitTime)
     {
-        Replace("buff", $$"""
+        const int ENDING = 3, TRANSFORMATION = 4;
+        ReplaceTable("buff", $$"""
             {
               "3": { "id": 3, "type": 3, "maxLayer": 1, "duration": 5, "buffEffectId": 5 },
-              "4": { "id": 4, "type": 4, "waitTime": {{wait}}, "maxLayer": 1, "duration": 5, "buffEffectId": 10 }
+              "4": { "id": 4, "type": 4, "waitTime": {{waitTime}}, "maxLayer": 1, "duration": 5, "buffEffectId": 10 }
             }
             """);
-        List<BuffEvent> told = [];
-        BuffNotifyData notify = mRam.buffData.notify;
-        notify.Bind(_ => told.AddRange(notify.buffID == 3 ? [notify.buffEvent] : []));
-        mRam.outlook.Bind(_ => mRam.buffData.UpdateAllBuffEffect());
-        mRam.buffData.AddBuff(3);
-        mRam.buffData.AddBuff(4);
-        int shape = mRam.outlook.curModel;
-        Pass(5.1f);
-        Assert.NotEqual(shape, mRam.outlook.curModel);
-        Assert.Equal(BuffEvent.DEL, told[^1]);
+        List<BuffEvent> events = [];
+        BuffNotifyData notify = mMonster.buffData.notify;
+        notify.Bind(_ =>
+        {
+            if (notify.buffID == ENDING)
+                events.Add(notify.buffEvent);
+        });
+        mMonster.outlook.Bind(_ => mMonster.buffData.UpdateAllBuffEffect());
+        mMonster.buffData.AddBuff(ENDING);
+        mMonster.buffData.AddBuff(TRANSFORMATION);
+        int model = mMonster.outlook.curModel;
+
+        Wait(5.1f);
+
+        Assert.NotEqual(model, mMonster.outlook.curModel);
+        Assert.Equal(BuffEvent.DEL, events[^1]);
     }
 
-    /// <summary>Nobody tells the figures of somebody who is far away, and his buff goes on.</summary>
+    /// <summary>The server doesn't send the properties of distant fighters, but their buffs continue.</summary>
     [Fact]
-    public void Of_all_heartbeats_that_waited_for_fresh_figures_only_one_is_left_to_do()
+    public void Of_all_heartbeats_that_waited_for_the_servers_properties_only_one_is_executed()
     {
-        MonsterData other = NewRam(8);
-        other.coreProp.SetUseLocal(false);
-        other.buffData.AddBuff(RAMP, 1, 0, 60_000, 0);
+        MonsterData monster = CreateMonster(SERVER_ID);
+        monster.coreProp.SetUseLocal(false);
+        AddServerBuff(monster, GROWING_ATTACK, duration: 60_000);
         for (int i = 0; i < 10; i++)
         {
             Step(1, 1.1f);
-            // There is no server to ask.
-            other.coreProp.SetReqTime();
-            other.buffData.Loop();
+            // This prevents a request, because there is no server.
+            monster.coreProp.SetReqTime();
+            monster.buffData.Loop();
         }
-        other.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
-        Assert.Equal(5, other.coreProp.GetVar("atk"));
+
+        monster.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
+
+        Assert.Equal(5, monster.coreProp.GetVar("atk"));
     }
 
     [Fact]
-    public void A_buff_can_take_others_away()
+    public void A_buff_can_remove_others_by_type_or_ID()
     {
-        mRam.buffData.AddBuff(BuffEffectType.Stun);
-        mRam.buffData.AddBuff(BuffEffectType.Hide);
-        mRam.buffData.AddBuff(BuffEffectType.RemoveBuff);
-        mRam.buffData.AddBuff(BuffEffectType.RemoveBuffID);
-        Assert.False(mRam.buffData.IsHaveBuff(BuffEffectType.Hide, 0));
-        mRam.buffData.Loop();
-        Assert.False(mRam.buffData.IsHaveBuff(BuffEffectType.Stun, 0));
+        mMonster.buffData.AddBuff(BuffEffectType.Stun);
+        mMonster.buffData.AddBuff(BuffEffectType.Hide);
+
+        mMonster.buffData.AddBuff(BuffEffectType.RemoveBuff);
+        mMonster.buffData.AddBuff(BuffEffectType.RemoveBuffID);
+
+        Assert.False(mMonster.buffData.IsHaveBuff(BuffEffectType.Hide, layer: 0));
+        // Buffs of a type are removed in the next loop.
+        mMonster.buffData.Loop();
+        Assert.False(mMonster.buffData.IsHaveBuff(BuffEffectType.Stun, layer: 0));
     }
 
     [Fact]
-    public void Where_the_client_simulates_a_loss_of_life_is_a_blow()
+    public void Damage_by_a_buff_is_reported_as_a_hit_by_the_last_enemy()
     {
-        List<(long, int)> blows = [];
-        BeHitBoxData box = mRam.coreData.behitBox;
-        box.Bind(_ => blows.Add((box.hitId, box.hurt)));
-        mRam.buffData.SetEnemy(5);
-        mRam.buffData.AddBuff(POISON);
-        Pass(1.1f);
+        const long ENEMY = 5;
+        List<(long Hitter, int Damage)> hits = [];
+        BeHitBoxData box = mMonster.coreData.behitBox;
+        box.Bind(_ => hits.Add((box.hitId, box.hurt)));
+        mMonster.buffData.SetEnemy(ENEMY);
 
-        Assert.Equal([(5, 50), (5, 50)], blows);
-        Assert.Equal(500, mRam.coreProp.GetLongProp("hp"));
+        mMonster.buffData.AddBuff(POISON);
+        Wait(1.1f);
+
+        Assert.Equal([(ENEMY, 50), (ENEMY, 50)], hits);
+        // The entity subtracts the damage, not the buff.
+        Assert.Equal(HEALTH, GetHealth(mMonster));
     }
 
     [Fact]
-    public void A_cure_goes_as_far_as_life_does_and_not_to_the_dead()
+    public void Healing_stops_at_the_maximum_health_and_does_not_revive()
     {
-        mRam.coreProp.SetProp("hp", 990L);
-        mRam.buffData.AddBuff(CURE);
-        Assert.Equal(1000, mRam.coreProp.GetLongProp("hp"));
-        Assert.Equal((DamageType.CURE, 10), (mRam.damage.type, mRam.damage.value));
+        const int MISSING = 10;
+        mMonster.coreProp.SetProp("hp", (long)MAX_HEALTH - MISSING);
+        mMonster.buffData.AddBuff(HEALING);
+        Assert.Equal(MAX_HEALTH, GetHealth(mMonster));
+        Assert.Equal(DamageType.CURE, mMonster.damage.type);
+        Assert.Equal(MISSING, mMonster.damage.value);
 
-        mRam.coreProp.SetProp("hp", 0L);
-        mRam.isDead = true;
-        mRam.buffData.AddBuff(CURE);
-        Assert.Equal(0, mRam.coreProp.GetLongProp("hp"));
+        mMonster.coreProp.SetProp("hp", 0L);
+        mMonster.isDead = true;
+        mMonster.buffData.AddBuff(HEALING);
+        Assert.Equal(0, GetHealth(mMonster));
     }
 
     [Fact]
-    public void A_skill_is_stronger_for_a_while()
+    public void A_skill_is_stronger_until_the_buff_ends()
     {
-        mRam.buffData.AddBuff(BuffEffectType.AddSkillPower);
-        Assert.Equal(1.5f, mRam.gestData.GetSkillPower(101, 1));
-        mRam.buffData.RemoveBuff(BuffEffectType.AddSkillPower);
-        Assert.Equal(0, mRam.gestData.GetSkillPower(101, 1));
+        mMonster.buffData.AddBuff(BuffEffectType.AddSkillPower);
+        Assert.Equal(1.5f, mMonster.gestData.GetSkillPower(SKILL, 1));
+
+        mMonster.buffData.RemoveBuff(BuffEffectType.AddSkillPower);
+        Assert.Equal(0, mMonster.gestData.GetSkillPower(SKILL, 1));
     }
 }

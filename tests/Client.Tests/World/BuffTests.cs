@@ -3,15 +3,37 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
+/// <summary>When buffs start and end, and which buffs a fighter can have together.</summary>
 public sealed class BuffTests : FighterTest
 {
-    private const int STACK = 1, LONGER = 2, LIGHT = 3, HEAVY = 4, EQUAL = 5, ALIVE = 6, SHY = 7, GUARD = 8, SLOW = 9;
+    // Buffs. The fighter is immovable while it has any of them except GUARD.
 
-    private readonly List<(BuffEvent, int)> mTold = [];
+    /// <summary>Gets another layer when it is added again, up to three. Lasts 5 seconds.</summary>
+    private const int STACKING = 1;
+    /// <summary>Lasts longer when it is added again. Lasts 10 seconds.</summary>
+    private const int PROLONGED = 2;
+
+    // A fighter can have only one of these three.
+    private const int LIGHT = 3;
+    private const int HEAVY = 4;
+    private const int EQUALLY_HEAVY = 5;
+
+    private const int ENDS_WITH_HEALTH = 6;
+    private const int ENDS_WITH_HIT = 7;
+    /// <summary>Prevents the type of <see cref="ENDS_WITH_HEALTH"/>, and <see cref="DELAYED"/>.</summary>
+    private const int GUARD = 8;
+    /// <summary>Starts after a second, and then lasts another one.</summary>
+    private const int DELAYED = 9;
+    /// <summary>The tables don't contain the effects of this buff.</summary>
+    private const int WITHOUT_EFFECTS = 10;
+    private const int UNKNOWN = 99;
+
+    /// <summary>The events that the fighter's entity has received.</summary>
+    private readonly List<(BuffEvent Type, int Buff)> mEvents = [];
 
     public BuffTests()
     {
-        Replace("buff", """
+        ReplaceTable("buff", """
             {
               "1": { "id": 1, "type": 1, "overlayType": "LAYER", "maxLayer": 3, "duration": 5, "buffEffectId": 1 },
               "2": { "id": 2, "type": 1, "overlayType": "TIME", "maxLayer": 1, "duration": 10, "buffEffectId": 1 },
@@ -25,7 +47,7 @@ public sealed class BuffTests : FighterTest
               "10": { "id": 10, "type": 5, "maxLayer": 1, "duration": 1, "buffEffectId": 77 }
             }
             """);
-        Replace("buff_effect", """
+        ReplaceTable("buff_effect", """
             {
               "1": [
                 { "buffEffectId": 1, "layer": 1, "effectType": 8 },
@@ -40,148 +62,199 @@ public sealed class BuffTests : FighterTest
             """);
     }
 
-    /// <summary>A ram with a buff, and a note of what its entity hears from now on.</summary>
-    private BuffData Give(params int[] ids)
+    /// <summary>Creates a monster, records the events of its buffs, and adds these buffs.</summary>
+    private BuffData CreateMonsterWith(params int[] buffIds)
     {
-        BuffData buffs = NewRam().buffData;
-        buffs.notify.Bind(_ => mTold.Add((buffs.notify.buffEvent, buffs.notify.buffID)));
-        foreach (int id in ids)
+        BuffData buffs = CreateMonster().buffData;
+        buffs.notify.Bind(_ => mEvents.Add((buffs.notify.buffEvent, buffs.notify.buffID)));
+        foreach (int id in buffIds)
             buffs.AddBuff(id);
         return buffs;
     }
 
-    private void Pass(BuffData buffs, float seconds)
+    private void Wait(BuffData buffs, float seconds)
     {
         Step(1, seconds);
         buffs.Loop();
     }
 
+    private static bool HasBuff(BuffData buffs, int id) => buffs.IsHaveBuff(id, layer: 0);
+
     [Fact]
-    public void A_buff_works_at_once_or_after_its_wait_and_ends_by_itself()
+    public void A_buff_starts_at_once_or_after_its_wait_time_and_ends_after_its_duration()
     {
-        BuffData buffs = Give(STACK, SLOW);
-        Assert.Equal([(BuffEvent.ADD, STACK), (BuffEvent.Active, STACK), (BuffEvent.ADD, SLOW)], mTold);
+        BuffData buffs = CreateMonsterWith(STACKING, DELAYED);
+        Assert.Equal([(BuffEvent.ADD, STACKING), (BuffEvent.Active, STACKING), (BuffEvent.ADD, DELAYED)], mEvents);
 
-        // Who comes into view hears of those that have begun.
-        mTold.Clear();
-        buffs.UpdateAllBuffEffect();
-        Assert.Equal([(BuffEvent.Active, STACK)], mTold);
+        mEvents.Clear();
+        Wait(buffs, 1.5f);
+        Assert.Equal([(BuffEvent.Active, DELAYED)], mEvents);
 
-        mTold.Clear();
-        Pass(buffs, 1.5f);
-        Assert.Equal([(BuffEvent.Active, SLOW)], mTold);
-        Pass(buffs, 1);
-        Pass(buffs, 2);
-        Assert.True(buffs.IsHaveBuff(STACK, 0));
-        Pass(buffs, 0.5f);
-        Assert.Equal([(BuffEvent.Active, SLOW), (BuffEvent.DEL, SLOW), (BuffEvent.DEL, STACK)], mTold);
+        // The first buff lasts 5 seconds, of which 4.5 have passed.
+        mEvents.Clear();
+        Wait(buffs, 1);
+        Wait(buffs, 2);
+        Assert.Equal([(BuffEvent.DEL, DELAYED)], mEvents);
+        Assert.True(HasBuff(buffs, STACKING));
+
+        mEvents.Clear();
+        Wait(buffs, 0.5f);
+        Assert.Equal([(BuffEvent.DEL, STACKING)], mEvents);
         Assert.False(buffs.IsHaveEffect(BuffEffectType.Endure));
     }
 
     [Fact]
-    public void A_buff_that_never_began_undoes_nothing()
+    public void An_entity_with_a_new_model_receives_only_the_buffs_that_have_started()
     {
-        BuffData buffs = Give(STACK, SLOW);
-        buffs.RemoveBuff(SLOW);
+        BuffData buffs = CreateMonsterWith(STACKING, DELAYED);
+        mEvents.Clear();
+
+        buffs.UpdateAllBuffEffect();
+
+        Assert.Equal([(BuffEvent.Active, STACKING)], mEvents);
+    }
+
+    [Fact]
+    public void Removing_a_buff_that_has_not_started_does_not_undo_the_effect_of_another()
+    {
+        BuffData buffs = CreateMonsterWith(STACKING, DELAYED);
+
+        buffs.RemoveBuff(DELAYED);
 
         Assert.True(buffs.IsHaveEffect(BuffEffectType.Endure));
     }
 
     [Fact]
-    public void One_that_stacks_goes_up_to_its_highest_layer()
+    public void A_stacking_buff_gets_more_layers_up_to_its_maximum()
     {
-        BuffData buffs = Give(STACK, STACK, STACK, STACK);
-        Assert.True(buffs.IsHaveBuff(STACK, 3));
-        Assert.False(buffs.IsHaveBuff(STACK, 2));
-        Assert.Equal(["count", "1", "2", "3", "4"], buffs.GetAysnList().Select(record => record.key));
-        Assert.Equal([4, STACK, 0f, 5f, 3], buffs.GetAysnList().Select(record => record.value!));
+        const int MAX_LAYER = 3;
+        BuffData buffs = CreateMonsterWith(STACKING, STACKING, STACKING, STACKING);
+
+        Assert.True(buffs.IsHaveBuff(STACKING, MAX_LAYER));
+        Assert.False(buffs.IsHaveBuff(STACKING, MAX_LAYER - 1));
     }
 
     [Fact]
-    public void One_that_does_not_stack_gets_longer_each_time()
+    public void Scripts_receive_four_values_for_each_buff()
     {
-        BuffData buffs = Give(LONGER);
-        Pass(buffs, 3);
-        buffs.AddBuff(LONGER);
-        Assert.Equal(17f, buffs.GetAysnList()[3].value);
-        Pass(buffs, 5);
-        buffs.AddBuff(LONGER);
-        Assert.Equal(29f, buffs.GetAysnList()[3].value);
+        List<KxKeyValue> values = CreateMonsterWith(STACKING, STACKING).GetAysnList();
+
+        Assert.Equal(["count", "1", "2", "3", "4"], values.Select(value => value.key));
+        // The number of values, and then the ID, the elapsed seconds, the duration and the layer.
+        Assert.Equal([4, STACKING, 0f, 5f, 2], values.Select(value => value.value!));
     }
 
     [Fact]
-    public void Of_a_group_the_weightier_stays_or_else_the_newer()
+    public void A_buff_that_does_not_stack_lasts_longer_each_time_it_is_added()
     {
-        BuffData buffs = Give(LIGHT, HEAVY, LIGHT);
-        Assert.False(buffs.IsHaveBuff(LIGHT, 0));
-        Assert.True(buffs.IsHaveBuff(HEAVY, 0));
-        buffs.AddBuff(EQUAL);
-        Assert.False(buffs.IsHaveBuff(HEAVY, 0));
-        Assert.True(buffs.IsHaveBuff(EQUAL, 0));
+        BuffData buffs = CreateMonsterWith(PROLONGED);
+
+        // 7 of 10 seconds remain, and are added to the 10 seconds.
+        Wait(buffs, 3);
+        buffs.AddBuff(PROLONGED);
+        Assert.Equal(7f + 10, buffs.buffs.Single().duration);
+
+        // 12 of 17 seconds remain, and are added to the 17 seconds.
+        Wait(buffs, 5);
+        buffs.AddBuff(PROLONGED);
+        Assert.Equal(12f + 17, buffs.buffs.Single().duration);
     }
 
     [Fact]
-    public void Some_buffs_keep_others_away()
+    public void Of_buffs_that_exclude_each_other_the_heaviest_stays_or_else_the_newest()
     {
-        BuffData buffs = Give(GUARD, ALIVE, SLOW, STACK);
-        Assert.False(buffs.IsHaveBuff(ALIVE, 0));
-        Assert.False(buffs.IsHaveBuff(SLOW, 0));
-        Assert.True(buffs.IsHaveBuff(STACK, 0));
+        BuffData buffs = CreateMonsterWith(LIGHT, HEAVY, LIGHT);
+        Assert.False(HasBuff(buffs, LIGHT));
+        Assert.True(HasBuff(buffs, HEAVY));
+
+        buffs.AddBuff(EQUALLY_HEAVY);
+        Assert.False(HasBuff(buffs, HEAVY));
+        Assert.True(HasBuff(buffs, EQUALLY_HEAVY));
     }
 
     [Fact]
-    public void Some_end_with_a_blow_or_with_life()
+    public void A_buff_can_prevent_other_buffs()
     {
-        MonsterData ram = NewRam();
-        ram.buffData.AddBuff(SHY);
-        ram.buffData.AddBuff(ALIVE);
-        ram.buffData.Loop();
-        ram.buffData.SetHurtState();
-        ram.buffData.Loop();
-        Assert.False(ram.buffData.IsHaveBuff(SHY, 0));
-        ram.buffData.AddBuff(SHY);
-        ram.coreProp.SetProp("hp", 0L);
-        ram.buffData.Loop();
-        Assert.False(ram.buffData.IsHaveBuff(ALIVE, 0));
-        Assert.True(ram.buffData.IsHaveBuff(SHY, 0));
+        BuffData buffs = CreateMonsterWith(GUARD, ENDS_WITH_HEALTH, DELAYED, STACKING);
+
+        Assert.False(HasBuff(buffs, ENDS_WITH_HEALTH));
+        Assert.False(HasBuff(buffs, DELAYED));
+        Assert.True(HasBuff(buffs, STACKING));
     }
 
     [Fact]
-    public void The_server_decides_on_those_whom_it_drives()
+    public void Some_buffs_end_when_the_fighter_is_hit()
     {
-        BuffData buffs = NewRam(7).buffData;
-        buffs.AddBuff(LONGER);
-        Assert.False(buffs.IsHaveBuff(LONGER, 0));
+        BuffData buffs = CreateMonsterWith(ENDS_WITH_HIT, ENDS_WITH_HEALTH);
+        buffs.Loop();
 
-        buffs.AddBuff(new Buff { buffId = STACK, layer = 2, passTime = 1000, duration = 3000, creator = 9 });
-        Assert.True(buffs.IsHaveBuff(STACK, 2));
-        buffs.UpdateBuff(STACK, 9, 10000, 4000, 9);
-        Assert.True(buffs.IsHaveBuff(STACK, 3));
-        Pass(buffs, 5.9f);
-        Assert.True(buffs.IsHaveBuff(STACK, 0));
-        Pass(buffs, 0.1f);
-        Assert.False(buffs.IsHaveBuff(STACK, 0));
+        buffs.SetHurtState();
+        buffs.Loop();
+
+        Assert.False(HasBuff(buffs, ENDS_WITH_HIT));
+        Assert.True(HasBuff(buffs, ENDS_WITH_HEALTH));
+
+        // A new buff isn't ended by the last hit.
+        buffs.AddBuff(ENDS_WITH_HIT);
+        buffs.Loop();
+        Assert.True(HasBuff(buffs, ENDS_WITH_HIT));
+    }
+
+    [Fact]
+    public void Some_buffs_end_when_the_fighter_has_no_health_left()
+    {
+        MonsterData monster = CreateMonster();
+        BuffData buffs = monster.buffData;
+        buffs.AddBuff(ENDS_WITH_HIT);
+        buffs.AddBuff(ENDS_WITH_HEALTH);
+
+        monster.coreProp.SetProp("hp", 0L);
+        buffs.Loop();
+
+        Assert.False(HasBuff(buffs, ENDS_WITH_HEALTH));
+        Assert.True(HasBuff(buffs, ENDS_WITH_HIT));
+    }
+
+    [Fact]
+    public void The_server_decides_about_the_buffs_of_the_fighters_that_it_controls()
+    {
+        const long CREATOR = 9;
+        BuffData buffs = CreateMonster(id: 7).buffData;
+        buffs.AddBuff(PROLONGED);
+        Assert.False(HasBuff(buffs, PROLONGED));
+
+        buffs.AddBuff(new Buff { buffId = STACKING, layer = 2, passTime = 1000, duration = 3000, creator = CREATOR });
+        Assert.True(buffs.IsHaveBuff(STACKING, layer: 2));
+
+        // The layer is limited to the maximum of 3. After the update, 6 seconds of the buff remain.
+        buffs.UpdateBuff(STACKING, layer: 9, duration: 10000, elapsed: 4000, CREATOR);
+        Assert.True(buffs.IsHaveBuff(STACKING, layer: 3));
+        Wait(buffs, 5.9f);
+        Assert.True(HasBuff(buffs, STACKING));
+        Wait(buffs, 0.1f);
+        Assert.False(HasBuff(buffs, STACKING));
         Assert.False(buffs.IsHaveEffect(BuffEffectType.Endure));
     }
 
     [Fact]
-    public void What_the_client_gave_goes_when_the_server_takes_over()
+    public void Buffs_from_the_client_end_when_the_server_takes_control()
     {
-        BuffData buffs = Give(STACK);
+        BuffData buffs = CreateMonsterWith(STACKING);
+
         buffs.SetMode(EntityMode.MULT);
-        buffs.AddBuff(LONGER, 1, 0, 5000, 0);
+        buffs.AddBuff(PROLONGED, layer: 1, elapsed: 0, duration: 5000, creator: 0);
         buffs.Loop();
 
-        Assert.False(buffs.IsHaveBuff(STACK, 0));
-        Assert.True(buffs.IsHaveBuff(LONGER, 0));
+        Assert.False(HasBuff(buffs, STACKING));
+        Assert.True(HasBuff(buffs, PROLONGED));
     }
 
     [Fact]
-    public void What_the_tables_lack_is_reported_and_left_out()
+    public void A_buff_that_is_missing_in_the_tables_is_logged_and_left_out()
     {
-        BuffData buffs = Give(10, 99);
+        BuffData buffs = CreateMonsterWith(WITHOUT_EFFECTS, UNKNOWN);
 
-        Assert.False(buffs.IsHaveBuff(10, 0));
+        Assert.False(HasBuff(buffs, WITHOUT_EFFECTS));
         Assert.Equal(1, CountErrors("buff: can't create buff = 10 's effect"));
         Assert.Equal(1, CountErrors("buff: buffId:99 not found"));
     }

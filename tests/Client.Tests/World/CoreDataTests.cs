@@ -3,117 +3,155 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
-/// <summary>What the client makes of those whom the server announces.</summary>
-public sealed class CoreDataTests : EventTest
+/// <summary>The core data of entities, as the server's events contain it.</summary>
+public sealed class CoreDataTests : ServerEventTest
 {
     private const long ID = 77;
 
-    [Fact]
-    public void Whoever_is_announced_stands_where_the_server_has_him_with_all_that_he_brings()
-    {
-        SpObject buff = ServerEvents.Record(
-            ("id", 201), ("curLayer", 2), ("totalTick", 500), ("duration", 1500), ("creator", 9L));
-        string extra = Server.Text("PlayerExtraInfo",
-            ("magicalList", ServerEvents.List(4)), ("extraAttr", ServerEvents.Record(("gangId", 12))));
-        Server.Add(ID, EntityType.Player, new(2.5f, 1, -3), ("forward", new Vector3(-1, 0, 0)),
-            ("buffs", ServerEvents.List(buff)), ("extra", extra));
-        Pass(2);
+    // Types of doodads, and the targets of the first two.
+    private const int TELEPORTER = 2;
+    private const int JUMP = 6;
+    private const int OTHER_DOODAD = 3;
+    private const int SCENE = 1003;
+    private const int JUMP_ID = 8;
 
-        PlayerCoreData core = Core<PlayerCoreData>();
-        Assert.Equal(new(2.5f, 1, -3), core.position);
-        Assert.Equal(("number 77", 21, 5), (core.nickName, core.configID, core.level));
-        Assert.True(Vector3.Distance(new(-1, 0, 0), Vector3.Transform(Vector3.UnitZ, core.rotation)) < 0.001f);
-        Assert.Equal([4], core.magicalList!);
-        Buff brought = core.buffList!.Single();
-        Assert.Equal((201, 2, 9L), (brought.buffId, brought.layer, brought.creator));
-        Assert.Equal((500, 1500), (brought.passTime, brought.duration));
-        Assert.Equal(12, Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.gangId));
+    [Fact]
+    public void A_player_gets_all_values_of_the_event()
+    {
+        const int BUFF = 201, LAYER = 2, ELAPSED = 500, DURATION = 1500, ITEM = 4, GANG = 12;
+        const long CREATOR = 9;
+        Vector3 position = new(2.5f, 1, -3), forward = new(-1, 0, 0);
+        SpObject buff = ServerEvents.CreateRecord(("id", BUFF), ("curLayer", LAYER), ("totalTick", ELAPSED),
+            ("duration", DURATION), ("creator", CREATOR));
+        string extra = Server.Encode("PlayerExtraInfo", ("magicalList", ServerEvents.CreateList(ITEM)),
+            ("extraAttr", ServerEvents.CreateRecord(("gangId", GANG))));
+
+        Server.AddEntity(ID, EntityType.Player, position, ("name", "Wren"), ("objId", 21), ("level", 5),
+            ("forward", forward), ("buffs", ServerEvents.CreateList(buff)), ("extra", extra));
+        SendAndRun(frames: 2);
+
+        PlayerCoreData core = GetCoreData<PlayerCoreData>();
+        Assert.Equal(position, core.position);
+        Assert.Equal("Wren", core.nickName);
+        Assert.Equal(21, core.configID);
+        Assert.Equal(5, core.level);
+        Assert.True(Vector3.Distance(forward, Vector3.Transform(Vector3.UnitZ, core.rotation)) < 0.001f);
+        Assert.Equal([ITEM], core.magicalList!);
+        Assert.Equal(GANG, GetData<PlayerData>(ID).coreProp.GetLongProp(PropDefine.gangId));
+
+        Buff initialBuff = core.buffList!.Single();
+        Assert.Equal(BUFF, initialBuff.buffId);
+        Assert.Equal(LAYER, initialBuff.layer);
+        Assert.Equal(CREATOR, initialBuff.creator);
+        Assert.Equal(ELAPSED, initialBuff.passTime);
+        Assert.Equal(DURATION, initialBuff.duration);
     }
 
     [Fact]
-    public void Whoever_looks_nowhere_keeps_a_sound_rotation()
+    public void An_entity_without_a_direction_has_a_valid_rotation()
     {
-        Server.Add(ID, EntityType.Player, default, ("forward", default(Vector3)));
-        Pass();
-        Assert.Equal(Quaternion.Identity, Core<PlayerCoreData>().rotation);
+        Server.AddEntity(ID, EntityType.Player, default, ("forward", Vector3.Zero));
+        SendAndRun();
+
+        Assert.Equal(Quaternion.Identity, GetCoreData<PlayerCoreData>().rotation);
     }
 
     [Theory]
     [InlineData(true, State.APPEAR)]
     [InlineData(false, State.STAND)]
     [InlineData(null, State.APPEAR)]
-    public void A_monster_appears_unless_it_has_been_there(bool? isAppearing, int state)
+    public void A_monster_appears_unless_the_server_says_that_it_was_there_before(bool? isAppearing, int initialState)
     {
         string extra = isAppearing is { } value
-            ? Server.Text("MonsterExtraInfo", ("isAppearing", value))
-            : Server.Text("MonsterExtraInfo", ("extraAttr", ServerEvents.Record(("level", 3))));
-        Server.Add(ID, EntityType.Monster, default, ("extra", extra));
-        Pass();
-        Assert.Equal(state, Core<MonsterCoreData>().initState);
+            ? Server.Encode("MonsterExtraInfo", ("isAppearing", value))
+            : Server.Encode("MonsterExtraInfo", ("extraAttr", ServerEvents.CreateRecord(("level", 3))));
+
+        Server.AddEntity(ID, EntityType.Monster, default, ("extra", extra));
+        SendAndRun();
+
+        Assert.Equal(initialState, GetCoreData<MonsterCoreData>().initState);
     }
 
+    /// <summary>The type of a doodad decides whether its extra data describes a teleporter, a jump or nothing.</summary>
     [Theory]
-    [InlineData(2, 1003, 0)]
-    [InlineData(6, 0, 8)]
-    [InlineData(3, 0, 0)]
-    public void A_doodad_leads_where_its_kind_says(int doodadType, int sceneId, int jumpId)
+    [InlineData(TELEPORTER, SCENE, 0)]
+    [InlineData(JUMP, 0, JUMP_ID)]
+    [InlineData(OTHER_DOODAD, 0, 0)]
+    public void A_doodad_has_the_target_that_belongs_to_its_type(int doodadType, int sceneId, int jumpId)
     {
-        string way = doodadType == 6
-            ? Server.Text("JumpInfo", ("jumpId", 8))
-            : Server.Text("TeleporterInfo", ("sceneId", 1003), ("isToSpawnPos", true),
+        const int DISTRIBUTION_ID = 40, GROUP = 3;
+        string target = doodadType == JUMP
+            ? Server.Encode("JumpInfo", ("jumpId", JUMP_ID))
+            : Server.Encode("TeleporterInfo", ("sceneId", SCENE), ("isToSpawnPos", true),
                 ("toPos", ProtoHelper.Vector3ToSpObj(new(1, 2, 3))));
-        Server.Add(ID, EntityType.Doodad, default, ("extra", Server.Text("DoodadExtraInfo", ("ownerType", 0),
-            ("owner", 0), ("doodadType", doodadType), ("distId", 40), ("extraData", way))));
-        Pass();
-        DistData place = Core<DoodadCoreData>().distData;
-        Assert.Equal((40, 3, sceneId, jumpId), (place.distId, place.groupId, place.sceneId, place.jumpId));
+        string extra = Server.Encode("DoodadExtraInfo", ("ownerType", 0), ("owner", 0), ("doodadType", doodadType),
+            ("distId", DISTRIBUTION_ID), ("extraData", target));
+
+        Server.AddEntity(ID, EntityType.Doodad, default, ("groupId", GROUP), ("extra", extra));
+        SendAndRun();
+
+        DistData data = GetCoreData<DoodadCoreData>().distData;
+        Assert.Equal(DISTRIBUTION_ID, data.distId);
+        Assert.Equal(GROUP, data.groupId);
+        Assert.Equal(sceneId, data.sceneId);
+        Assert.Equal(jumpId, data.jumpId);
     }
 
     [Fact]
-    public void The_players_record_remembers_the_looks_of_his_pet()
+    public void The_heros_next_pet_looks_like_the_last_one()
     {
+        const int PET = 401;
+        int[] items = [4, 5];
         Player.petMagicList = [1];
-        string extra = Server.Text("PetExtraInfo", ("ownerId", HERO), ("magicalList", ServerEvents.List(4, 5)),
-            ("extraAttr", ServerEvents.Record(("quality", 2))));
-        Server.Add(ID, EntityType.Pet, default, ("objId", 401), ("extra", extra));
-        Pass();
-        Assert.Equal([4, 5], Player.petMagicList!);
+        string extra = Server.Encode("PetExtraInfo", ("ownerId", HERO), ("magicalList", ServerEvents.CreateList(items)),
+            ("extraAttr", ServerEvents.CreateRecord(("quality", 2))));
+        Server.AddEntity(ID, EntityType.Pet, default, ("objId", PET), ("extra", extra));
+        SendAndRun();
+        Assert.Equal(items, Player.petMagicList!);
 
-        var again = new PetCoreData { scene = Scene };
-        again.ParseLus(null, null, 0, HERO, new(1, 0, 0));
-        Assert.Equal((401, EntityMode.SINGLE), (again.configID, again.mode));
-        Assert.Equal([4, 5], again.magicalList!);
+        var heroPet = new PetCoreData { scene = Scene };
+        heroPet.ParseLus(propTable: null, fightTable: null, entityId: 0, ownerId: HERO, new(1, 0, 0));
+        Assert.Equal(PET, heroPet.configID);
+        Assert.Equal(EntityMode.SINGLE, heroPet.mode);
+        Assert.Equal(items, heroPet.magicalList!);
 
-        var anothers = new PetCoreData { scene = Scene };
-        anothers.ParseLus(null, null, 0, ID, default);
-        Assert.Null(anothers.magicalList);
+        var otherPet = new PetCoreData { scene = Scene };
+        otherPet.ParseLus(propTable: null, fightTable: null, entityId: 0, ownerId: ID, default);
+        Assert.Null(otherPet.magicalList);
     }
 
     [Fact]
-    public void Loot_lies_where_the_server_says_until_it_is_taken_away()
+    public void Loot_stays_at_its_position_until_the_server_removes_it()
     {
-        Server.Add(ID, EntityType.Loot, new(4, 0, 4));
-        Pass(2);
-        Assert.Equal((new Vector3(4, 0, 4), 21), (Core<LootCoreData>().targetPos, Core<LootCoreData>().configID));
-        Server.Around(AoiMgr.AOIType.EntityDel, ID);
-        Pass(2);
+        var position = new Vector3(4, 0, 4);
+        Server.AddEntity(ID, EntityType.Loot, position, ("objId", 21));
+        SendAndRun(frames: 2);
+        LootCoreData core = GetCoreData<LootCoreData>();
+        Assert.Equal(position, core.targetPos);
+        Assert.Equal(21, core.configID);
+
+        Server.AddEvent(AoiMgr.AOIType.EntityDel, ID);
+        SendAndRun(frames: 2);
         Assert.Null(Scene.GetEntityData(ID));
     }
 
     [Fact]
-    public void A_record_is_copied_only_to_one_of_its_kind()
+    public void Core_data_is_copied_only_to_an_object_of_the_same_type()
     {
         var deputy = new DeputyCoreData { etype = EntityType.Deputy, position = new(1, 2, 3), magicalList = [4] };
-        var other = new DeputyCoreData();
-        deputy.Copy(other);
-        Assert.Equal((deputy.position, deputy.etype), (other.position, other.etype));
-        Assert.Equal([4], other.magicalList!);
-        Assert.NotSame(deputy.magicalList, other.magicalList);
+        var otherDeputy = new DeputyCoreData();
+        deputy.Copy(otherDeputy);
+        Assert.Equal(deputy.position, otherDeputy.position);
+        Assert.Equal(deputy.etype, otherDeputy.etype);
+        Assert.Equal([4], otherDeputy.magicalList!);
+        Assert.NotSame(deputy.magicalList, otherDeputy.magicalList);
 
+        var drop = new DropCoreData { etype = EntityType.Drop, position = new(1, 2, 3) };
         var monster = new MonsterCoreData();
-        new DropCoreData { etype = EntityType.Drop, position = new(1, 2, 3) }.Copy(monster);
-        Assert.Equal((default, 0), (monster.position, monster.etype));
+        drop.Copy(monster);
+        Assert.Equal(default, monster.position);
+        Assert.Equal(0, monster.etype);
     }
 
-    private T Core<T>() where T : BaseCoreData => Assert.IsType<T>(Scene.GetEntityData(ID)?.coreData);
+    private T GetCoreData<T>() where T : BaseCoreData => Assert.IsType<T>(Scene.GetEntityData(ID)?.coreData);
 }

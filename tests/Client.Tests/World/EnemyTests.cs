@@ -3,131 +3,161 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
-/// <summary>Who may strike at whom.</summary>
-public sealed class EnemyTests : CastTest
+/// <summary>The rules for which entities may attack each other.</summary>
+public sealed class EnemyTests : EntityDataTest
 {
+    /// <summary>The player who owns all pets and bullets in these tests.</summary>
     private const long OWNER = 100;
 
-    private long mId = 1000;
+    /// <summary>Players up to this level neither attack other players nor are attacked by them.</summary>
+    private const int BEGINNER_LEVEL = 30;
+    /// <summary>The level of players whose description has no level.</summary>
+    private const int DEFAULT_LEVEL = 40;
+
+    private long mNextId = 1000;
 
     public EnemyTests()
     {
-        ConfigHelper.GetParamConfig()!.SetValue("pkOpenLevel", "30");
+        ConfigHelper.GetParamConfig()!.SetValue("pkOpenLevel", $"{BEGINNER_LEVEL}");
+        // Players with this value of "evil" can't attack other players any more.
         ConfigHelper.GetParamConfig()!.SetValue("evilValueThreshold", "50");
     }
 
+    /// <param name="attacker">The type of the attacker, and its properties.</param>
     [Theory]
-    // Players: first their company, then their place and level, then what they want.
-    [InlineData("player pkMode=3", "player", true)]
-    [InlineData("player pkMode=3 teamId=7", "player teamId=7", false)]
-    [InlineData("player pkMode=3 gangId=7", "player gangId=7", false)]
-    [InlineData("player pkMode=3", "player isSafeArea=1", false)]
-    [InlineData("player pkMode=3", "player level=30", false)]
-    [InlineData("player pkMode=3 level=30", "player", false)]
-    [InlineData("player pkMode=3 evil=50", "player", false)]
-    [InlineData("player pkMode=3", "player campId=0", false)]
-    [InlineData("player pkMode=1", "player", false)]
-    [InlineData("player pkMode=2", "player pkMode=3", true)]
-    [InlineData("player pkMode=2", "player pkMode=1", false)]
-    [InlineData("player pkMode=4 gangId=7 campId=21", "player pkMode=4 gangId=7 campId=22", true)]
-    [InlineData("player pkMode=4 campId=21", "player pkMode=4 campId=21", false)]
-    [InlineData("player pkMode=4 campId=21", "player pkMode=4 campId=22 isSafeArea=1", false)]
-    [InlineData("player pkMode=1", "monster campId=2", true)]
-    [InlineData("player gangId=7", "monster campId=2 gangId=7", false)]
+    // Players in the mode "Kill" attack all other players, with some exceptions. Level 30 is still that of a beginner, and
+    // a player whose "evil" is 50 can't attack any more.
+    [InlineData("player pkMode=Kill", "player", true)]
+    [InlineData("player pkMode=Kill teamId=7", "player teamId=7", false)]
+    [InlineData("player pkMode=Kill gangId=7", "player gangId=7", false)]
+    [InlineData("player pkMode=Kill", "player isSafeArea=1", false)]
+    [InlineData("player pkMode=Kill", "player level=30", false)]
+    [InlineData("player pkMode=Kill level=30", "player", false)]
+    [InlineData("player pkMode=Kill evil=50", "player", false)]
+    [InlineData("player pkMode=Kill", "player campId=None", false)]
+    // In the other modes, players attack fewer players.
+    [InlineData("player pkMode=Peace", "player", false)]
+    [InlineData("player pkMode=Family", "player pkMode=Kill", true)]
+    [InlineData("player pkMode=Family", "player pkMode=Peace", false)]
+    [InlineData("player pkMode=Special gangId=7 campId=Yan", "player pkMode=Special gangId=7 campId=Huang", true)]
+    [InlineData("player pkMode=Special campId=Yan", "player pkMode=Special campId=Yan", false)]
+    [InlineData("player pkMode=Special campId=Yan", "player pkMode=Special campId=Huang isSafeArea=1", false)]
+    // The mode doesn't matter for other targets.
+    [InlineData("player pkMode=Peace", "monster campId=Monster", true)]
+    [InlineData("player gangId=7", "monster campId=Monster gangId=7", false)]
     [InlineData("player", "monster", false)]
-    [InlineData("player pkMode=3", "pet", false)]
-    [InlineData("player pkMode=3", "deputy", false)]
-    // Monsters: the two war camps know neither teams nor guilds.
-    [InlineData("monster campId=2", "player", true)]
-    [InlineData("monster campId=2 teamId=7", "player teamId=7", false)]
-    [InlineData("monster campId=2 gangId=7", "player gangId=7", false)]
-    [InlineData("monster campId=21 teamId=7", "player teamId=7", true)]
-    [InlineData("monster campId=21", "monster campId=21", false)]
-    [InlineData("monster campId=21", "npc campId=3", false)]
+    [InlineData("player pkMode=Kill", "pet", false)]
+    [InlineData("player pkMode=Kill", "deputy", false)]
+    // Monsters attack other camps. Only those of the two camps at war also attack their own team and gang.
+    [InlineData("monster campId=Monster", "player", true)]
+    [InlineData("monster campId=Monster teamId=7", "player teamId=7", false)]
+    [InlineData("monster campId=Monster gangId=7", "player gangId=7", false)]
+    [InlineData("monster campId=Yan teamId=7", "player teamId=7", true)]
+    [InlineData("monster campId=Yan", "monster campId=Yan", false)]
+    [InlineData("monster campId=Yan", "npc campId=Npc", false)]
     [InlineData("monster", "player", false)]
-    // Deputies: any other camp.
+    // Deputies attack any other camp.
     [InlineData("deputy", "player", true)]
     [InlineData("deputy", "player isSafeArea=1", false)]
     [InlineData("deputy", "deputy", false)]
-    // Pets and bullets: their owner, who is a peaceful player.
-    [InlineData("pet", "monster campId=2", true)]
-    [InlineData("pet", "monster campId=2 isSafeArea=1", false)]
+    // Pets and bullets attack the same targets as their owner, who is a peaceful player.
+    [InlineData("pet", "monster campId=Monster", true)]
+    [InlineData("pet", "monster campId=Monster isSafeArea=1", false)]
     [InlineData("pet", "player", false)]
-    [InlineData("bullet", "monster campId=2", true)]
+    [InlineData("bullet", "monster campId=Monster", true)]
     [InlineData("bullet", "monster", false)]
-    public void Everybody_has_his_enemies(string striker, string target, bool isEnemy)
+    public void Type_and_properties_decide_who_is_an_enemy(string attacker, string target, bool isEnemy)
     {
-        EnterPlayer(OWNER).coreProp.Parse(new() { ["level"] = 40, ["pkMode"] = 1 });
+        CreatePlayer(OWNER).coreProp.Parse(new() { ["level"] = DEFAULT_LEVEL, ["pkMode"] = (int)PkMode.Peace });
 
-        Assert.Equal(isEnemy, Enter(striker).IsEnemy(Enter(target)));
+        Assert.Equal(isEnemy, CreateEntity(attacker).IsEnemy(CreateEntity(target)));
     }
 
     [Fact]
-    public void Who_was_attacked_may_strike_back_whatever_peace_he_keeps()
+    public void A_peaceful_player_may_strike_back_at_an_attacker_from_another_gang()
     {
-        var player = (PlayerData)Enter("player pkMode=1");
-        EntityData other = Enter("player"), friend = Enter("player gangId=7");
-        player.coreProp.SetProp(PropDefine.gangId, 7L);
+        const long GANG = 7;
+        var player = (PlayerData)CreateEntity("player pkMode=Peace");
+        player.coreProp.SetProp(PropDefine.gangId, GANG);
+        EntityData attacker = CreateEntity("player"), gangMember = CreateEntity($"player gangId={GANG}");
 
-        player.AddFightBack(other.id);
-        player.AddFightBack(other.id);
-        player.AddFightBack(friend.id);
-        Assert.True(player.IsEnemy(other));
-        Assert.False(player.IsEnemy(friend));
+        player.AddFightBack(attacker.id);
+        player.AddFightBack(attacker.id);
+        player.AddFightBack(gangMember.id);
+        Assert.True(player.IsEnemy(attacker));
+        Assert.False(player.IsEnemy(gangMember));
 
-        player.RemoveFightBack(other.id);
-        Assert.False(player.IsEnemy(other));
+        player.RemoveFightBack(attacker.id);
+        Assert.False(player.IsEnemy(attacker));
     }
 
     [Fact]
-    public void Nobody_strikes_himself_his_owner_or_for_an_owner_who_has_gone()
+    public void Nobody_attacks_itself_and_a_pet_does_not_attack_its_owner()
     {
-        PlayerData owner = EnterPlayer(OWNER);
-        EntityData pet = Enter("pet"), bullet = Enter("bullet"), monster = Enter("monster campId=2");
-        owner.coreProp.SetProp(PropDefine.campId, 21);
+        PlayerData owner = CreatePlayer(OWNER);
+        EntityData pet = CreateEntity("pet");
+        owner.camp = Camp.Yan;
 
         Assert.False(owner.IsEnemy(owner));
         Assert.False(owner.IsEnemy(null));
         Assert.False(pet.IsEnemy(owner));
+    }
+
+    [Fact]
+    public void Pets_and_bullets_without_their_owner_have_no_enemies()
+    {
+        CreatePlayer(OWNER).camp = Camp.Yan;
+        EntityData pet = CreateEntity("pet"), bullet = CreateEntity("bullet"), monster = CreateEntity("monster campId=Monster");
         Assert.True(bullet.IsEnemy(monster));
+
         Scene.RemoveEntity(OWNER);
-        Cast.Step();
+        Entities.ProcessRequests();
+
         Assert.False(pet.IsEnemy(monster));
         Assert.False(bullet.IsEnemy(monster));
     }
 
     [Fact]
-    public void Pets_that_the_server_gives_to_each_other_have_no_enemies()
+    public void Two_pets_that_own_each_other_have_no_enemies()
     {
-        var pet = Enter<PetData>(new PetCoreData { id = 5, etype = EntityType.Pet, belongID = 6 });
-        Enter<PetData>(new PetCoreData { id = 6, etype = EntityType.Pet, belongID = 5 });
+        PetData pet = CreatePet(5, owner: 6);
+        CreatePet(6, owner: 5);
 
-        Assert.False(pet.IsEnemy(Enter("monster campId=2")));
+        Assert.False(pet.IsEnemy(CreateEntity("monster campId=Monster")));
     }
 
-    /// <param name="text">"player pkMode=3 level=40"</param>
-    private EntityData Enter(string text)
+    /// <summary>Creates an entity from a description.</summary>
+    /// <param name="description">The type and the properties, for example "player pkMode=Kill level=40".</param>
+    private EntityData CreateEntity(string description)
     {
-        string[] words = text.Split(' ');
+        string[] words = description.Split(' ');
         BaseCoreData core = words[0] switch
         {
-            "player" => new PlayerCoreData { etype = EntityType.Player, level = 40 },
+            "player" => new PlayerCoreData { etype = EntityType.Player, level = DEFAULT_LEVEL },
             "monster" => new MonsterCoreData { etype = EntityType.Monster },
             "npc" => new NpcCoreData { etype = EntityType.Npc },
             "pet" => new PetCoreData { etype = EntityType.Pet, belongID = OWNER },
             "deputy" => new DeputyCoreData { etype = EntityType.Deputy },
-            _ => new BulletCoreData { etype = EntityType.Bullet, belongID = OWNER },
+            "bullet" => new BulletCoreData { etype = EntityType.Bullet, belongID = OWNER },
+            _ => throw new ArgumentException(description),
         };
-        core.id = mId++;
-        EntityData data = Enter<EntityData>(core);
-        foreach (string[] pair in words.Skip(1).Select(word => word.Split('=')))
+        core.id = mNextId++;
+        EntityData data = CreateEntity<EntityData>(core);
+        foreach (string word in words.Skip(1))
         {
-            int value = int.Parse(pair[1], CultureInfo.InvariantCulture);
-            if (pair[0] == PropDefine.campId)
-                data.camp = (Camp)value;
-            else
-                data.coreProp.SetProp(pair[0], value);
+            string[] pair = word.Split('=');
+            SetProperty(data, pair[0], pair[1]);
         }
         return data;
+    }
+
+    private static void SetProperty(EntityData data, string name, string value)
+    {
+        if (name == PropDefine.campId)
+            data.camp = Enum.Parse<Camp>(value);
+        else if (name == PropDefine.pkMode)
+            data.coreProp.SetProp(name, (int)Enum.Parse<PkMode>(value));
+        else
+            data.coreProp.SetProp(name, int.Parse(value, CultureInfo.InvariantCulture));
     }
 }

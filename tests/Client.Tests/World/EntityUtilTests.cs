@@ -8,10 +8,11 @@ namespace Kestrun.Tests;
 public sealed class EntityUtilTests : SceneTest
 {
     [Fact]
-    public void Each_kind_of_entity_tells_the_scripts_of_its_own_properties()
+    public void Each_type_of_entity_sends_its_own_properties_to_the_scripts()
     {
-        Set("entityPropNotify", "0-beasts");
-        Set("beasts", "hp-hpMax");
+        // The list begins with players (type 1) and monsters (type 2).
+        SetParameter("entityPropNotify", "0-monsterProps");
+        SetParameter("monsterProps", "hp-hpMax");
 
         Assert.Null(EntityUtil.GetPropNotifyDic(EntityType.Player));
         Assert.Equal([PropDefine.hp, PropDefine.hpMax], EntityUtil.GetPropNotifyDic(EntityType.Monster)!);
@@ -19,105 +20,147 @@ public sealed class EntityUtilTests : SceneTest
     }
 
     [Fact]
-    public void A_model_that_is_missing_has_a_stand_in_for_its_kind()
+    public void A_missing_model_is_replaced_by_the_default_model_for_its_type()
     {
-        Set("defaultModelIDs", "1-x-3");
-        Set("defaultBossID", "23");
+        const int PLAYER_MODEL = 1, BULLET_MODEL = 3, BOSS_MODEL = 23;
+        // The list begins with the types 1 to 3. The second value isn't a number.
+        SetParameter("defaultModelIDs", $"{PLAYER_MODEL}-x-{BULLET_MODEL}");
+        SetParameter("defaultBossID", $"{BOSS_MODEL}");
 
-        Assert.Equal([0, 1, 0, 3, 0], Enumerable.Range(0, 5).Select(EntityUtil.GetDefaultModelID));
-        Assert.Equal(23, EntityUtil.GetDefaultModelIDByPath("Prefab/Role/monster/boss_cairn.prefab"));
+        Assert.Equal(0, EntityUtil.GetDefaultModelID(EntityType.None));
+        Assert.Equal(PLAYER_MODEL, EntityUtil.GetDefaultModelID(EntityType.Player));
+        Assert.Equal(0, EntityUtil.GetDefaultModelID(EntityType.Monster));
+        Assert.Equal(BULLET_MODEL, EntityUtil.GetDefaultModelID(EntityType.Bullet));
+        Assert.Equal(0, EntityUtil.GetDefaultModelID(EntityType.Doodad));
+        Assert.Equal(BOSS_MODEL, EntityUtil.GetDefaultModelIDByPath("Prefab/Role/monster/boss_cairn.prefab"));
     }
 
     [Fact]
-    public void A_monster_of_the_clients_own_gets_the_strength_of_its_record()
+    public void A_monster_that_the_client_simulates_gets_its_properties_from_the_tables()
     {
-        SceneManager scene = NewScene();
-        FightData beast = NewMonster(scene, 0), guest = NewMonster(scene, 77);
+        const int LEVEL = 4, PLAYER_LEVEL = 5;
+        SceneManager scene = CreateScene();
+        FightData simulated = CreateMonster(scene, id: 0), controlledByServer = CreateMonster(scene, id: 77);
 
-        EntityUtil.ParseMonsterProp(new() { monsterLevel = 4, base_speed = "speed = 3" }, beast, false, false);
-        Assert.Equal(10000, beast.coreProp.GetLongProp(PropDefine.hp));
-        Assert.Equal(4, beast.coreProp.GetIntProp(PropDefine.level, true));
+        // Without a formula for the health, the monster has the default health.
+        MonsterConfig row = new() { monsterLevel = LEVEL, base_speed = "speed = 3" };
+        EntityUtil.ParseMonsterProp(row, simulated, isForce: false, isBuffMonster: false);
+        Assert.Equal(EntityUtil.DEFAULT_HP, simulated.coreProp.GetLongProp(PropDefine.hp));
+        Assert.Equal(LEVEL, simulated.coreProp.GetIntProp(PropDefine.level, withVariation: true));
 
-        MonsterConfig formulas = new() { isUseFormula = true, base_hpMax = "hpMax = 300 + playerLv * 60" };
-        beast.coreProp.SetProp(PropDefine.playerLv, 5);
-        EntityUtil.ParseMonsterProp(formulas, beast, false, false);
-        Assert.Equal(600, beast.coreProp.GetLongProp(PropDefine.hp));
+        MonsterConfig rowWithFormula = new() { isUseFormula = true, base_hpMax = "hpMax = 300 + playerLv * 60" };
+        simulated.coreProp.SetProp(PropDefine.playerLv, PLAYER_LEVEL);
+        EntityUtil.ParseMonsterProp(rowWithFormula, simulated, isForce: false, isBuffMonster: false);
+        Assert.Equal(300 + PLAYER_LEVEL * 60, simulated.coreProp.GetLongProp(PropDefine.hp));
 
         GlobalConstant.IS_NETWORK = true;
-        EntityUtil.ParseMonsterProp(formulas, guest, true, false);
-        Assert.Equal(0, guest.coreProp.GetLongProp(PropDefine.hpMax));
+        EntityUtil.ParseMonsterProp(rowWithFormula, controlledByServer, isForce: true, isBuffMonster: false);
+        Assert.Equal(0, controlledByServer.coreProp.GetLongProp(PropDefine.hpMax));
     }
 
     [Fact]
-    public void Whoever_dresses_by_chance_may_also_wear_nothing()
+    public void Random_items_fit_the_profession_and_include_no_item_at_all()
     {
-        Replace(ResourceDefine.MagicCfg, """
-            { "7": { "id": 7, "showType": 10, "profession": 1 }, "8": { "id": 8, "showType": 98, "profession": 0 } }
+        const int PROFESSION = 1, NO_ITEM = 0, COAT = 7, GUARD = 8;
+        ReplaceTable(ResourceDefine.MagicCfg, $$"""
+            {
+              "{{COAT}}": { "id": {{COAT}}, "showType": {{MagicType.FASHION}}, "profession": {{PROFESSION}} },
+              "{{GUARD}}": { "id": {{GUARD}}, "showType": {{MagicType.GUARD}}, "profession": 0 }
+            }
             """);
-        Assert.Equal([0, 7], EntityUtil.GetMagicList(MagicType.FASHION, 1)!.Select(item => item.id));
+        Assert.Equal([NO_ITEM, COAT], EntityUtil.GetMagicList(MagicType.FASHION, PROFESSION)!.Select(item => item.id));
 
-        var looks = Enumerable.Range(0, 100).Select(_ => EntityUtil.GetPlayerRandomMagicList(1)).ToList();
-        Assert.Equal([0, 7], looks.Select(look => look[0]).Distinct().Order());
-        Assert.Equal([0, 8], looks.Select(look => look[9]).Distinct().Order());
-        Assert.All(looks, look => Assert.Equal(new int[8], look[1..9]));
+        // Each list has ten items of different types. The first is a fashion item, and the last is a guard.
+        var lists = Enumerable.Range(0, 100).Select(_ => EntityUtil.GetPlayerRandomMagicList(PROFESSION)).ToList();
+        Assert.Equal([NO_ITEM, COAT], lists.Select(list => list[0]).Distinct().Order());
+        Assert.Equal([NO_ITEM, GUARD], lists.Select(list => list[9]).Distinct().Order());
+        Assert.All(lists, list => Assert.Equal(new int[8], list[1..9]));
     }
 
     [Fact]
-    public void All_parts_of_a_chain_of_skills_have_the_levels_of_the_first()
+    public void All_skills_of_a_chain_have_the_levels_of_the_first()
     {
-        Replace(ResourceDefine.ExpreCfg, """
-            { "7": { "id": 7 }, "8": { "id": 8, "headInputSkill": 7 }, "9": { "id": 9, "headInputSkill": 8, "headPartSkill": 7 } }
+        const int FIRST = 7, SECOND = 8, THIRD = 9, UNKNOWN = 6, LEVEL = 2, LEVEL_ROW = 1;
+        ReplaceTable(ResourceDefine.ExpreCfg, $$"""
+            {
+              "{{FIRST}}": { "id": {{FIRST}} },
+              "{{SECOND}}": { "id": {{SECOND}}, "headInputSkill": {{FIRST}} },
+              "{{THIRD}}": { "id": {{THIRD}}, "headInputSkill": {{SECOND}}, "headPartSkill": {{FIRST}} }
+            }
             """);
-        Replace(ResourceDefine.InitiativeSkillLvlCfg, """{ "1": { "id": 1, "exprId": 7, "level": 2 } }""");
+        ReplaceTable(ResourceDefine.InitiativeSkillLvlCfg, $$"""
+            { "{{LEVEL_ROW}}": { "id": {{LEVEL_ROW}}, "exprId": {{FIRST}}, "level": {{LEVEL}} } }
+            """);
 
-        Assert.Equal([1, 1, 1], ((int[])[7, 8, 9]).Select(skill => EntityUtil.GetGestSkill(skill, 2)?.id));
-        Assert.Null(EntityUtil.GetGestSkill(7, 1));
-        Assert.Null(EntityUtil.GetGestSkill(6, 2));
+        foreach (int skill in (int[])[FIRST, SECOND, THIRD])
+            Assert.Equal(LEVEL_ROW, EntityUtil.GetGestSkill(skill, LEVEL)?.id);
+        Assert.Null(EntityUtil.GetGestSkill(FIRST, LEVEL - 1));
+        Assert.Null(EntityUtil.GetGestSkill(UNKNOWN, LEVEL));
     }
 
     [Fact]
-    public void Whoever_looks_for_targets_does_so_before_he_hits_them()
+    public void An_action_finds_its_targets_before_it_hits_them()
     {
+        var model = new ModelConfig { modelId = 1 };
         var action = new ActionConfig
         {
-            name = "attack", audios = [new() { time = 0.1f }], hitBox = [new() { time = 0.1f }, new() { time = 0.3f }],
+            name = "attack",
+            audios = [new() { time = 0.1f }],
+            hitBox = [new() { time = 0.1f }, new() { time = 0.3f }],
             checkBox = [new() { time = 0.1f }],
         };
-        var keys = EntityUtil.GetActionKeyFrames(new ModelConfig { modelId = 1 }, action);
 
-        Assert.Equal([(KeyFrameType.CHECK_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.3f, 1),
-            (KeyFrameType.AUDIO, 0.1f, 0)], keys.Select(key => (key.type, key.time, key.index)));
+        List<KeyData> keys = EntityUtil.GetActionKeyFrames(model, action);
+
+        Assert.Equal(
+            [
+                (KeyFrameType.CHECK_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.3f, 1),
+                (KeyFrameType.AUDIO, 0.1f, 0),
+            ],
+            keys.Select(key => (key.type, key.time, key.index)));
+        // The list is created only once for each model.
         Assert.Same(keys, EntityUtil.GetActionKeyFrames(new ModelConfig { modelId = 1 }, action));
     }
 
     [Fact]
-    public void Client_and_server_are_told_where_they_disagree_about_a_blow()
+    public void Differences_between_the_damage_of_client_and_server_are_logged()
     {
-        SceneManager scene = NewScene();
-        FightData alive = NewMonster(scene, 0), dead = NewMonster(scene, 0);
+        const long TARGET = 1;
+
+        // The returned damage ("revenge") may differ by 1.
+        EntityUtil.LogDamage(new() { eid = TARGET, damage = 5, revenge = 2 });
+        EntityUtil.LogDamage(new() { eid = TARGET, damage = 5, revenge = 3 });
+        Assert.Empty(Errors);
+
+        EntityUtil.LogDamage(new() { eid = TARGET, damage = 5 });
+        EntityUtil.LogDamage(new() { eid = TARGET, damage = 6 });
+        Assert.Equal(1, CountErrors("[error] damage is not equal !! please check the data !"));
+    }
+
+    [Fact]
+    public void A_hit_that_only_one_side_reports_is_logged_once_if_its_target_lives()
+    {
+        SceneManager scene = CreateScene();
+        FightData alive = CreateMonster(scene, id: 0), dead = CreateMonster(scene, id: 0);
         alive.coreProp.SetProp(PropDefine.hpMax, 10);
         alive.coreProp.SetProp(PropDefine.hp, 10);
-
-        EntityUtil.LogDamage(new() { eid = 1, damage = 5, revenge = 2 });
-        EntityUtil.LogDamage(new() { eid = 1, damage = 5, revenge = 3 });
-        Assert.Empty(Errors);
-        EntityUtil.LogDamage(new() { eid = 1, damage = 5 });
-        EntityUtil.LogDamage(new() { eid = 1, damage = 6 });
-        Assert.Equal(1, CountErrors("[error] damage is not equal !! please check the data !"));
-
         EntityUtil.LogDamage(new() { eid = alive.id });
         EntityUtil.LogDamage(new() { eid = dead.id });
+
+        // The other side has five seconds to report the hit.
         Step(1, 4);
         EntityUtil.TickToCheckDamage(scene);
+        Assert.Empty(Errors);
+
         Step(1, 2);
         EntityUtil.TickToCheckDamage(scene);
         EntityUtil.TickToCheckDamage(scene);
         Assert.Equal(1, CountErrors("[error] damage is timeout ! please check it !"));
     }
 
-    private static void Set(string parameter, string value) =>
-        ConfigHelper.GetParamConfig()!.SetValue(parameter, value);
+    private static void SetParameter(string name, string value) =>
+        ConfigHelper.GetParamConfig()!.SetValue(name, value);
 
-    private static FightData NewMonster(SceneManager scene, long id) => (FightData)scene.CreateEntityAndData(
+    private static FightData CreateMonster(SceneManager scene, long id) => (FightData)scene.CreateEntityAndData(
         new MonsterCoreData { id = id, etype = EntityType.Monster })!;
 }

@@ -3,21 +3,25 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
-/// <summary>Two friends with a pet, a player who is after them, and two rams.</summary>
+/// <summary>
+/// The fighters that an effect or a condition of a feature applies to. There are two players in a team, the pet of one of
+/// them, a player from another team, and two monsters. One of the monsters is farther away.
+/// </summary>
 public sealed class FeatureTargetTests : FighterTest
 {
-    private readonly Dictionary<string, FightData> mCrowd = [];
+    private readonly Dictionary<string, FightData> mFighters = [];
 
     public FeatureTargetTests()
     {
-        Add("me", new PlayerCoreData { etype = EntityType.Player }, Camp.Player, team: 1);
+        Add("player", new PlayerCoreData { etype = EntityType.Player }, Camp.Player, team: 1);
         Add("friend", new PlayerCoreData { etype = EntityType.Player }, Camp.Player, team: 1);
         Add("rival", new PlayerCoreData { etype = EntityType.Player }, Camp.Player, team: 2);
-        Add("pet", new PetCoreData { etype = EntityType.Pet, belongID = mCrowd["me"].id }, Camp.Player, team: 0);
-        Add("ram", new MonsterCoreData { etype = EntityType.Monster }, Camp.Monster, team: 0);
-        Add("far ram", new MonsterCoreData { etype = EntityType.Monster }, Camp.Monster, team: 0);
-        mCrowd["far ram"].coreData.position = new(9, 0, 0);
-        ((PlayerData)mCrowd["me"]).AddFightBack(mCrowd["rival"].id);
+        Add("pet", new PetCoreData { etype = EntityType.Pet, belongID = mFighters["player"].id }, Camp.Player, team: 0);
+        Add("monster", new MonsterCoreData { etype = EntityType.Monster }, Camp.Monster, team: 0);
+        Add("far monster", new MonsterCoreData { etype = EntityType.Monster }, Camp.Monster, team: 0);
+        mFighters["far monster"].coreData.position = new(9, 0, 0);
+        // This makes the rival an enemy.
+        ((PlayerData)mFighters["player"]).AddFightBack(mFighters["rival"].id);
         Step(10);
     }
 
@@ -27,52 +31,63 @@ public sealed class FeatureTargetTests : FighterTest
         Scene.RegEntityData(fighter.id);
         fighter.camp = camp;
         fighter.coreProp.Parse(new() { ["teamId"] = team, ["level"] = 99 });
-        mCrowd.Add(name, fighter);
+        mFighters.Add(name, fighter);
     }
 
+    /// <summary>The event has "monster" as its target, and a list of three fighters: "friend", "rival" and "monster".</summary>
+    /// <param name="fighter">The fighter with the feature.</param>
+    /// <param name="expected">The names of the targets, with commas between them.</param>
     [Theory]
-    [InlineData(EffectTargetType.SELF, "ram", 5, "ram")]
-    [InlineData(EffectTargetType.TARGET, "me", 5, "friend, rival, ram")]
-    [InlineData(EffectTargetType.TEAM, "me", 5, "me, friend")]
-    [InlineData(EffectTargetType.TEAM, "ram", 5, "")]
-    [InlineData(EffectTargetType.ALL_ATTACK, "me", 5, "rival, ram")]
-    [InlineData(EffectTargetType.ALL_ATTACK, "me", 15, "rival, ram, far ram")]
-    [InlineData(EffectTargetType.SELF_TEAM, "me", 5, "me, friend")]
-    [InlineData(EffectTargetType.TARGET_OWNER, "pet", 5, "me")]
-    [InlineData(EffectTargetType.TARGET_OWNER, "ram", 5, "")]
-    [InlineData(EffectTargetType.TARGET_OWNER_TEAM, "pet", 5, "me, friend")]
-    [InlineData(EffectTargetType.TARGET_ENEMY, "me", 5, "rival, ram")]
-    [InlineData(EffectTargetType.TARGER_TEAM, "me", 5, "friend")]
-    [InlineData(EffectTargetType.SELF_PET, "me", 5, "pet")]
-    [InlineData(EffectTargetType.ALL_PLAYER, "me", 5, "rival")]
-    [InlineData(EffectTargetType.RANDOM_ATTACK_PLAYER, "me", 15, "rival")]
-    [InlineData(EffectTargetType.ALL_MONSTER, "ram", 15, "ram, far ram")]
-    [InlineData(EffectTargetType.RANDOM_MONSTER, "ram", 15, "far ram")]
-    [InlineData(EffectTargetType.NONE, "me", 5, "")]
-    public void The_tables_name_whom_they_mean(EffectTargetType type, string who, float radius, string expected)
+    [InlineData(EffectTargetType.SELF, "monster", 5, "monster")]
+    [InlineData(EffectTargetType.TARGET, "player", 5, "friend, rival, monster")]
+    [InlineData(EffectTargetType.TEAM, "player", 5, "player, friend")]
+    [InlineData(EffectTargetType.TEAM, "monster", 5, "")]
+    [InlineData(EffectTargetType.ALL_ATTACK, "player", 5, "rival, monster")]
+    [InlineData(EffectTargetType.ALL_ATTACK, "player", 15, "rival, monster, far monster")]
+    [InlineData(EffectTargetType.SELF_TEAM, "player", 5, "player, friend")]
+    [InlineData(EffectTargetType.TARGET_OWNER, "pet", 5, "player")]
+    [InlineData(EffectTargetType.TARGET_OWNER, "monster", 5, "")]
+    [InlineData(EffectTargetType.TARGET_OWNER_TEAM, "pet", 5, "player, friend")]
+    [InlineData(EffectTargetType.TARGET_ENEMY, "player", 5, "rival, monster")]
+    [InlineData(EffectTargetType.TARGER_TEAM, "player", 5, "friend")]
+    [InlineData(EffectTargetType.SELF_PET, "player", 5, "pet")]
+    [InlineData(EffectTargetType.ALL_PLAYER, "player", 5, "rival")]
+    [InlineData(EffectTargetType.RANDOM_ATTACK_PLAYER, "player", 15, "rival")]
+    [InlineData(EffectTargetType.ALL_MONSTER, "monster", 15, "monster, far monster")]
+    [InlineData(EffectTargetType.RANDOM_MONSTER, "monster", 15, "far monster")]
+    [InlineData(EffectTargetType.NONE, "player", 5, "")]
+    public void Each_type_of_target_stands_for_certain_fighters(
+        EffectTargetType type, string fighter, float radius, string expected)
     {
-        List<FightData> hit = [mCrowd["friend"], mCrowd["rival"], mCrowd["ram"]];
-        List<FightData> found = FeatureData.GetTargets(type, mCrowd[who], mCrowd["ram"], radius, hit);
+        List<FightData> eventTargets = [mFighters["friend"], mFighters["rival"], mFighters["monster"]];
 
-        Assert.Equal(expected, string.Join(", ", found.Select(one => mCrowd.First(entry => entry.Value == one).Key)));
+        List<FightData> found = FeatureData.GetTargets(
+            type, mFighters[fighter], mFighters["monster"], radius, eventTargets);
+
+        Assert.Equal(expected, string.Join(", ", found.Select(GetName)));
     }
 
+    private string GetName(FightData fighter) => mFighters.First(entry => entry.Value == fighter).Key;
+
+    /// <summary>There are two enemies within 5 metres of the target: the target itself and the rival.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(2, false)]
-    public void A_crowd_is_counted_around_the_target(int more, bool isCrowd)
+    public void A_condition_can_require_more_than_a_certain_number_of_enemies_near_the_target(int limit, bool isMet)
     {
-        Replace("feature_judge", $$"""
-            { "1": [ { "judgeId": 1, "judgeMethod": "COUNT_TARGET", "judgeTarget": "ALL_ATTACK", "parameter1": "{{more}}",
+        const int BUFF = 301;
+        ReplaceTable("feature_judge", $$"""
+            { "1": [ { "judgeId": 1, "judgeMethod": "COUNT_TARGET", "judgeTarget": "ALL_ATTACK", "parameter1": "{{limit}}",
                        "parameter2": "5" } ] }
             """);
-        Replace("feature", """
+        ReplaceTable("feature", """
             { "1": [ { "id": 1, "triggerOccasion": "TARGET_HURT", "executeChance": 10000, "judgeId": 1, "trueEffect": 301 } ] }
             """);
-        FightData me = mCrowd["me"];
-        me.featureData.AddFeature(1, false);
-        me.featureData.Trigger(FeaTriggerType.TARGET_HURT, mCrowd["ram"], null);
+        FightData player = mFighters["player"];
+        player.featureData.AddFeature(1, isCosPlay: false);
 
-        Assert.Equal(isCrowd, me.buffData.IsHaveBuff(301, 0));
+        player.featureData.Trigger(FeaTriggerType.TARGET_HURT, mFighters["monster"], null);
+
+        Assert.Equal(isMet, player.buffData.IsHaveBuff(BUFF, layer: 0));
     }
 }

@@ -3,30 +3,44 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
+/// <summary>When features start, and which of their effects apply. Most features here add <see cref="BUFF"/>.</summary>
 public sealed class FeatureTests : FighterTest
 {
     private const int BUFF = 1;
+    private const int BUFF_TYPE = 7;
+    private const int OTHER_BUFF = 2;
+    private const int OTHER_BUFF_TYPE = 8;
 
-    private MonsterData mRam = null!;
+    // Features.
+    private const int WITH_COOLDOWN = 1;
+    private const int WITH_CHARGE = 2;
+    private const int WITH_TWO_ENTRIES = 3;
+    private const int REGULAR = 4;
+    private const int FOR_TARGETS = 5;
+    private const int WITH_CONDITION = 6;
+    private const int UNKNOWN = 99;
+
+    private MonsterData mMonster = null!;
 
     public FeatureTests()
     {
-        Replace("buff", """
+        ReplaceTable("buff", $$"""
             {
-              "1": { "id": 1, "type": 7, "maxLayer": 1, "duration": 60, "buffEffectId": 1 },
-              "2": { "id": 2, "type": 8, "maxLayer": 1, "duration": 60, "buffEffectId": 1 }
+              "{{BUFF}}": { "id": {{BUFF}}, "type": {{BUFF_TYPE}}, "maxLayer": 1, "duration": 60, "buffEffectId": 1 },
+              "{{OTHER_BUFF}}": { "id": {{OTHER_BUFF}}, "type": {{OTHER_BUFF_TYPE}}, "maxLayer": 1, "duration": 60,
+                                  "buffEffectId": 1 }
             }
             """);
-        Replace("buff_effect", """{ "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 8 } ] }""");
-        Replace("feature_effect", """
+        ReplaceTable("buff_effect", """{ "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 8 } ] }""");
+        ReplaceTable("feature_effect", $$"""
             {
-              "1": { "id": 1, "type": "ADD_BUFF", "value": "1", "effectTarget": "SELF" },
-              "2": { "id": 2, "type": "ADD_BUFF", "value": "2", "effectTarget": "SELF" },
-              "3": { "id": 3, "type": "ADD_BUFF", "value": "1", "effectTarget": "TARGET" },
-              "4": { "id": 4, "type": "REMOVE_BUFF", "value": "2", "effectTarget": "SELF" }
+              "1": { "id": 1, "type": "ADD_BUFF", "value": "{{BUFF}}", "effectTarget": "SELF" },
+              "2": { "id": 2, "type": "ADD_BUFF", "value": "{{OTHER_BUFF}}", "effectTarget": "SELF" },
+              "3": { "id": 3, "type": "ADD_BUFF", "value": "{{BUFF}}", "effectTarget": "TARGET" },
+              "4": { "id": 4, "type": "REMOVE_BUFF", "value": "{{OTHER_BUFF}}", "effectTarget": "SELF" }
             }
             """);
-        Replace("feature", """
+        ReplaceTable("feature", """
             {
               "1": [ { "id": 1, "triggerOccasion": "SELF_HURT", "cd": 3000, "executeChance": 10000, "trueEffect": 1 } ],
               "2": [ { "id": 2, "triggerOccasion": "USE_SKILL", "chargeOccasion": "SELF_CURE", "perCharge": 1,
@@ -42,94 +56,116 @@ public sealed class FeatureTests : FighterTest
             """);
     }
 
-    private FeatureData Give(int featureId)
+    /// <summary>Creates the monster with a feature.</summary>
+    private FeatureData CreateMonsterWith(int featureId)
     {
-        mRam = NewRam();
-        mRam.featureData.AddFeature(featureId, false);
-        return mRam.featureData;
+        mMonster = CreateMonster();
+        mMonster.featureData.AddFeature(featureId, isCosPlay: false);
+        return mMonster.featureData;
     }
 
-    /// <summary>Whether the feature has given its buff since the last question.</summary>
-    private bool HasActed()
+    /// <summary>Removes the buff that features add.</summary>
+    /// <returns>True if the monster had the buff, so that the feature has started since the last call.</returns>
+    private bool TakeBuff()
     {
-        bool hasBuff = mRam.buffData.IsHaveBuff(BUFF, 0);
-        mRam.buffData.RemoveBuff(BUFF);
+        bool hasBuff = mMonster.buffData.IsHaveBuff(BUFF, layer: 0);
+        mMonster.buffData.RemoveBuff(BUFF);
         return hasBuff;
     }
 
     [Fact]
-    public void A_feature_acts_at_once_and_then_rests()
+    public void A_feature_starts_again_only_after_its_cooldown()
     {
-        FeatureData features = Give(1);
+        FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
-        Assert.True(HasActed());
+        Assert.True(TakeBuff());
+
+        // The cooldown lasts 3 seconds.
         Step(1, 2.9f);
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
-        Assert.False(HasActed());
+        Assert.False(TakeBuff());
+
         Step(1, 0.2f);
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
-        Assert.True(HasActed());
+        Assert.True(TakeBuff());
     }
 
     [Fact]
-    public void One_that_is_charged_acts_with_each_full_charge()
+    public void A_feature_with_a_charge_starts_each_time_the_charge_is_full()
     {
-        FeatureData features = Give(2);
-        for (int use = 1; use <= 2; use++)
+        FeatureData features = CreateMonsterWith(WITH_CHARGE);
+        for (int round = 0; round < 2; round++)
         {
+            // Healing charges the feature, and three charges are necessary. Damage doesn't charge it.
             features.Charge(ChargeType.SELF_CURE);
             features.Charge(ChargeType.SELF_HURT);
             features.Charge(ChargeType.SELF_CURE);
             features.Trigger(FeaTriggerType.USE_SKILL, null, null);
-            Assert.False(HasActed());
+            Assert.False(TakeBuff());
+
             features.Charge(ChargeType.SELF_CURE);
             features.Trigger(FeaTriggerType.USE_SKILL, null, null);
-            Assert.True(HasActed());
+            Assert.True(TakeBuff());
         }
     }
 
     [Fact]
-    public void Each_entry_has_its_occasion()
+    public void Each_entry_of_a_feature_reacts_to_its_own_event()
     {
-        FeatureData features = Give(3);
-        Assert.True(mRam.buffData.IsHaveBuff(2, 0));
-        Assert.False(HasActed());
+        // The first entry reacts to the creation.
+        FeatureData features = CreateMonsterWith(WITH_TWO_ENTRIES);
+        Assert.True(mMonster.buffData.IsHaveBuff(OTHER_BUFF, layer: 0));
+        Assert.False(TakeBuff());
+
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
-        Assert.True(HasActed());
+        Assert.True(TakeBuff());
     }
 
     [Fact]
-    public void Time_is_an_occasion_too()
+    public void A_feature_can_start_at_regular_intervals()
     {
-        FeatureData features = Give(4);
+        FeatureData features = CreateMonsterWith(REGULAR);
         Step(1, 3);
         features.Loop();
-        Assert.True(HasActed());
+        Assert.True(TakeBuff());
+
+        // The interval is 2 seconds.
         Step(1, 1.9f);
         features.Loop();
-        Assert.False(HasActed());
+        Assert.False(TakeBuff());
+
         Step(1, 0.2f);
         features.Loop();
-        Assert.True(HasActed());
+        Assert.True(TakeBuff());
     }
 
     [Fact]
-    public void An_effect_reaches_all_whom_the_occasion_is_about()
+    public void An_effect_applies_to_all_targets_of_the_event()
     {
-        FeatureData features = Give(5);
-        MonsterData one = NewRam(), two = NewRam();
-        features.Trigger(FeaTriggerType.TARGET_HURT, one, null);
-        Assert.True(one.buffData.IsHaveBuff(BUFF, 0));
-        features.Trigger(FeaTriggerType.TARGET_HURT, mRam, [one, two]);
-        Assert.True(two.buffData.IsHaveBuff(BUFF, 0));
-        Assert.False(HasActed());
+        FeatureData features = CreateMonsterWith(FOR_TARGETS);
+        MonsterData first = CreateMonster(), second = CreateMonster();
+
+        features.Trigger(FeaTriggerType.TARGET_HURT, first, null);
+        Assert.True(first.buffData.IsHaveBuff(BUFF, layer: 0));
+
+        // If the event has a list of targets, the single target is ignored.
+        features.Trigger(FeaTriggerType.TARGET_HURT, mMonster, [first, second]);
+        Assert.True(second.buffData.IsHaveBuff(BUFF, layer: 0));
+        Assert.False(TakeBuff());
     }
 
-    /// <summary>Of a ram with buff 2, half its life and skill 301 in use.</summary>
+    /// <summary>
+    /// The monster has <see cref="OTHER_BUFF"/> and half its health, and uses skill 301 of type 1. If the condition is met,
+    /// the feature adds <see cref="BUFF"/>. Otherwise it removes <see cref="OTHER_BUFF"/>.
+    /// </summary>
+    /// <param name="first">The first parameter of the condition.</param>
+    /// <param name="target">The fighter that the condition is about.</param>
     [Theory]
     [InlineData(true, "HAVE_BUFF", "2", "")]
+    // The second parameter is the layer, and the buff has only one.
     [InlineData(false, "HAVE_BUFF", "2", "2")]
     [InlineData(false, "HAVE_BUFF", "two", "")]
+    // The event has no target.
     [InlineData(false, "HAVE_BUFF", "2", "", "TARGET")]
     [InlineData(true, "HAVE_BUFF_TYPES", "8", "")]
     [InlineData(true, "PROP_BIGGER", "atk", "")]
@@ -138,49 +174,61 @@ public sealed class FeatureTests : FighterTest
     [InlineData(true, "SKILL", "301", "")]
     [InlineData(true, "USE_TYPE_SKILL", "1", "")]
     [InlineData(false, "COUNT_TARGET", "0", "5")]
+    // The client doesn't know this condition.
     [InlineData(false, "IS_LOVER_IN_TEAM", "", "")]
     [InlineData(true, "NONE", "", "", "NONE")]
-    public void Conditions_decide_between_two_effects(
-        bool isTrue, string method, string first, string second, string target = "SELF")
+    public void A_condition_decides_which_of_two_effects_applies(
+        bool isMet, string method, string first, string second, string target = "SELF")
     {
-        Replace("feature_judge", $$"""
+        ReplaceTable("feature_judge", $$"""
             { "1": [ { "judgeId": 1, "judgeMethod": "{{method}}", "judgeTarget": "{{target}}", "parameter1": "{{first}}",
                        "parameter2": "{{second}}" } ] }
             """);
-        FeatureData features = Give(6);
-        mRam.buffData.AddBuff(2);
-        mRam.aoiSkillData.skillID = 301;
-        mRam.aoiSkillData.skillType = 1;
+        FeatureData features = CreateMonsterWith(WITH_CONDITION);
+        mMonster.buffData.AddBuff(OTHER_BUFF);
+        mMonster.aoiSkillData.skillID = 301;
+        mMonster.aoiSkillData.skillType = 1;
+
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
 
-        Assert.Equal(isTrue, HasActed());
-        Assert.Equal(isTrue, mRam.buffData.IsHaveBuff(2, 0));
+        Assert.Equal(isMet, TakeBuff());
+        Assert.Equal(isMet, mMonster.buffData.IsHaveBuff(OTHER_BUFF, layer: 0));
     }
 
     [Fact]
-    public void Features_of_another_shape_or_of_the_servers_fighters_rest()
+    public void Features_do_not_start_during_a_transformation()
     {
-        FeatureData features = Give(1);
+        FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
+
         features.SetCosPlay(true);
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
-        Assert.False(HasActed());
-        features.SetCosPlay(false);
-        mRam.SetMode(EntityMode.MULT);
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
-        mRam.SetMode(EntityMode.SINGLE);
-        Assert.False(HasActed());
+
+        Assert.False(TakeBuff());
     }
 
     [Fact]
-    public void One_that_there_is_not_is_reported_and_left_out()
+    public void Features_do_not_start_while_the_server_controls_the_fighter()
     {
-        FeatureData features = Give(99);
-        features.AddFeature(4, false);
-        features.AddFeature(1, false);
-        features.RemoveFeature(4);
-        features.AddFeature(5, false);
+        FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
 
-        Assert.Equal([1, 5], features.GetFeatureList());
+        mMonster.SetMode(EntityMode.MULT);
+        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        mMonster.SetMode(EntityMode.SINGLE);
+
+        Assert.False(TakeBuff());
+    }
+
+    [Fact]
+    public void An_unknown_feature_is_logged_and_left_out()
+    {
+        FeatureData features = CreateMonsterWith(UNKNOWN);
+
+        features.AddFeature(REGULAR, isCosPlay: false);
+        features.AddFeature(WITH_COOLDOWN, isCosPlay: false);
+        features.RemoveFeature(REGULAR);
+        features.AddFeature(FOR_TARGETS, isCosPlay: false);
+
+        Assert.Equal([WITH_COOLDOWN, FOR_TARGETS], features.GetFeatureList());
         Assert.Equal(1, CountErrors("FeatureData can't find featureId = 99"));
     }
 }

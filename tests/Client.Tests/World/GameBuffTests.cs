@@ -7,75 +7,88 @@ namespace Kestrun.Tests;
 public sealed class GameBuffTests : FighterTest
 {
     [Fact]
-    public void Every_buff_can_be_had_and_leaves_nothing_behind()
+    public void Every_buff_can_be_added_and_leaves_nothing_behind()
     {
-        MonsterData ram = NewRam();
+        MonsterData monster = CreateMonster();
+
         foreach (BuffConfig buff in ConfigHelper.GetConfigs(ResourceDefine.BuffCfg).Cast<BuffConfig>())
         {
-            ram.buffData.AddBuff(buff.id);
-            Assert.True(ram.buffData.IsHaveBuff(buff.id, 1), buff.name);
-            ram.buffData.RemoveBuff(buff.id);
+            monster.buffData.AddBuff(buff.id);
+            Assert.True(monster.buffData.IsHaveBuff(buff.id, layer: 1), buff.name);
+            monster.buffData.RemoveBuff(buff.id);
         }
 
-        Assert.Equal((3f, 1234f), (ram.mCurProp.GetFloatProp("speed", true), ram.mCurProp.GetFloatProp("atk", true)));
-        Assert.Equal(0, ram.cosPlayData.beforeID);
-        Assert.Equal(1, ram.skillCDData.speed);
+        Assert.Equal(SPEED, monster.mCurProp.GetFloatProp("speed", withVariation: true));
+        Assert.Equal(ATTACK, monster.mCurProp.GetFloatProp("atk", withVariation: true));
+        Assert.Equal(0, monster.cosPlayData.beforeID);
+        Assert.Equal(1, monster.skillCDData.speed);
     }
 
     [Fact]
-    public void Features_name_only_what_there_is()
+    public void The_rows_that_features_refer_to_exist()
     {
-        foreach (FeatureInfoConfig entry in ConfigHelper.GetConfigs(ResourceDefine.FeatureCfg)
-            .Cast<FeatureListConfig>().SelectMany(feature => feature.effects))
+        IEnumerable<FeatureInfoConfig> entries = ConfigHelper.GetConfigs(ResourceDefine.FeatureCfg)
+            .Cast<FeatureListConfig>().SelectMany(feature => feature.effects);
+        foreach (FeatureInfoConfig entry in entries)
         {
-            Check(ResourceDefine.FeatureJudgeCfg, entry.judgeId);
-            Check(ResourceDefine.FeatureEffectCfg, entry.trueEffect);
-            Check(ResourceDefine.FeatureEffectCfg, entry.falseEffect);
+            AssertRowExists(ResourceDefine.FeatureJudgeCfg, entry.judgeId);
+            AssertRowExists(ResourceDefine.FeatureEffectCfg, entry.trueEffect);
+            AssertRowExists(ResourceDefine.FeatureEffectCfg, entry.falseEffect);
         }
         foreach (KxConfig effect in ConfigHelper.GetConfigs(ResourceDefine.FeatureEffectCfg))
             Assert.NotNull(ConfigHelper.GetConfig(ResourceDefine.BuffCfg, ((FeatureEffectConfig)effect).value!));
 
-        static void Check(string table, int id) =>
+        // An ID of 0 stands for no row.
+        static void AssertRowExists(string table, int id) =>
             Assert.True(id == 0 || ConfigHelper.GetConfig(table, id) is not null, $"{table} {id}");
     }
 
     [Fact]
-    public void A_ram_that_fights_grows_angry_below_half_its_life()
+    public void A_mossram_runs_faster_if_it_fights_with_less_than_half_its_health()
     {
-        MonsterData ram = NewRam();
-        foreach (int feature in ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!.featureId!)
-            ram.featureData.AddFeature(feature, false);
-        ram.coreProp.SetProp("hp", 501L);
-        Pass();
-        Assert.Equal(3, ram.mCurProp.GetFloatProp("speed", true));
-        ram.coreProp.SetProp("hp", 499L);
-        Pass();
-        Assert.Equal(3, ram.mCurProp.GetFloatProp("speed", true));
-        ram.SetFightState(true);
-        Pass();
-        Assert.Equal(5, ram.mCurProp.GetFloatProp("speed", true));
+        const int MOSSRAM = 21;
+        const float FASTER = SPEED + 2;
+        MonsterData mossram = CreateMonster();
+        foreach (int feature in ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!.featureId!)
+            mossram.featureData.AddFeature(feature, isCosPlay: false);
 
-        void Pass()
+        mossram.coreProp.SetProp("hp", MAX_HEALTH / 2 + 1L);
+        Assert.Equal(SPEED, GetNextSpeed());
+
+        mossram.coreProp.SetProp("hp", MAX_HEALTH / 2 - 1L);
+        Assert.Equal(SPEED, GetNextSpeed());
+
+        mossram.SetFightState(true);
+        Assert.Equal(FASTER, GetNextSpeed());
+
+        float GetNextSpeed()
         {
             Step(1, 0.5f);
-            ram.featureData.Loop();
+            mossram.featureData.Loop();
+            return mossram.mCurProp.GetFloatProp("speed", withVariation: true);
         }
     }
 
     [Fact]
-    public void The_stones_weight_falls_on_whom_its_bearer_hits()
+    public void A_fighter_with_the_buff_Stones_Weight_drops_stones_on_its_targets()
     {
-        MonsterData bearer = NewRam(), victim = NewRam();
-        bearer.camp = Camp.Player;
-        victim.camp = Camp.Monster;
-        bearer.featureData.AddFeature(101, false);
-        bearer.featureData.Trigger(FeaTriggerType.CHECK_BOX, bearer, [victim]);
-        Assert.False(victim.buffData.IsHaveBuff(111, 0));
+        const int FEATURE = 101, STONES_WEIGHT = 102, FALLING_STONE = 111;
+        // The damage is 15, and 2 % of the target's maximum health.
+        const int STONE_DAMAGE = 15 + MAX_HEALTH * 2 / 100;
+        MonsterData attacker = CreateMonster(), target = CreateMonster();
+        attacker.camp = Camp.Player;
+        target.camp = Camp.Monster;
+        attacker.featureData.AddFeature(FEATURE, isCosPlay: false);
 
-        bearer.buffData.AddBuff(102);
-        bearer.featureData.Trigger(FeaTriggerType.CHECK_BOX, bearer, [victim]);
+        attacker.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker, [target]);
+        Assert.False(target.buffData.IsHaveBuff(FALLING_STONE, layer: 0));
+
+        attacker.buffData.AddBuff(STONES_WEIGHT);
+        attacker.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker, [target]);
+        // The stone falls for a quarter of a second.
         Step(1, 0.3f);
-        victim.buffData.Loop();
-        Assert.Equal((bearer.id, 35), (victim.coreData.behitBox.hitId, victim.coreData.behitBox.hurt));
+        target.buffData.Loop();
+        Assert.Equal(attacker.id, target.coreData.behitBox.hitId);
+        Assert.Equal(STONE_DAMAGE, target.coreData.behitBox.hurt);
     }
 }

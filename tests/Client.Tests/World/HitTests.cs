@@ -6,105 +6,141 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests;
 
+/// <summary>The boxes of attacks, and the damage that they cause.</summary>
 public sealed class HitTests : SceneTest
 {
+    private const int BULLET = 5;
+
+    /// <summary>The skill and the model of attacks with a bullet. They are ignored.</summary>
+    private const int SKILL = 101, MODEL = 1;
+
     [Fact]
-    public void A_hurt_is_taken_in_slices_until_nothing_is_left()
+    public void Damage_is_taken_in_equal_shares_until_nothing_is_left()
     {
-        var hurt = new HurtData(100, false, false, false, 0);
-        Assert.Equal([30, 30, 30, 10, -1], Enumerable.Range(0, 5).Select(_ => hurt.GetDamage(0.3f)));
+        HurtData hurt = CreateHurt(100);
+        int[] shares = [.. Enumerable.Range(0, 5).Select(_ => hurt.GetDamage(0.3f))];
+
+        // -1 means that nothing was left.
+        Assert.Equal([30, 30, 30, 10, -1], shares);
         Assert.Equal(100, hurt.GetShowHurt());
-        Assert.Equal(0, new HurtData(0, false, false, false, 0).GetDamage(1));
     }
 
     [Fact]
-    public void A_blow_reaches_whom_its_box_touches_wherever_he_has_gone()
+    public void A_hit_without_damage_has_a_share_of_zero() => Assert.Equal(0, CreateHurt(0).GetDamage(1));
+
+    private static HurtData CreateHurt(int damage) => new(damage, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+
+    [Fact]
+    public void An_attack_hits_a_target_that_has_moved_into_its_box()
     {
-        SceneManager scene = NewScene();
-        BaseCoreData hitter = NewFighter(scene).coreData, target = NewFighter(scene).coreData;
+        SceneManager scene = CreateScene();
+        BaseCoreData hitter = CreateFighter(scene).coreData, target = CreateFighter(scene).coreData;
         target.position = new(10, 0, 0);
-        target.behitBox.SetBound(new(new(10, 1, 0.5f), new(0.5f, 1, 0.5f)));
-        hitter.attackBox.SetBound(new(new(1, 1, 0), Vector3.One));
+        target.behitBox.SetBound(new Bounds(Center: new(10, 1, 0.5f), Extents: new(0.5f, 1, 0.5f)));
+        hitter.attackBox.SetBound(new Bounds(Center: new(1, 1, 0), Extents: Vector3.One));
         Assert.False(hitter.attackBox.IsCollide(target.behitBox.GetBound()));
 
+        // The target's box moves along. Its height doesn't matter.
         target.position = new(2.5f, 9, 0);
         Assert.True(hitter.attackBox.IsCollide(target.behitBox.GetBound()));
 
-        hitter.attackBox.SetBound(new(new(1, 1, 0), default));
+        // A box without a size hits nothing.
+        hitter.attackBox.SetBound(new Bounds(Center: new(1, 1, 0), Extents: default));
         Assert.False(hitter.attackBox.IsCollide(target.behitBox.GetBound()));
     }
 
     [Fact]
-    public void What_is_left_of_an_attack_hits_at_its_end_even_if_the_target_strikes_back()
+    public void The_rest_of_the_damage_is_dealt_when_the_attack_ends_even_if_a_target_strikes_back()
     {
-        SceneManager scene = NewScene();
-        FightData hitter = NewFighter(scene), first = NewFighter(scene), second = NewFighter(scene);
-        HitBoxData box = hitter.coreData.attackBox;
-        List<(long Target, long Hitter, int Hurt)> hits = [];
+        SceneManager scene = CreateScene();
+        FightData hitter = CreateFighter(scene), first = CreateFighter(scene), second = CreateFighter(scene);
+        HitBoxData attack = hitter.coreData.attackBox;
+        List<(long Target, long Hitter, int Damage)> hits = [];
         foreach (FightData target in (FightData[])[first, second])
         {
-            target.coreData.behitBox.Bind(_ =>
+            BeHitBoxData box = target.coreData.behitBox;
+            box.Bind(_ =>
             {
-                hits.Add((target.id, target.coreData.behitBox.hitId, target.coreData.behitBox.hurt));
-                box.ClearDamage();
+                hits.Add((target.id, box.hitId, box.hurt));
+                // The target strikes back at once, which ends the attack.
+                attack.ClearDamage();
             });
         }
 
-        box.AddDamage(first.id, 100, true, false, false, 0);
-        box.AddDamage(first.id, 7, false, false, false, 0);
-        box.AddDamage(second.id, 50, false, false, false, 0);
-        box.AddDamage(hitter.id, 0, false, false, false, 0);
-        box.GetDamage(first.id)!.GetDamage(0.4f);
-        box.ClearDamage();
+        attack.AddDamage(first.id, 100, isCrit: true, isRout: false, isBlock: false, pvpAttr: 0);
+        // The attack already has this target, so this damage is ignored.
+        attack.AddDamage(first.id, 7, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+        attack.AddDamage(second.id, 50, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+        attack.AddDamage(hitter.id, 0, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+        // The first target has already taken 40 %.
+        attack.GetDamage(first.id)!.GetDamage(0.4f);
+        attack.ClearDamage();
 
         Assert.Equal([(first.id, hitter.id, 60), (second.id, hitter.id, 50)], hits);
         Assert.True(first.coreData.behitBox.isCrit);
-        Assert.Null(box.GetDamage(first.id));
+        Assert.Null(attack.GetDamage(first.id));
     }
 
     [Fact]
-    public void Without_a_server_a_blow_takes_a_share_of_the_targets_life()
+    public void Without_a_server_the_damage_is_a_share_of_the_targets_maximum_health()
     {
-        SceneManager scene = NewScene();
-        FightData hitter = NewFighter(scene), beast = NewFighter(scene, EntityType.Monster);
-        beast.config = new MonsterConfig { clientConsumeHp = 100 };
-        hitter.coreProp.SetProp(PropDefine.hpMax, 20000);
-        beast.coreProp.SetProp(PropDefine.hpMax, 20000);
+        const int MAX_HEALTH = 20000, MONSTER_SHARE = 100, UNIT = 10000;
+        SceneManager scene = CreateScene();
+        FightData player = CreateFighter(scene), monster = CreateFighter(scene, EntityType.Monster);
+        monster.config = new MonsterConfig { clientConsumeHp = MONSTER_SHARE };
+        player.coreProp.SetProp(PropDefine.hpMax, MAX_HEALTH);
+        monster.coreProp.SetProp(PropDefine.hpMax, MAX_HEALTH);
 
-        Assert.InRange(DamageHelper.CalcDamage(beast, hitter), 10, 59);
-        Assert.InRange(DamageHelper.CalcDamage(hitter, beast), 200, 249);
+        int playerDamage = DamageHelper.CalcDamage(monster, player);
+        int monsterDamage = DamageHelper.CalcDamage(player, monster);
+
+        // A random part is added to each.
+        int playerMin = MAX_HEALTH * DamageHelper.DEFAULT_DAMAGE_SHARE / UNIT;
+        int monsterMin = MAX_HEALTH * MONSTER_SHARE / UNIT;
+        Assert.InRange(playerDamage, playerMin, playerMin + DamageHelper.MAX_RANDOM_DAMAGE - 1);
+        Assert.InRange(monsterDamage, monsterMin, monsterMin + DamageHelper.MAX_RANDOM_DAMAGE - 1);
     }
 
-    /// <summary>At 0.2 and 0.5 s somebody is looked for, at 0.1, 0.3, 0.5 and 0.8 s a blow lands.</summary>
+    /// <summary>
+    /// Each hit belongs to the last check box before it. It waits as many frames as there are between the two, minus the
+    /// four frames that the server's message takes.
+    /// </summary>
+    /// <param name="step">The number of the check box, from 1.</param>
+    /// <param name="expected">The time of each hit, and the frames that it waits.</param>
     [Theory]
     [InlineData(0, "")]
     [InlineData(1, "0.3: -1, 0.5: 5")]
     [InlineData(2, "0.5: -4, 0.8: 5")]
     [InlineData(3, "")]
-    public void A_blow_belongs_to_the_look_around_before_it(int step, string expected)
+    public void A_hit_belongs_to_the_check_box_before_it(int step, string expected)
     {
-        Replace(ResourceDefine.BulletCfg, """
-            { "5": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }],
-                     "hitBox": [{ "time": 0.1 }, { "time": 0.3 }, { "time": 0.5 }, { "time": 0.8 }] } }
+        ReplaceTable(ResourceDefine.BulletCfg, $$"""
+            { "{{BULLET}}": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }],
+                              "hitBox": [{ "time": 0.1 }, { "time": 0.3 }, { "time": 0.5 }, { "time": 0.8 }] } }
             """);
 
-        var hits = EntityUtil.GetHitBoxList(step, 101, 5, 1).Select(hit => $"{hit.time}: {hit.GetDelayCount()}");
-        Assert.Equal(expected, string.Join(", ", hits));
+        List<HitBoxStruct> hits = EntityUtil.GetHitBoxList(step, SKILL, BULLET, MODEL);
+
+        Assert.Equal(expected, string.Join(", ", hits.Select(hit => $"{hit.time}: {hit.GetDelayCount()}")));
     }
 
-    /// <summary>The server only tells of the looks around that found somebody.</summary>
+    /// <summary>The server reports only check boxes that found a target, so the second one may be reported first.</summary>
     [Fact]
-    public void A_blow_comes_in_its_time_whichever_part_of_the_attack_was_the_first_to_hit()
+    public void The_delay_of_a_hit_does_not_depend_on_which_check_box_is_reported_first()
     {
-        Replace(ResourceDefine.BulletCfg, """
-            { "5": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }], "hitBox": [{ "time": 0.3 }, { "time": 0.8 }] } }
+        ReplaceTable(ResourceDefine.BulletCfg, $$"""
+            { "{{BULLET}}": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }], "hitBox": [{ "time": 0.3 }, { "time": 0.8 }] } }
             """);
-        HitBoxStruct second = EntityUtil.GetHitBoxList(2, 101, 5, 1).Single();
-        HitBoxStruct first = EntityUtil.GetHitBoxList(1, 101, 5, 1).Single();
-        Assert.Equal((-1, 5), (first.GetDelayCount(), second.GetDelayCount()));
+
+        HitBoxStruct second = EntityUtil.GetHitBoxList(2, SKILL, BULLET, MODEL).Single();
+        HitBoxStruct first = EntityUtil.GetHitBoxList(1, SKILL, BULLET, MODEL).Single();
+
+        // The first hit comes 3 frames after its check box, and the second one 9 frames. The message takes 4 of them.
+        Assert.Equal(3 - 4, first.GetDelayCount());
+        Assert.Equal(9 - 4, second.GetDelayCount());
     }
 
-    private static FightData NewFighter(SceneManager scene, int type = EntityType.Player)
+    private static FightData CreateFighter(SceneManager scene, int type = EntityType.Player)
     {
         BaseCoreData core = type == EntityType.Player ? new PlayerCoreData() : new MonsterCoreData();
         core.etype = type;

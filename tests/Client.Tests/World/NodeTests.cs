@@ -2,11 +2,13 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
+/// <summary>The nodes of a data tree, and when they call their handlers.</summary>
 public sealed class NodeTests : WorldTest
 {
+    /// <summary>The names of the nodes or handlers that were called, in this order.</summary>
     private readonly List<string> mCalls = [];
 
-    private KxData Node(string name, bool isAtOnce = true, bool isUpNotify = false)
+    private KxData CreateNode(string name, bool isAtOnce = true, bool isUpNotify = false)
     {
         var node = new KxData(name, isAtOnce, isUpNotify);
         node.Bind(changed => mCalls.Add(changed.name));
@@ -14,9 +16,11 @@ public sealed class NodeTests : WorldTest
     }
 
     [Fact]
-    public void A_change_is_told_before_the_writer_goes_on_or_in_the_next_loop()
+    public void A_node_calls_its_handlers_at_once_or_in_the_next_loop()
     {
-        KxData root = Node("root", isAtOnce: false), set = Node("set"), value = Node("value", isUpNotify: true);
+        KxData root = CreateNode("root", isAtOnce: false);
+        KxData set = CreateNode("set");
+        KxData value = CreateNode("value", isUpNotify: true);
         root.Create();
         root.AddData(set);
         set.AddData(value);
@@ -28,70 +32,85 @@ public sealed class NodeTests : WorldTest
         root.DirtyData();
         root.DirtyData();
         Assert.Empty(mCalls);
+
+        // The handlers of a root are called in every loop.
         root.Loop();
         root.Loop();
         Assert.Equal(["root", "root"], mCalls);
     }
 
     [Fact]
-    public void A_handler_that_changes_its_own_node_again_and_again_is_stopped()
+    public void A_handler_that_always_changes_its_own_node_is_stopped()
     {
-        KxData node = Node("restless");
+        KxData node = CreateNode("node");
         node.Bind(changed => changed.DirtyData());
 
         node.DirtyData();
 
-        Assert.Equal(1, CountErrors("The handlers of \"restless\" of entity 0 change it again and again."));
+        Assert.Equal(1, CountErrors("The handlers of \"node\" of entity 0 change it again and again."));
     }
 
-    /// <summary>"late" is bound on the way, and hears of the same change.</summary>
+    /// <summary>
+    /// The node has the handlers "first", "second" and "third". During the first change, "second" adds a handler named
+    /// "late" and does one more thing. During the second change, it only tries to add "late" again.
+    /// </summary>
+    /// <param name="calls">The handlers that the first change calls.</param>
+    /// <param name="nextCalls">The handlers that the second change calls.</param>
     [Theory]
     [InlineData("unbinds itself", "first second third late", "first third late")]
-    [InlineData("unbinds an earlier one", "first second third late", "second third late")]
-    [InlineData("unbinds a later one", "first second late", "first second late")]
-    [InlineData("binds itself anew", "first second third late", "first second third late")]
+    [InlineData("unbinds first", "first second third late", "second third late")]
+    [InlineData("unbinds third", "first second late", "first second late")]
+    [InlineData("unbinds and binds itself", "first second third late", "first second third late")]
     [InlineData("unbinds itself and changes the node", "first second first third late third late", "first third late")]
     [InlineData("destroys the node", "first second late", "late")]
-    public void Whoever_comes_or_goes_while_a_change_is_told_the_others_hear_of_it_once(string what, string told, string next)
+    public void Handlers_can_be_added_and_removed_while_the_node_calls_them(string action, string calls, string nextCalls)
     {
-        var node = new KxData("node", true, false);
-        OnDataNotify first = Hear("first"), third = Hear("third"), late = Hear("late");
+        var node = new KxData("node", isAtOnce: true, isUpNotify: false);
+        OnDataNotify first = CreateHandler("first"), third = CreateHandler("third"), late = CreateHandler("late");
         node.Bind(first);
         node.Bind(Second);
         node.Bind(third);
 
         node.DirtyData();
-        Assert.Equal(told.Split(' '), mCalls);
-        mCalls.Clear();
-        what = "";
-        node.DirtyData();
-        Assert.Equal(next.Split(' '), mCalls);
+        Assert.Equal(calls.Split(' '), mCalls);
 
-        OnDataNotify Hear(string name) => _ => mCalls.Add(name);
+        mCalls.Clear();
+        action = "";
+        node.DirtyData();
+        Assert.Equal(nextCalls.Split(' '), mCalls);
+
+        OnDataNotify CreateHandler(string name) => _ => mCalls.Add(name);
 
         void Second(KxData _)
         {
             mCalls.Add("second");
-            if (what == "unbinds an earlier one")
-                node.UnBind(first);
-            else if (what == "unbinds a later one")
-                node.UnBind(third);
-            else if (what == "destroys the node")
-                node.Destroy();
-            else if (what != "")
-                node.UnBind(Second);
-            if (what == "binds itself anew")
+            switch (action)
+            {
+                case "unbinds first":
+                    node.UnBind(first);
+                    break;
+                case "unbinds third":
+                    node.UnBind(third);
+                    break;
+                case "destroys the node":
+                    node.Destroy();
+                    break;
+                case "unbinds itself" or "unbinds and binds itself" or "unbinds itself and changes the node":
+                    node.UnBind(Second);
+                    break;
+            }
+            if (action == "unbinds and binds itself")
                 node.Bind(Second);
             node.Bind(late);
-            if (what == "unbinds itself and changes the node")
+            if (action == "unbinds itself and changes the node")
                 node.DirtyData();
         }
     }
 
     [Fact]
-    public void A_handler_that_fails_is_only_asked_again_after_another_change()
+    public void After_an_error_in_a_handler_only_another_change_calls_the_handlers_again()
     {
-        KxData root = new("root", false, false), node = Node("node");
+        KxData root = new("root", isAtOnce: false, isUpNotify: false), node = CreateNode("node");
         root.AddData(node);
         node.Bind(_ => throw new IOException());
 
@@ -103,16 +122,19 @@ public sealed class NodeTests : WorldTest
     }
 
     [Fact]
-    public void Nodes_are_found_below_and_go_with_all_that_hangs_on_them()
+    public void A_node_finds_its_descendants_and_destroys_them_with_itself()
     {
-        var root = new KxData("root", false, false) { id = 7 };
-        KxData branch = Node("branch"), leaf = Node("leaf");
+        const long ROOT_ID = 7;
+        var root = new KxData("root", isAtOnce: false, isUpNotify: false) { id = ROOT_ID };
+        KxData branch = CreateNode("branch"), leaf = CreateNode("leaf");
+
         root.AddData(branch);
         branch.AddData(leaf);
-
-        Assert.Equal(7, leaf.id);
+        Assert.Equal(ROOT_ID, leaf.id);
         Assert.Same(leaf, root.GetData("leaf"));
         Assert.Null(leaf.GetData("leaf"));
+
+        // A node can remove only its own children.
         Assert.False(root.RemoveData(leaf));
         Assert.True(root.RemoveData(branch));
         Assert.Null(leaf.parent);

@@ -3,82 +3,104 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests;
 
+/// <summary>How the game reduces its graphics when it is too slow, and what the quality settings change.</summary>
 public sealed class PerformTests : SceneTest
 {
+    /// <summary>The length of a frame that is too long: the tests demand 20 frames per second.</summary>
+    private const float SLOW_FRAME = 0.1f;
+    /// <summary>The message that tells the player about a reduction.</summary>
+    private const string MESSAGE = "message -99";
+
     private readonly SceneManager mScene;
-    private readonly List<string> mHeard = [];
+    private readonly List<string> mEvents = [];
 
     public PerformTests()
     {
-        GlobalContext.sceneManager = mScene = NewScene();
-        Governor.SetSetting(Setting.QUALITY_TYPE, PerformManager.HIGH);
-        Governor.DoChangeAfter();
-        (PerformManager.LOW_FPS, PerformManager.LOW_INTERVAL) = (20, 0);
-        Governor.DoLoad();
+        mScene = CreateScene();
+        GlobalContext.sceneManager = mScene;
+        Performance.SetSetting(Setting.QUALITY_TYPE, PerformManager.HIGH);
+        Performance.DoChangeAfter();
+        PerformManager.LOW_FPS = 20;
+        PerformManager.LOW_INTERVAL = 0;
+        Performance.DoLoad();
 
         Listeners<KxEventType> events = EventDispatcher.CreateListeners();
-        events.Listen(KxEventType.OnQualityyChange, (long quality) => mHeard.Add($"quality {quality}"));
-        events.Listen(KxEventType.OnTitleHideStateChange, (long _) => mHeard.Add("no names"));
-        events.Listen(KxEventType.OnErrorCode, (long code) => mHeard.Add($"code {code}"));
+        events.Listen(KxEventType.OnQualityyChange, (long quality) => mEvents.Add($"quality {quality}"));
+        events.Listen(KxEventType.OnTitleHideStateChange, (long _) => mEvents.Add("no names"));
+        events.Listen(KxEventType.OnErrorCode, (long code) => mEvents.Add($"message {code}"));
         Listeners<MgrEvent> sceneEvents = mScene.CreateListeners();
-        sceneEvents.Listen(MgrEvent.OnMaxPlayerChange, (long count) => mHeard.Add($"players {count}"));
-        sceneEvents.Listen(MgrEvent.OnEffectChange, (long _) => mHeard.Add("no effects"));
-        sceneEvents.Listen(MgrEvent.OnShowPetChange, (long _) => mHeard.Add("no pets"));
+        sceneEvents.Listen(MgrEvent.OnMaxPlayerChange, (long count) => mEvents.Add($"players {count}"));
+        sceneEvents.Listen(MgrEvent.OnEffectChange, (long _) => mEvents.Add("no effects"));
+        sceneEvents.Listen(MgrEvent.OnShowPetChange, (long _) => mEvents.Add("no pets"));
     }
 
-    private static PerformManager Governor => GlobalContext.performManager;
+    private static PerformManager Performance => GlobalContext.performManager;
 
     [Fact]
-    public void Slow_frames_make_the_picture_simpler_step_by_step_until_the_next_scene()
+    public void Slow_frames_reduce_the_quality_step_by_step_until_the_next_scene()
     {
-        // Each slow frame is followed by one that doesn't count. The first step takes six, each further one more.
-        Step(10, 0.1f);
-        Assert.Empty(mHeard);
-        Step(2, 0.1f);
-        Assert.Equal(["quality 1", "players 10", "no effects", "no pets", "code -99"], mHeard);
-        Assert.True(Governor.GetQuality() == PerformManager.MID && !Governor.CanShowPlayerEffect());
+        // Only every second slow frame counts. The first step takes six of them, and each further step one more.
+        Step(10, SLOW_FRAME);
+        Assert.Empty(mEvents);
+        Step(2, SLOW_FRAME);
+        Assert.Equal(["quality 1", "players 10", "no effects", "no pets", MESSAGE], mEvents);
+        Assert.Equal(PerformManager.MID, Performance.GetQuality());
+        Assert.False(Performance.CanShowPlayerEffect());
 
-        mHeard.Clear();
-        Step(100, 0.1f);
-        Assert.Equal(["quality 0", "players 5", "code -99", "no names", "code -99"], mHeard);
-        Assert.Equal((100, true), (Graphics.DetailLevel, Graphics.Fineness < 1));
-        // The player may want to see more all the same.
-        Governor.UpdateSetting((int)PerformManager.SettingType.Quality, PerformManager.MID);
+        mEvents.Clear();
+        Step(100, SLOW_FRAME);
+        Assert.Equal(["quality 0", "players 5", MESSAGE, "no names", MESSAGE], mEvents);
+        Assert.Equal(100, Graphics.DetailLevel);
+        Assert.True(Graphics.Fineness < 1);
+
+        // The player can still choose a higher quality.
+        Performance.UpdateSetting((int)PerformManager.SettingType.Quality, PerformManager.MID);
         Assert.Equal(1, Graphics.Fineness);
 
-        Governor.DoChangeAfter();
-        Assert.Equal((PerformManager.HIGH, 500, 1), (Governor.GetQuality(), Graphics.DetailLevel, Graphics.Fineness));
-        mHeard.Clear();
+        // The next scene begins with the quality in the settings.
+        Performance.DoChangeAfter();
+        Assert.Equal(PerformManager.HIGH, Performance.GetQuality());
+        Assert.Equal(500, Graphics.DetailLevel);
+        Assert.Equal(1, Graphics.Fineness);
+        mEvents.Clear();
         Step(100);
-        Assert.Empty(mHeard);
+        Assert.Empty(mEvents);
     }
 
     [Fact]
-    public void Who_wants_to_see_few_players_keeps_them_without_their_effects_and_pets()
+    public void A_low_number_of_players_in_the_settings_is_not_changed()
     {
-        Governor.UpdateSetting((int)PerformManager.SettingType.PlayerCount, 3);
-        Governor.SetQuality(PerformManager.LOW);
-        mHeard.Clear();
-        Step(100, 0.1f);
-        Assert.Equal(["no effects", "no pets", "code -99", "no names", "code -99"], mHeard);
+        Performance.UpdateSetting((int)PerformManager.SettingType.PlayerCount, 3);
+        Performance.SetQuality(PerformManager.LOW);
+        mEvents.Clear();
+
+        Step(100, SLOW_FRAME);
+
+        Assert.Equal(["no effects", "no pets", MESSAGE, "no names", MESSAGE], mEvents);
     }
 
     [Fact]
-    public void Quality_shows_its_part_of_the_scene()
+    public void Parts_of_the_scene_are_shown_only_with_a_higher_quality()
     {
+        const int INVALID_QUALITY = 7;
         Transform map = new SceneObject("map").Transform;
-        SceneObject mid = Add("mid"), high = Add("high");
-        Governor.DoChangeAfter();
-        Governor.SetQuality(PerformManager.MID);
-        Assert.True(mid.ActiveSelf && !high.ActiveSelf);
-        Governor.SetQuality(7);
+        SceneObject mid = AddPart("mid"), high = AddPart("high");
+        Performance.DoChangeAfter();
+
+        Performance.SetQuality(PerformManager.MID);
+        Assert.True(mid.ActiveSelf);
+        Assert.False(high.ActiveSelf);
+
+        // An invalid quality counts as the lowest one.
+        Performance.SetQuality(INVALID_QUALITY);
         Assert.False(mid.ActiveSelf);
-        Assert.Equal(["quality 1", "quality 0"], mHeard);
-        // The hidden part is found again.
-        Governor.DoChangeAfter();
+        Assert.Equal(["quality 1", "quality 0"], mEvents);
+
+        // The settings contain the high quality, which shows hidden parts again.
+        Performance.DoChangeAfter();
         Assert.True(high.ActiveSelf);
 
-        SceneObject Add(string name)
+        SceneObject AddPart(string name)
         {
             var part = new SceneObject(name);
             part.Transform.SetParent(map);
@@ -87,14 +109,16 @@ public sealed class PerformTests : SceneTest
     }
 
     [Fact]
-    public void The_figures_are_told_now_and_then()
+    public void The_frame_rate_and_other_numbers_are_sent_once_a_second()
     {
         GlobalContext.verMgr = VersionMgr.Instance;
         string text = "";
         EventDispatcher.CreateListeners().Listen(KxEventType.OnFpsUpdate, args => text = (string)args[0]!);
-        Governor.UpdateSetting((int)PerformManager.SettingType.IsShowFps, 1);
+        Performance.UpdateSetting((int)PerformManager.SettingType.IsShowFps, 1);
+
         Step(10, 0.1f);
         Assert.Empty(text);
+
         Step(1, 0.1f);
         Assert.StartsWith("fps:10 effect:0 value:", text);
         Assert.Contains("\nentity:0/0/0/0/0,M:0,c:0\n", text);

@@ -2,23 +2,24 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
-/// <summary>The properties of a fighter, with the sample game's kinds.</summary>
+/// <summary>The properties of an entity, with the types from the sample game's tables.</summary>
 public sealed class PropTests : SceneTest
 {
     private readonly PropData mProps = new();
 
     public PropTests()
     {
-        mProps.scene = NewScene();
+        mProps.scene = CreateScene();
         mProps.Create();
     }
 
-    private List<object?> Told(string name)
+    /// <summary>Returns a list to which the value of a property is added whenever its handlers are called.</summary>
+    private List<object?> RecordChanges(string name)
     {
-        List<object?> told = [];
+        List<object?> values = [];
         PropBaseData prop = mProps.GetProp(name)!;
-        prop.Bind(_ => told.Add(prop.totalValue));
-        return told;
+        prop.Bind(_ => values.Add(prop.totalValue));
+        return values;
     }
 
     [Theory]
@@ -28,13 +29,13 @@ public sealed class PropTests : SceneTest
     [InlineData("hpMax", "1500")]
     [InlineData("exp", 1500)]
     [InlineData("speed", 1500L)]
-    public void A_number_reads_the_same_in_every_form(string name, object value)
+    public void A_number_can_be_set_and_read_in_any_type(string name, object value)
     {
         mProps.SetProp(name, value);
 
-        Assert.Equal(1500, mProps.GetIntProp(name, false));
+        Assert.Equal(1500, mProps.GetIntProp(name, withVariation: false));
         Assert.Equal(1500L, mProps.GetLongProp(name));
-        Assert.Equal(1500f, mProps.GetFloatProp(name, false));
+        Assert.Equal(1500f, mProps.GetFloatProp(name, withVariation: false));
     }
 
     [Theory]
@@ -42,17 +43,18 @@ public sealed class PropTests : SceneTest
     [InlineData("hideState", 1, "PropData:hideState 's valueType is error,valueType = BOOL,mValue = 1 error = ")]
     [InlineData("exp", "much", "PropData:exp 's valueType is error,valueType = LONG,mValue = much error = ")]
     [InlineData("nonsense", 1, "prop must define in  prop_type.txt !!  prop = nonsense")]
-    public void What_does_not_fit_is_reported_and_still_counts_as_a_change(string name, object value, string error)
+    public void A_value_of_a_wrong_type_is_logged_and_still_counts_as_a_change(string name, object value, string error)
     {
-        var told = Told(name);
+        List<object?> changes = RecordChanges(name);
+
         mProps.SetProp(name, value);
 
-        Assert.Single(told);
+        Assert.Single(changes);
         Assert.Contains(Errors, line => line.StartsWith(error, StringComparison.Ordinal));
     }
 
     [Fact]
-    public void Life_and_shield_meet_their_new_maximum_whatever_comes_first()
+    public void A_new_maximum_limits_health_and_shield_even_if_it_comes_after_them()
     {
         mProps.Parse(new() { ["hp"] = 500L, ["shield"] = 80, ["hpMax"] = 400L, ["shieldMax"] = 90, ["atk"] = null });
 
@@ -61,78 +63,93 @@ public sealed class PropTests : SceneTest
         Assert.Equal(1, CountErrors("key = atk is null"));
     }
 
+    /// <param name="property">The property to which a value is added.</param>
+    /// <param name="added">The value, which is rounded up.</param>
+    /// <param name="actualChange">The change that AddVar returns.</param>
     [Theory]
-    [InlineData("hp", 10, 1000, "hp", -30.5f, -10, 0)]
-    [InlineData("hp", 10, 1000, "hp", 0.2f, 1, 11)]
-    [InlineData("hp", 990, 1000, "hp", 50, 10, 1000)]
-    [InlineData("hp", 900, 1000, "hpMax", 100, 100, 1000)]
-    [InlineData("hp", 900, 1000, "hpMax", -1200, -1200, 0)]
-    [InlineData("shield", 50, 1000, "shieldMax", 100, 100, 250)]
-    public void Adding_keeps_to_the_limits_and_tells_what_came_of_it(
-        string limited, int before, int maximum, string added, float step, float applied, int after)
+    [InlineData("hp", 10, "hp", -30.5f, -10, 0)]
+    [InlineData("hp", 10, "hp", 0.2f, 1, 11)]
+    [InlineData("hp", 990, "hp", 50, 10, 1000)]
+    // A change of the maximum changes the health by the same value, and the shield by twice a positive one.
+    [InlineData("hp", 900, "hpMax", 100, 100, 1000)]
+    [InlineData("hp", 900, "hpMax", -1200, -1200, 0)]
+    [InlineData("shield", 50, "shieldMax", 100, 100, 250)]
+    public void Adding_to_health_or_shield_keeps_them_within_their_limits(
+        string limited, int before, string property, float added, float actualChange, int after)
     {
-        mProps.Parse(new() { [limited + "Max"] = maximum, [limited] = before });
+        const int MAXIMUM = 1000;
+        mProps.Parse(new() { [limited + "Max"] = MAXIMUM, [limited] = before });
 
-        Assert.Equal(applied, mProps.AddVar(added, step));
+        Assert.Equal(actualChange, mProps.AddVar(property, added));
+
         Assert.Equal(after, mProps.GetLongProp(limited));
-        Assert.Equal(added == limited ? 0 : step, mProps.GetVar(added));
+        // Only a maximum has a variation. Health and shield themselves are changed directly.
+        Assert.Equal(property == limited ? 0 : added, mProps.GetVar(property));
     }
 
-    /// <summary>A guardian may have more life than other numbers can hold.</summary>
     [Fact]
-    public void Life_beyond_all_other_numbers_bears_a_higher_maximum()
+    public void A_maximum_health_beyond_32_bits_can_be_changed()
     {
-        const long LIFE = 5_000_000_000;
-        mProps.Parse(new() { ["hpMax"] = LIFE, ["hp"] = LIFE });
+        const long HEALTH = 5_000_000_000;
+        mProps.Parse(new() { ["hpMax"] = HEALTH, ["hp"] = HEALTH });
+
         mProps.AddVar("hpMax", 100);
-        Assert.Equal(LIFE + 100, mProps.GetLongProp("hp"));
+        Assert.Equal(HEALTH + 100, mProps.GetLongProp("hp"));
+        // The scripts receive the maximum as a 32-bit number.
         Assert.Equal(int.MaxValue, mProps.GetProp("hpMax")!.totalValue);
+
         mProps.AddVar("hpMax", -100);
-        Assert.Equal(LIFE, mProps.GetLongProp("hp"));
+        Assert.Equal(HEALTH, mProps.GetLongProp("hp"));
     }
 
     [Fact]
-    public void Equal_values_change_nothing_unless_the_property_wants_every_one()
+    public void Setting_the_same_value_again_is_a_change_only_for_some_properties()
     {
-        var told = Told("exp");
+        List<object?> changes = RecordChanges("exp");
+
         mProps.SetProp("exp", 5);
         mProps.SetProp("exp", 5);
+        // The same number in another type is a change.
         mProps.SetProp("exp", 5L);
-        Assert.Equal([5L, 5L], told);
+        Assert.Equal([5L, 5L], changes);
 
         mProps.GetProp("exp")!.alwaysUpdate = true;
         mProps.SetProp("exp", 5L);
-        Assert.Equal(3, told.Count);
+        Assert.Equal(3, changes.Count);
     }
 
     [Fact]
-    public void The_scripts_get_numbers_with_their_variation_and_never_below_zero()
+    public void Scripts_receive_numbers_with_their_variation_but_never_below_zero()
     {
         mProps.SetProp("speed", 4.5f);
         mProps.SetProp("atk", 10);
+
         mProps.AddVar("speed", 2);
         mProps.AddVar("atk", -30);
 
-        Assert.Equal(6.5f, mProps.GetProp("speed")!.totalValue);
+        Assert.Equal(4.5f + 2, mProps.GetProp("speed")!.totalValue);
         Assert.Equal(0, mProps.GetProp("atk")!.totalValue);
-        Assert.Equal(-20, mProps.GetIntProp("atk", true));
-        Assert.Equal(10, mProps.GetIntProp("atk", false));
+        Assert.Equal(10 - 30, mProps.GetIntProp("atk", withVariation: true));
+        Assert.Equal(10, mProps.GetIntProp("atk", withVariation: false));
     }
 
     [Fact]
-    public void A_burst_of_changes_asks_once_to_be_handed_over()
+    public void Changes_in_quick_succession_are_sent_to_the_scripts_together()
     {
+        // Six frames are the delay of 0.2 seconds, after which the changes are sent.
+        const int FEWER_FRAMES_THAN_DELAY = 4;
         mProps.SetNotifyType(PropNotifyType.ALL);
         mProps.GenAysnList();
+
         mProps.SetProp("level", 3);
-        Step(4);
+        Step(FEWER_FRAMES_THAN_DELAY);
         mProps.SetProp("level", 4);
-        Step(4);
-        Assert.False(mProps.IsNeedAsyn());
-        Step(4);
-        Assert.True(mProps.IsNeedAsyn());
+        Step(FEWER_FRAMES_THAN_DELAY);
         Assert.False(mProps.IsNeedAsyn());
 
+        Step(FEWER_FRAMES_THAN_DELAY);
+        Assert.True(mProps.IsNeedAsyn());
+        Assert.False(mProps.IsNeedAsyn());
         Assert.Equal([("level", 4), ("id", 0L)], mProps.GenAysnList().Select(record => (record.key, record.value!)));
         Assert.Empty(mProps.GenAysnList());
     }
@@ -143,7 +160,7 @@ public sealed class PropTests : SceneTest
         mProps.SetProp("atk", 100);
         mProps.AddVar("atk", 20);
 
-        Assert.Equal(60, new PropParser { propData = mProps }.Parse("half = final_atk * 0.5"));
+        Assert.Equal((100 + 20) * 0.5f, new PropParser { propData = mProps }.Parse("half = final_atk * 0.5"));
         Assert.Equal(0, new PropParser().Parse("half = atk * 0.5"));
     }
 }

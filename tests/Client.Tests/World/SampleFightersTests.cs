@@ -3,49 +3,60 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
+/// <summary>
+/// The attacks of the sample game. A mistake in one of their six tables would make fighters attack without hitting anything.
+/// </summary>
 public sealed class SampleFightersTests : SceneTest
 {
-    /// <summary>A slip in one of the six tables would leave somebody standing there, striking at nothing.</summary>
     [Fact]
-    public void Every_skill_of_the_sample_game_strikes_somewhere()
+    public void Every_skill_of_the_sample_game_can_hit_a_target()
     {
-        var fighters = ConfigHelper.GetConfigs(ResourceDefine.PlayerCfg).Cast<PlayerConfig>()
-            .Select(row => (row.modelId, Skills: (int[])[row.normalSkillId, .. row.keyboardSkillIds!]))
-            .Concat(ConfigHelper.GetConfigs(ResourceDefine.MonsterCfg).Cast<MonsterConfig>()
-                .Select(row => (row.modelId, row.skillIds!)))
-            .Concat(ConfigHelper.GetConfigs(ResourceDefine.PetAttrCfg).Cast<PetConfig>()
-                .Select(row => (row.modelId, (int[])[row.normalSkill, row.skillId])));
+        var players = ConfigHelper.GetConfigs(ResourceDefine.PlayerCfg).Cast<PlayerConfig>()
+            .Select(row => (row.modelId, Skills: (int[])[row.normalSkillId, .. row.keyboardSkillIds!]));
+        var monsters = ConfigHelper.GetConfigs(ResourceDefine.MonsterCfg).Cast<MonsterConfig>()
+            .Select(row => (row.modelId, row.skillIds!));
+        var pets = ConfigHelper.GetConfigs(ResourceDefine.PetAttrCfg).Cast<PetConfig>()
+            .Select(row => (row.modelId, (int[])[row.normalSkill, row.skillId]));
 
-        foreach (var (model, skills) in fighters)
+        foreach (var (model, skills) in players.Concat(monsters).Concat(pets))
         {
             foreach (int skill in skills)
-            {
-                var row = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skill)!;
-                Assert.True(EntityUtil.GetGestSkill(skill, 1) is not null, $"skill {skill} has no first level");
-                Assert.True(row.triggerDistance is [_, > 0, > 0], $"skill {skill} doesn't say how far and wide it aims");
-                ActionConfig? action = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, model)!
-                    .GetActionCfg(row.actionName!);
-                int bullet = action?.bullet?[0].bulletId ?? 0;
-                CheckBoxStruct[] boxes = (bullet == 0 ? action?.checkBox
-                    : ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet)?.checkBox) ?? [];
-                // A box without damage only tells that the skill begins.
-                int[] steps = [.. boxes.Index().Where(box => box.Item.hurtRate > 0).Select(box => box.Index + 1)];
-                Assert.True(steps.Length > 0, $"skill {skill} hits nobody");
-                Assert.All(steps, step => Assert.NotEmpty(EntityUtil.GetHitBoxList(step, skill, bullet, model)));
-                Assert.True(bullet == 0 || ConfigHelper.GetConfig(ResourceDefine.ModelCfg, bullet) is not null,
-                    $"bullet {bullet} has no model");
-            }
+                AssertCanHit(skill, model);
         }
     }
 
-    [Fact]
-    public void Every_blow_of_the_sample_game_has_a_reaction()
+    private static void AssertCanHit(int skill, int model)
     {
-        var hits = ConfigHelper.GetConfigs(ResourceDefine.ActionCfg).Cast<ActionListConfig>()
-            .SelectMany(list => list.actionDic.Values).SelectMany(action => action.hitBox ?? [])
-            .Concat(ConfigHelper.GetConfigs(ResourceDefine.BulletCfg).Cast<BulletConfig>().SelectMany(row => row.hitBox!));
+        var row = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skill)!;
+        Assert.True(EntityUtil.GetGestSkill(skill, 1) is not null, $"skill {skill} has no first level");
+        Assert.True(row.triggerDistance is [_, > 0, > 0], $"skill {skill} has no area in which it finds targets");
 
-        Assert.All(hits, hit => Assert.NotEqual(State.NONE, EntityUtil.GetState(hit.targetMotion)));
+        // The boxes belong to the first bullet of the action, or to the action itself if it has no bullets.
+        ActionConfig? action = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, model)!
+            .GetActionCfg(row.actionName!);
+        int bullet = action?.bullet?[0].bulletId ?? 0;
+        CheckBoxStruct[]? boxes = bullet == 0
+            ? action?.checkBox
+            : ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet)?.checkBox;
+        Assert.True(bullet == 0 || ConfigHelper.GetConfig(ResourceDefine.ModelCfg, bullet) is not null,
+            $"bullet {bullet} has no model");
+
+        // A check box without damage only reports that the skill begins. Check boxes are numbered from 1.
+        int[] steps = [.. (boxes ?? []).Index().Where(box => box.Item.hurtRate > 0).Select(box => box.Index + 1)];
+        Assert.True(steps.Length > 0, $"skill {skill} causes no damage");
+        Assert.All(steps, step => Assert.NotEmpty(EntityUtil.GetHitBoxList(step, skill, bullet, model)));
+    }
+
+    [Fact]
+    public void Every_hit_of_the_sample_game_has_a_reaction_of_its_target()
+    {
+        IEnumerable<HitBoxStruct> hitsOfActions = ConfigHelper.GetConfigs(ResourceDefine.ActionCfg).Cast<ActionListConfig>()
+            .SelectMany(list => list.actionDic.Values).SelectMany(action => action.hitBox ?? []);
+        IEnumerable<HitBoxStruct> hitsOfBullets = ConfigHelper.GetConfigs(ResourceDefine.BulletCfg).Cast<BulletConfig>()
+            .SelectMany(row => row.hitBox!);
+
+        Assert.All(hitsOfActions.Concat(hitsOfBullets),
+            hit => Assert.NotEqual(State.NONE, EntityUtil.GetState(hit.targetMotion)));
         Assert.Equal(State.RigiditySlight, EntityUtil.GetState(BeHitBoxData.DEFALUT_MOTION));
     }
 }

@@ -9,7 +9,7 @@ using Kestrun.Tests.Config;
 namespace Kestrun.Tests;
 
 /// <summary>
-/// The base of tests that make scenes of their own, without the rest of the client. They have the sample game's tables.
+/// The base of tests that create scenes, without the rest of the client. They have the sample game's tables.
 /// </summary>
 public abstract class SceneTest : ConfigTest
 {
@@ -28,10 +28,8 @@ public abstract class SceneTest : ConfigTest
         LoadTables();
     }
 
-    /// <summary>
-    /// A scene with its managers, but nobody makes entities of its data. Whatever is to live in it is handed this one.
-    /// </summary>
-    protected static SceneManager NewScene()
+    /// <summary>Creates a scene with its managers. It has the data of entities, but no entities.</summary>
+    protected static SceneManager CreateScene()
     {
         var scene = new SceneObject("scene").AddComponent<SceneManager>();
         scene.DoLoad();
@@ -39,8 +37,9 @@ public abstract class SceneTest : ConfigTest
         return scene;
     }
 
-    /// <summary>Other records in place of a table of the sample game.</summary>
-    protected void Replace(string table, string json)
+    /// <summary>Replaces a table of the sample game.</summary>
+    /// <param name="json">The new table, in the same form as in the content folder.</param>
+    protected void ReplaceTable(string table, string json)
     {
         Files[$"{TABLES}{table}.bytes"] = TableCompiler.Compile(table, ResourceDefine.FindRecordClass(table)!, json);
         LoadTables();
@@ -48,16 +47,21 @@ public abstract class SceneTest : ConfigTest
 
     private static void LoadTables()
     {
-        Finish(StreamManager.Instance.ReLoad());
+        RunWithoutFrames(StreamManager.Instance.ReLoad());
         EntityUtil.ClearAll();
     }
 
-    /// <summary>Without a frame: who stands in a scene already would ask for tables that are still to come.</summary>
-    private static void Finish(IEnumerator steps)
+    /// <summary>
+    /// Runs a coroutine to its end without any frame. In a frame, entities in the scene would use tables that aren't loaded
+    /// yet.
+    /// </summary>
+    private static void RunWithoutFrames(IEnumerator steps)
     {
         while (steps.MoveNext())
+        {
             if (steps.Current is IEnumerator inner)
-                Finish(inner);
+                RunWithoutFrames(inner);
+        }
     }
 
     protected override byte[]? FindFile(string path) => base.FindFile(path) ?? mFiles.GetOrAdd(path, Read);

@@ -6,38 +6,40 @@ namespace Kestrun.Tests;
 public sealed class SceneTests : SceneTest
 {
     [Fact]
-    public void A_scene_works_by_itself_and_knows_nothing_of_another()
+    public void Two_scenes_have_their_own_entities_and_events()
     {
-        SceneManager here = NewScene(), there = NewScene();
-        var heard = new List<long>();
-        here.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => heard.Add(id));
+        SceneManager first = CreateScene(), second = CreateScene();
+        var registered = new List<long>();
+        first.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => registered.Add(id));
 
-        long id = here.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
-        there.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
+        // Both entities get the same ID.
+        long id = first.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
+        second.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
 
-        Assert.Equal([id], heard);
-        Assert.Same(here, here.GetEntityData(id)!.scene);
-        Assert.NotSame(here.GetEntityData(id), there.GetEntityData(id));
+        Assert.Equal([id], registered);
+        Assert.Same(first, first.GetEntityData(id)!.scene);
+        Assert.NotSame(first.GetEntityData(id), second.GetEntityData(id));
     }
 
     [Fact]
-    public void What_concerns_everybody_goes_on_from_the_scene_to_the_whole_client()
+    public void Some_events_of_the_scene_are_also_sent_to_the_whole_client()
     {
-        SceneManager scene = NewScene();
-        List<string> heard = [];
-        foreach (MgrEvent what in new[] { MgrEvent.OnTouchEntity, MgrEvent.OnRoleDamage, MgrEvent.OnShowEntityByMode })
+        SceneManager scene = CreateScene();
+        List<string> events = [];
+        foreach (MgrEvent type in (MgrEvent[])[MgrEvent.OnTouchEntity, MgrEvent.OnRoleDamage, MgrEvent.OnShowEntityByMode])
         {
-            GlobalContext.eventDispatcher.Register((KxEventType)what, (long id) => heard.Add($"client {id}"));
+            GlobalContext.eventDispatcher.Register((KxEventType)type, (long id) => events.Add($"client {id}"));
             GlobalContext.eventDispatcher.Register(
-                (KxEventType)what, (object?[] args) => heard.Add($"client {string.Join(' ', args)}"));
-            scene.AddEvent(what, (long id) => heard.Add($"scene {id}"));
-            scene.AddEvent(what, (long id, bool flag) => heard.Add("another shape"));
+                (KxEventType)type, (object?[] args) => events.Add($"client {string.Join(' ', args)}"));
+            scene.AddEvent(type, (long id) => events.Add($"scene {id}"));
+            // Handlers with other arguments aren't called.
+            scene.AddEvent(type, (long id, bool flag) => events.Add("other arguments"));
         }
 
         scene.SendEvent(MgrEvent.OnTouchEntity, 5);
         scene.SendEvent(MgrEvent.OnRoleDamage, 1, 2, 30, 3, true);
         scene.SendEvent(MgrEvent.OnShowEntityByMode, 2);
 
-        Assert.Equal(["scene 5", "client 5", "client 1 2 30 3 True", "scene 2"], heard);
+        Assert.Equal(["scene 5", "client 5", "client 1 2 30 3 True", "scene 2"], events);
     }
 }

@@ -6,40 +6,42 @@ using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Tests;
 
-/// <summary>Tells the client what happens in the world, as the logic server does.</summary>
+/// <summary>Sends events to the client in the same form as the logic server.</summary>
 internal sealed class ServerEvents
 {
-    public const string AROUND = "aoiEvent";
-    public const string PUSH = "pushEvent";
+    /// <summary>The message with events about the entities around the hero.</summary>
+    public const string AOI_MESSAGE = "aoiEvent";
+    /// <summary>The message with events for this player only.</summary>
+    public const string PUSH_MESSAGE = "pushEvent";
 
     private readonly LogicSchema mSchema = new();
 
-    /// <summary>What has been said since the last <see cref="Send"/>: in which batch, of which type, as text.</summary>
-    public List<(string Batch, int Type, string Text)> Said { get; } = [];
+    /// <summary>The events that the next <see cref="Send"/> will send: the message, the type and the encoded record.</summary>
+    public List<(string Message, int Type, string Text)> QueuedEvents { get; } = [];
 
-    /// <summary>Something happens to somebody whom the hero sees.</summary>
-    public void Around(AOIType type, long id, params (string Name, object Value)[] values) =>
-        Said.Add((AROUND, (int)type, Text(type.ToString(), [("eid", id), .. values])));
+    /// <summary>Adds an event about an entity around the hero.</summary>
+    public void AddEvent(AOIType type, long id, params (string Name, object Value)[] values) =>
+        QueuedEvents.Add((AOI_MESSAGE, (int)type, Encode(type.ToString(), [("eid", id), .. values])));
 
-    /// <summary>Something happens to the hero himself.</summary>
-    public void Push(PushType type, params (string Name, object Value)[] values) =>
-        Said.Add((PUSH, (int)type, Text(type.ToString(), values)));
+    /// <summary>Adds an event for this player only.</summary>
+    public void AddEvent(PushType type, params (string Name, object Value)[] values) =>
+        QueuedEvents.Add((PUSH_MESSAGE, (int)type, Encode(type.ToString(), values)));
 
-    /// <summary>Somebody comes into the hero's sight.</summary>
-    /// <param name="values">What he has besides, or in place of the usual.</param>
-    public void Add(long id, int etype, Vector3 place, params (string Name, object Value)[] values) => Around(
+    /// <summary>Adds the event that creates an entity.</summary>
+    /// <param name="values">Further values of the record. They replace default values with the same name.</param>
+    public void AddEntity(long id, int etype, Vector3 position, params (string Name, object Value)[] values) => AddEvent(
         AOIType.EntityAdd, id,
         [
             ("etype", etype), ("objId", 21), ("name", $"number {id}"), ("prof", 1), ("level", 5), ("groupId", 3),
-            ("pos", place), ("forward", Vector3.UnitZ), .. values,
+            ("pos", position), ("forward", Vector3.UnitZ), .. values,
         ]);
 
-    /// <summary>A record as others carry it.</summary>
-    public string Text(string type, params (string Name, object Value)[] values) =>
-        mSchema.EncodeAsText(type, Record(values));
+    /// <summary>Encodes a record as text, so that another record can contain it.</summary>
+    public string Encode(string type, params (string Name, object Value)[] values) =>
+        mSchema.EncodeAsText(type, CreateRecord(values));
 
-    /// <summary>A vector becomes three members whose names end with x, y and z.</summary>
-    public static SpObject Record(params (string Name, object Value)[] values)
+    /// <summary>Creates a record. A vector becomes three members, with "x", "y" and "z" added to the name.</summary>
+    public static SpObject CreateRecord(params (string Name, object Value)[] values)
     {
         SpObject record = ProtoHelper.GetObj();
         foreach (var (name, value) in values)
@@ -56,18 +58,22 @@ internal sealed class ServerEvents
         return record;
     }
 
-    /// <summary>A buff that has just begun.</summary>
-    public static SpObject Buff(int id, int duration = 9_000_000, long creator = 1) => Record(
+    /// <summary>Creates the record of a buff that has just begun.</summary>
+    /// <param name="duration">The duration in milliseconds.</param>
+    public static SpObject CreateBuff(int id, int duration = 9_000_000, long creator = 1) => CreateRecord(
         ("id", id), ("curLayer", 1), ("totalTick", 0), ("duration", duration), ("creator", creator));
 
-    /// <summary>What a move says. Not every server tells where somebody looks at its end.</summary>
-    public static (string Name, object Value)[] Way(Vector3 now, Vector3 target, Vector3? forward, long speed = 500) =>
+    /// <summary>Creates the values of an <see cref="AOIType.EntityMove"/>.</summary>
+    /// <param name="forward">The direction that the entity faces at the end, or null. Not every server sends it.</param>
+    /// <param name="speed">The speed in hundredths of a metre per second.</param>
+    public static (string Name, object Value)[] CreateMove(
+        Vector3 current, Vector3 target, Vector3? forward, long speed = 500) =>
     [
-        ("cur", now), ("tar", target), ("speed", speed), ("isSkilling", 0),
+        ("cur", current), ("tar", target), ("speed", speed), ("isSkilling", 0),
         .. forward is { } direction ? ((string, object)[])[("forward", direction)] : [],
     ];
 
-    public static SpObject List<T>(params T[] elements) where T : notnull
+    public static SpObject CreateList<T>(params T[] elements) where T : notnull
     {
         SpObject list = ProtoHelper.GetObj();
         foreach (T element in elements)
@@ -75,24 +81,24 @@ internal sealed class ServerEvents
         return list;
     }
 
-    /// <summary>All of it arrives.</summary>
+    /// <summary>Sends all queued events to the client.</summary>
     public void Send()
     {
-        SendBatch(AROUND);
-        SendBatch(PUSH);
-        Said.Clear();
+        SendMessage(AOI_MESSAGE);
+        SendMessage(PUSH_MESSAGE);
+        QueuedEvents.Clear();
     }
 
-    private void SendBatch(string name)
+    private void SendMessage(string name)
     {
         SpObject events = ProtoHelper.GetObj();
-        foreach (var (batch, type, text) in Said)
+        foreach (var (message, type, text) in QueuedEvents)
         {
-            if (batch == name)
-                events.Append(Record(("type", type), ("msg", text)));
+            if (message == name)
+                events.Append(CreateRecord(("type", type), ("msg", text)));
         }
-        SpObject message = Record(("msgList", events));
-        GlobalContext.protoManager.DoCallbackByName(name, message);
-        message.DestroyObj();
+        SpObject content = CreateRecord(("msgList", events));
+        GlobalContext.protoManager.DoCallbackByName(name, content);
+        content.DestroyObj();
     }
 }

@@ -5,103 +5,154 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests;
 
+/// <summary>Changes of skills by buffs, and the special parts of skills.</summary>
 public sealed class SkillTests : SceneTest
 {
+    private const int SKILL = 5;
+
     [Fact]
-    public void A_skill_in_place_of_another_has_its_levels_and_starts_its_cooldown_once()
+    public void A_skill_can_replace_another_one()
     {
-        GestSkillData skills = NewUser(101, "", "").gestData;
-        Assert.Equal(-1, skills.GetSkill(101));
+        const int REPLACED = 101, REPLACEMENT = 303, NONE = -1;
+        GestSkillData skills = CreateUserOfSkill(REPLACED, special: "", values: "").gestData;
+        Assert.Equal(NONE, skills.GetSkill(REPLACED));
 
-        skills.ChangeSkill(101, 303);
-        skills.AddCDSkill(101, 102);
-        Assert.Equal(303, skills.GetSkill(101));
-        Assert.Equal([102, -1], [skills.GetCDSkill(101), skills.GetCDSkill(101)]);
+        skills.ChangeSkill(REPLACED, REPLACEMENT);
 
-        skills.AddSkillPower(7, 10);
-        skills.AddTypePower(2, 5);
-        skills.RemoveSkillPower(8, 1);
-        Assert.Equal(15, skills.GetSkillPower(7, 2));
-        skills.RemoveSkillPower(7, 11);
-        Assert.Equal(0, skills.GetSkillPower(7, 3));
+        Assert.Equal(REPLACEMENT, skills.GetSkill(REPLACED));
+    }
+
+    [Fact]
+    public void The_skill_that_shares_a_cooldown_is_returned_only_once()
+    {
+        const int REPLACEMENT = 101, REPLACED = 102, NONE = -1;
+        GestSkillData skills = CreateUserOfSkill(REPLACEMENT, special: "", values: "").gestData;
+
+        skills.AddCDSkill(REPLACEMENT, REPLACED);
+
+        Assert.Equal(REPLACED, skills.GetCDSkill(REPLACEMENT));
+        Assert.Equal(NONE, skills.GetCDSkill(REPLACEMENT));
+    }
+
+    [Fact]
+    public void The_power_of_a_skill_is_the_sum_of_its_own_bonus_and_that_of_its_type()
+    {
+        const int OTHER_SKILL = 8, TYPE = 2, OTHER_TYPE = 3;
+        GestSkillData skills = CreateUserOfSkill(SKILL, special: "", values: "").gestData;
+        skills.AddSkillPower(SKILL, 10);
+        skills.AddTypePower(TYPE, 5);
+        skills.RemoveSkillPower(OTHER_SKILL, 1);
+        Assert.Equal(10 + 5, skills.GetSkillPower(SKILL, TYPE));
+
+        // A bonus never becomes negative.
+        skills.RemoveSkillPower(SKILL, 11);
+        Assert.Equal(0, skills.GetSkillPower(SKILL, OTHER_TYPE));
     }
 
     [Theory]
     [InlineData("Blink", "[]", typeof(BlinkData))]
     [InlineData("Blink", "", null)]
-    [InlineData("Wish", "[]", null)]
+    [InlineData("Unknown", "[]", null)]
+    // There is a class "FightData", but it isn't a special part of a skill.
     [InlineData("Fight", "[]", null)]
+    // These values aren't valid JSON, or some are missing.
     [InlineData("Blink", "[", null)]
     [InlineData("AreaRandomBullets", "[1]", null)]
-    public void The_table_names_the_class_of_a_skills_special_part(string name, string figures, Type? expected)
+    public void The_tables_contain_the_class_of_a_skills_special_part(string special, string values, Type? expected)
     {
         if (expected is null)
             ExpectErrors();
-        FightData user = NewUser(5, name, figures);
-        user.CreateSpecialSkill(5);
+        FightData user = CreateUserOfSkill(SKILL, special, values);
+
+        user.CreateSpecialSkill(SKILL);
+
         Assert.Equal(expected, user.specialSkillData?.GetType());
     }
 
     [Fact]
-    public void Bullets_appear_around_their_user_where_and_when_the_seed_says()
+    public void The_seed_decides_where_and_when_random_bullets_appear()
     {
-        FightData user = NewUser(5, "AreaRandomBullets", "[9, 1, [0.5, 1.5], [2, 4, 90]]");
+        const int BULLET = 9, SEED = 1234;
+        const float FIRST_DELAY = 1, MIN_DELAY = 0.5f, MAX_DELAY = 1.5f, INNER = 2, OUTER = 4, AVOIDED_ANGLE = 90;
+        FightData user = CreateUserOfSkill(SKILL, "AreaRandomBullets", FormattableString.Invariant(
+            $"[{BULLET}, {FIRST_DELAY}, [{MIN_DELAY}, {MAX_DELAY}], [{INNER}, {OUTER}, {AVOIDED_ANGLE}]]"));
         user.coreData.position = new(10, 0, 10);
         List<BulletCoreData> bullets = [];
         user.createHandler.Bind(_ => bullets.Add((BulletCoreData)user.createHandler.GetCreateList()[^1]));
-        user.skillHandler.skillData = new() { skillID = 5, seed = 1234 };
-        user.CreateSpecialSkill(5);
+        user.skillHandler.skillData = new() { skillID = SKILL, seed = SEED };
+        user.CreateSpecialSkill(SKILL);
 
-        List<int> counts = [];
-        float draw = RandomHelper.RandomFloatA(1234, 1);
-        foreach (float wait in (float[])[0.9f, 0.2f, 0.4f + draw, 0.2f])
+        // The first random number, from 0 to 1, decides everything about the first bullet, and the time of the second.
+        float random = RandomHelper.RandomFloatA(SEED, 1);
+        float secondDelay = MIN_DELAY + random * (MAX_DELAY - MIN_DELAY);
+        Wait(FIRST_DELAY - 0.1f);
+        Assert.Empty(bullets);
+        Wait(0.2f);
+        Assert.Single(bullets);
+        Wait(secondDelay - 0.1f);
+        Assert.Single(bullets);
+        Wait(0.2f);
+        Assert.Equal(2, bullets.Count);
+
+        BulletCoreData bullet = bullets[0];
+        Vector3 offset = bullet.position - user.coreData.position;
+        Assert.Equal(INNER + (OUTER - INNER) * random, offset.Length(), 0.001f);
+        float angle = MathF.Atan2(offset.Z, offset.X) * 180 / MathF.PI;
+        Assert.Equal(AVOIDED_ANGLE / 2 + (360 - AVOIDED_ANGLE) * random, (angle + 360) % 360, 0.01f);
+        // The bullet faces its user.
+        Vector3 forward = Vector3.Transform(Vector3.UnitZ, bullet.rotation);
+        Assert.True(Vector3.Distance(forward, Vector3.Normalize(-offset)) < 0.001f);
+        Assert.Equal(BULLET, bullet.configID);
+        Assert.Equal(user.id, bullet.belongID);
+        Assert.Equal(SKILL, bullet.skillID);
+
+        void Wait(float seconds)
         {
-            Step(1, wait);
+            Step(1, seconds);
             user.Loop();
-            counts.Add(bullets.Count);
         }
-
-        Assert.Equal([0, 1, 1, 2], counts);
-        Vector3 way = bullets[0].position - user.coreData.position;
-        Assert.Equal(2 + 2 * draw, way.Length(), 0.001f);
-        float angle = MathF.Atan2(way.Z, way.X) * 180 / MathF.PI;
-        Assert.Equal(45 + 270 * draw, (angle + 360) % 360, 0.01f);
-        Vector3 sight = Vector3.Transform(Vector3.UnitZ, bullets[0].rotation);
-        Assert.True(Vector3.Distance(sight, Vector3.Normalize(-way)) < 0.001f);
-        Assert.Equal((9, user.id, 5), (bullets[0].configID, bullets[0].belongID, bullets[0].skillID));
     }
 
     [Fact]
-    public void While_the_whirlwind_lasts_its_user_goes_where_the_player_taps()
+    public void While_the_whirlwind_lasts_its_user_moves_where_the_player_taps()
     {
-        FightData user = NewUser(5, "CycloneFollow", "[0]");
-        user.coreProp.SetProp(PropDefine.speed, 3);
-        user.CreateSpecialSkill(5);
+        const float SPEED = 3;
+        // With a value of 0, the skill uses the speed of its user.
+        FightData user = CreateUserOfSkill(SKILL, "CycloneFollow", "[0]");
+        user.coreProp.SetProp(PropDefine.speed, SPEED);
+        user.CreateSpecialSkill(SKILL);
+        Vector3 tapped = new(4, 0, 0);
 
-        Tap(new(4, 0, 0), 0);
-        Tap(new(8, 0, 0), 1);
-        Assert.Equal((new Vector3(4, 0, 0), 3), (user.moveHandler.targetPos, user.moveHandler.moveSpeed));
+        Tap(tapped);
+        EndWalk(new(8, 0, 0));
+        Assert.Equal(tapped, user.moveHandler.targetPos);
+        Assert.Equal(SPEED, user.moveHandler.moveSpeed);
 
         user.ClearSpecialSkill();
         Assert.Equal(MoveType.DIR, user.moveHandler.moveType);
-        Tap(new(9, 0, 0), 0);
-        Assert.Equal(new(4, 0, 0), user.moveHandler.targetPos);
+        Tap(new(9, 0, 0));
+        Assert.Equal(tapped, user.moveHandler.targetPos);
 
-        void Tap(Vector3 place, int type)
+        void Tap(Vector3 position) => ChangeClickData(position, type: 0);
+        void EndWalk(Vector3 position) => ChangeClickData(position, ClickData.ENDED);
+
+        void ChangeClickData(Vector3 position, int type)
         {
-            user.clickData.targetPos = place;
+            user.clickData.targetPos = position;
             user.clickData.type = type;
             user.clickData.DirtyData();
         }
     }
 
-    /// <summary>A player in a game with one skill.</summary>
-    private FightData NewUser(int skill, string special, string figures)
+    /// <summary>Replaces the table of skills by a single skill, and creates a player.</summary>
+    /// <param name="special">The name of the skill's special part, or an empty text.</param>
+    /// <param name="values">The values for the special part, as JSON.</param>
+    private FightData CreateUserOfSkill(int skill, string special, string values)
     {
-        Replace(ResourceDefine.ExpreCfg, $$"""
-            { "{{skill}}": { "id": {{skill}}, "specialSkillTypeStr": "[\"{{special}}\", false]", "specialSkillData": "{{figures}}" } }
+        ReplaceTable(ResourceDefine.ExpreCfg, $$"""
+            { "{{skill}}": { "id": {{skill}}, "specialSkillTypeStr": "[\"{{special}}\", false]", "specialSkillData": "{{values}}" } }
             """);
-        SceneManager scene = NewScene();
+        SceneManager scene = CreateScene();
         return (FightData)scene.CreateEntityAndData(new PlayerCoreData { etype = EntityType.Player })!;
     }
 }

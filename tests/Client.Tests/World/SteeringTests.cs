@@ -4,23 +4,28 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
-/// <summary>How commands, the joystick, taps on the ground and the skills that take them over move an entity.</summary>
-public sealed class SteeringTests : CastTest
+/// <summary>
+/// How the joystick and taps on the ground move the hero while it uses a skill that changes this. The tests record the
+/// hero's commands to move as text: the type, the direction or the target, and the speed.
+/// </summary>
+public sealed class SteeringTests : EntityDataTest
 {
     private readonly HeroData mHero;
-    private readonly List<string> mMoves = [];
+    private readonly List<string> mCommands = [];
 
     public SteeringTests()
     {
-        mHero = EnterHero();
-        mHero.moveHandler.Bind(_ => mMoves.Add(Describe(mHero.moveHandler)));
+        mHero = CreateHero();
+        mHero.moveHandler.Bind(_ => mCommands.Add(Describe(mHero.moveHandler)));
     }
 
     [Fact]
-    public void The_last_target_again_is_no_command_and_a_stop_always_is()
+    public void A_command_with_the_last_target_is_ignored_but_every_stop_is_executed()
     {
         MoveHandler move = mHero.moveHandler;
+
         move.SetTaget(new(1, 0, 0), 5);
+        // These two targets are the same as the last one.
         move.SetTaget(new(1.00005f, 0, 0), 3);
         move.SetDir(Vector3.UnitZ, 0);
         move.SetTaget(new(1, 0, 0), 3);
@@ -28,93 +33,110 @@ public sealed class SteeringTests : CastTest
         move.StopMove();
         move.SetTween(new(2, 0, 0));
 
-        Assert.Equal(["POINT <1, 0, 0> 5", "DIR <0, 0, 1> 5", "DIR <0, 0, 0> 5", "DIR <0, 0, 0> 5", "Tween <2, 0, 0> 5"],
-            mMoves);
+        Assert.Equal(
+            ["POINT <1, 0, 0> 5", "DIR <0, 0, 1> 5", "DIR <0, 0, 0> 5", "DIR <0, 0, 0> 5", "Tween <2, 0, 0> 5"], mCommands);
     }
 
     [Fact]
-    public void A_skill_lets_the_hero_go_by_stick_and_tap()
+    public void During_a_skill_the_hero_follows_joystick_and_taps_at_the_skills_speed()
     {
-        Begin("ControlByStick", "[4]");
+        StartSkill("ControlByStick", "[4]");
         Assert.Equal(1, mHero.aoiSkillData.canMove);
 
         Scene.JoystickControl(Vector3.UnitX);
         mHero.Loop();
         Scene.JoystickControl(default);
         mHero.Loop();
-        Tap(0, new(7, 0, 0));
-        Tap(1, new(8, 0, 0));
+        Tap(new(7, 0, 0));
+        EndWalk(new(8, 0, 0));
         mHero.ClearSpecialSkill();
-        Tap(0, new(9, 0, 0));
+        Tap(new(9, 0, 0));
 
-        Assert.Equal(["DIR <1, 0, 0> 4", "POINT <7, 0, 0> 4", "DIR <0, 0, 0> 4"], mMoves);
+        // The end of the skill stops the hero. After that, the skill ignores taps.
+        Assert.Equal(["DIR <1, 0, 0> 4", "POINT <7, 0, 0> 4", "DIR <0, 0, 0> 4"], mCommands);
     }
 
     [Fact]
-    public void A_skill_without_a_speed_takes_the_heros()
+    public void A_skill_without_a_speed_uses_that_of_the_hero()
     {
         mHero.coreProp.SetProp(PropDefine.speed, 3f);
         mHero.coreProp.AddVar(PropDefine.speed, 2);
-        Begin("ControlByStick", "[0]");
-        Tap(0, new(7, 0, 0));
+        StartSkill("ControlByStick", "[0]");
 
-        Assert.Equal(["POINT <7, 0, 0> 5"], mMoves);
+        Tap(new(7, 0, 0));
+
+        Assert.Equal([$"POINT <7, 0, 0> {3 + 2}"], mCommands);
     }
 
+    /// <param name="values">The speed, and the maximum turning speed in degrees per second.</param>
+    /// <param name="stickAngle">The angle between the hero's direction and that of the joystick, in degrees.</param>
+    /// <param name="turnedAngle">The angle by which the hero turns in a tenth of a second.</param>
     [Theory]
     [InlineData("[6, 90]", 90, 9)]
     [InlineData("[6, 90]", 4, 4)]
     [InlineData("[6, 0]", 90, 0)]
-    public void A_skill_lets_the_hero_run_on_and_turn_slowly(string config, float stick, float turned)
+    public void During_a_skill_the_hero_runs_on_and_turns_slowly(string values, float stickAngle, float turnedAngle)
     {
         mHero.coreData.forward = Vector3.UnitZ;
         mHero.coreData.rotation = Quaternion.Identity;
-        Begin("ForwardControl", config);
+        StartSkill("ForwardControl", values);
         Step(1, 0.1f);
-        mHero.stickDirection = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, stick, 0)));
-        Step(1, 0.1f);
-        mMoves.Clear();
-        mHero.ClearSpecialSkill();
 
-        Assert.Equal(turned, Angles.FromRotation(mHero.rotateHandler.rotation).Y, 2f);
-        Assert.Equal(["DIR <0, 0, 0> 6"], mMoves);
+        mHero.stickDirection = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, stickAngle, 0)));
+        Step(1, 0.1f);
+        Assert.Equal(turnedAngle, Angles.FromRotation(mHero.rotateHandler.rotation).Y, 2f);
+
+        mCommands.Clear();
+        mHero.ClearSpecialSkill();
+        Assert.Equal(["DIR <0, 0, 0> 6"], mCommands);
     }
 
     [Fact]
-    public void A_skill_moves_the_hero_without_turning_him()
+    public void A_skill_can_move_the_hero_without_turning_it()
     {
-        Begin("MoveRotate", "[2.5]");
+        StartSkill("MoveRotate", "[2.5]");
         mHero.stickDirection = Vector3.UnitX;
         mHero.Loop();
         mHero.stickDirection = default;
         mHero.Loop();
-
         Assert.False(mHero.moveHandler.isFaceOn);
+
         mHero.ClearSpecialSkill();
         Assert.True(mHero.moveHandler.isFaceOn);
-        Assert.Equal(["DIR <1, 0, 0> 2.5", "DIR <0, 0, 0> 2.5"], mMoves);
+        Assert.Equal(["DIR <1, 0, 0> 2.5", "DIR <0, 0, 0> 2.5"], mCommands);
     }
 
     [Fact]
-    public void The_slightest_push_is_a_direction()
+    public void Even_the_smallest_movement_of_the_joystick_is_a_direction()
     {
         mHero.stickDirection = new(0, 0, 0.000001f);
+
         Assert.True(mHero.stickData.IsHaveDir());
     }
 
-    private void Begin(string skill, string config)
+    /// <summary>Makes the hero use a skill.</summary>
+    /// <param name="special">The name of the skill's special part.</param>
+    /// <param name="values">The values for the special part, as JSON.</param>
+    private void StartSkill(string special, string values)
     {
-        Replace("expression_skill",
-            $$"""{ "1": { "id": 1, "specialSkillClass": "{{skill}}", "specialSkillData": "{{config}}" } }""");
+        ReplaceTable("expression_skill",
+            $$"""{ "1": { "id": 1, "specialSkillClass": "{{special}}", "specialSkillData": "{{values}}" } }""");
         mHero.CreateSpecialSkill(1);
     }
 
-    private void Tap(int type, Vector3 target)
+    private void Tap(Vector3 target) => ChangeClickData(target, type: 0);
+    private void EndWalk(Vector3 target) => ChangeClickData(target, ClickData.ENDED);
+
+    private void ChangeClickData(Vector3 target, int type)
     {
-        (mHero.clickData.type, mHero.clickData.targetPos) = (type, target);
+        mHero.clickData.type = type;
+        mHero.clickData.targetPos = target;
         mHero.clickData.DirtyData();
     }
 
-    private static string Describe(MoveHandler move) =>
-        $"{move.moveType} {(move.moveType == MoveType.DIR ? move.moveDir : move.targetPos)} {move.moveSpeed}";
+    private static string Describe(MoveHandler move)
+    {
+        Vector3 value = move.moveType == MoveType.DIR ? move.moveDir : move.targetPos;
+        return $"{move.moveType} {value} {move.moveSpeed}";
+    }
 }

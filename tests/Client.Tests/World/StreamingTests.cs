@@ -7,110 +7,153 @@ using Newtonsoft.Json;
 
 namespace Kestrun.Tests;
 
-/// <summary>A wide land with a tree every sixteen metres, one in each chunk.</summary>
+/// <summary>
+/// Streamed objects: they are loaded when the camera comes near them. The tests have a large level, divided into square
+/// chunks, with a tree in each chunk. Trees have the numbers of their chunk as their name, for example "2,0".
+/// </summary>
 public sealed class StreamingTests : PackedTest
 {
-    private const int LAND = 1001;
+    private const int LEVEL = 1001;
+    /// <summary>The side length of a chunk, in metres.</summary>
     private const int CHUNK = 16;
+    /// <summary>The number of trees that are shown: those of the camera's chunk and of two more in each direction.</summary>
+    private const int SHOWN_TREES = 5 * 5;
 
-    private readonly Dictionary<string, object> mList = [];
+    /// <summary>The list of the level's streamed objects, as it is written into the file.</summary>
+    private readonly Dictionary<string, object> mObjects = [];
     private Transform mCamera = null!;
     private SceneManager mScene = null!;
 
-    private static PerformManager Governor => GlobalContext.performManager;
+    private static PerformManager Performance => GlobalContext.performManager;
 
+    /// <summary>The parent of all streamed objects.</summary>
     private static Transform Map => SceneObject.Find("map")!.Transform;
 
-    private static string[] Shown => [.. Enumerable.Range(0, Map.ChildCount).Select(i => Map.GetChild(i).SceneObject)
-        .Where(thing => thing.ActiveSelf && thing.Name is not ("mid" or "high")).Select(thing => thing.Name)];
+    /// <summary>Returns the names of the objects that are shown, in the order in which they were loaded.</summary>
+    private static string[] GetShownObjects() =>
+    [
+        .. Enumerable.Range(0, Map.ChildCount).Select(i => Map.GetChild(i).SceneObject)
+            .Where(child => child.ActiveSelf && child.Name is not ("mid" or "high")).Select(child => child.Name),
+    ];
 
     [Fact]
-    public void Things_come_where_the_camera_looks_and_are_kept_when_it_looks_elsewhere()
+    public void Objects_near_the_camera_are_loaded_a_few_in_each_frame()
     {
-        Plant(-5, 5);
-        Begin();
-        Step();
-        // Five in a frame, those in the middle first.
-        Assert.Equal(["0,0", "-1,-1", "0,-1", "1,-1", "-1,0"], Shown);
-        Step(4);
-        Assert.Equal(25, Shown.Length);
-        SceneObject tree = SceneObject.Find("map/2,0")!;
-        Assert.Equal(new Vector3(2.5f * CHUNK, 0, CHUNK / 2), tree.Transform.Position);
+        AddTrees(-5, 5);
+        OpenLevel();
 
-        Look(1, 1);
-        Step(10);
-        Assert.Equal(25, Shown.Length);
-        Assert.DoesNotContain("-2,0", Shown);
-        Assert.Contains("3,3", Shown);
-        Look(4, 0);
-        Step(10);
-        Look(0, 0);
-        Step(10);
-        Assert.Equal(25, Shown.Length);
-        Assert.True(tree == SceneObject.Find("map/2,0") && tree.ActiveSelf);
+        Step();
+        // Objects near the camera are loaded first.
+        Assert.Equal(["0,0", "-1,-1", "0,-1", "1,-1", "-1,0"], GetShownObjects());
+
+        Step(4);
+        Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
+        Assert.Equal(new Vector3(2.5f * CHUNK, 0, CHUNK / 2), SceneObject.Find("map/2,0")!.Transform.Position);
     }
 
-    /// <summary>The player sees the land only when it is complete, and on a slow machine that would take long.</summary>
     [Fact]
-    public void Who_arrives_finds_everything_there_however_slow_the_game_is()
+    public void Objects_that_the_camera_leaves_are_hidden_and_used_again_later()
     {
-        Plant(-2, 2);
-        Begin();
+        AddTrees(-5, 5);
+        OpenLevel();
+        Step(5);
+        SceneObject tree = SceneObject.Find("map/2,0")!;
+
+        MoveCamera(1, 1);
+        Step(10);
+        Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
+        Assert.DoesNotContain("-2,0", GetShownObjects());
+        Assert.Contains("3,3", GetShownObjects());
+
+        MoveCamera(4, 0);
+        Step(10);
+        MoveCamera(0, 0);
+        Step(10);
+        Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
+        Assert.True(tree == SceneObject.Find("map/2,0"));
+        Assert.True(tree.ActiveSelf);
+    }
+
+    /// <summary>
+    /// The loading screen ends only when all objects are there. If a slow game loaded few objects in each frame, that would
+    /// take very long.
+    /// </summary>
+    [Fact]
+    public void A_scene_is_complete_after_a_few_frames_even_if_the_game_is_slow()
+    {
+        AddTrees(-2, 2);
+        OpenLevel();
         Assert.False(mScene.IsComplete());
+
         Step(6, 1);
-        Assert.Equal(25, Shown.Length);
+
+        Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
         Assert.True(mScene.IsComplete());
     }
 
-    /// <summary>What he has left behind by then keeps nobody waiting that he sees.</summary>
     [Fact]
-    public void Who_runs_far_while_the_game_is_slow_sees_what_is_before_him_first()
+    public void Objects_that_the_camera_has_passed_do_not_delay_those_in_front_of_it()
     {
-        Plant(-5, 25);
-        Begin();
+        AddTrees(-5, 25);
+        OpenLevel();
         Step(40);
+
+        // The hero runs fast while the game is slow.
         for (int x = 0; x < 20; x++)
         {
-            Look(x, 0);
+            MoveCamera(x, 0);
             Step(1, 1);
         }
         Step(10);
-        Assert.Equal(25, Shown.Length);
-        Assert.Contains("21,0", Shown);
+
+        Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
+        Assert.Contains("21,0", GetShownObjects());
     }
 
-    /// <summary>As after a reconnect, when the scene still stands.</summary>
     [Fact]
-    public void A_list_that_is_read_again_finds_what_stands_already()
+    public void After_a_reconnect_no_object_is_loaded_twice()
     {
-        Plant(-2, 2);
-        Begin();
+        AddTrees(-2, 2);
+        OpenLevel();
         Step(10);
+
         for (int i = 0; i < 2; i++)
         {
             Reconnect();
             Step(10);
-            Assert.Equal(25, Shown.Length);
+            Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
         }
     }
 
-    /// <summary>The server has carried him off meanwhile, or he sees less far in another quality.</summary>
     [Fact]
-    public void Nothing_stays_where_nobody_looks_any_more()
+    public void After_a_reconnect_far_from_the_last_position_the_old_objects_are_hidden()
     {
-        Plant(-2, 12);
-        Begin();
+        AddTrees(-2, 12);
+        OpenLevel();
         Step(10);
-        Look(10, 10);
+
+        MoveCamera(10, 10);
         Reconnect();
         Step(10);
-        Assert.Equal(25, Shown.Length);
 
-        mScene.SetChunkLoadParams(null, 0, 1);
-        Governor.SetQuality(PerformManager.HIGH);
-        Assert.Equal(9, Shown.Length);
+        Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
     }
 
+    [Fact]
+    public void A_shorter_view_distance_hides_distant_objects_at_once()
+    {
+        AddTrees(-2, 2);
+        OpenLevel();
+        Step(10);
+
+        // One chunk in each direction. The new distance is used when the quality changes.
+        mScene.SetChunkLoadParams(cameraTransform: null, viewDist: 0, loadRange: 1);
+        Performance.SetQuality(PerformManager.HIGH);
+
+        Assert.Equal(3 * 3, GetShownObjects().Length);
+    }
+
+    /// <summary>Does what the client does after a reconnect, while the scene stays loaded.</summary>
     private void Reconnect()
     {
         mScene.ReconnectClearData();
@@ -121,61 +164,75 @@ public sealed class StreamingTests : PackedTest
     }
 
     [Fact]
-    public void However_far_somebody_wants_to_look_or_stands_the_game_goes_on()
+    public void Extreme_view_distances_and_camera_positions_are_handled()
     {
-        Plant(-5, 5);
-        Begin();
-        mScene.SetChunkLoadParams(null, 0, int.MaxValue);
+        const int ALL_TREES = 11 * 11;
+        AddTrees(-5, 5);
+        OpenLevel();
+
+        mScene.SetChunkLoadParams(cameraTransform: null, viewDist: 0, loadRange: int.MaxValue);
         Step(30);
-        Assert.Equal(121, Shown.Length);
-        Look(-int.MaxValue, int.MaxValue);
+        Assert.Equal(ALL_TREES, GetShownObjects().Length);
+
+        MoveCamera(-int.MaxValue, int.MaxValue);
         Step(2);
-        Assert.Empty(Shown);
-        Look(0, 0);
+        Assert.Empty(GetShownObjects());
+
+        MoveCamera(0, 0);
         Step(30);
-        Assert.Equal(121, Shown.Length);
+        Assert.Equal(ALL_TREES, GetShownObjects().Length);
     }
 
     [Fact]
-    public void Things_without_a_template_keep_nobody_waiting()
+    public void Objects_whose_file_is_missing_do_not_delay_the_others()
     {
         for (int i = 0; i < 8; i++)
-            Add($"missing{i}", 0, 0, $"Land/missing{i}.prefab");
-        // Whoever wrote the list may have had another system.
-        Add("tree", 0, 0, @"Land\tree.prefab");
-        Begin();
-        Until(() => Shown is ["tree"], "the tree");
+            AddObject($"missing{i}", 0, 0, $"Land/missing{i}.prefab");
+        // Paths in the list may have backslashes, because it may come from another system.
+        AddObject("tree", 0, 0, @"Land\tree.prefab");
+        OpenLevel();
+
+        Until(() => GetShownObjects() is ["tree"], "the tree");
         Step(10);
     }
 
     [Fact]
-    public void A_finer_picture_brings_further_things()
+    public void Some_objects_are_loaded_only_with_a_higher_quality()
     {
-        foreach (string path in new[] { "low", "mid/bush", "high/flower" })
-            Add(path, 0, 0);
-        Governor.OrNull()?.SetSetting(Setting.QUALITY_TYPE, PerformManager.LOW);
-        Begin();
-        Governor.SetQuality(PerformManager.LOW);
+        AddObject("low", 0, 0);
+        AddObject("mid/bush", 0, 0);
+        AddObject("high/flower", 0, 0);
+        Performance.OrNull()?.SetSetting(Setting.QUALITY_TYPE, PerformManager.LOW);
+        OpenLevel();
+
+        Performance.SetQuality(PerformManager.LOW);
         Step(5);
         Assert.NotNull(SceneObject.Find("map/low"));
         Assert.Null(SceneObject.Find("map/mid/bush"));
-        Governor.SetQuality(PerformManager.MID);
+
+        Performance.SetQuality(PerformManager.MID);
         Step(5);
         Assert.NotNull(SceneObject.Find("map/mid/bush"));
         Assert.Null(SceneObject.Find("map/high/flower"));
     }
 
-    private void Plant(int from, int to)
+    /// <summary>Adds a tree to each chunk of a square.</summary>
+    /// <param name="first">The number of the first chunk, in both directions.</param>
+    /// <param name="last">The number of the last chunk, in both directions.</param>
+    private void AddTrees(int first, int last)
     {
-        for (int x = from; x <= to; x++)
-            for (int z = from; z <= to; z++)
-                Add($"{x},{z}", x, z);
+        for (int x = first; x <= last; x++)
+        {
+            for (int z = first; z <= last; z++)
+                AddObject($"{x},{z}", x, z);
+        }
     }
 
-    private void Add(string name, int x, int z, string prefab = "Land/tree.prefab")
+    /// <summary>Adds an object to the middle of a chunk.</summary>
+    private void AddObject(string name, int x, int z, string prefab = "Land/tree.prefab")
     {
         float[] middle = [(x + 0.5f) * CHUNK, 0, (z + 0.5f) * CHUNK];
-        mList.Add("map/" + name, new
+        mObjects.Add("map/" + name, new
         {
             prefab,
             pos = middle,
@@ -186,11 +243,11 @@ public sealed class StreamingTests : PackedTest
         });
     }
 
-    /// <summary>Opens the land with what was added, and a camera above its middle.</summary>
-    private void Begin()
+    /// <summary>Opens the level with the objects that were added. The camera is in the middle of the chunk 0,0.</summary>
+    private void OpenLevel()
     {
         WriteContent("resources/Land/tree.prefab", "{}");
-        WriteContent("resources/Config/scene/land.txt", JsonConvert.SerializeObject(mList));
+        WriteContent("resources/Config/scene/land.txt", JsonConvert.SerializeObject(mObjects));
         WriteContent("resources/Config/config.txt", "{}");
         WriteContent("resources/Land/floor.glb", Floor.Make(5));
         WriteContent("resources/Land/land.navmesh", """{ "ground": ["floor.glb"] }""");
@@ -205,9 +262,12 @@ public sealed class StreamingTests : PackedTest
             { "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }
             """);
         WriteContent("tables/world.json", $$"""
-            { "{{LAND}}": { "id": {{LAND}}, "sceneId": 1, "spawnPos": [[0, 0, 0]], "revivePos": [[0, 0, 0]], "cameraParameter": [0, 14] } }
+            {
+              "{{LEVEL}}": { "id": {{LEVEL}}, "sceneId": 1, "spawnPos": [[0, 0, 0]], "revivePos": [[0, 0, 0]],
+                             "cameraParameter": [0, 14] }
+            }
             """);
-        WriteContent($"resources/Config/distribute/{LAND}.txt", "{}");
+        WriteContent($"resources/Config/distribute/{LEVEL}.txt", "{}");
         PublishAndStart();
         string[] bundles =
             ["resources_config", "resources_config_scene", "resources_config_stream", "scene_land", "resources_land"];
@@ -220,16 +280,17 @@ public sealed class StreamingTests : PackedTest
         Step();
 
         GlobalConstant.IS_NETWORK = false;
-        mScene = new SceneObject("hub").AddComponent<SceneManager>();
+        mScene = new SceneObject("sceneManager").AddComponent<SceneManager>();
         GlobalContext.protoManager = ProtoManager.Instance;
         mScene.DoLoad();
-        Assert.True(mScene.UpdateLevelData(LAND, 0));
+        Assert.True(mScene.UpdateLevelData(LEVEL, 0));
         mScene.LoadSceneConfig();
-        mCamera = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" }.Transform;
-        Look(0, 0);
-        mScene.SetChunkLoadParams(mCamera, 1, 2);
+        mCamera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform;
+        MoveCamera(0, 0);
+        // Two chunks in each direction are shown.
+        mScene.SetChunkLoadParams(mCamera, viewDist: 1, loadRange: 2);
         mScene.DoChangeAfter();
     }
 
-    private void Look(int x, int z) => mCamera.Position = new Vector3((x + 0.5f) * CHUNK, 5, (z + 0.5f) * CHUNK);
+    private void MoveCamera(int x, int z) => mCamera.Position = new Vector3((x + 0.5f) * CHUNK, 5, (z + 0.5f) * CHUNK);
 }

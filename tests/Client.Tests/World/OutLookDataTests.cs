@@ -1,0 +1,155 @@
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Tests;
+
+/// <summary>The items that an entity wears, and how it looks with them.</summary>
+public sealed class OutLookDataTests : SceneTest
+{
+    // Items. The models and effects of each begin with its ID, for example 11, 12 and 91 for item 1.
+    private const int COAT = 1;
+    private const int OTHER_COAT = 2;
+    private const int SWORDS_OF_PROFESSION = 3;
+    private const int MOUNT = 4;
+    private const int FOLLOWING_ITEM = 5;
+    private const int PET_LOOK = 6;
+    private const int UNKNOWN_ITEM = 77;
+
+    private const int PROFESSION = 1;
+    private const int OTHER_PROFESSION = 2;
+
+    private readonly OutLookData mLook = new();
+    private int mCalls;
+
+    public OutLookDataTests()
+    {
+        ReplaceTable("magical_list", $$"""
+            {
+                "1": { "id": 1, "showType": {{MagicType.FASHION}}, "model1": 11, "model2": 12, "effectId1": 91 },
+                "2": { "id": 2, "showType": {{MagicType.FASHION}}, "model1": 21, "model2": 22, "effectId1": 92, "effectId2": 93 },
+                "3": { "id": 3, "showType": {{MagicType.WEAPON}}, "profession": {{PROFESSION}}, "model1": 31, "model2": 32 },
+                "4": { "id": 4, "showType": {{MagicType.RIDE}}, "model1": 41 },
+                "5": { "id": 5, "showType": {{MagicType.WING}}, "exprType": 2, "effectId1": 95 },
+                "6": { "id": 6, "showType": {{MagicType.PET}}, "model1": {{PROFESSION}} }
+            }
+            """);
+        mLook.scene = CreateScene();
+        mLook.Bind(_ => mCalls++);
+    }
+
+    [Fact]
+    public void Each_item_sets_the_part_of_the_model_that_belongs_to_its_slot()
+    {
+        mLook.UpdateModelID(PROFESSION);
+        mLook.ParseMagic([COAT, SWORDS_OF_PROFESSION, MOUNT, 0, FOLLOWING_ITEM], isUpdate: true);
+
+        AssertCoat(11, 12);
+        AssertWeapons(31, 32);
+        Assert.Equal(41, mLook.rideModelId);
+        Assert.Equal([FOLLOWING_ITEM], mLook.flowList);
+        Assert.Equal([91, 95], mLook.effectList);
+        Assert.Equal(SWORDS_OF_PROFESSION, mLook.GetMaigicByPart(MagicType.WEAPON));
+        Assert.Equal(0, mLook.GetMaigicByPart(MagicType.GUARD));
+        Assert.Equal(2, mCalls);
+
+        // Without items, only the model itself is left.
+        mLook.ParseMagic(null, isUpdate: false);
+        AssertCoat(0, 0);
+        AssertWeapons(0, 0);
+        Assert.Equal(0, mLook.rideModelId);
+        Assert.Empty(mLook.effectList);
+        Assert.Equal(PROFESSION, mLook.curModel);
+        Assert.Equal(2, mCalls);
+    }
+
+    [Fact]
+    public void Unknown_items_and_those_for_another_profession_are_left_out()
+    {
+        mLook.curModel = OTHER_PROFESSION;
+        mLook.ParseMagic([UNKNOWN_ITEM, SWORDS_OF_PROFESSION, COAT, OTHER_COAT], isUpdate: true);
+
+        // Of two items for the same slot, the last one is worn. The effects of both are shown.
+        AssertCoat(21, 22);
+        AssertWeapons(0, 0);
+        Assert.Equal([91, 92, 93], mLook.effectList);
+        Assert.Equal(
+            ["OutLookData:ParseMagic() can't find id = 77", "OutLookData:ParseMagic() error has same type 1 and 2 !!"], Errors);
+    }
+
+    [Fact]
+    public void An_item_for_a_profession_fits_if_an_earlier_item_sets_the_model_of_that_profession()
+    {
+        mLook.curModel = OTHER_PROFESSION;
+
+        mLook.ParseMagic([PET_LOOK, SWORDS_OF_PROFESSION], isUpdate: true);
+
+        AssertCoat(0, 0);
+        AssertWeapons(31, 32);
+    }
+
+    [Fact]
+    public void A_transformed_fighter_keeps_the_items_for_its_own_profession()
+    {
+        const int MONSTER_MODEL = 21;
+        mLook.UpdateModelID(PROFESSION);
+
+        mLook.curModel = MONSTER_MODEL;
+        mLook.ParseMagic([COAT, SWORDS_OF_PROFESSION], isUpdate: true);
+        mLook.curModel = PROFESSION;
+
+        AssertCoat(11, 12);
+        AssertWeapons(31, 32);
+    }
+
+    [Fact]
+    public void A_new_item_replaces_only_the_item_in_the_same_slot()
+    {
+        mLook.UpdateModelID(PROFESSION);
+        mLook.ParseMagic([COAT, SWORDS_OF_PROFESSION, MOUNT], isUpdate: true);
+
+        mLook.UpdateMagic([OTHER_COAT], showEffect: true);
+        AssertCoat(21, 22);
+        AssertWeapons(31, 32);
+        Assert.Equal(41, mLook.rideModelId);
+        Assert.Equal([92, 93], mLook.effectList);
+
+        mLook.UpdateMagic([], showEffect: false);
+        AssertCoat(21, 22);
+        AssertWeapons(31, 32);
+        Assert.Equal(41, mLook.rideModelId);
+        Assert.Empty(mLook.effectList);
+        Assert.Equal(4, mCalls);
+    }
+
+    [Fact]
+    public void A_profession_sets_the_model_in_its_row()
+    {
+        const int ROW = 7, MODEL = 70;
+        ReplaceTable("player", $$"""{ "{{ROW}}": { "configId": {{ROW}}, "modelId": {{MODEL}} } }""");
+
+        mLook.UpdateModelID(ROW);
+        Assert.Equal(MODEL, mLook.curModel);
+        Assert.Equal(ROW, mLook.config!.configId);
+
+        // Any other ID is that of a model.
+        mLook.UpdateModelID(MODEL);
+        Assert.Equal(MODEL, mLook.curModel);
+        Assert.Null(mLook.config);
+
+        // The same model again is no change.
+        mLook.curModel = MODEL;
+        Assert.Equal(2, mCalls);
+    }
+
+    private void AssertCoat(int head, int body)
+    {
+        Assert.Equal(head, mLook.headID);
+        Assert.Equal(body, mLook.bodyID);
+    }
+
+    private void AssertWeapons(int left, int right)
+    {
+        Assert.Equal(left, mLook.leftWeaponID);
+        Assert.Equal(right, mLook.rightWeaponID);
+    }
+}
