@@ -130,7 +130,7 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
     }
 
     private static float GetProp(FightData fighter, string? property) =>
-        fighter.mCurProp.GetFloatProp(property ?? "", true);
+        fighter.mCurProp.GetFloatProp(property ?? "", withVariation: true);
 
     private static bool TryParse(string? text, out int number) =>
         int.TryParse(text, CultureInfo.InvariantCulture, out number);

@@ -69,7 +69,7 @@ public partial class EntityData : KxData
         set
         {
             coreData.magicalList = value;
-            outlook.ParseMagic(value, true);
+            outlook.ParseMagic(value, isUpdate: true);
         }
     }
 

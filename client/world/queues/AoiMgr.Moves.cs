@@ -75,7 +75,7 @@ public sealed partial class AoiMgr
         // The server sends a speed of 0 for an entity that was stunned while walking. Here the entity may still have to
         // walk a short distance, so it keeps its own speed.
         if (forward is not null && speed == 0)
-            speed = props.GetFloatProp(PropDefine.speed, withVariation: true);
+            speed = props.GetFloatProp(PropDefine.speed, true);
         // Some servers don't send the direction that an entity faces when it stops.
         if (forward is null && !isSkilling && MathHelper.Vector3EqualNoY(serverPosition, target))
         {
