@@ -28,7 +28,8 @@ public sealed class NavAgent : Behaviour
     private readonly NavPath mPath = new();
     /// <summary>The surface on which the agent is; null while it is off the mesh.</summary>
     private NavSurface? mSurface;
-    private (NavSurface?, int) mKnownSurface;
+    /// <summary>The surface of the scene, and its version, when the agent last looked for changes.</summary>
+    private (NavSurface? Surface, int Version) mKnownSurface;
     private NavWalker mWalker;
     /// <summary>
     /// The agent's position while it is off the mesh or disabled; null to use the position of its transform.
@@ -85,7 +86,9 @@ public sealed class NavAgent : Behaviour
         get
         {
             UpdateSurface();
-            return mSurface is not null ? mWalker.Position : mPositionOffMesh ?? Transform.Position;
+            if (mSurface is not null)
+                return mWalker.Position;
+            return mPositionOffMesh ?? Transform.Position;
         }
         set
         {
@@ -150,7 +153,7 @@ public sealed class NavAgent : Behaviour
     {
         mAll.Add(this);
         mLastTransformPosition = Transform.Position;
-        PlaceOnMesh(mPositionOffMesh ?? Transform.Position - Vector3.UnitY * BaseOffset);
+        PlaceOnMesh(mPositionOffMesh ?? GetPositionUnderObject());
     }
 
     protected internal override void OnDisabled()
@@ -166,7 +169,9 @@ public sealed class NavAgent : Behaviour
     {
         UpdateSurface();
         mTarget = target;
-        return mSurface is not null && FindPath();
+        if (mSurface is null)
+            return false;
+        return FindPath();
     }
 
     public void ResetPath()
@@ -196,8 +201,12 @@ public sealed class NavAgent : Behaviour
 
     internal static void UpdateAll()
     {
-        for (mSearchesLeft = MAX_SEARCHES_PER_FRAME; mSearchesLeft > 0 && mWaiting.TryDequeue(out NavAgent? first);)
-            Guard.Run(first, static agent => agent.FindRequestedPath());
+        mSearchesLeft = MAX_SEARCHES_PER_FRAME;
+        while (mSearchesLeft > 0 && mWaiting.TryDequeue(out NavAgent? next))
+        {
+            // This lowers the number of remaining searches, unless the agent doesn't need a path any more.
+            Guard.Run(next, static agent => agent.FindRequestedPath());
+        }
         Guard.RunEach(mAll, static agent => agent.Advance(Time.Delta));
     }
 
@@ -210,7 +219,8 @@ public sealed class NavAgent : Behaviour
         UpdateSurface();
         if (mSurface is null || seconds <= 0)
             return;
-        Vector2 before = mWalker.MapPosition;
+
+        Vector2 oldPosition = mWalker.MapPosition;
         if (IsStopped)
             Velocity = default;
         else if (HasPath)
@@ -218,16 +228,19 @@ public sealed class NavAgent : Behaviour
         else if (Velocity != default)
             SlowDown(seconds);
         if (UpdateRotation)
-            TurnTowards(mWalker.MapPosition - before, seconds);
+            TurnTowards(mWalker.MapPosition - oldPosition, seconds);
         if (UpdatePosition)
             WriteTransform();
     }
+
+    /// <summary>Returns the point of the ground above which the object stands or floats.</summary>
+    private Vector3 GetPositionUnderObject() => Transform.Position - Vector3.UnitY * BaseOffset;
 
     /// <summary>Puts the agent where other code has moved the object.</summary>
     private void FollowTransform()
     {
         mLastTransformPosition = Transform.Position;
-        Vector3 position = mLastTransformPosition - Vector3.UnitY * BaseOffset;
+        Vector3 position = GetPositionUnderObject();
         if (mSurface is not null && Vector3.Distance(position, mWalker.Position) < POSITION_TOLERANCE)
             return;
         PlaceOnMesh(position);
@@ -243,21 +256,30 @@ public sealed class NavAgent : Behaviour
         if (!IsAwake)
             return;
         NavSurface? surface = NavMesh.GetSurface(Areas);
-        (NavSurface? known, int version) = mKnownSurface;
-        if (known == surface && version == (surface?.Version ?? 0))
+        (NavSurface? knownSurface, int knownVersion) = mKnownSurface;
+        if (knownSurface == surface && knownVersion == (surface?.Version ?? 0))
             return;
-        if (mSurface is null || surface is null || known != surface)
+
+        // The agent is off the mesh, or the scene has another mesh now.
+        if (mSurface is null || surface is null || knownSurface != surface)
         {
-            PlaceOnMesh(mSurface is not null ? mWalker.Position : mPositionOffMesh ?? Transform.Position - Vector3.UnitY * BaseOffset);
+            if (mSurface is not null)
+                PlaceOnMesh(mWalker.Position);
+            else
+                PlaceOnMesh(mPositionOffMesh ?? GetPositionUnderObject());
             if (HasPath)
                 FindPath();
             return;
         }
-        Vector2 position = mWalker.MapPosition;
+
+        // Only the ground has changed.
+        Vector2 oldPosition = mWalker.MapPosition;
         ReplaceOldPolygon();
         mKnownSurface = (surface, surface.Version);
-        if (HasPath && !mIsWaitingForPath
-            && (position != mWalker.MapPosition || surface.MustSearchAgain(mPath, mWalker.MapPosition, mNextWaypoint, version)))
+        if (!HasPath || mIsWaitingForPath)
+            return;
+        bool hasMoved = oldPosition != mWalker.MapPosition;
+        if (hasMoved || surface.MustSearchAgain(mPath, mWalker.MapPosition, mNextWaypoint, since: knownVersion))
             RequestPath();
     }
 
@@ -287,16 +309,28 @@ public sealed class NavAgent : Behaviour
         FindPath();
     }
 
+    /// <summary>
+    /// Puts the agent onto the nearest point of the mesh. If the mesh is too far away, the agent stays off the mesh and
+    /// loses its path.
+    /// </summary>
     private void PlaceOnMesh(Vector3 position)
     {
         NavSurface? surface = NavMesh.GetSurface(Areas);
-        NavWalker? found = surface is null ? null : NavMesh.CreateWalker(surface, position, MAX_MESH_DISTANCE);
-        mSurface = found is null ? null : surface;
+        NavWalker? walker = null;
+        if (surface is not null)
+            walker = NavMesh.CreateWalker(surface, position, MAX_MESH_DISTANCE);
         mKnownSurface = (surface, surface?.Version ?? 0);
-        mWalker = found ?? default;
-        mPositionOffMesh = found is null ? position : null;
-        if (found is null)
+        if (walker is null)
+        {
+            mSurface = null;
+            mWalker = default;
+            mPositionOffMesh = position;
             ResetPath();
+            return;
+        }
+        mSurface = surface;
+        mWalker = walker.Value;
+        mPositionOffMesh = null;
     }
 
     private void SlideTo(Vector2 target)
@@ -313,21 +347,25 @@ public sealed class NavAgent : Behaviour
         mIsWaitingForPath = false;
         mNextWaypoint = 0;
         mReachableEnd = null;
-        if (!NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath))
+        bool isFound = NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath);
+        if (!isFound)
             return false;
         mReachableEnd = mPath.Corners[^1];
+        // The waypoint 0 is the start of the path.
         mNextWaypoint = 1;
         return true;
     }
 
     private void FollowPath(float seconds)
     {
-        float left = RemainingDistance - StoppingDistance;
+        float remainingDistance = Math.Max(0, RemainingDistance - StoppingDistance);
         float speed = Math.Min(Speed, Velocity.Length() + Acceleration * seconds);
         // Brake early enough to stop at the end.
-        speed = Math.Min(speed, MathF.Sqrt(2 * Acceleration * Math.Max(0, left)));
-        float remainingStep = Math.Min(speed * seconds, Math.Max(0, left));
-        Vector3 before = mWalker.Position;
+        speed = Math.Min(speed, MathF.Sqrt(2 * Acceleration * remainingDistance));
+
+        // The distance that the agent still has to move in this frame.
+        float remainingStep = Math.Min(speed * seconds, remainingDistance);
+        Vector3 oldPosition = mWalker.Position;
         while (HasPath)
         {
             NavWaypoint next = mPath.Waypoints[mNextWaypoint];
@@ -341,19 +379,26 @@ public sealed class NavAgent : Behaviour
                 MoveTo(mPath.Waypoints[mNextWaypoint - 1].Polygon, target);
                 break;
             }
-            if (!MoveTo(next.Polygon, next.MapPosition))
+            bool hasReachedNext = MoveTo(next.Polygon, next.MapPosition);
+            if (!hasReachedNext)
                 break;
             remainingStep -= distance;
-            mNextWaypoint = mNextWaypoint + 1 < mPath.Waypoints.Count ? mNextWaypoint + 1 : 0;
+            mNextWaypoint++;
+            // The agent has arrived. From now on it has no path.
+            if (mNextWaypoint >= mPath.Waypoints.Count)
+                mNextWaypoint = 0;
         }
         ReplaceOldPolygon();
-        Vector3 moved = mWalker.Position - before;
-        Velocity = HasPath && moved != default ? Vector3.Normalize(moved) * speed : default;
+
+        Vector3 movement = mWalker.Position - oldPosition;
+        bool isMoving = HasPath && movement != default;
+        Velocity = isMoving ? Vector3.Normalize(movement) * speed : default;
     }
 
     /// <summary>Moves the agent to a point of its path. Returns false if a new wall has stopped it.</summary>
     private bool MoveTo(NavPolygon polygon, Vector2 position)
     {
+        // The path may be out of date, so look for walls.
         if (mIsWaitingForPath)
             return mWalker.WalkStraight(position, out _);
         mWalker = new(polygon, position);
@@ -371,9 +416,11 @@ public sealed class NavAgent : Behaviour
     {
         if (direction.LengthSquared() < POSITION_TOLERANCE * POSITION_TOLERANCE)
             return;
-        Quaternion goal = Angles.LookRotation(new(direction.X, 0, direction.Y), Vector3.UnitY), now = Transform.Rotation;
-        float angle = Angles.GetAngle(now, goal), maxAngle = AngularSpeed * seconds;
-        Transform.Rotation = angle <= maxAngle ? goal : Quaternion.Slerp(now, goal, maxAngle / angle);
+        Quaternion target = Angles.LookRotation(new(direction.X, 0, direction.Y), Vector3.UnitY);
+        Quaternion current = Transform.Rotation;
+        float angle = Angles.GetAngle(current, target);
+        float maxAngle = AngularSpeed * seconds;
+        Transform.Rotation = angle <= maxAngle ? target : Quaternion.Slerp(current, target, maxAngle / angle);
     }
 
     private void WriteTransform()

@@ -29,6 +29,8 @@ public static class NavBaker
     /// from the end of the wall.
     /// </summary>
     private const float MAX_CORNER_ANGLE = MathF.PI / 2;
+    /// <summary>Two walls count as one straight wall if the angle between them, in radians, is less than this.</summary>
+    private const float MIN_TURN = 0.01f;
 
     /// <param name="triangles">Three corners for each triangle, clockwise seen from above.</param>
     public static NavMesh Bake(IReadOnlyList<Vector3> triangles, NavBakeSettings settings)
@@ -52,8 +54,10 @@ public static class NavBaker
         {
             Vector3 a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
             Vector3 normal = Vector3.Cross(b - a, c - a);
+            bool isTooSteep = normal.Y < minNormalY * normal.Length();
+            // The corners of a facet run counter-clockwise.
             var facet = new NavFacet([a, c, b]);
-            if (normal.Y < minNormalY * normal.Length() || NavCutter.IsNarrow(facet.Outline))
+            if (isTooSteep || NavCutter.IsNarrow(facet.Outline))
                 continue;
             yield return new(facet.Outline, [facet]);
         }
@@ -63,28 +67,37 @@ public static class NavBaker
     private static void RemoveGroundNearWalls(NavSurface surface, NavBakeSettings settings)
     {
         var strips = new List<NavCut>();
-        var ends = new List<NavCut>();
+        var cornerGaps = new List<NavCut>();
         foreach (NavPolygon polygon in surface.CurrentPolygons)
         {
             foreach ((Vector2 right, Vector2 left) in polygon.Walls)
             {
-                Vector2 direction = Vector2.Normalize(left - right), inside = NavGeometry.GetLeftDirection(direction) * settings.Radius;
+                Vector2 direction = Vector2.Normalize(left - right);
+                Vector2 inside = NavGeometry.GetLeftDirection(direction) * settings.Radius;
                 strips.Add(CreateCut(polygon, [right, left, left + inside, right + inside], settings.Step));
+
+                // The strips that are cut out along two walls leave a gap where the walls' corner points into the
+                // walkable ground. Cut out this gap, too.
                 if (surface.FindNextWall(polygon, left) is not { } next)
                     continue;
                 Vector2 nextDirection = Vector2.Normalize(next.Left - next.Right);
-                // The strips that are cut out along two walls leave a gap where the walls' corner points into the
-                // walkable ground. Cut out this gap, too.
-                float turn = -MathF.Atan2(NavGeometry.Cross(direction, nextDirection), Vector2.Dot(direction, nextDirection));
-                if (turn < -3.1f)
-                    turn += 2 * MathF.PI;
-                if (turn < 0.01f)
-                    continue;
-                ends.Add(CreateCut(polygon, GetCornerGap(left, nextDirection, turn, settings.Radius), settings.Step));
+                float turn = GetRightTurn(direction, nextDirection);
+                if (turn >= MIN_TURN)
+                    cornerGaps.Add(CreateCut(polygon, GetCornerGap(left, nextDirection, turn, settings.Radius), settings.Step));
             }
         }
         var everywhere = new Bounds(default, new(float.MaxValue / 4));
-        surface.UpdateCuts(everywhere, [.. strips, .. ends]);
+        surface.UpdateCuts(everywhere, [.. strips, .. cornerGaps]);
+    }
+
+    /// <summary>
+    /// Returns the angle, in radians, by which the second direction turns to the right of the first one. The result is
+    /// negative for a turn to the left. A turn by 180 degrees counts as one to the right, even with rounding errors.
+    /// </summary>
+    private static float GetRightTurn(Vector2 direction, Vector2 nextDirection)
+    {
+        float turn = -MathF.Atan2(NavGeometry.Cross(direction, nextDirection), Vector2.Dot(direction, nextDirection));
+        return turn < -3.1f ? turn + 2 * MathF.PI : turn;
     }
 
     /// <summary>
@@ -95,12 +108,15 @@ public static class NavBaker
     /// <param name="turn">The angle, in radians, by which the second wall turns away from the first one.</param>
     private static Vector2[] GetCornerGap(Vector2 end, Vector2 nextDirection, float turn, float radius)
     {
-        int corners = (int)MathF.Ceiling(turn / MAX_CORNER_ANGLE - 0.01f);
-        float part = turn / corners;
+        // The small difference prevents an additional corner because of rounding errors.
+        int cornerCount = (int)MathF.Ceiling(turn / MAX_CORNER_ANGLE - 0.01f);
+        float cornerAngle = turn / cornerCount;
+        // The corners lie outside the arc, so that the lines between them touch it.
+        float cornerDistance = radius / MathF.Cos(cornerAngle / 2);
         Vector2 inside = NavGeometry.GetLeftDirection(nextDirection);
         var outline = new List<Vector2> { end, end + inside * radius };
-        for (int i = 0; i < corners; i++)
-            outline.Add(end + Rotate(inside, part * (i + 0.5f)) * (radius / MathF.Cos(part / 2)));
+        for (int i = 0; i < cornerCount; i++)
+            outline.Add(end + Rotate(inside, cornerAngle * (i + 0.5f)) * cornerDistance);
         outline.Add(end + Rotate(inside, turn) * radius);
         return [.. outline];
     }

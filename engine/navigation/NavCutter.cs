@@ -16,20 +16,22 @@ internal static class NavCutter
     /// </summary>
     public static bool Subtract(Vector2[] polygon, ReadOnlySpan<Vector2> outline, List<Vector2[]> into)
     {
-        int first = into.Count;
-        Vector2[] rest = polygon;
+        int oldCount = into.Count;
+        // The part that may still overlap the outline. Each edge of the outline cuts off the piece on its outer side.
+        Vector2[] inside = polygon;
         for (int i = 0; i < outline.Length; i++)
         {
             Vector2 a = outline[i], b = outline[(i + 1) % outline.Length];
-            Vector2[] outside = Clip(rest, b, a);
+            Vector2[] outside = Clip(inside, b, a);
             if (!IsNarrow(outside))
                 into.Add(outside);
-            rest = Clip(rest, a, b);
-            if (!IsNarrow(rest))
-                continue;
-            into.RemoveRange(first, into.Count - first);
-            into.Add(polygon);
-            return false;
+            inside = Clip(inside, a, b);
+            if (IsNarrow(inside))
+            {
+                into.RemoveRange(oldCount, into.Count - oldCount);
+                into.Add(polygon);
+                return false;
+            }
         }
         return true;
     }
@@ -49,17 +51,19 @@ internal static class NavCutter
     /// <summary>Returns the part of a polygon to the left of a line.</summary>
     public static Vector2[] Clip(Vector2[] polygon, Vector2 a, Vector2 b)
     {
-        Vector2 along = Vector2.Normalize(b - a);
+        Vector2 direction = Vector2.Normalize(b - a);
         var left = new List<Vector2>(polygon.Length + 1);
         for (int i = 0; i < polygon.Length; i++)
         {
-            Vector2 at = polygon[i], next = NavGeometry.GetEdgeEnd(polygon, i);
-            float side = NavGeometry.Cross(along, at - a);
-            float nextSide = NavGeometry.Cross(along, next - a);
-            if (side >= 0)
-                AddDistinct(left, at);
-            if (side * nextSide < 0)
-                AddDistinct(left, Vector2.Lerp(at, next, side / (side - nextSide)));
+            Vector2 corner = polygon[i], next = NavGeometry.GetEdgeEnd(polygon, i);
+            // The distances from the line are positive on its left side.
+            float distance = NavGeometry.Cross(direction, corner - a);
+            float nextDistance = NavGeometry.Cross(direction, next - a);
+            if (distance >= 0)
+                AddDistinct(left, corner);
+            bool isCrossingLine = distance * nextDistance < 0;
+            if (isCrossingLine)
+                AddDistinct(left, Vector2.Lerp(corner, next, distance / (distance - nextDistance)));
         }
         if (left.Count > 1 && IsSame(left[0], left[^1]))
             left.RemoveAt(left.Count - 1);
@@ -71,12 +75,14 @@ internal static class NavCutter
     {
         points.Sort((a, b) => a.X != b.X ? a.X.CompareTo(b.X) : a.Y.CompareTo(b.Y));
         var hull = new List<Vector2>();
+        // First the lower side, from left to right, then the upper side back.
         for (int side = 0; side < 2; side++)
         {
-            int first = hull.Count;
+            int sideStart = hull.Count;
             foreach (Vector2 point in points)
             {
-                while (hull.Count >= first + 2 && NavGeometry.Cross(hull[^1] - hull[^2], point - hull[^1]) <= 1e-7f)
+                // Remove corners at which the outline doesn't turn to the left.
+                while (hull.Count >= sideStart + 2 && NavGeometry.Cross(hull[^1] - hull[^2], point - hull[^1]) <= 1e-7f)
                     hull.RemoveAt(hull.Count - 1);
                 hull.Add(point);
             }
@@ -94,27 +100,29 @@ internal static class NavCutter
     {
         if (distance <= 0)
             return GetConvexHull([.. points]);
+        // Replace each point by a circle with a few sides. The sides have to keep the distance, not only the corners.
         float radius = distance / MathF.Cos(MathF.PI / CIRCLE_SIDES);
-        var grown = new List<Vector2>();
+        var corners = new List<Vector2>();
         foreach (Vector2 point in points)
         {
             for (int i = 0; i < CIRCLE_SIDES; i++)
             {
                 (float sin, float cos) = MathF.SinCos((i + 0.5f) * 2 * MathF.PI / CIRCLE_SIDES);
-                grown.Add(point + new Vector2(cos, sin) * radius);
+                corners.Add(point + new Vector2(cos, sin) * radius);
             }
         }
-        return GetConvexHull(grown);
+        return GetConvexHull(corners);
     }
 
+    /// <summary>True if a polygon is narrower than <see cref="MIN_WIDTH"/>, or has no area at all.</summary>
     public static bool IsNarrow(Vector2[] polygon)
     {
         if (polygon.Length < 3)
             return true;
-        float longest = 0;
+        float longestEdge = 0;
         for (int i = 0; i < polygon.Length; i++)
-            longest = Math.Max(longest, Vector2.Distance(polygon[i], NavGeometry.GetEdgeEnd(polygon, i)));
-        return NavGeometry.GetArea(polygon) <= longest * MIN_WIDTH;
+            longestEdge = Math.Max(longestEdge, Vector2.Distance(polygon[i], NavGeometry.GetEdgeEnd(polygon, i)));
+        return NavGeometry.GetArea(polygon) <= longestEdge * MIN_WIDTH;
     }
 
     private static void AddDistinct(List<Vector2> polygon, Vector2 point)

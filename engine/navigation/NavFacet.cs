@@ -3,6 +3,7 @@ namespace Engine;
 /// <summary>A flat piece of ground. Its plane gives the height at each point.</summary>
 internal sealed class NavFacet
 {
+    /// <summary>The change in height for each metre along x and z.</summary>
     private readonly Vector2 mSlope;
 
     /// <param name="corners">The corners, counter-clockwise seen from above.</param>

@@ -59,15 +59,19 @@ internal static class NavGeometry
     {
         float length = Vector2.Distance(a, b);
         Vector2 along = length > 0 ? (b - a) / length : Vector2.UnitX;
-        // Use absolute distances, because it doesn't matter on which side of the line the points lie.
-        float fromBeside = Math.Abs(Cross(along, from - a)), toBeside = Math.Abs(Cross(along, to - a));
-        float fromAt = Vector2.Dot(along, from - a), toAt = Vector2.Dot(along, to - a);
-        float part = fromBeside > 0 ? fromBeside / (fromBeside + toBeside) : 0;
-        Vector2 touched = a + along * Math.Clamp(fromAt + (toAt - fromAt) * part, 0, length);
+        // Use absolute distances from the line, because it doesn't matter on which side of it the points lie.
+        float fromDistance = Math.Abs(Cross(along, from - a)), toDistance = Math.Abs(Cross(along, to - a));
+        // The positions beside the line, in metres from its start.
+        float fromPosition = Vector2.Dot(along, from - a), toPosition = Vector2.Dot(along, to - a);
+        // The path touches the line where it would cross it if the points lay on opposite sides.
+        float part = fromDistance > 0 ? fromDistance / (fromDistance + toDistance) : 0;
+        Vector2 touched = a + along * Math.Clamp(fromPosition + (toPosition - fromPosition) * part, 0, length);
         return Vector2.Distance(from, touched) + Vector2.Distance(touched, to);
     }
 
+    /// <summary>True if a point lies on the line from a to b.</summary>
     public static bool Touches(Vector2 a, Vector2 b, Vector2 point) => Touches(FindNearestOnLine(a, b, point), point);
 
+    /// <summary>True if two points count as the same.</summary>
     public static bool Touches(Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, b) <= SAME_POINT_DISTANCE * SAME_POINT_DISTANCE;
 }

@@ -14,6 +14,7 @@ internal sealed class NavLinker(float step)
     private readonly List<(Vector2, Vector2)> mWalls = [];
     private readonly List<NavPolygon> mPolygonsAtPoint = [];
     private readonly List<float> mSlopeChanges = [];
+    /// <summary>The corners get new numbers when there are at least this many.</summary>
     private int mRenumberLimit;
 
     /// <summary>
@@ -22,15 +23,16 @@ internal sealed class NavLinker(float step)
     /// </summary>
     public int CornerCount { get; private set; }
 
-    /// <param name="near">A function that adds all polygons whose bounds touch a box to a list.</param>
-    public void Link(List<NavPolygon> polygons, Action<Bounds, List<NavPolygon>> near)
+    /// <param name="findTouching">A function that adds all polygons whose bounds touch a box to a list.</param>
+    public void Link(List<NavPolygon> polygons, Action<Bounds, List<NavPolygon>> findTouching)
     {
         var neighbours = new List<NavPolygon>();
         foreach (NavPolygon polygon in polygons)
         {
             neighbours.Clear();
             Bounds box = polygon.Bounds;
-            near(box with { Extents = box.Extents + new Vector3(GAP, step, GAP) }, neighbours);
+            findTouching(box with { Extents = box.Extents + new Vector3(GAP, step, GAP) }, neighbours);
+
             mLinks.Clear();
             mWalls.Clear();
             for (int edge = 0; edge < polygon.Outline.Length; edge++)
@@ -38,6 +40,8 @@ internal sealed class NavLinker(float step)
             polygon.Links = [.. mLinks];
             polygon.Walls = [.. mWalls];
         }
+
+        // Only now all walls are known.
         foreach (NavPolygon polygon in polygons)
         {
             foreach (NavLink link in polygon.Links)
@@ -58,6 +62,7 @@ internal sealed class NavLinker(float step)
     {
         if (CornerCount < mRenumberLimit)
             return;
+        // The number -1 means that there is no corner. It stays the same.
         var numbers = new Dictionary<int, int> { [-1] = -1 };
         foreach (NavLink link in polygons.SelectMany(polygon => polygon.Links))
         {
@@ -82,15 +87,16 @@ internal sealed class NavLinker(float step)
     {
         CollectPolygonsAt(polygon, end);
         foreach (NavPolygon around in mPolygonsAtPoint)
-            foreach ((Vector2 right, Vector2 left) wall in around.Walls)
-                if (NavGeometry.Touches(wall.right, end))
+            foreach ((Vector2 Right, Vector2 Left) wall in around.Walls)
+                if (NavGeometry.Touches(wall.Right, end))
                     return wall;
         return null;
     }
 
+    /// <summary>Adds the links of one edge to the neighbours, and walls for the rest of the edge.</summary>
     private void LinkEdge(NavPolygon polygon, int edge, List<NavPolygon> neighbours)
     {
-        int first = mLinks.Count;
+        int firstLink = mLinks.Count;
         foreach (NavPolygon other in neighbours)
         {
             if (other == polygon)
@@ -99,52 +105,64 @@ internal sealed class NavLinker(float step)
                 AddLinks(polygon, edge, other, i);
         }
         Vector2 start = polygon.Outline[edge], end = NavGeometry.GetEdgeEnd(polygon.Outline, edge);
-        mLinks.Sort(first, mLinks.Count - first, Comparer<NavLink>.Create((a, b) =>
+        mLinks.Sort(firstLink, mLinks.Count - firstLink, Comparer<NavLink>.Create((a, b) =>
             Vector2.DistanceSquared(a.Right, start).CompareTo(Vector2.DistanceSquared(b.Right, start))));
-        Vector2 open = start;
-        for (int i = first; i < mLinks.Count; i++)
+        Vector2 wallStart = start;
+        for (int i = firstLink; i < mLinks.Count; i++)
         {
-            AddWall(open, mLinks[i].Right, end - start);
-            if (Vector2.Dot(mLinks[i].Left - open, end - start) > 0)
-                open = mLinks[i].Left;
+            AddWall(wallStart, mLinks[i].Right, end - start);
+            // Links can overlap, so a later link may end before an earlier one.
+            bool isFartherAlong = Vector2.Dot(mLinks[i].Left - wallStart, end - start) > 0;
+            if (isFartherAlong)
+                wallStart = mLinks[i].Left;
         }
-        AddWall(open, end, end - start);
+        AddWall(wallStart, end, end - start);
     }
 
+    /// <summary>Adds a wall, unless it has no length or ends before its start.</summary>
+    /// <param name="along">The direction of the edge to which the wall belongs, with any length.</param>
     private void AddWall(Vector2 right, Vector2 left, Vector2 along)
     {
         if (Vector2.Dot(left - right, along) > NavGeometry.SAME_POINT_DISTANCE * along.Length())
             mWalls.Add((right, left));
     }
 
+    /// <summary>Adds links for the part that an edge has in common with an edge of another polygon.</summary>
     private void AddLinks(NavPolygon polygon, int edge, NavPolygon other, int otherEdge)
     {
-        Vector2 start = polygon.Outline[edge], c = other.Outline[otherEdge], d = NavGeometry.GetEdgeEnd(other.Outline, otherEdge);
+        Vector2 start = polygon.Outline[edge];
         Vector2 along = NavGeometry.GetEdgeEnd(polygon.Outline, edge) - start;
         float length = along.Length();
         along /= length;
-        float atC = Vector2.Dot(c - start, along), atD = Vector2.Dot(d - start, along);
-        // Both outlines run counter-clockwise, so their edges have opposite directions along a common border. Ignore
-        // edges with the same direction.
-        if (atC - atD < MIN_LENGTH)
+        Vector2 toOtherStart = other.Outline[otherEdge] - start;
+        Vector2 toOtherEnd = NavGeometry.GetEdgeEnd(other.Outline, otherEdge) - start;
+
+        // All positions are in metres from the start of the first edge. Both outlines run counter-clockwise, so their
+        // edges have opposite directions along a common border. Ignore edges with the same direction.
+        float otherStart = Vector2.Dot(toOtherStart, along), otherEnd = Vector2.Dot(toOtherEnd, along);
+        if (otherStart - otherEnd < MIN_LENGTH)
             return;
-        float from = Math.Max(0, atD), to = Math.Min(length, atC);
+        float from = Math.Max(0, otherEnd), to = Math.Min(length, otherStart);
         if (to - from < MIN_LENGTH)
             return;
 
-        float gapC = NavGeometry.Cross(c - start, along), gapD = NavGeometry.Cross(d - start, along);
+        float gapAtOtherStart = NavGeometry.Cross(toOtherStart, along), gapAtOtherEnd = NavGeometry.Cross(toOtherEnd, along);
         if (Math.Abs(GetGap(from)) > GAP || Math.Abs(GetGap(to)) > GAP)
             return;
+
+        mSlopeChanges.Clear();
         FindSlopeChanges(polygon, start, along, from, to);
         FindSlopeChanges(other, start, along, from, to);
         mSlopeChanges.Sort();
         AddPassableParts(polygon, edge, other, start, along, from, to);
-        mSlopeChanges.Clear();
 
-        float GetGap(float position) => gapD + (gapC - gapD) * (position - atD) / (atC - atD);
+        float GetGap(float position) =>
+            gapAtOtherEnd + (gapAtOtherStart - gapAtOtherEnd) * (position - otherEnd) / (otherStart - otherEnd);
     }
 
-    /// <summary>Finds the positions along a line at which the slope of a polygon's ground changes.</summary>
+    /// <summary>
+    /// Adds the positions along a line at which the slope of a polygon's ground changes to <see cref="mSlopeChanges"/>.
+    /// </summary>
     private void FindSlopeChanges(NavPolygon polygon, Vector2 start, Vector2 along, float from, float to)
     {
         if (polygon.Ground.Length == 1)
@@ -166,36 +184,38 @@ internal sealed class NavLinker(float step)
     private void AddPassableParts(
         NavPolygon polygon, int edge, NavPolygon other, Vector2 start, Vector2 along, float from, float to)
     {
+        // The slope changes divide the border into sections. In each section, the difference in height changes evenly.
         mSlopeChanges.Add(to);
-        float highest = Math.Abs(GetRise(from));
-        foreach (float bend in mSlopeChanges)
-            highest = Math.Max(highest, Math.Abs(GetRise(bend)));
+        float maxRise = Math.Abs(GetRise(from));
+        foreach (float position in mSlopeChanges)
+            maxRise = Math.Max(maxRise, Math.Abs(GetRise(position)));
 
-        float at = from, begin = from, end = from;
-        foreach (float next in mSlopeChanges)
+        // A link continues into the next section if there is no gap between their passable parts.
+        float sectionStart = from, linkStart = from, linkEnd = from;
+        foreach (float sectionEnd in mSlopeChanges)
         {
-            (float low, float high) = FindPassablePart(GetRise(at), GetRise(next));
+            (float low, float high) = FindPassablePart(GetRise(sectionStart), GetRise(sectionEnd));
             if (high > low)
             {
-                float lowBegin = at + (next - at) * low;
-                if (lowBegin > end)
+                float passableStart = sectionStart + (sectionEnd - sectionStart) * low;
+                if (passableStart > linkEnd)
                 {
-                    Add(begin, end);
-                    begin = lowBegin;
+                    AddLink(linkStart, linkEnd);
+                    linkStart = passableStart;
                 }
-                end = at + (next - at) * high;
+                linkEnd = sectionStart + (sectionEnd - sectionStart) * high;
             }
-            at = next;
+            sectionStart = sectionEnd;
         }
-        Add(begin, end);
+        AddLink(linkStart, linkEnd);
 
         float GetRise(float position) =>
             other.GetHeight(start + along * position) - polygon.GetHeight(start + along * position);
 
-        void Add(float right, float left)
+        void AddLink(float right, float left)
         {
             if (left - right >= MIN_LENGTH)
-                mLinks.Add(new(other, edge, start + along * right, start + along * left, highest));
+                mLinks.Add(new(other, edge, start + along * right, start + along * left, maxRise));
         }
     }
 
@@ -222,7 +242,8 @@ internal sealed class NavLinker(float step)
         CollectPolygonsAt(polygon, point);
         if (!mPolygonsAtPoint.Exists(around => HasWallEnd(around, point)))
             return;
-        int corner = CornerCount++;
+        int corner = CornerCount;
+        CornerCount++;
         foreach (NavPolygon around in mPolygonsAtPoint)
         {
             foreach (NavLink link in around.Links)
@@ -251,6 +272,7 @@ internal sealed class NavLinker(float step)
     {
         mPolygonsAtPoint.Clear();
         mPolygonsAtPoint.Add(polygon);
+        // The list grows while the loop runs.
         for (int i = 0; i < mPolygonsAtPoint.Count; i++)
             foreach (NavLink link in mPolygonsAtPoint[i].Links)
                 if (!mPolygonsAtPoint.Contains(link.Neighbour) && NavGeometry.Touches(link.Right, link.Left, point))

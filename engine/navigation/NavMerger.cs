@@ -13,12 +13,17 @@ internal static class NavMerger
         Merge(
             polygons,
             step,
-            (a, b) => a.Ground[0].IsInPlaneOf(b.Ground[0], TOLERANCE) && b.Ground[0].IsInPlaneOf(a.Ground[0], TOLERANCE),
-            (outline, a, _) => [a.Ground[0].WithOutline(outline)]);
+            canJoin: (a, b) =>
+                a.Ground[0].IsInPlaneOf(b.Ground[0], TOLERANCE) && b.Ground[0].IsInPlaneOf(a.Ground[0], TOLERANCE),
+            findGround: (outline, a, _) => [a.Ground[0].WithOutline(outline)]);
 
     /// <summary>Joins polygons even if their slopes differ, but not across steps.</summary>
     public static List<NavPolygon> Merge(IEnumerable<NavPolygon> polygons, float step) =>
-        Merge(polygons, step, (_, _) => true, (outline, a, b) => FindFacets(outline, a.Ground.Union(b.Ground)));
+        Merge(
+            polygons,
+            step,
+            canJoin: (_, _) => true,
+            findGround: (outline, a, b) => FindFacets(outline, a.Ground.Union(b.Ground)));
 
     /// <summary>
     /// Returns the facets that lie under an outline. If they all lie in one plane, the result is a single new facet.
@@ -29,42 +34,50 @@ internal static class NavMerger
         // A very narrow outline may not clearly overlap any facet. Keep all facets then.
         if (ground.Length == 0)
             return [.. facets];
-        return Array.TrueForAll(ground, facet => facet.IsInPlaneOf(ground[0], TOLERANCE)) ? [ground[0].WithOutline(outline)] : ground;
+        bool isFlat = Array.TrueForAll(ground, facet => facet.IsInPlaneOf(ground[0], TOLERANCE));
+        return isFlat ? [ground[0].WithOutline(outline)] : ground;
     }
 
+    /// <param name="canJoin">Returns true if two neighbours may become one polygon.</param>
+    /// <param name="findGround">Returns the facets for the common outline of two joined polygons.</param>
     private static List<NavPolygon> Merge(IEnumerable<NavPolygon> polygons, float step,
-        Func<NavPolygon, NavPolygon, bool> fits, Func<Vector2[], NavPolygon, NavPolygon, NavFacet[]> findGround)
+        Func<NavPolygon, NavPolygon, bool> canJoin, Func<Vector2[], NavPolygon, NavPolygon, NavFacet[]> findGround)
     {
-        List<NavPolygon> now = [.. polygons];
-        for (int before = int.MaxValue; now.Count < before;)
+        // Each round joins pairs. Continue until a round finds none.
+        List<NavPolygon> merged = [.. polygons];
+        int previousCount;
+        do
         {
-            before = now.Count;
-            now = MergePairs(new(now, step));
+            previousCount = merged.Count;
+            merged = MergePairs(new(merged, step));
         }
-        return now;
+        while (merged.Count < previousCount);
+        return merged;
 
         List<NavPolygon> MergePairs(NavSurface surface)
         {
-            var merged = new List<NavPolygon>();
+            var result = new List<NavPolygon>();
             var done = new HashSet<NavPolygon>();
             foreach (NavPolygon polygon in surface.BakedPolygons)
             {
                 if (!done.Add(polygon))
                     continue;
-                NavPolygon result = polygon;
-                foreach (NavLink link in polygon.Links.OrderByDescending(l => Vector2.Distance(l.Left, l.Right)))
+                NavPolygon joined = polygon;
+                // Try the neighbour with the longest common border first.
+                foreach (NavLink link in polygon.Links.OrderByDescending(link => Vector2.Distance(link.Left, link.Right)))
                 {
-                    if (link.HeightDifference > TOLERANCE || done.Contains(link.Neighbour) || !fits(polygon, link.Neighbour))
+                    NavPolygon neighbour = link.Neighbour;
+                    if (link.HeightDifference > TOLERANCE || done.Contains(neighbour))
                         continue;
-                    if (JoinOutlines(polygon, link) is not { } outline)
+                    if (!canJoin(polygon, neighbour) || JoinOutlines(polygon, link) is not { } outline)
                         continue;
-                    result = new(outline, findGround(outline, polygon, link.Neighbour));
-                    done.Add(link.Neighbour);
+                    joined = new(outline, findGround(outline, polygon, neighbour));
+                    done.Add(neighbour);
                     break;
                 }
-                merged.Add(result);
+                result.Add(joined);
             }
-            return merged;
+            return result;
         }
     }
 
@@ -74,14 +87,19 @@ internal static class NavMerger
     private static Vector2[]? JoinOutlines(NavPolygon polygon, NavLink link)
     {
         Vector2[] a = polygon.Outline, b = link.Neighbour.Outline;
-        int edge = link.Edge, back = Array.FindIndex(b, corner => IsSame(corner, NavGeometry.GetEdgeEnd(a, edge)));
-        if (back < 0 || !IsSame(NavGeometry.GetEdgeEnd(b, back), a[edge]))
+        // The common edge has opposite directions in the two outlines.
+        int edgeOfA = link.Edge;
+        int edgeOfB = Array.FindIndex(b, corner => IsSame(corner, NavGeometry.GetEdgeEnd(a, edgeOfA)));
+        if (edgeOfB < 0 || !IsSame(NavGeometry.GetEdgeEnd(b, edgeOfB), a[edgeOfA]))
             return null;
+
+        // All corners of the first polygon, beginning at the end of the common edge, and then the other corners of the
+        // second one.
         var corners = new List<Vector2>();
         for (int i = 1; i <= a.Length; i++)
-            corners.Add(a[(edge + i) % a.Length]);
+            corners.Add(a[(edgeOfA + i) % a.Length]);
         for (int i = 2; i < b.Length; i++)
-            corners.Add(b[(back + i) % b.Length]);
+            corners.Add(b[(edgeOfB + i) % b.Length]);
         return RemoveStraightCorners(corners);
     }
 
@@ -90,12 +108,12 @@ internal static class NavMerger
     {
         for (int i = corners.Count - 1; i >= 0 && corners.Count > 2; i--)
         {
-            Vector2 before = corners[i == 0 ? ^1 : i - 1], after = corners[(i + 1) % corners.Count];
+            Vector2 previous = corners[i == 0 ? ^1 : i - 1], next = corners[(i + 1) % corners.Count];
             // The distance of the corner from the line between its neighbours, positive on the outside.
-            float outside = NavGeometry.Cross(corners[i] - before, Vector2.Normalize(after - before));
-            if (outside < -TOLERANCE)
+            float distance = NavGeometry.Cross(corners[i] - previous, Vector2.Normalize(next - previous));
+            if (distance < -TOLERANCE)
                 return null;
-            if (outside < TOLERANCE)
+            if (distance < TOLERANCE)
                 corners.RemoveAt(i);
         }
         return corners.Count > 2 ? [.. corners] : null;

@@ -42,9 +42,13 @@ public sealed class NavMesh : EngineObject
     public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit)
     {
         hit = default;
-        if (GetSurface(areas)?.FindNearest(point, distance, -1, out Vector3 nearest) is null)
+        NavSurface? surface = GetSurface(areas);
+        if (surface is null)
             return false;
-        hit = new(nearest, Vector3.UnitY, Vector3.Distance(point, nearest), 0, true);
+        NavPolygon? polygon = surface.FindNearest(point, distance, NavSurface.ALL_ISLANDS, out Vector3 nearest);
+        if (polygon is null)
+            return false;
+        hit = new(nearest, Vector3.UnitY, Vector3.Distance(point, nearest), Area: 0, Hit: true);
         return true;
     }
 
@@ -55,8 +59,9 @@ public sealed class NavMesh : EngineObject
     public static bool CalculatePath(Vector3 from, Vector3 to, int areas, NavPath path)
     {
         path.Clear();
-        NavSurface? surface = GetSurface(areas);
-        return surface is not null && CreateWalker(surface, from) is { } start && FindPath(surface, start, to, path);
+        if (GetSurface(areas) is not { } surface || CreateWalker(surface, from) is not { } start)
+            return false;
+        return FindPath(surface, start, to, path);
     }
 
     /// <summary>Finds the nearest point of a wall or of the surface's border. Returns false if there is none.</summary>
@@ -67,7 +72,7 @@ public sealed class NavMesh : EngineObject
             return false;
         if (!surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall))
             return false;
-        hit = new(nearest, GetWallNormal(wall), Vector3.Distance(point, nearest), 0, true);
+        hit = new(nearest, GetWallNormal(wall), Vector3.Distance(point, nearest), Area: 0, Hit: true);
         return true;
     }
 
@@ -83,7 +88,7 @@ public sealed class NavMesh : EngineObject
         Vector3 start = walker.Position;
         bool isBlocked = !walker.WalkStraight(NavGeometry.ToMap(to), out Vector2 wall);
         Vector3 normal = isBlocked ? GetWallNormal(wall) : Vector3.UnitY;
-        hit = new(walker.Position, normal, Vector3.Distance(start, walker.Position), 0, isBlocked);
+        hit = new(walker.Position, normal, Vector3.Distance(start, walker.Position), Area: 0, Hit: isBlocked);
         return isBlocked;
     }
 
@@ -104,7 +109,7 @@ public sealed class NavMesh : EngineObject
     /// <summary>Returns the nearest point of this surface.</summary>
     public Vector3 FindNearest(Vector3 point)
     {
-        Surface.FindNearest(point, float.PositiveInfinity, -1, out Vector3 nearest);
+        Surface.FindNearest(point, float.PositiveInfinity, NavSurface.ALL_ISLANDS, out Vector3 nearest);
         return nearest;
     }
 
@@ -137,27 +142,39 @@ public sealed class NavMesh : EngineObject
     /// <summary>Returns the content of a .navmesh file.</summary>
     public byte[] Save() => NavMeshReader.Write(this);
 
+    /// <summary>
+    /// Returns the surface of the active mesh, after cutting out the ground under the current obstacles. Returns null if
+    /// there is no mesh, or if the areas don't include its ground.
+    /// </summary>
     internal static NavSurface? GetSurface(int areas)
     {
-        NavMesh? mesh = Active == null ? null : Active;
+        NavMesh? mesh = Active.OrNull();
         NavObstacle.UpdateAll(mesh);
         return (areas & FIRST_AREA) != 0 ? mesh?.Surface : null;
     }
 
-    internal static NavWalker? CreateWalker(NavSurface surface, Vector3 point, float distance = float.PositiveInfinity) =>
-        surface.FindNearest(point, distance, -1, out Vector3 nearest) is { } polygon
-            ? new(polygon, NavGeometry.ToMap(nearest))
-            : null;
+    /// <summary>Creates a walker at the nearest point of the surface; null if no point is within the distance.</summary>
+    internal static NavWalker? CreateWalker(NavSurface surface, Vector3 point, float distance = float.PositiveInfinity)
+    {
+        NavPolygon? polygon = surface.FindNearest(point, distance, NavSurface.ALL_ISLANDS, out Vector3 nearest);
+        if (polygon is null)
+            return null;
+        return new NavWalker(polygon, NavGeometry.ToMap(nearest));
+    }
 
     internal static bool FindPath(NavSurface surface, NavWalker from, Vector3 target, NavPath path)
     {
-        NavPolygon end = surface.FindNearest(target, float.PositiveInfinity, -1, out Vector3 nearest)!;
+        NavPolygon end = surface.FindNearest(target, float.PositiveInfinity, NavSurface.ALL_ISLANDS, out Vector3 nearest)!;
+        // If the target can't be reached, go to the nearest point of the island on which the path begins.
         if (end.Island != from.Polygon.Island)
             end = surface.FindNearest(target, float.PositiveInfinity, from.Polygon.Island, out nearest)!;
-        if (!(mSearch ??= new()).Find(surface, from, new(end, NavGeometry.ToMap(nearest)), path))
+
+        mSearch ??= new();
+        bool isFound = mSearch.Find(surface, from, new(end, NavGeometry.ToMap(nearest)), path);
+        if (!isFound)
             return false;
-        float missed = Vector2.Distance(NavGeometry.ToMap(nearest), NavGeometry.ToMap(target));
-        path.Status = missed <= TARGET_TOLERANCE ? NavPathStatus.Complete : NavPathStatus.Partial;
+        float distanceFromTarget = Vector2.Distance(NavGeometry.ToMap(nearest), NavGeometry.ToMap(target));
+        path.Status = distanceFromTarget <= TARGET_TOLERANCE ? NavPathStatus.Complete : NavPathStatus.Partial;
         return true;
     }
 

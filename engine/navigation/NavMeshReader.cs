@@ -20,33 +20,50 @@ internal sealed class NavMeshReader : AssetReader
         {
             if (reader.ReadUInt32() != FILE_MARK)
                 throw new AssetException(path, "", "isn't a baked navigation mesh");
-            float step = reader.ReadSingle(), radius = reader.ReadSingle();
-            Vector3[] corners = ReadAll(() => new Vector3(ReadNumber(), ReadNumber(), ReadNumber()));
-            NavFacet[] facets = ReadAll(() => new NavFacet(ReadAll(() => ReadReference(corners), 3)));
-            NavPolygon[] polygons = ReadAll(() => new NavPolygon(
-                ReadAll(() => new Vector2(ReadNumber(), ReadNumber()), 3), ReadAll(() => ReadReference(facets), 1)));
+            float step = reader.ReadSingle();
+            float radius = reader.ReadSingle();
+            Vector3[] corners = ReadList(() => new Vector3(ReadNumber(), ReadNumber(), ReadNumber()));
+            NavFacet[] facets = ReadList(() => new NavFacet(ReadList(() => ReadReference(corners), minCount: 3)));
+            NavPolygon[] polygons = ReadList(ReadPolygon);
             return new NavMesh(new(polygons, step), radius);
+
+            NavPolygon ReadPolygon()
+            {
+                Vector2[] outline = ReadList(() => new Vector2(ReadNumber(), ReadNumber()), minCount: 3);
+                NavFacet[] ground = ReadList(() => ReadReference(facets), minCount: 1);
+                return new(outline, ground);
+            }
         }
         catch (EndOfStreamException)
         {
             throw new AssetException(path, "", "ends too early");
         }
 
-        T[] ReadAll<T>(Func<T> read, int minCount = 0)
+        T[] ReadList<T>(Func<T> readItem, int minCount = 0)
         {
             int count = reader.ReadInt32();
+            // Each item takes more than one byte, so there can't be more items than bytes.
             if (count < minCount || count > bytes.Length - reader.BaseStream.Position)
                 throw CreateError();
-            var all = new T[count];
+            var items = new T[count];
             for (int i = 0; i < count; i++)
-                all[i] = read();
-            return all;
+                items[i] = readItem();
+            return items;
         }
 
-        float ReadNumber() => reader.ReadSingle() is var number && float.IsFinite(number) ? number : throw CreateError();
+        float ReadNumber()
+        {
+            float number = reader.ReadSingle();
+            return float.IsFinite(number) ? number : throw CreateError();
+        }
 
-        T ReadReference<T>(T[] from) =>
-            reader.ReadInt32() is var index && (uint)index < from.Length ? from[index] : throw CreateError();
+        T ReadReference<T>(T[] items)
+        {
+            int index = reader.ReadInt32();
+            if (index < 0 || index >= items.Length)
+                throw CreateError();
+            return items[index];
+        }
 
         AssetException CreateError() =>
             new(path, $"byte {reader.BaseStream.Position}", "the navigation mesh is damaged");
@@ -64,20 +81,20 @@ internal sealed class NavMeshReader : AssetReader
         writer.Write(FILE_MARK);
         writer.Write(mesh.Surface.Step);
         writer.Write(mesh.Radius);
-        WriteAll(corners.Keys, corner => WriteNumbers(corner.X, corner.Y, corner.Z));
-        WriteAll(facets.Keys, facet => WriteAll(facet.Corners, corner => writer.Write(corners[corner])));
-        WriteAll(polygons, polygon =>
+        WriteList(corners.Keys, corner => WriteNumbers(corner.X, corner.Y, corner.Z));
+        WriteList(facets.Keys, facet => WriteList(facet.Corners, corner => writer.Write(corners[corner])));
+        WriteList(polygons, polygon =>
         {
-            WriteAll(polygon.Outline, corner => WriteNumbers(corner.X, corner.Y));
-            WriteAll(polygon.Ground, facet => writer.Write(facets[facet]));
+            WriteList(polygon.Outline, corner => WriteNumbers(corner.X, corner.Y));
+            WriteList(polygon.Ground, facet => writer.Write(facets[facet]));
         });
         return bytes.ToArray();
 
-        void WriteAll<T>(IReadOnlyCollection<T> all, Action<T> write)
+        void WriteList<T>(IReadOnlyCollection<T> items, Action<T> writeItem)
         {
-            writer.Write(all.Count);
-            foreach (T one in all)
-                write(one);
+            writer.Write(items.Count);
+            foreach (T item in items)
+                writeItem(item);
         }
 
         void WriteNumbers(params ReadOnlySpan<float> numbers)
@@ -87,6 +104,7 @@ internal sealed class NavMeshReader : AssetReader
         }
     }
 
+    /// <summary>Numbers the distinct items from 0, in their order.</summary>
     private static Dictionary<T, int> AssignNumbers<T>(IEnumerable<T> items) where T : notnull
     {
         var numbers = new Dictionary<T, int>();

@@ -13,7 +13,8 @@ public sealed class NavObstacle : Behaviour
     private static NavMesh? mMesh;
 
     private NavCut? mCut;
-    private (int, Vector3, Vector3) mCutState;
+    /// <summary>The version of the transform, and the box, for which the cut was calculated.</summary>
+    private (int TransformVersion, Vector3 Center, Vector3 Size) mCutState;
 
     public Vector3 Center { get; set; }
     public Vector3 Size { get; set; } = Vector3.One;
@@ -69,7 +70,7 @@ public sealed class NavObstacle : Behaviour
 
     private void UpdateCut(NavMesh mesh)
     {
-        (int, Vector3, Vector3) state = (Transform.Version, Center, Size);
+        (int TransformVersion, Vector3 Center, Vector3 Size) state = (Transform.Version, Center, Size);
         if (mCut is not null && state == mCutState)
             return;
         mCutState = state;
@@ -78,19 +79,21 @@ public sealed class NavObstacle : Behaviour
 
     private void ReplaceCut(NavMesh mesh, NavCut? cut)
     {
-        NavCut? before = mCut;
+        NavCut? old = mCut;
         mCut = cut;
-        if (before is not null)
-            mCuts.Remove(before);
+        if (old is not null)
+            mCuts.Remove(old);
         if (cut is not null)
             mCuts.Add(cut);
-        if (before is not null && cut is not null && before.Box.Intersects(cut.Box))
+
+        // If the old and the new box touch, a single update is enough.
+        if (old is not null && cut is not null && old.Box.Intersects(cut.Box))
         {
-            mesh.Surface.UpdateCuts(before.Box.Union(cut.Box), mCuts);
+            mesh.Surface.UpdateCuts(old.Box.Union(cut.Box), mCuts);
             return;
         }
-        if (before is not null)
-            mesh.Surface.UpdateCuts(before.Box, mCuts);
+        if (old is not null)
+            mesh.Surface.UpdateCuts(old.Box, mCuts);
         if (cut is not null)
             mesh.Surface.UpdateCuts(cut.Box, mCuts);
     }
@@ -102,10 +105,14 @@ public sealed class NavObstacle : Behaviour
         var corners = new Vector2[8];
         for (int i = 0; i < corners.Length; i++)
         {
+            // Each bit of the index selects one of the two sides along an axis.
             var side = new Vector3((i & 1) - 0.5f, (i >> 1 & 1) - 0.5f, (i >> 2) - 0.5f);
             corners[i] = NavGeometry.ToMap(Vector3.Transform(Center + Size * side, matrix));
         }
-        Vector3 room = new(mesh.Radius * 1.1f, CLEARANCE / 2, mesh.Radius * 1.1f);
-        return new(NavCutter.GetExpandedHull(corners, mesh.Radius), new(box.Center - Vector3.UnitY * room.Y, box.Extents + room));
+        Vector2[] outline = NavCutter.GetExpandedHull(corners, mesh.Radius);
+        // The corners of the expanded outline are up to 9 % farther away than the radius. Because of the clearance, the
+        // box reaches farther down, but not farther up.
+        Vector3 margin = new(mesh.Radius * 1.1f, CLEARANCE / 2, mesh.Radius * 1.1f);
+        return new(outline, new(box.Center - Vector3.UnitY * margin.Y, box.Extents + margin));
     }
 }

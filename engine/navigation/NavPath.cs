@@ -33,16 +33,19 @@ public sealed class NavPath
     /// <param name="nextWaypoint">The index of the next waypoint after that position.</param>
     internal bool IsAffectedBy(in Bounds box, Vector2 position, int nextWaypoint)
     {
-        Vector2 min = NavGeometry.ToMap(box.Min), max = NavGeometry.ToMap(box.Max), end = Waypoints[^1].MapPosition;
-        if (Vector2.Clamp(position, min, max) == position)
+        Vector2 min = NavGeometry.ToMap(box.Min), max = NavGeometry.ToMap(box.Max);
+        bool isInBox = Vector2.Clamp(position, min, max) == position;
+        if (isInBox)
             return true;
+
         NavWaypoint next = Waypoints[nextWaypoint];
         float length = Vector2.Distance(position, next.MapPosition) + next.RemainingLength + NavGeometry.SAME_POINT_DISTANCE;
-        Vector2 left = new(min.X, max.Y), right = new(max.X, min.Y);
-        return NavGeometry.GetLengthVia(position, end, min, left) <= length
-            || NavGeometry.GetLengthVia(position, end, left, max) <= length
-            || NavGeometry.GetLengthVia(position, end, max, right) <= length
-            || NavGeometry.GetLengthVia(position, end, right, min) <= length;
+        // A path through the box crosses at least one of its four sides.
+        Vector2 end = Waypoints[^1].MapPosition, topLeft = new(min.X, max.Y), bottomRight = new(max.X, min.Y);
+        return NavGeometry.GetLengthVia(position, end, min, topLeft) <= length
+            || NavGeometry.GetLengthVia(position, end, topLeft, max) <= length
+            || NavGeometry.GetLengthVia(position, end, max, bottomRight) <= length
+            || NavGeometry.GetLengthVia(position, end, bottomRight, min) <= length;
     }
 
     internal void Clear()
@@ -52,24 +55,26 @@ public sealed class NavPath
         Waypoints.Clear();
     }
 
+    // A search writes its path with the following three methods. Only the last one calculates the remaining lengths.
+
     internal void Start(NavWalker from)
     {
         Clear();
         Corners.Add(from.Position);
-        Waypoints.Add(new(from.Polygon, from.MapPosition, 0));
+        Waypoints.Add(new(from.Polygon, from.MapPosition, RemainingLength: 0));
     }
 
     internal void AddCrossing(NavLink link, Vector2 point, bool isTurn)
     {
         if (isTurn)
             Corners.Add(link.Neighbour.GetPoint(point));
-        Waypoints.Add(new(link.Neighbour, point, 0));
+        Waypoints.Add(new(link.Neighbour, point, RemainingLength: 0));
     }
 
     internal void Finish(NavWalker to)
     {
         Corners.Add(to.Position);
-        Waypoints.Add(new(to.Polygon, to.MapPosition, 0));
+        Waypoints.Add(new(to.Polygon, to.MapPosition, RemainingLength: 0));
         for (int i = Waypoints.Count - 2; i >= 0; i--)
         {
             NavWaypoint next = Waypoints[i + 1];

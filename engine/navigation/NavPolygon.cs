@@ -57,20 +57,22 @@ internal sealed class NavPolygon
 
     public Vector3 GetPoint(Vector2 point) => new(point.X, GetHeight(point), point.Y);
 
+    /// <summary>Returns the height of the facet under a point, or of the nearest facet if there is none.</summary>
     public float GetHeight(Vector2 point)
     {
         NavFacet nearest = Ground[0];
         if (Ground.Length == 1)
             return nearest.GetHeight(point);
-        float best = float.PositiveInfinity;
+        float smallestDistance = float.PositiveInfinity;
         foreach (NavFacet facet in Ground)
         {
-            float beyond = NavGeometry.GetDistanceOutside(facet.Outline, point);
-            if (beyond >= best)
+            float distance = NavGeometry.GetDistanceOutside(facet.Outline, point);
+            if (distance >= smallestDistance)
                 continue;
-            best = beyond;
+            smallestDistance = distance;
             nearest = facet;
-            if (beyond <= 0)
+            bool isInside = distance <= 0;
+            if (isInside)
                 break;
         }
         return nearest.GetHeight(point);
@@ -80,15 +82,15 @@ internal sealed class NavPolygon
     public Vector3 FindNearestOnBorder(Vector2 position)
     {
         Vector2 nearest = default;
-        float best = float.PositiveInfinity;
+        float smallestDistance = float.PositiveInfinity;
         for (int i = 0; i < Outline.Length; i++)
         {
-            Vector2 found = NavGeometry.FindNearestOnLine(Outline[i], NavGeometry.GetEdgeEnd(Outline, i), position);
-            float distance = Vector2.DistanceSquared(found, position);
-            if (distance >= best)
+            Vector2 point = NavGeometry.FindNearestOnLine(Outline[i], NavGeometry.GetEdgeEnd(Outline, i), position);
+            float distance = Vector2.DistanceSquared(point, position);
+            if (distance >= smallestDistance)
                 continue;
-            best = distance;
-            nearest = found;
+            smallestDistance = distance;
+            nearest = point;
         }
         return GetPoint(nearest);
     }

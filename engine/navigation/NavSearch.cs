@@ -32,8 +32,9 @@ internal sealed class NavSearch
     /// meet.
     /// </summary>
     private readonly HashSet<(NavLink, int Root, int From, int To)> mSeenParts = [];
+    /// <summary>The number of the current search. It shows which items of <see cref="mCorners"/> are out of date.</summary>
     private int mSearch;
-    private int mLastRoot;
+    private int mLastRootId;
     private Vector2 mTarget;
 
     /// <summary>
@@ -48,9 +49,10 @@ internal sealed class NavSearch
             path.Finish(to);
             return true;
         }
-        var start = new Root(from.MapPosition, -1, 0, 0);
+
+        var start = new Root(from.MapPosition, Corner: -1, Id: 0, Length: 0);
         foreach (NavLink link in from.Polygon.Links)
-            AddStep(-1, from.Polygon, link, 0, 1, start);
+            AddStep(previousStep: -1, from.Polygon, link, from: 0, to: 1, start);
         while (mOpen.TryDequeue(out int index, out _))
         {
             Step step = mSteps[index];
@@ -58,10 +60,12 @@ internal sealed class NavSearch
             if (step.Root.Corner >= 0 && mCorners[step.Root.Corner].Root != step.Root.Id)
                 continue;
             if (step.Link.Neighbour != to.Polygon)
-                Expand(index, step);
-            else if (TryReachTarget(step, out Vector2 last))
             {
-                WritePath(index, last, from, to, path);
+                Expand(index, step);
+            }
+            else if (TryReachTarget(step, out Vector2 lastTurn))
+            {
+                WritePath(index, lastTurn, from, to, path);
                 return true;
             }
         }
@@ -73,7 +77,7 @@ internal sealed class NavSearch
         mSteps.Clear();
         mOpen.Clear();
         mSeenParts.Clear();
-        mLastRoot = 0;
+        mLastRootId = 0;
         mTarget = target;
         mSearch++;
         if (mCorners.Length < surface.CornerCount)
@@ -108,40 +112,65 @@ internal sealed class NavSearch
     {
         Vector2 right = step.Right - step.Root.MapPosition, left = step.Left - step.Root.MapPosition;
         Vector2 toTarget = target - step.Root.MapPosition;
-        side = 0;
-        if (right.LengthSquared() > TOLERANCE * TOLERANCE && NavGeometry.Cross(right, toTarget) < -TOLERANCE * right.Length())
-            side = -1;
-        else if (left.LengthSquared() > TOLERANCE * TOLERANCE && NavGeometry.Cross(toTarget, left) < -TOLERANCE * left.Length())
-            side = 1;
-        return side switch
+        if (IsHidden(right, NavGeometry.Cross(right, toTarget)))
         {
-            -1 => right.Length() + Vector2.Distance(step.Right, target),
-            1 => left.Length() + Vector2.Distance(step.Left, target),
-            _ => toTarget.Length(),
-        };
+            side = -1;
+            return right.Length() + Vector2.Distance(step.Right, target);
+        }
+        if (IsHidden(left, NavGeometry.Cross(toTarget, left)))
+        {
+            side = 1;
+            return left.Length() + Vector2.Distance(step.Left, target);
+        }
+        side = 0;
+        return toTarget.Length();
+
+        // Returns true if the target lies outside the line of sight to an end of the border. The cross product is
+        // negative then. An end at the root itself hides nothing.
+        static bool IsHidden(Vector2 toEnd, float crossProduct) =>
+            toEnd.LengthSquared() > TOLERANCE * TOLERANCE && crossProduct < -TOLERANCE * toEnd.Length();
     }
 
-    /// <param name="last">The last point at which the path turns; the start of the path if it never turns.</param>
-    private bool TryReachTarget(in Step step, out Vector2 last)
+    /// <summary>
+    /// Returns true if the path can go from the border to the target. It can't if it would have to turn at a point where
+    /// no wall ends.
+    /// </summary>
+    /// <param name="lastTurn">The last point at which the path turns; the start of the path if it never turns.</param>
+    private bool TryReachTarget(in Step step, out Vector2 lastTurn)
     {
         GetLengthVia(step, mTarget, out int side);
-        last = side switch { -1 => step.Right, 1 => step.Left, _ => step.Root.MapPosition };
-        return side == 0 || (side < 0 ? step.RightCorner : step.LeftCorner) >= 0;
+        switch (side)
+        {
+            case -1:
+                lastTurn = step.Right;
+                return step.RightCorner >= 0;
+            case 1:
+                lastTurn = step.Left;
+                return step.LeftCorner >= 0;
+            default:
+                lastTurn = step.Root.MapPosition;
+                return true;
+        }
     }
 
+    /// <summary>Continues the search from a border to the other borders of the polygon behind it.</summary>
     private void Expand(int index, in Step step)
     {
         NavPolygon polygon = step.Link.Neighbour;
+        // The directions in which the root sees the two ends of the border. An end at the root itself has no direction,
+        // and doesn't limit the view.
         Vector2 root = step.Root.MapPosition, right = step.Right - root, left = step.Left - root;
         bool hasRight = right.Length() > TOLERANCE, hasLeft = left.Length() > TOLERANCE;
         if (hasRight)
             right = Vector2.Normalize(right);
         if (hasLeft)
             left = Vector2.Normalize(left);
+
         foreach (NavLink link in polygon.Links)
         {
             if (link.Neighbour == step.From)
                 continue;
+            // The visible part of the next border, between 0 at its right end and 1 at its left end.
             Vector2 a = link.Right - root, b = link.Left - root;
             float from = hasRight ? FindSightLimit(NavGeometry.Cross(right, a), NavGeometry.Cross(right, b)) : 0;
             float to = hasLeft ? 1 - FindSightLimit(NavGeometry.Cross(b, left), NavGeometry.Cross(a, left)) : 1;
@@ -152,12 +181,22 @@ internal sealed class NavSearch
                 from = 0;
             if (to > 1 - nearEnd)
                 to = 1;
+
             if (to > from)
                 AddStep(index, polygon, link, from, to, step.Root);
-            if (from > 0 && TryTurnAt(step, step.Right, step.RightCorner) is { } atRight)
-                AddStep(index, polygon, link, 0, from, atRight);
-            if (to < 1 && TryTurnAt(step, step.Left, step.LeftCorner) is { } atLeft)
-                AddStep(index, polygon, link, to, 1, atLeft);
+            // The path can only get to the hidden parts if it turns at the end of the wall that hides them.
+            if (from > 0)
+            {
+                Root? rootAtRight = GetRootAt(step, step.Right, step.RightCorner);
+                if (rootAtRight is not null)
+                    AddStep(index, polygon, link, from: 0, to: from, rootAtRight.Value);
+            }
+            if (to < 1)
+            {
+                Root? rootAtLeft = GetRootAt(step, step.Left, step.LeftCorner);
+                if (rootAtLeft is not null)
+                    AddStep(index, polygon, link, from: to, to: 1, rootAtLeft.Value);
+            }
         }
 
         // Returns where the line of sight crosses a border, between 0 and 1. The arguments are the distances of the
@@ -175,27 +214,39 @@ internal sealed class NavSearch
     /// Returns a root at a corner, where the path may turn. Returns null if no wall ends there, or if the search knows
     /// a shorter path to this corner.
     /// </summary>
-    private Root? TryTurnAt(in Step step, Vector2 position, int corner)
+    private Root? GetRootAt(in Step step, Vector2 position, int corner)
     {
         if (corner < 0)
             return null;
         float length = step.Root.Length + Vector2.Distance(step.Root.MapPosition, position);
         ref (int Search, int Root, float Length) best = ref mCorners[corner];
         if (best.Search != mSearch || length < best.Length - LENGTH_TOLERANCE)
-            best = (mSearch, ++mLastRoot, length);
+        {
+            mLastRootId++;
+            best = (mSearch, mLastRootId, length);
+        }
         else if (length > best.Length + LENGTH_TOLERANCE)
+        {
             return null;
+        }
         return new(position, corner, best.Root, best.Length);
     }
 
-    private void AddStep(int before, NavPolygon polygon, NavLink link, float from, float to, in Root root)
+    /// <summary>Adds a step across a part of a border, unless the search has seen this part from the same root.</summary>
+    /// <param name="from">The right end of the part, between 0 and 1 along the border.</param>
+    /// <param name="to">The left end of the part.</param>
+    private void AddStep(int previousStep, NavPolygon polygon, NavLink link, float from, float to, in Root root)
     {
-        if (!mSeenParts.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000))))
+        bool isNew = mSeenParts.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)));
+        if (!isNew)
             return;
+        // Only the ends of the whole border can be corners.
         Vector2 along = link.Left - link.Right;
-        var step = new Step(before, polygon, link, root,
-            from == 0 ? link.Right : link.Right + along * from, from == 0 ? link.RightCorner : -1,
-            to == 1 ? link.Left : link.Right + along * to, to == 1 ? link.LeftCorner : -1);
+        Vector2 right = from == 0 ? link.Right : link.Right + along * from;
+        int rightCorner = from == 0 ? link.RightCorner : -1;
+        Vector2 left = to == 1 ? link.Left : link.Right + along * to;
+        int leftCorner = to == 1 ? link.LeftCorner : -1;
+        var step = new Step(previousStep, polygon, link, root, right, rightCorner, left, leftCorner);
         mSteps.Add(step);
         mOpen.Enqueue(mSteps.Count - 1, root.Length + GetMinLength(step));
     }
@@ -204,31 +255,40 @@ internal sealed class NavSearch
     /// Follows the steps back from the target, finds the point at which the path crosses each border, and writes these
     /// points in order.
     /// </summary>
-    /// <param name="last">The last point at which the path turns; the start of the path if it never turns.</param>
-    private void WritePath(int index, Vector2 last, NavWalker from, NavWalker to, NavPath path)
+    /// <param name="index">The index of the last step.</param>
+    /// <param name="lastTurn">The last point at which the path turns; the start of the path if it never turns.</param>
+    private void WritePath(int index, Vector2 lastTurn, NavWalker from, NavWalker to, NavPath path)
     {
         mCrossings.Clear();
-        Vector2 next = to.MapPosition, turn = last;
+        // The point to which the path leads after the current border, and the root from which it goes there.
+        Vector2 destination = to.MapPosition, root = lastTurn;
         while (index >= 0)
         {
             Step step = mSteps[index];
-            bool isTurn = turn != step.Root.MapPosition;
+            // If this step has another root than the following one, the path turns at this border.
+            bool isTurn = root != step.Root.MapPosition;
             if (isTurn)
-                next = turn;
-            mCrossings.Add((step.Link, isTurn ? next : GetCrossing(step, next), isTurn));
-            turn = step.Root.MapPosition;
+                destination = root;
+            Vector2 crossing = isTurn ? root : GetCrossing(step, destination);
+            mCrossings.Add((step.Link, crossing, isTurn));
+            root = step.Root.MapPosition;
             index = step.PreviousStep;
         }
+
         // Near the end of a wall, the steps may pass through the same polygon more than once. The path should leave the
         // polygon only once, so find the last crossing at which it enters each polygon.
         from.Polygon.LastCrossing = mCrossings.Count;
         for (int i = mCrossings.Count - 1; i >= 0; i--)
             mCrossings[i].Link.Neighbour.LastCrossing = i;
+
         path.Start(from);
-        for (int i = FindExit(mCrossings.Count, from.Polygon), after; i >= 0; i = after)
+        int current = FindExit(mCrossings.Count, from.Polygon);
+        while (current >= 0)
         {
-            after = FindExit(i, mCrossings[i].Link.Neighbour);
-            path.AddCrossing(mCrossings[i].Link, mCrossings[i].Point, mCrossings[i].IsTurn);
+            // Find the next crossing first, because this can mark the current one as a turn.
+            int next = FindExit(current, mCrossings[current].Link.Neighbour);
+            path.AddCrossing(mCrossings[current].Link, mCrossings[current].Point, mCrossings[current].IsTurn);
+            current = next;
         }
         path.Finish(to);
     }
@@ -238,6 +298,8 @@ internal sealed class NavSearch
     /// this polygon. The crossings in between are left out. If the path turns at one of them, and it enters or leaves
     /// the polygon at the same point, the turn is marked there instead.
     /// </summary>
+    /// <param name="entry">The index of the crossing at which the path enters the polygon. The list of crossings begins
+    /// at the end of the path, so later crossings have smaller indices.</param>
     private int FindExit(int entry, NavPolygon polygon)
     {
         int exit = polygon.LastCrossing - 1;
@@ -263,11 +325,12 @@ internal sealed class NavSearch
     private static Vector2 GetCrossing(in Step step, Vector2 point)
     {
         Vector2 along = step.Left - step.Right, direction = point - step.Root.MapPosition;
-        float slant = NavGeometry.Cross(direction, along);
-        // The line runs along the border, so use the end of the border that is nearer to the point.
-        if (Math.Abs(slant) < 1e-9f)
+        float crossProduct = NavGeometry.Cross(direction, along);
+        // If the line runs along the border, use the end of the border that is nearer to the point.
+        if (Math.Abs(crossProduct) < 1e-9f)
             return GetNearer(step.Right, step.Left, point);
-        return step.Right + along * Math.Clamp(NavGeometry.Cross(direction, step.Root.MapPosition - step.Right) / slant, 0, 1);
+        float part = NavGeometry.Cross(direction, step.Root.MapPosition - step.Right) / crossProduct;
+        return step.Right + along * Math.Clamp(part, 0, 1);
     }
 
     private static Vector2 GetNearer(Vector2 a, Vector2 b, Vector2 point) =>

@@ -6,6 +6,9 @@ namespace Engine;
 /// </summary>
 internal sealed class NavSurface
 {
+    /// <summary>For <see cref="FindNearest"/>: searches the whole surface instead of a single island.</summary>
+    public const int ALL_ISLANDS = -1;
+
     /// <summary>A point that lies outside a border by less than this, in metres, is still on the surface.</summary>
     private const float TOLERANCE = 1e-4f;
     private const int MAX_CHANGES = 64;
@@ -18,6 +21,9 @@ internal sealed class NavSurface
     private readonly BoundsTree mTree;
     private readonly NavLinker mLinker;
     private readonly List<NavPolygon> mOpenPolygons = [];
+    /// <summary>
+    /// The regions of the latest changes. The change that led to a version is at the index "version % MAX_CHANGES".
+    /// </summary>
     private readonly Bounds[] mChanges = new Bounds[MAX_CHANGES];
 
     /// <param name="step">The largest difference in height, in metres, between polygons that are linked.</param>
@@ -43,8 +49,8 @@ internal sealed class NavSurface
     /// <summary>
     /// Finds the nearest point of the surface. Returns its polygon, or null if no point is within reach.
     /// </summary>
-    /// <param name="island">The number of the only island to search, as in <see cref="NavPolygon.Island"/>; -1 for all
-    /// islands.</param>
+    /// <param name="island">The number of the only island to search, as in <see cref="NavPolygon.Island"/>, or
+    /// <see cref="ALL_ISLANDS"/>.</param>
     public NavPolygon? FindNearest(Vector3 point, float reach, int island, out Vector3 nearest)
     {
         var search = new NearestPoint(this, point, reach, island);
@@ -62,6 +68,7 @@ internal sealed class NavSurface
         mTree.Visit(ref search);
         nearest = search.NearestPosition;
         along = search.Direction;
+        // The search lowers its limit when it finds a wall.
         return search.Limit < float.MaxValue;
     }
 
@@ -90,6 +97,7 @@ internal sealed class NavSurface
         mTree.Visit(ref touched);
         if (touched.Items.Count == 0)
             return;
+
         Bounds changed = mBakedPolygons[touched.Items[0]].Bounds;
         foreach (int index in touched.Items)
         {
@@ -97,11 +105,14 @@ internal sealed class NavSurface
             foreach (NavPolygon piece in GetPieces(index))
                 piece.IsReplaced = true;
             mPieces[index] = SplitPolygon(mBakedPolygons[index], cuts);
+            // The baked polygon itself is in use again if no obstacle touches it any more.
             foreach (NavPolygon piece in GetPieces(index))
                 piece.IsReplaced = false;
         }
+
         var polygons = new List<NavPolygon>();
         FindTouching(changed, polygons);
+        // This increases the version.
         Link(polygons);
         mChanges[Version % MAX_CHANGES] = region;
     }
@@ -123,6 +134,7 @@ internal sealed class NavSurface
         return false;
     }
 
+    /// <summary>Returns the pieces of a polygon that remain after the cuts; null if no cut touches it.</summary>
     private static NavPolygon[]? SplitPolygon(NavPolygon polygon, IReadOnlyList<NavCut> cuts)
     {
         List<Vector2[]> pieces = [polygon.Outline];
@@ -131,10 +143,14 @@ internal sealed class NavSurface
         {
             if (!cut.Box.Intersects(polygon.Bounds))
                 continue;
-            List<Vector2[]> left = [];
+            List<Vector2[]> remaining = [];
             foreach (Vector2[] piece in pieces)
-                isWhole &= !NavCutter.Subtract(piece, cut.Outline, left);
-            pieces = left;
+            {
+                bool isCut = NavCutter.Subtract(piece, cut.Outline, remaining);
+                if (isCut)
+                    isWhole = false;
+            }
+            pieces = remaining;
         }
         return isWhole ? null : [.. pieces.Select(outline => new NavPolygon(outline, polygon.Ground))];
     }
@@ -202,7 +218,8 @@ internal sealed class NavSurface
             float distance = outside.Length();
             if (distance > reach)
                 return float.PositiveInfinity;
-            return outside.X == 0 && outside.Z == 0 ? distance / 2 : distance;
+            bool isOver = outside.X == 0 && outside.Z == 0;
+            return isOver ? distance / 2 : distance;
         }
 
         public void Visit(int item)

@@ -74,11 +74,14 @@ internal sealed class NavTiler
     /// <summary>Divides the common outline of some polygons into triangles. Returns null if that fails.</summary>
     private List<NavPolygon>? Triangulate(HashSet<NavPolygon> connected)
     {
+        // Expanding the outlines closes the gaps between them and joins them. Then shrink the result to the old size.
         var outline = new PathsD(connected.Select(polygon => new PathD(polygon.Outline.Select(p => new PointD(p.X, p.Y)))));
-        outline = Clipper.InflatePaths(outline, GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
-        outline = Clipper.InflatePaths(outline, -GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
+        outline = Clipper.InflatePaths(outline, GAP, JoinType.Miter, EndType.Polygon, miterLimit: 2, PRECISION);
+        outline = Clipper.InflatePaths(outline, -GAP, JoinType.Miter, EndType.Polygon, miterLimit: 2, PRECISION);
         outline = Clipper.SimplifyPaths(outline, MAX_DEVIATION);
-        if (Clipper.Triangulate(outline, PRECISION, out PathsD triangles) != TriangulateResult.success)
+
+        TriangulateResult result = Clipper.Triangulate(outline, PRECISION, out PathsD triangles);
+        if (result != TriangulateResult.success)
             return null;
         // The library sometimes fills a hole with triangles. Their area shows it.
         double covered = triangles.Sum(triangle => Math.Abs(Clipper.Area(triangle)));

@@ -23,10 +23,10 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
     public bool WalkStraight(Vector2 target, out Vector2 wall)
     {
         wall = default;
-        NavPolygon? last = null;
+        NavPolygon? previous = null;
         for (int i = 0; i < MAX_CROSSINGS; i++)
         {
-            if (!FindExit(target, last, out int edge, out Vector2 exit, out NavLink? link))
+            if (!TryFindExit(target, previous, out int edge, out Vector2 exit, out NavLink? link))
             {
                 MapPosition = target;
                 return true;
@@ -37,7 +37,7 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
                 wall = Vector2.Normalize(NavGeometry.GetEdgeEnd(Polygon.Outline, edge) - Polygon.Outline[edge]);
                 return false;
             }
-            last = Polygon;
+            previous = Polygon;
             Polygon = link.Neighbour;
         }
         return false;
@@ -48,12 +48,13 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
     {
         for (int i = 0; i < MAX_SLIDES; i++)
         {
-            if (WalkStraight(target, out Vector2 wall))
+            bool hasArrived = WalkStraight(target, out Vector2 wall);
+            if (hasArrived)
                 return;
-            float left = Vector2.Dot(target - MapPosition, wall);
-            if (Math.Abs(left) < TOLERANCE)
+            float distanceAlongWall = Vector2.Dot(target - MapPosition, wall);
+            if (Math.Abs(distanceAlongWall) < TOLERANCE)
                 return;
-            target = MapPosition + wall * left;
+            target = MapPosition + wall * distanceAlongWall;
         }
     }
 
@@ -61,7 +62,10 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
     /// Finds the point at which the line to the target leaves the polygon. If this point is a corner, an edge that
     /// leads to another polygon is preferred to a wall. Returns false if the target lies inside the polygon.
     /// </summary>
-    private readonly bool FindExit(Vector2 target, NavPolygon? last, out int edge, out Vector2 exit, out NavLink? link)
+    /// <param name="previous">The polygon from which the line comes. The line doesn't go back there.</param>
+    /// <param name="link">The link to the next polygon; null if there is a wall at this point.</param>
+    private readonly bool TryFindExit(
+        Vector2 target, NavPolygon? previous, out int edge, out Vector2 exit, out NavLink? link)
     {
         edge = -1;
         exit = default;
@@ -70,36 +74,40 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
         float length = toTarget.Length(), nearest = float.PositiveInfinity;
         for (int i = 0; i < Polygon.Outline.Length; i++)
         {
-            float end = NavGeometry.GetDistanceOutside(Polygon.Outline, i, target);
-            if (end <= TOLERANCE)
+            float targetOutside = NavGeometry.GetDistanceOutside(Polygon.Outline, i, target);
+            if (targetOutside <= TOLERANCE)
                 continue;
-            float start = Math.Min(0, NavGeometry.GetDistanceOutside(Polygon.Outline, i, MapPosition));
-            float distance = length * start / (start - end);
-            bool isSame = Math.Abs(distance - nearest) < TOLERANCE;
-            if (distance > nearest && !(isSame && link is null))
+            float startOutside = Math.Min(0, NavGeometry.GetDistanceOutside(Polygon.Outline, i, MapPosition));
+            float distance = length * startOutside / (startOutside - targetOutside);
+            // At a corner, the line leaves the polygon through two edges at the same point.
+            bool isSamePoint = Math.Abs(distance - nearest) < TOLERANCE;
+            bool mayReplaceWall = isSamePoint && link is null;
+            if (distance > nearest && !mayReplaceWall)
                 continue;
             Vector2 point = MapPosition + toTarget * (distance / length);
-            NavLink? found = FindLink(i, point, last);
-            if (isSame && found is null)
+            NavLink? linkAtPoint = FindLink(i, point, previous);
+            if (isSamePoint && linkAtPoint is null)
                 continue;
-            (edge, exit, link) = (i, point, found);
+            edge = i;
+            exit = point;
+            link = linkAtPoint;
             nearest = distance;
         }
         return edge >= 0;
     }
 
-    private readonly NavLink? FindLink(int edge, Vector2 point, NavPolygon? last)
+    private readonly NavLink? FindLink(int edge, Vector2 point, NavPolygon? previous)
     {
         NavLink? nearest = null;
-        float best = NavGeometry.SAME_POINT_DISTANCE;
+        float smallestDistance = NavGeometry.SAME_POINT_DISTANCE;
         foreach (NavLink link in Polygon.Links)
         {
-            if (link.Edge != edge || link.Neighbour == last)
+            if (link.Edge != edge || link.Neighbour == previous)
                 continue;
             float distance = Vector2.Distance(NavGeometry.FindNearestOnLine(link.Right, link.Left, point), point);
-            if (distance > best)
+            if (distance > smallestDistance)
                 continue;
-            best = distance;
+            smallestDistance = distance;
             nearest = link;
         }
         return nearest;

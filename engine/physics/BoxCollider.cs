@@ -1,5 +1,6 @@
 namespace Engine;
 
+/// <summary>A box that physics queries can find. It follows every scale of its object, also an uneven one.</summary>
 public sealed class BoxCollider : SolidCollider
 {
     public Vector3 Center { get; set => SetShape(ref field, value); }
@@ -10,5 +11,5 @@ public sealed class BoxCollider : SolidCollider
         Transform.TransformVector(new(Size.X / 2, 0, 0)),
         Transform.TransformVector(new(0, Size.Y / 2, 0)),
         Transform.TransformVector(new(0, 0, Size.Z / 2)),
-        0);
+        Radius: 0);
 }

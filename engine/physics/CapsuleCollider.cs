@@ -18,8 +18,9 @@ public sealed class CapsuleCollider : SolidCollider
         Vector3 scale = Vector3.Abs(Transform.LossyScale), axis = default;
         axis[Axis] = 1;
         float radius = Math.Abs(Radius) * Math.Max(scale[(Axis + 1) % 3], scale[(Axis + 2) % 3]);
-        float half = Math.Max(0, Math.Abs(Height) * scale[Axis] / 2 - radius);
+        // Half the length of the part between the round ends.
+        float halfLength = Math.Max(0, Math.Abs(Height) * scale[Axis] / 2 - radius);
         Vector3 center = Transform.TransformPoint(Center);
-        return new(center, Transform.TransformDirection(axis) * half, default, default, radius);
+        return new(center, Transform.TransformDirection(axis) * halfLength, Y: default, Z: default, radius);
     }
 }

@@ -19,9 +19,11 @@ public abstract class Collider : Component
     public bool Raycast(Ray ray, float distance, out RayHit hit)
     {
         hit = default;
-        if (!CastRay(ray.Origin, ray.Direction, out float at, out Vector3 normal) || at > distance)
+        // A ray's direction has length 1, so the time is the distance.
+        bool isHit = CastRay(ray.Origin, ray.Direction, out float hitDistance, out Vector3 normal);
+        if (!isHit || hitDistance > distance)
             return false;
-        hit = new(ray.GetPoint(at), normal, at, this);
+        hit = new(ray.GetPoint(hitDistance), normal, hitDistance, this);
         return true;
     }
 
@@ -55,6 +57,7 @@ public abstract class Collider : Component
 public abstract class SolidCollider : Collider
 {
     private Solid mSolid;
+    /// <summary>The versions of the transform and the shape for which the body was created.</summary>
     private (int Transform, int Shape) mSolidVersions = (-1, 0);
 
     public sealed override Bounds Bounds => Solid.Bounds;
@@ -64,11 +67,12 @@ public abstract class SolidCollider : Collider
     {
         get
         {
-            (int, int) now = (Transform.Version, ShapeVersion);
-            if (mSolidVersions == now)
+            (int, int) versions = (Transform.Version, ShapeVersion);
+            if (mSolidVersions == versions)
                 return mSolid;
-            mSolidVersions = now;
-            return mSolid = CreateSolid();
+            mSolidVersions = versions;
+            mSolid = CreateSolid();
+            return mSolid;
         }
     }
 

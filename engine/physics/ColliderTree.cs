@@ -10,6 +10,7 @@ namespace Engine;
 /// </summary>
 internal static class ColliderTree
 {
+    /// <summary>The entries whose colliders have moved or changed since the last query.</summary>
     private static readonly List<ColliderEntry> mStale = [];
     private static DynamicTree mTree = CreateTree();
 
@@ -18,7 +19,7 @@ internal static class ColliderTree
         var entry = new ColliderEntry(collider);
         collider.Entry = entry;
         collider.Transform.Moved += entry.MarkStale;
-        mTree.AddProxy(entry, false);
+        mTree.AddProxy(entry, active: false);
     }
 
     public static void Remove(Collider collider)
@@ -83,12 +84,14 @@ internal static class ColliderTree
     /// </summary>
     private static DynamicTree CreateTree() => new((_, _) => false);
 
+    /// <summary>Receives the entries that a query finds.</summary>
     private readonly struct Sink(List<Collider> into, int layers) : ISink<IDynamicTreeProxy>
     {
         public void Add(in IDynamicTreeProxy item)
         {
             Collider collider = ((ColliderEntry)item).Collider;
-            if (collider.Enabled && (layers & 1 << collider.SceneObject.Layer) != 0)
+            bool isOnLayers = (layers & (1 << collider.SceneObject.Layer)) != 0;
+            if (collider.Enabled && isOnLayers)
                 into.Add(collider);
         }
     }

@@ -9,6 +9,7 @@ namespace Engine;
 /// </summary>
 public sealed class MeshCollider : Collider
 {
+    /// <summary>The version of the shape to which <see cref="mShape"/> belongs.</summary>
     private int mKnownVersion = -1;
     private MeshShape mShape = MeshShape.Empty;
 
@@ -35,9 +36,12 @@ public sealed class MeshCollider : Collider
         // Convert the ray to the mesh's own space. The resulting time is the same there, because the distance and the
         // length of the direction change by the same factor.
         Matrix4x4 inverse = Transform.WorldToLocal;
+        Vector3 localOrigin = Vector3.Transform(origin, inverse);
+        Vector3 localDirection = Vector3.TransformNormal(direction, inverse);
         normal = default;
-        if (!mShape.CastRay(Vector3.Transform(origin, inverse), Vector3.TransformNormal(direction, inverse), out time, out int triangle))
+        if (!mShape.CastRay(localOrigin, localDirection, out time, out int triangle))
             return false;
+
         (Vector3 a, Vector3 b, Vector3 c) = GetWorldTriangle(triangle, Transform.LocalToWorld);
         normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
         // A negative scale turns the triangles inside out, and the normal with them.
@@ -50,9 +54,12 @@ public sealed class MeshCollider : Collider
     {
         UpdateShape();
         Bounds start = body.Bounds, end = start with { Center = start.Center + movement };
-        var sweep = new BodySweep(this, body, movement, start.Union(end).Transform(Transform.WorldToLocal));
+        Bounds localRegion = start.Union(end).Transform(Transform.WorldToLocal);
+        var sweep = new BodySweep(this, body, movement, localRegion);
         mShape.Tree.Visit(ref sweep);
-        (time, point, normal) = (sweep.Time, sweep.Point, sweep.Normal);
+        time = sweep.Time;
+        point = sweep.Point;
+        normal = sweep.Normal;
         return time < float.PositiveInfinity;
     }
 
@@ -75,6 +82,8 @@ public sealed class MeshCollider : Collider
         return (Vector3.Transform(a, matrix), Vector3.Transform(b, matrix), Vector3.Transform(c, matrix));
     }
 
+    /// <summary>Finds the first triangle that a moving body hits.</summary>
+    /// <param name="region">The box through which the body moves, in the space of the mesh.</param>
     private struct BodySweep(MeshCollider mesh, Solid body, Vector3 movement, Bounds region) : IBoundsVisitor
     {
         private readonly Matrix4x4 mMatrix = mesh.Transform.LocalToWorld;
@@ -89,15 +98,22 @@ public sealed class MeshCollider : Collider
         public void Visit(int item)
         {
             (Vector3 a, Vector3 b, Vector3 c) = mesh.GetWorldTriangle(item, mMatrix);
+            // The collision library needs the corners relative to the triangle's position, which is its first corner.
             var triangle = new CollisionTriangle(a - a, b - a, c - a);
             if (body.Overlaps(triangle, a))
-                (Time, Point, Normal) = (0, default, default);
+                SetHit(time: 0, point: default, normal: default);
             if (Time == 0 || movement == default)
                 return;
-            if (!body.Sweep(movement, triangle, a, out float time, out Vector3 point, out Vector3 normal))
-                return;
-            if (time < Time)
-                (Time, Point, Normal) = (time, point, normal);
+            bool isHit = body.Sweep(movement, triangle, a, out float time, out Vector3 point, out Vector3 normal);
+            if (isHit && time < Time)
+                SetHit(time, point, normal);
+        }
+
+        private void SetHit(float time, Vector3 point, Vector3 normal)
+        {
+            Time = time;
+            Point = point;
+            Normal = normal;
         }
     }
 
@@ -108,7 +124,10 @@ public sealed class MeshCollider : Collider
         {
             Vector3 towards = direction;
             float a = Vector3.Dot(A, towards), b = Vector3.Dot(B, towards), c = Vector3.Dot(C, towards);
-            result = a >= b && a >= c ? A : b >= c ? B : C;
+            if (a >= b && a >= c)
+                result = A;
+            else
+                result = b >= c ? B : C;
         }
 
         public void GetCenter(out JVector point) => point = (A + B + C) / 3;

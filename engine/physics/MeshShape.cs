@@ -34,7 +34,8 @@ internal sealed class MeshShape
     {
         var cast = new RayCast(this, origin, direction);
         Tree.Visit(ref cast);
-        (time, triangle) = (cast.Limit, cast.Triangle);
+        time = cast.Limit;
+        triangle = cast.Triangle;
         return triangle >= 0;
     }
 
@@ -55,18 +56,22 @@ internal sealed class MeshShape
     {
         private const float TOLERANCE = 1e-5f;
 
+        /// <summary>The index of the triangle that the ray hits first; -1 if there is none.</summary>
         public int Triangle { get; private set; } = -1;
         public float Limit { get; private set; } = float.MaxValue;
 
         public readonly float DistanceTo(in Bounds box)
         {
+            // For each axis, the times at which the ray passes the two sides of the box.
             Vector3 a = (box.Min - origin) / direction, b = (box.Max - origin) / direction;
             float enter = 0, leave = float.MaxValue;
             for (int axis = 0; axis < 3; axis++)
             {
-                if (direction[axis] == 0)
+                bool isParallelToSides = direction[axis] == 0;
+                if (isParallelToSides)
                 {
-                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis] + TOLERANCE * (1 + Math.Abs(origin[axis])))
+                    float tolerance = TOLERANCE * (1 + Math.Abs(origin[axis]));
+                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis] + tolerance)
                         return float.PositiveInfinity;
                     continue;
                 }
@@ -80,15 +85,21 @@ internal sealed class MeshShape
         public void Visit(int item)
         {
             (Vector3 a, Vector3 b, Vector3 c) = shape[item];
-            Vector3 ab = b - a, ac = c - a, across = Vector3.Cross(direction, ac);
-            float facing = Vector3.Dot(ab, across);
-            if (facing <= 0)
+            Vector3 ab = b - a, ac = c - a, directionCrossAc = Vector3.Cross(direction, ac);
+            float determinant = Vector3.Dot(ab, directionCrossAc);
+            bool isBackSide = determinant <= 0;
+            if (isBackSide)
                 return;
-            Vector3 from = origin - a, turned = Vector3.Cross(from, ab);
-            float u = Vector3.Dot(from, across), v = Vector3.Dot(direction, turned), time = Vector3.Dot(ac, turned) / facing;
+
+            // The ray meets the triangle's plane at a + (u * ab + v * ac) / determinant.
+            Vector3 toOrigin = origin - a, toOriginCrossAb = Vector3.Cross(toOrigin, ab);
+            float u = Vector3.Dot(toOrigin, directionCrossAc);
+            float v = Vector3.Dot(direction, toOriginCrossAb);
+            float time = Vector3.Dot(ac, toOriginCrossAb) / determinant;
             // Enlarge each triangle a little. Otherwise a ray could pass between two triangles that share an edge.
-            float edge = TOLERANCE * facing;
-            if (u < -edge || v < -edge || u + v > facing + edge || time < 0 || time >= Limit)
+            float margin = TOLERANCE * determinant;
+            bool isOutside = u < -margin || v < -margin || u + v > determinant + margin;
+            if (isOutside || time < 0 || time >= Limit)
                 return;
             Limit = time;
             Triangle = item;

@@ -95,9 +95,14 @@ public static class Physics
         foreach (Collider collider in mNear)
         {
             if (collider.Overlaps(body))
-                into.Add(new(default, default, 0, collider));
-            else if (movement != default && collider.Sweep(body, movement, out float time, out Vector3 point, out Vector3 normal)
-                && time <= 1)
+            {
+                into.Add(new(Point: default, Normal: default, Distance: 0, collider));
+                continue;
+            }
+            if (movement == default)
+                continue;
+            bool isHit = collider.Sweep(body, movement, out float time, out Vector3 point, out Vector3 normal);
+            if (isHit && time <= 1)
                 into.Add(new(point, normal, time * distance, collider));
         }
         mNear.Clear();
@@ -105,14 +110,16 @@ public static class Physics
         return into.Count;
     }
 
+    /// <summary>Adds the colliders that a ray may hit to <see cref="mNear"/>.</summary>
     private static void FindNear(Ray ray, float distance, int layers)
     {
         if (distance >= MAX_DISTANCE)
-            ColliderTree.Find(ray, layers, mNear);
-        else
         {
-            Vector3 start = ray.Origin, end = ray.GetPoint(distance);
-            ColliderTree.Find(Bounds.FromMinMax(Vector3.Min(start, end), Vector3.Max(start, end)), layers, mNear);
+            ColliderTree.Find(ray, layers, mNear);
+            return;
         }
+        Vector3 start = ray.Origin, end = ray.GetPoint(distance);
+        Bounds box = Bounds.FromMinMax(Vector3.Min(start, end), Vector3.Max(start, end));
+        ColliderTree.Find(box, layers, mNear);
     }
 }

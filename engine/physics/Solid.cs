@@ -14,7 +14,7 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     public Bounds Bounds => new(Center, Vector3.Abs(X) + Vector3.Abs(Y) + Vector3.Abs(Z) + new Vector3(Radius));
 
     public static Solid Capsule(Vector3 start, Vector3 end, float radius) =>
-        new((start + end) / 2, (end - start) / 2, default, default, radius);
+        new((start + end) / 2, (end - start) / 2, Y: default, Z: default, radius);
 
     public void SupportMap(in JVector direction, out JVector result)
     {

@@ -13,6 +13,6 @@ public sealed class SphereCollider : SolidCollider
     {
         Vector3 scale = Vector3.Abs(Transform.LossyScale);
         float largest = Math.Max(scale.X, Math.Max(scale.Y, scale.Z));
-        return new(Transform.TransformPoint(Center), default, default, default, Math.Abs(Radius) * largest);
+        return new(Transform.TransformPoint(Center), X: default, Y: default, Z: default, Math.Abs(Radius) * largest);
     }
 }

@@ -6,115 +6,170 @@ public sealed class NavPathTests : WorldTest
 {
     private readonly NavPath mPath = new();
 
-    /// <summary>Ground with random holes, askew, so that nothing is in line with the axes.</summary>
+    /// <summary>
+    /// Searches random paths on ground with random holes and obstacles. The ground is turned, so that its borders aren't
+    /// parallel to the axes.
+    /// </summary>
     [Theory]
     [InlineData(1, 0.1f, 0)]
     [InlineData(2, 0.2f, 0)]
     [InlineData(3, 0.1f, 5)]
-    public void No_way_is_shorter(int seed, float radius, int obstacles)
+    public void A_path_is_as_short_as_the_one_that_a_simple_search_finds(int seed, float radius, int obstacleCount)
     {
         var random = new Random(seed);
         var holes = new HashSet<Vector2>();
         for (int i = 0; i < 14; i++)
             holes.Add(new(random.Next(-5, 5) + 0.5f, random.Next(-5, 5) + 0.5f));
-        NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, 0.3f);
-        for (int i = 0; i < obstacles; i++)
+        NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, angle: 0.3f);
+        for (int i = 0; i < obstacleCount; i++)
         {
             var obstacle = new SceneObject("obstacle").AddComponent<NavObstacle>();
-            obstacle.Transform.Position = Ground.RandomPoint(random, 4);
+            obstacle.Transform.Position = Ground.GetRandomPoint(random, 4);
             obstacle.Transform.EulerAngles = new(0, random.Next(360), 0);
         }
-        // The obstacles take their ground with the first query.
+        // The first query cuts the obstacles out of the surface.
         NavMesh.Sample(default, 1, NavMesh.ALL_AREAS, out _);
-        var graph = new SightGraph(NavMesh.Active.Surface);
-        int found = 0;
+        var simpleSearch = new VisibilityGraph(NavMesh.Active.Surface);
+
+        int completeCount = 0;
         for (int i = 0; i < 100; i++)
         {
-            Vector3 from = Ground.RandomPoint(random, 6), to = Ground.RandomPoint(random, 6);
+            Vector3 from = Ground.GetRandomPoint(random, 6), to = Ground.GetRandomPoint(random, 6);
             Assert.True(NavMesh.CalculatePath(from, to, NavMesh.ALL_AREAS, mPath));
-            from = mPath.Corners[0];
-            to = mPath.Corners[^1];
+
             float length = mPath.Corners.Zip(mPath.Corners.Skip(1), Vector3.Distance).Sum();
             Assert.Equal(length, mPath.Length, 0.01f);
-            Assert.Equal(graph.ShortestWay(NavGeometry.ToMap(from), NavGeometry.ToMap(to)), length, 0.01f);
+            Vector2 start = NavGeometry.ToMap(mPath.Corners[0]), end = NavGeometry.ToMap(mPath.Corners[^1]);
+            Assert.Equal(simpleSearch.GetShortestLength(start, end), length, 0.01f);
             if (mPath.Status == NavPathStatus.Complete)
-                found++;
+                completeCount++;
         }
-        Assert.InRange(found, 30, 100);
+
+        // The test would check little if most targets couldn't be reached.
+        Assert.InRange(completeCount, 30, 100);
     }
 
     [Fact]
-    public void An_unreachable_target_gives_the_way_to_the_nearest_point()
+    public void The_path_to_an_unreachable_target_ends_at_the_nearest_reachable_point()
     {
-        NavMesh.Active = Ground.Rough();
-        Vector3 island = new(14, 0, 14);
-        Assert.True(NavMesh.CalculatePath(Vector3.Zero, island, NavMesh.ALL_AREAS, mPath));
-        Assert.Equal(NavPathStatus.Partial, mPath.Status);
-        // The moat ends 5 metres from the island's middle, give or take half a square.
-        Assert.InRange(Vector3.Distance(mPath.Corners[^1], island), 4.5f, 5.8f);
+        NavMesh.Active = Ground.CreateRough();
 
-        Assert.True(NavMesh.CalculatePath(island, island + Vector3.UnitX, NavMesh.ALL_AREAS, mPath));
-        Assert.Equal((NavPathStatus.Complete, island + Vector3.UnitX), (mPath.Status, mPath.Corners[^1]));
-        Assert.False(NavMesh.CalculatePath(Vector3.Zero, Vector3.One, 2, mPath));
+        Assert.True(NavMesh.CalculatePath(Vector3.Zero, Ground.IslandCenter, NavMesh.ALL_AREAS, mPath));
+
+        Assert.Equal(NavPathStatus.Partial, mPath.Status);
+        // The moat isn't exactly round, because the ground consists of squares.
+        float distance = Vector3.Distance(mPath.Corners[^1], Ground.IslandCenter);
+        Assert.InRange(distance, Ground.MOAT_RADIUS - 0.5f, Ground.MOAT_RADIUS + 0.8f);
+    }
+
+    [Fact]
+    public void A_path_on_an_island_is_complete()
+    {
+        NavMesh.Active = Ground.CreateRough();
+        Vector3 target = Ground.IslandCenter + Vector3.UnitX;
+
+        Assert.True(NavMesh.CalculatePath(Ground.IslandCenter, target, NavMesh.ALL_AREAS, mPath));
+
+        Assert.Equal(NavPathStatus.Complete, mPath.Status);
+        Assert.Equal(target, mPath.Corners[^1]);
+    }
+
+    [Fact]
+    public void There_is_no_path_without_a_mesh_or_for_an_area_without_ground()
+    {
+        // All ground belongs to the first area, which has the bit 1.
+        const int SECOND_AREA = 2;
+        NavMesh.Active = Ground.CreateRough();
+        Assert.False(NavMesh.CalculatePath(Vector3.Zero, Vector3.One, SECOND_AREA, mPath));
+
         NavMesh.Active = null;
         Assert.False(NavMesh.CalculatePath(Vector3.Zero, Vector3.One, NavMesh.ALL_AREAS, mPath));
-        Assert.Equal((NavPathStatus.Invalid, 0), (mPath.Status, mPath.Corners.Count));
+        Assert.Equal(NavPathStatus.Invalid, mPath.Status);
+        Assert.Empty(mPath.Corners);
     }
 
     [Fact]
-    public void Steps_are_climbed_and_ledges_are_walked_around()
+    public void A_path_to_a_terrace_avoids_the_part_of_its_border_that_is_too_high()
     {
-        NavMesh.Active = Ground.Rough();
-        Assert.True(NavMesh.CalculatePath(new(-15, 0, 0), new(-15, 2, -8), NavMesh.ALL_AREAS, mPath));
+        NavMesh.Active = Ground.CreateRough();
+
+        // These points are only 8 metres apart, but the way up is at another side of the terrace.
+        Vector3 below = new(-15, 0, 0), onTerrace = new(-15, Ground.TERRACE_HEIGHT, -8);
+        Assert.True(NavMesh.CalculatePath(below, onTerrace, NavMesh.ALL_AREAS, mPath));
+
         Assert.Equal(NavPathStatus.Complete, mPath.Status);
         Assert.InRange(mPath.Length, 15, 35);
-        Assert.Equal(2, mPath.Corners[^1].Y, 1e-4f);
+        Assert.Equal(Ground.TERRACE_HEIGHT, mPath.Corners[^1].Y, 1e-4f);
     }
 
     [Fact]
-    public void Obstacles_take_ground_away_and_give_it_back()
+    public void A_path_around_an_obstacle_keeps_the_distance_that_the_mesh_keeps_from_walls()
     {
-        NavMesh.Active = Ground.Flat(20, 0.25f);
+        const float RADIUS = 0.25f;
+        NavMesh.Active = Ground.CreateFlat(20, RADIUS);
         var wall = new SceneObject("wall").AddComponent<NavObstacle>();
         wall.Size = new(12, 3, 1);
-        Vector3 from = new(0, 0, -5), to = new(0, 0, 5);
-        // Around the wall's end with the room that was baked in, on a slightly cut corner.
-        Assert.InRange(Measure(), 16.3f, 2 * MathF.Sqrt(6.25f * 6.25f + 4.25f * 4.25f) + 1.5f);
+        float halfWidth = wall.Size.X / 2 + RADIUS, halfDepth = wall.Size.Z / 2 + RADIUS;
+
+        // The path goes to one corner beside the wall, past the wall's end, and then to the target. The corners of the
+        // free space are slightly cut off, so the path may be a little shorter.
+        float length = GetPathLength(new(0, 0, -5), new(0, 0, 5));
+        float lengthToCorner = MathF.Sqrt(halfWidth * halfWidth + (5 - halfDepth) * (5 - halfDepth));
+        float maxLength = 2 * lengthToCorner + 2 * halfDepth;
+        Assert.InRange(length, maxLength - 0.31f, maxLength);
+
         Assert.True(NavMesh.Sample(Vector3.Zero, 5, NavMesh.ALL_AREAS, out NavHit hit));
-        Assert.Equal(0.75f, hit.Distance, 1e-3f);
-
-        wall.Transform.Position = new(0, 3.2f, 0);
-        wall.Size = new(40, 2, 1);
-        Assert.Equal(10, Measure());
-        wall.Transform.Position = default;
-        Measure();
-        Assert.Equal((NavPathStatus.Partial, -0.75f), (mPath.Status, MathF.Round(mPath.Corners[^1].Z, 3)));
-
-        wall.SceneObject.SetActive(false);
-        Assert.Equal(10, Measure());
-        wall.SceneObject.SetActive(true);
-        Measure();
-        Assert.Equal(NavPathStatus.Partial, mPath.Status);
-        EngineObject.Destroy(wall);
-        Assert.Equal(10, Measure());
-
-        float Measure()
-        {
-            Assert.True(NavMesh.CalculatePath(from, to, NavMesh.ALL_AREAS, mPath));
-            return mPath.Length;
-        }
+        Assert.Equal(halfDepth, hit.Distance, 1e-3f);
     }
 
     [Fact]
-    public void A_path_allocates_nothing()
+    public void An_obstacle_blocks_the_ground_only_while_it_is_active_and_on_the_ground()
     {
-        NavMesh.Active = Ground.Rough();
+        const float RADIUS = 0.25f;
+        NavMesh.Active = Ground.CreateFlat(20, RADIUS);
+        Vector3 from = new(0, 0, -5), to = new(0, 0, 5);
+        float directLength = Vector3.Distance(from, to);
+        var wall = new SceneObject("wall").AddComponent<NavObstacle>();
+        wall.Size = new(40, 2, 1);
+
+        // There are 2.2 metres under the wall, which is enough to walk there.
+        wall.Transform.Position = new(0, 3.2f, 0);
+        Assert.Equal(directLength, GetPathLength(from, to));
+
+        wall.Transform.Position = default;
+        GetPathLength(from, to);
+        Assert.Equal(NavPathStatus.Partial, mPath.Status);
+        Assert.Equal(-(wall.Size.Z / 2 + RADIUS), mPath.Corners[^1].Z, 5e-4f);
+
+        wall.SceneObject.SetActive(false);
+        Assert.Equal(directLength, GetPathLength(from, to));
+
+        wall.SceneObject.SetActive(true);
+        GetPathLength(from, to);
+        Assert.Equal(NavPathStatus.Partial, mPath.Status);
+
+        EngineObject.Destroy(wall);
+        Assert.Equal(directLength, GetPathLength(from, to));
+    }
+
+    [Fact]
+    public void Searching_a_path_allocates_no_memory()
+    {
+        NavMesh.Active = Ground.CreateRough();
         var random = new Random(5);
-        Vector3[] points = [.. Enumerable.Range(0, 20).Select(_ => Ground.RandomPoint(random, 20))];
+        Vector3[] points = [.. Enumerable.Range(0, 20).Select(_ => Ground.GetRandomPoint(random, 20))];
+
         Allocations.AssertNone(() =>
         {
             for (int i = 1; i < points.Length; i++)
                 NavMesh.CalculatePath(points[i - 1], points[i], NavMesh.ALL_AREAS, mPath);
         });
+    }
+
+    /// <summary>Searches a path, writes it into <see cref="mPath"/>, and returns its length.</summary>
+    private float GetPathLength(Vector3 from, Vector3 to)
+    {
+        Assert.True(NavMesh.CalculatePath(from, to, NavMesh.ALL_AREAS, mPath));
+        return mPath.Length;
     }
 }
