@@ -13,12 +13,7 @@ public static class App
 
     private static readonly Lazy<string> mDeviceId = new(CreateDeviceId);
 
-    public static AppPlatform Platform { get; } =
-        OperatingSystem.IsAndroid() ? AppPlatform.Android
-        : OperatingSystem.IsIOS() ? AppPlatform.IOS
-        : OperatingSystem.IsWindows() ? AppPlatform.Windows
-        : OperatingSystem.IsMacOS() ? AppPlatform.MacOS
-        : AppPlatform.Linux;
+    public static AppPlatform Platform { get; } = GetPlatform();
 
     /// <summary>
     /// The game's name, from "Directory.Build.props". Games with different names have separate data folders.
@@ -53,7 +48,7 @@ public static class App
 
     /// <summary>The kind of network connection. Loopback counts as a local network.</summary>
     public static Reachability Reachability =>
-        NetworkInterface.GetAllNetworkInterfaces().Any(n => n.OperationalStatus != OperationalStatus.Down)
+        NetworkInterface.GetAllNetworkInterfaces().Any(connection => connection.OperationalStatus != OperationalStatus.Down)
             ? Reachability.Local
             : Reachability.None;
 
@@ -103,14 +98,29 @@ public static class App
     /// game. Another kind of address could open a local file, or a folder on another machine, to which Windows would
     /// send a hash of the player's password.
     /// </summary>
-    public static bool IsWebAddress(string? url) =>
-        Uri.TryCreate(url, UriKind.Absolute, out Uri? uri) && (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps);
+    public static bool IsWebAddress(string? url)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? uri))
+            return false;
+        return uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps;
+    }
 
     internal static void Reset()
     {
         IsQuitting = false;
         RunInBackground = true;
         Version = FIRST_VERSION;
+    }
+
+    private static AppPlatform GetPlatform()
+    {
+        if (OperatingSystem.IsAndroid())
+            return AppPlatform.Android;
+        if (OperatingSystem.IsIOS())
+            return AppPlatform.IOS;
+        if (OperatingSystem.IsWindows())
+            return AppPlatform.Windows;
+        return OperatingSystem.IsMacOS() ? AppPlatform.MacOS : AppPlatform.Linux;
     }
 
     private static ProcessStartInfo GetBrowserCommand(string address)

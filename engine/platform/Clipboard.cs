@@ -9,7 +9,12 @@ public static class Clipboard
 
     public static string Text
     {
-        get => Window.IsOpen ? Raylib.GetClipboardText_() ?? "" : mText;
+        get
+        {
+            if (!Window.IsOpen)
+                return mText;
+            return Raylib.GetClipboardText_() ?? "";
+        }
         set
         {
             mText = value;

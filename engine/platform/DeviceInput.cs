@@ -7,8 +7,10 @@ namespace Engine;
 /// </summary>
 internal static class DeviceInput
 {
+    /// <summary>The window library's key for each <see cref="Key"/>.</summary>
     private static readonly KeyboardKey[] mNativeKeys = GetNativeKeys();
     private static readonly bool[] mHeldKeys = new bool[mNativeKeys.Length];
+    /// <summary>The left, the right and the middle mouse button.</summary>
     private static readonly bool[] mHeldButtons = new bool[3];
     private static readonly Queue<int> mTypedLetters = new(), mPressedKeys = new();
     private static Vector2 mMousePosition;
@@ -38,7 +40,10 @@ internal static class DeviceInput
         }
 
         UpdateMouse();
-        Vector2 wheel = RecordedMouseEvents.Wheel != Vector2.Zero ? RecordedMouseEvents.Wheel : Raylib.GetMouseWheelMoveV();
+
+        Vector2 wheel = RecordedMouseEvents.Wheel;
+        if (wheel == Vector2.Zero)
+            wheel = Raylib.GetMouseWheelMoveV();
         if (wheel != Vector2.Zero)
             Input.Add(new(InputEventKind.Wheel, Value: wheel));
 
@@ -50,27 +55,38 @@ internal static class DeviceInput
     {
         foreach ((int button, bool down, Vector2 position) in RecordedMouseEvents.Buttons)
         {
-            MoveMouse(WithoutEdges(position));
+            MoveMouse(UpdateTurnPointer(position));
             SetButton(button, down);
         }
 
         // Under some window managers the window library doesn't notice when a button is released outside the window, so
         // ask X11 directly.
         Vector2 pointer = Raylib.GetMousePosition();
-        int held = -1;
+        // One bit for each button. Without X11 all bits stay set, so only the window library decides.
+        int heldInX11 = -1;
         if (IsButtonDown(0) || IsButtonDown(1) || IsButtonDown(2))
-            X11InputRecorder.ReadPointer(ref pointer, ref held);
-        MoveMouse(WithoutEdges(pointer));
+            X11InputRecorder.ReadPointer(ref pointer, ref heldInX11);
+        MoveMouse(UpdateTurnPointer(pointer));
         for (int button = 0; button < mHeldButtons.Length; button++)
-            SetButton(button, IsButtonDown(button) && (held & 1 << button) != 0);
-        Input.IsTurning &= mHasFocus && Array.Exists(mHeldButtons, isDown => isDown);
+        {
+            bool isHeldInX11 = (heldInX11 & (1 << button)) != 0;
+            SetButton(button, IsButtonDown(button) && isHeldInX11);
+        }
+
+        bool canContinueTurning = mHasFocus && Array.Exists(mHeldButtons, isDown => isDown);
+        if (!canContinueTurning)
+            Input.IsTurning = false;
         if (Input.IsTurning != mTurnStart.HasValue)
             SetTurning(Input.IsTurning);
     }
 
     private static bool IsButtonDown(int button) => Raylib.IsMouseButtonDown((MouseButton)button);
 
-    private static Vector2 WithoutEdges(Vector2 position)
+    /// <summary>
+    /// Returns the position that the pointer would have without the window's edges. This differs from its real position
+    /// only while the player is turning something. If the pointer has reached an edge, it is moved back to the middle.
+    /// </summary>
+    private static Vector2 UpdateTurnPointer(Vector2 position)
     {
         if (mTurnStart is null)
             return position;
@@ -84,7 +100,8 @@ internal static class DeviceInput
     {
         if (isTurning)
         {
-            (mTurnStart, mTurnPointer) = (mMousePosition, default);
+            mTurnStart = mMousePosition;
+            mTurnPointer = default;
             Raylib.HideCursor();
             return;
         }
@@ -125,41 +142,54 @@ internal static class DeviceInput
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
             mPressedKeys.Enqueue(key);
 
-        int writing = 0;
+        int remainingTextKeys = 0;
         foreach (int key in mPressedKeys)
-            writing += WritesText(key) ? 1 : 0;
-        while (mTypedLetters.Count > writing)
+            if (WritesText(key))
+                remainingTextKeys++;
+        while (mTypedLetters.Count > remainingTextKeys)
             AddNextLetter();
+
         while (mPressedKeys.Count > 0)
         {
-            while (RecordedKeyReleases.TryTake(mPressedKeys.Count, out Key free))
-                ReleaseKey((int)free);
+            while (RecordedKeyReleases.TryTake(mPressedKeys.Count, out Key released))
+                ReleaseKey((int)released);
             int key = mPressedKeys.Dequeue();
-            if (WritesText(key) && writing-- == mTypedLetters.Count)
-                AddNextLetter();
+            if (WritesText(key))
+            {
+                // If there are fewer letters than keys, the first keys have written nothing.
+                if (mTypedLetters.Count == remainingTextKeys)
+                    AddNextLetter();
+                remainingTextKeys--;
+            }
             PressKey(Array.IndexOf(mNativeKeys, (KeyboardKey)key));
         }
     }
 
+    /// <summary>
+    /// True for keys that write letters, digits or signs. Their codes are smaller than the one of Escape, except for
+    /// those of the number pad.
+    /// </summary>
     private static bool WritesText(int key) => (KeyboardKey)key is < KeyboardKey.Escape
         or (>= KeyboardKey.Kp0 and <= KeyboardKey.KpEqual and not KeyboardKey.KpEnter);
 
     private static void AddNextLetter() => Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(mTypedLetters.Dequeue())));
 
+    /// <param name="key">The number of the <see cref="Key"/>; 0 or -1 for a key that the game doesn't use.</param>
     private static void PressKey(int key)
     {
         if (key <= 0)
             return;
+        // A held key can only be pressed again if it was released in between.
         if (mHeldKeys[key])
-            Input.Add(new(InputEventKind.Key, key, false));
+            Input.Add(new(InputEventKind.Key, key, Down: false));
         mHeldKeys[key] = true;
-        Input.Add(new(InputEventKind.Key, key, true));
+        Input.Add(new(InputEventKind.Key, key, Down: true));
     }
 
     private static void ReleaseKey(int key)
     {
         if (mHeldKeys[key])
-            Input.Add(new(InputEventKind.Key, key, false));
+            Input.Add(new(InputEventKind.Key, key, Down: false));
         mHeldKeys[key] = false;
     }
 

@@ -21,6 +21,7 @@ internal struct EndlessPointer
     /// last moved back.
     /// </summary>
     private Vector2 mOffset, mPreviousOffset;
+    /// <summary>The number of reads that may still report the old position.</summary>
     private int mLateReads;
 
     /// <summary>Processes a position of the pointer that the system has reported.</summary>
@@ -29,14 +30,23 @@ internal struct EndlessPointer
     public Vector2 Update(Vector2 position, Vector2 window, out Vector2? putBack)
     {
         // The system may still report a position from before the pointer was moved back.
-        bool isLate = mLateReads-- > 0 && Vector2.Distance(position, mExit) < Vector2.Distance(position, mMiddle);
+        bool canBeLate = mLateReads > 0;
+        mLateReads--;
+        bool isLate = canBeLate && Vector2.Distance(position, mExit) < Vector2.Distance(position, mMiddle);
         Vector2 result = position + (isLate ? mPreviousOffset : mOffset);
         bool isInside = position.X > 0 && position.Y > 0 && position.X < window.X - 1 && position.Y < window.Y - 1;
-        putBack = null;
         if (isInside && !isLate)
+        {
+            putBack = null;
             return result;
-        (mExit, mMiddle, mLateReads) = (position, window / 2, MAX_LATE_READS);
-        (mPreviousOffset, mOffset) = (result - position, result - mMiddle);
+        }
+
+        // The pointer is at an edge, or it was there a moment ago. Move it to the middle (again).
+        mExit = position;
+        mMiddle = window / 2;
+        mLateReads = MAX_LATE_READS;
+        mPreviousOffset = result - position;
+        mOffset = result - mMiddle;
         putBack = mMiddle;
         return result;
     }

@@ -117,7 +117,8 @@ public static class Files
 
     public static T RetryWhileInUse<T>(Func<T> action)
     {
-        for (int tries = 1; ; tries++)
+        int tries = 1;
+        while (true)
         {
             try
             {
@@ -126,6 +127,7 @@ public static class Files
             catch (Exception e) when (IsInUse(e) && tries < MAX_TRIES)
             {
                 Thread.Sleep(mRetryDelay);
+                tries++;
             }
         }
     }
@@ -193,6 +195,12 @@ public static class Files
 
     private static void MoveAndOverwrite(string file, string target) => File.Move(file, target, overwrite: true);
 
-    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException && IsAccessDeniedWhenInUse ||
-        e is IOException && (e.HResult & ushort.MaxValue) is LINUX_LOCKED or WINDOWS_SHARING_VIOLATION or WINDOWS_LOCK_VIOLATION;
+    private static bool IsInUse(Exception e)
+    {
+        if (e is UnauthorizedAccessException)
+            return IsAccessDeniedWhenInUse;
+        // The lower half of the result contains the system's error code.
+        int errorCode = e.HResult & ushort.MaxValue;
+        return e is IOException && errorCode is LINUX_LOCKED or WINDOWS_SHARING_VIOLATION or WINDOWS_LOCK_VIOLATION;
+    }
 }

@@ -22,6 +22,7 @@ public static class Input
     private static readonly Queue<InputEvent> mQueue = new();
     private static readonly Switches mButtons = new(BUTTONS);
     private static readonly Switches mKeys = new(Enum.GetValues<Key>().Length);
+    /// <summary>The keys that were pressed in this frame, in order.</summary>
     private static readonly List<Key> mPressed = [];
     private static readonly List<Touch> mTouches = [];
     private static readonly StringBuilder mText = new();
@@ -126,12 +127,19 @@ public static class Input
         UpdateTouches();
         Scroll = Vector2.Zero;
         mText.Clear();
-        mHasPressedKey = mHasEditedText = false;
+        mHasPressedKey = false;
+        mHasEditedText = false;
 
-        while (mQueue.TryPeek(out InputEvent next) && (TryProcess(next) || CanBeSkipped(next)))
+        while (mQueue.TryPeek(out InputEvent next))
+        {
+            bool isProcessed = TryProcess(next);
+            if (!isProcessed && !CanBeSkipped(next))
+                break;
             mQueue.Dequeue();
+        }
         IsWriting = false;
 
+        // Don't create an empty text in each frame.
         if (mText.Length > 0 || Typed.Length > 0)
             Typed = mText.ToString();
     }
@@ -143,18 +151,28 @@ public static class Input
         mKeys.Clear();
         mPressed.Clear();
         mTouches.Clear();
-        MousePosition = Scroll = Vector2.Zero;
+        MousePosition = Vector2.Zero;
+        Scroll = Vector2.Zero;
         Typed = "";
-        MultiTouch = HasFocus = true;
-        IsLastInputTouch = mIsSimulated = IsTurning = IsWriting = false;
+        MultiTouch = true;
+        HasFocus = true;
+        IsLastInputTouch = false;
+        IsTurning = false;
+        IsWriting = false;
+        mIsSimulated = false;
     }
 
     /// <summary>
     /// True if a waiting key event can be dropped, because at least two later events of the same key are waiting. This
     /// happens if the player presses a key several times within a frame.
     /// </summary>
-    private static bool CanBeSkipped(InputEvent e) => !IsWriting && e.Kind == InputEventKind.Key && mQueue.Count > MAX_WAITING &&
-        mQueue.Skip(1).Count(later => later.Kind == e.Kind && later.Code == e.Code) > 1;
+    private static bool CanBeSkipped(InputEvent e)
+    {
+        if (IsWriting || e.Kind != InputEventKind.Key || mQueue.Count <= MAX_WAITING)
+            return false;
+        int laterEvents = mQueue.Skip(1).Count(later => later.Kind == e.Kind && later.Code == e.Code);
+        return laterEvents > 1;
+    }
 
     /// <summary>
     /// True if Enter, Tab or Escape was pressed in this frame. These keys may open or select something, so later key
@@ -168,34 +186,45 @@ public static class Input
     /// True if an <see cref="InputField"/> uses this key to edit its text, to move its cursor, or to select, copy or
     /// paste.
     /// </summary>
-    private static bool IsEditingKey(Key key) =>
-        key is Key.Left or Key.Right or Key.Up or Key.Down or Key.Home or Key.End or Key.Backspace or Key.Delete ||
-        key is Key.A or Key.C or Key.V or Key.X && IsEitherHeld(Key.LeftControl, Key.RightControl);
-
-    private static bool SetKey(Key key, bool isDown)
+    private static bool IsEditingKey(Key key)
     {
-        bool isModifier = key is Key.LeftControl or Key.RightControl or Key.LeftShift or Key.RightShift or Key.LeftAlt or Key.RightAlt;
+        if (key is Key.Left or Key.Right or Key.Up or Key.Down or Key.Home or Key.End or Key.Backspace or Key.Delete)
+            return true;
+        return key is Key.A or Key.C or Key.V or Key.X && IsEitherHeld(Key.LeftControl, Key.RightControl);
+    }
+
+    /// <summary>Changes the state of a key. Returns false if the change must wait for the next frame.</summary>
+    private static bool TrySetKey(Key key, bool isDown)
+    {
         // Text fields receive letters as text events, so the key itself may change more than once in a frame.
-        if (IsWriting && key is >= Key.A and <= Key.Z && !IsEitherHeld(Key.LeftControl, Key.RightControl))
+        bool isTypedLetter = IsWriting && key is >= Key.A and <= Key.Z && !IsEitherHeld(Key.LeftControl, Key.RightControl);
+        if (isTypedLetter)
         {
             mKeys.Set((int)key, isDown);
             mHasPressedKey |= isDown;
             return true;
         }
-        bool edits = isDown && IsEditingKey(key);
-        if (IsWriting && (isModifier ? mHasPressedKey : edits && (mText.Length > 0 || mHasEditedText)))
+
+        // A text field processes the whole frame at once. So Ctrl, Shift and Alt must not change after another key, and
+        // an editing key must not come after text or another editing key.
+        bool isModifier = key is Key.LeftControl or Key.RightControl or Key.LeftShift or Key.RightShift or Key.LeftAlt or Key.RightAlt;
+        bool isEditing = isDown && IsEditingKey(key);
+        bool mustWait = isModifier ? mHasPressedKey : isEditing && (mText.Length > 0 || mHasEditedText);
+        if (IsWriting && mustWait)
             return false;
+
         if (!mKeys.TrySet((int)key, isDown))
             return false;
         mHasPressedKey |= isDown && !isModifier;
-        mHasEditedText |= edits;
+        mHasEditedText |= isEditing;
         return true;
     }
 
     /// <summary>Processes an event. Returns false if the event must wait for the next frame.</summary>
     private static bool TryProcess(in InputEvent e)
     {
-        if (HasNavigationKeyDown && (e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down)))
+        bool isPressOrText = e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down);
+        if (isPressOrText && HasNavigationKeyDown)
             return false;
         if (IsWriting && mHasEditedText && e.Kind == InputEventKind.Text)
             return false;
@@ -203,20 +232,10 @@ public static class Input
         {
             case InputEventKind.Button:
                 return mButtons.TrySet(e.Code, e.Down);
-            case InputEventKind.Key when e.Down && Window.TryHandleKey((Key)e.Code):
-                return true;
             case InputEventKind.Key:
-                if (!SetKey((Key)e.Code, e.Down))
-                    return false;
-                if (GetKeyDown((Key)e.Code) && !mPressed.Contains((Key)e.Code))
-                    mPressed.Add((Key)e.Code);
-                return true;
+                return TryProcessKey((Key)e.Code, e.Down);
             case InputEventKind.Finger:
-                if (!MoveTouch(e))
-                    return false;
-                if (FindTouch(e.Code) == 0)
-                    (MousePosition, IsLastInputTouch) = (e.Value, true);
-                return true;
+                return TryProcessFinger(e);
             case InputEventKind.Mouse:
                 // If a button has changed in this frame, the change belongs to the current position. So a later
                 // movement waits.
@@ -237,6 +256,32 @@ public static class Input
         }
     }
 
+    private static bool TryProcessKey(Key key, bool isDown)
+    {
+        // The window has keys of its own, for example for full screen.
+        bool isHandledByWindow = isDown && Window.TryHandleKey(key);
+        if (isHandledByWindow)
+            return true;
+        if (!TrySetKey(key, isDown))
+            return false;
+        if (GetKeyDown(key) && !mPressed.Contains(key))
+            mPressed.Add(key);
+        return true;
+    }
+
+    private static bool TryProcessFinger(in InputEvent e)
+    {
+        if (!TryMoveTouch(e))
+            return false;
+        // The first finger also moves the mouse pointer.
+        if (FindTouch(e.Code) == 0)
+        {
+            MousePosition = e.Value;
+            IsLastInputTouch = true;
+        }
+        return true;
+    }
+
     private static void UpdateTouches()
     {
         for (int i = mTouches.Count - 1; i >= 0; i--)
@@ -249,10 +294,11 @@ public static class Input
         }
     }
 
-    private static bool MoveTouch(in InputEvent e)
+    /// <summary>Begins, moves or ends a touch. Returns false if this must wait for the next frame.</summary>
+    private static bool TryMoveTouch(in InputEvent e)
     {
-        int at = FindTouch(e.Code);
-        if (at < 0)
+        int index = FindTouch(e.Code);
+        if (index < 0)
         {
             // Ignore the events of a finger if the event that begins its touch is missing.
             if (e.Phase == TouchPhase.Began)
@@ -260,14 +306,16 @@ public static class Input
             return true;
         }
 
-        Touch touch = mTouches[at];
-        bool sameMove = touch.Phase == TouchPhase.Moved && e.Phase == TouchPhase.Moved;
-        if (touch.Phase != TouchPhase.Stationary && !sameMove)
+        // The phase can change only once in a frame, but several movements count as one.
+        Touch touch = mTouches[index];
+        bool isSameMovement = touch.Phase == TouchPhase.Moved && e.Phase == TouchPhase.Moved;
+        if (touch.Phase != TouchPhase.Stationary && !isSameMovement)
             return false;
-        mTouches[at] = new Touch(e.Code, e.Value, touch.Delta + e.Value - touch.Position, e.Phase);
+        mTouches[index] = new Touch(e.Code, e.Value, touch.Delta + e.Value - touch.Position, e.Phase);
         return true;
     }
 
+    /// <summary>Returns the index of a finger's touch; -1 if there is none.</summary>
     private static int FindTouch(int id)
     {
         for (int i = 0; i < mTouches.Count; i++)

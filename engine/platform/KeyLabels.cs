@@ -42,14 +42,14 @@ internal static unsafe partial class KeyLabels
 
     private static uint GetX11Label(int scanCode)
     {
-        const uint USUAL_KEYBOARD = 0x100;
+        const uint DEFAULT_KEYBOARD = 0x100;
         nint display = Window.IsOpen ? glXGetCurrentDisplay() : 0;
         if (display == 0)
             return 0;
         // The first byte of the state is the number of the active keyboard layout.
         byte* state = stackalloc byte[64];
-        _ = XkbGetState(display, USUAL_KEYBOARD, state);
-        return (uint)XkbKeycodeToKeysym(display, (byte)scanCode, state[0], 0);
+        _ = XkbGetState(display, DEFAULT_KEYBOARD, state);
+        return (uint)XkbKeycodeToKeysym(display, (byte)scanCode, layout: state[0], level: 0);
     }
 
     [LibraryImport("user32")]

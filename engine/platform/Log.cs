@@ -37,7 +37,7 @@ public static class Log
     public static void Error(string text)
     {
         if (mRepetitionFilter.LetThrough(ref text))
-            Add(LogLevel.Error, text, new StackTrace(1, true).ToString().TrimEnd());
+            Add(LogLevel.Error, text, new StackTrace(skipFrames: 1, fNeedFileInfo: true).ToString().TrimEnd());
     }
 
     public static void Exception(Exception exception)
@@ -78,7 +78,8 @@ public static class Log
         mIsRaising = true;
         try
         {
-            for (int left = mWaiting.Count; left > 0 && mWaiting.TryDequeue(out LogLine line); left--)
+            int count = mWaiting.Count;
+            for (int i = 0; i < count && mWaiting.TryDequeue(out LogLine line); i++)
                 RaiseReceived(line);
         }
         finally

@@ -23,8 +23,8 @@ internal static partial class NativeMemory
     {
         if (!OperatingSystem.IsLinux())
             return default;
-        MemoryInfo now = mallinfo2();
-        return ((long)(now.Used + now.InLargeBlocks), (long)now.Free);
+        MemoryInfo memory = mallinfo2();
+        return ((long)(memory.Used + memory.InLargeBlocks), (long)memory.Free);
     }
 
     /// <summary>

@@ -11,10 +11,13 @@ public static class Notice
     /// </summary>
     public static void Show(TextWriter terminal, string text)
     {
-        if (OperatingSystem.IsWindows())
-            ShowBox(0, text.ReplaceLineEndings("\n").Split("\n\n")[0], App.Name, 0);
-        else
+        if (!OperatingSystem.IsWindows())
+        {
             terminal.WriteLine(text);
+            return;
+        }
+        string firstParagraph = text.ReplaceLineEndings("\n").Split("\n\n")[0];
+        ShowBox(owner: 0, firstParagraph, App.Name, kind: 0);
     }
 
     [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode, ExactSpelling = true)]

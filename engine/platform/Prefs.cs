@@ -41,8 +41,13 @@ public static class Prefs
     private static JObject Values => mValues ??= ReadOrCreate();
 
     /// <summary>Returns a value. The fallback is used if the value is missing or not a whole number.</summary>
-    public static int GetInt(string key, int fallback = 0) =>
-        Values[key] is JValue { Value: long and >= int.MinValue and <= int.MaxValue and var value } ? (int)value : fallback;
+    public static int GetInt(string key, int fallback = 0)
+    {
+        // The file can also contain numbers that are too large for an int.
+        if (Values[key] is JValue { Value: long number } && number is >= int.MinValue and <= int.MaxValue)
+            return (int)number;
+        return fallback;
+    }
 
     public static float GetFloat(string key, float fallback = 0) =>
         Values[key] is { Type: JTokenType.Float } value ? (float)value : fallback;
@@ -92,7 +97,7 @@ public static class Prefs
         }
         // While the window is minimised the clock may stand still, and the system may end the program. So write at
         // once.
-        bool isDue = Time.RealNow >= mNextWriteTime || Behaviours.ArePaused && !HasFailed;
+        bool isDue = Time.RealNow >= mNextWriteTime || (Behaviours.ArePaused && !HasFailed);
         if (mChangedKeys.Count > 0 && mWriting is null && isDue)
             BeginWriting();
     }
@@ -131,33 +136,40 @@ public static class Prefs
         var values = new List<(string, JToken?)>(Values.Count);
         foreach (var (key, value) in Values)
             values.Add((key, value));
-        HashSet<string> changed = mChangedKeys;
-        (mKeysBeingWritten, mChangedKeys) = (changed, []);
-        mWriting = Task.Run(() => Write(values, changed));
+        HashSet<string> changedKeys = mChangedKeys;
+        mKeysBeingWritten = changedKeys;
+        mChangedKeys = [];
+        mWriting = Task.Run(() => Write(values, changedKeys));
     }
 
+    /// <summary>
+    /// Waits until the changes are written. If that fails, marks them as changed again for the next attempt.
+    /// </summary>
     private static void FinishWriting()
     {
         if (mWriting is null)
             return;
-        HasFailed = !mWriting.GetAwaiter().GetResult();
+        bool isWritten = mWriting.GetAwaiter().GetResult();
+        HasFailed = !isWritten;
         if (HasFailed)
             mChangedKeys.UnionWith(mKeysBeingWritten);
         mWriting = null;
     }
 
-    private static bool Write(List<(string Key, JToken? Value)> values, HashSet<string> changed)
+    /// <summary>Writes the changed values, and keeps all other values of the file. Returns false if that fails.</summary>
+    private static bool Write(List<(string Key, JToken? Value)> values, HashSet<string> changedKeys)
     {
         try
         {
-            JObject? current = ReadCurrentFile();
-            JObject all = current ?? [];
-            foreach (string key in changed)
-                all.Remove(key);
+            JObject? currentFile = ReadCurrentFile();
+            JObject newFile = currentFile ?? [];
+            // This also removes the values that the game has removed.
+            foreach (string key in changedKeys)
+                newFile.Remove(key);
             foreach (var (key, value) in values)
-                if (current is null || changed.Contains(key))
-                    all[key] = value;
-            Files.Replace(FilePath, all.ToString(Formatting.Indented));
+                if (currentFile is null || changedKeys.Contains(key))
+                    newFile[key] = value;
+            Files.Replace(FilePath, newFile.ToString(Formatting.Indented));
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

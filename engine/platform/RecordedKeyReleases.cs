@@ -7,13 +7,17 @@ namespace Engine;
 /// </summary>
 internal static class RecordedKeyReleases
 {
-    private static readonly List<(Key Key, int Before)> mReleases = [];
-    private static int mPressCount, mTakenCount;
+    /// <summary>The released keys, each with the number of key presses before its release.</summary>
+    private static readonly List<(Key Key, int PressesBefore)> mReleases = [];
+    private static int mPressCount;
+    /// <summary>The number of releases that <see cref="TryTake"/> has returned already.</summary>
+    private static int mTakenCount;
 
     public static void Clear()
     {
         mReleases.Clear();
-        mPressCount = mTakenCount = 0;
+        mPressCount = 0;
+        mTakenCount = 0;
     }
 
     /// <summary>Counts a key that was pressed. Repetitions of a held key don't count.</summary>
@@ -25,13 +29,18 @@ internal static class RecordedKeyReleases
     /// <summary>
     /// Returns the next recorded release if enough keys were pressed after it. Each release is returned only once.
     /// </summary>
-    /// <param name="presses">The number of key presses that must have come after the release.</param>
-    public static bool TryTake(int presses, out Key key)
+    /// <param name="minPressesAfter">The number of key presses that must have come after the release.</param>
+    public static bool TryTake(int minPressesAfter, out Key key)
     {
         key = Key.None;
-        if (mTakenCount == mReleases.Count || mPressCount - mReleases[mTakenCount].Before < presses)
+        if (mTakenCount == mReleases.Count)
             return false;
-        key = mReleases[mTakenCount++].Key;
+        (Key releasedKey, int pressesBefore) = mReleases[mTakenCount];
+        int pressesAfter = mPressCount - pressesBefore;
+        if (pressesAfter < minPressesAfter)
+            return false;
+        key = releasedKey;
+        mTakenCount++;
         return true;
     }
 }

@@ -13,12 +13,14 @@ internal sealed class RepetitionFilter
     private const int MAX_UNFILTERED = 16;
     /// <summary>The length of a period in milliseconds.</summary>
     private const long PERIOD = 60_000;
+    /// <summary>If there are more different messages than this, a new period begins early.</summary>
     private const int MAX_KNOWN = 1000;
 
     /// <summary>
     /// How often each message came in this period. The keys are hash codes, because messages can be long.
     /// </summary>
-    private readonly Dictionary<(int, int), int> mCounts = [];
+    private readonly Dictionary<(int Length, int HashCode), int> mCounts = [];
+    /// <summary>The time at which the period has begun, in the system's milliseconds.</summary>
     private long mStart;
 
     /// <param name="text">The message. The number of repetitions may be added to it.</param>
@@ -38,7 +40,8 @@ internal sealed class RepetitionFilter
 
             identity ??= text;
             var key = (identity.Length, identity.GetHashCode());
-            mCounts[key] = count = mCounts.GetValueOrDefault(key) + 1;
+            count = mCounts.GetValueOrDefault(key) + 1;
+            mCounts[key] = count;
         }
 
         if (count <= MAX_UNFILTERED)

@@ -74,8 +74,10 @@ public static class Screen
     /// </summary>
     internal static void SetSize(int width, int height)
     {
-        if (width > 0 && height > 0)
-            (Width, Height) = (width, height);
+        if (width <= 0 || height <= 0)
+            return;
+        Width = width;
+        Height = height;
     }
 
     /// <summary>
@@ -91,7 +93,12 @@ public static class Screen
     }
 
     /// <summary>Sets the first size of a new window, without an event.</summary>
-    internal static void Initialize(int width, int height) => (Width, Height) = mLastSize = (width, height);
+    internal static void Initialize(int width, int height)
+    {
+        Width = width;
+        Height = height;
+        mLastSize = (width, height);
+    }
 
     internal static void Reset()
     {
@@ -111,7 +118,7 @@ public static class Screen
 
         if (Path.GetDirectoryName(file) is { Length: > 0 } folder)
             Directory.CreateDirectory(folder);
-        var picture = new Raylib_cs.Image
+        var image = new Raylib_cs.Image
         {
             Data = ReadRows(),
             Width = Width,
@@ -119,9 +126,9 @@ public static class Screen
             Mipmaps = 1,
             Format = PixelFormat.UncompressedR8G8B8A8,
         };
-        bool written = Raylib.ExportImage(picture, file);
-        Raylib.MemFree(picture.Data);
-        return written;
+        bool isWritten = Raylib.ExportImage(image, file);
+        Raylib.MemFree(image.Data);
+        return isWritten;
     }
 
     /// <summary>
@@ -135,7 +142,10 @@ public static class Screen
         var rows = (Color32*)ReadRows();
         var pixels = new Color32[Width * Height];
         for (int y = 0; y < Height; y++)
-            new ReadOnlySpan<Color32>(rows + (Height - 1 - y) * Width, Width).CopyTo(pixels.AsSpan(y * Width));
+        {
+            var row = new ReadOnlySpan<Color32>(rows + (Height - 1 - y) * Width, Width);
+            row.CopyTo(pixels.AsSpan(y * Width));
+        }
         Raylib.MemFree(rows);
         return pixels;
     }

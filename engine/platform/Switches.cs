@@ -12,21 +12,20 @@ internal sealed class Switches(int count)
     public bool AnyChanged { get; private set; }
     public bool AnyOn => Array.IndexOf(mOn, true) >= 0;
 
-    public bool IsOn(int index) => (uint)index < (uint)count && mOn[index];
+    public bool IsOn(int index) => IsInRange(index) && mOn[index];
     public bool WasTurnedOn(int index) => IsOn(index) && mChanged[index];
-    public bool WasTurnedOff(int index) => (uint)index < (uint)count && !mOn[index] && mChanged[index];
+    public bool WasTurnedOff(int index) => IsInRange(index) && !mOn[index] && mChanged[index];
 
     /// <summary>
     /// Changes a state. Returns false, and changes nothing, if the state has already changed in this frame.
     /// </summary>
     public bool TrySet(int index, bool on)
     {
-        if ((uint)index >= (uint)count || mOn[index] == on)
+        if (!IsInRange(index) || mOn[index] == on)
             return true;
         if (mChanged[index])
             return false;
-        mOn[index] = on;
-        mChanged[index] = AnyChanged = true;
+        Set(index, on);
         return true;
     }
 
@@ -36,7 +35,8 @@ internal sealed class Switches(int count)
         if (mOn[index] == on)
             return;
         mOn[index] = on;
-        mChanged[index] = AnyChanged = true;
+        mChanged[index] = true;
+        AnyChanged = true;
     }
 
     public void ForgetChanges()
@@ -52,4 +52,6 @@ internal sealed class Switches(int count)
         Array.Clear(mOn);
         ForgetChanges();
     }
+
+    private bool IsInRange(int index) => index >= 0 && index < count;
 }

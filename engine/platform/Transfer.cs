@@ -74,8 +74,15 @@ internal sealed class Transfer(string address) : IDisposable
         Uri uri = ParseAddress();
         mTimeLimit = CancellationTokenSource.CreateLinkedTokenSource(mCancellation.Token);
         mTimeLimit.CancelAfter(LimitToRemainingTime(PartTimeout));
-        Response = uri.IsFile ? OpenFile(uri.LocalPath) : await mClient.SendAsync(
-            CreateRequest(uri), HttpCompletionOption.ResponseHeadersRead, mTimeLimit.Token);
+        if (uri.IsFile)
+        {
+            Response = OpenFile(uri.LocalPath);
+        }
+        else
+        {
+            Response = await mClient.SendAsync(
+                CreateRequest(uri), HttpCompletionOption.ResponseHeadersRead, mTimeLimit.Token);
+        }
         Total = Response.Content.Headers.ContentLength ?? -1;
         return await Response.Content.ReadAsStreamAsync(mTimeLimit.Token);
     }
@@ -83,36 +90,41 @@ internal sealed class Transfer(string address) : IDisposable
     /// <summary>Copies the rest of the response to a stream.</summary>
     public async Task CopyResponse(Stream from, Stream to)
     {
-        byte[] piece = ArrayPool<byte>.Shared.Rent(256 * 1024);
-        TimeSpan left = PartTimeout;
-        long part = 0;
+        byte[] buffer = ArrayPool<byte>.Shared.Rent(256 * 1024);
+        // The time that is left for the current part, and the bytes of this part that have arrived.
+        TimeSpan remainingTime = PartTimeout;
+        long partSize = 0;
         try
         {
             while (true)
             {
                 long start = Stopwatch.GetTimestamp();
-                mTimeLimit!.CancelAfter(LimitToRemainingTime(left));
-                int count = await from.ReadAsync(piece, mTimeLimit.Token);
+                mTimeLimit!.CancelAfter(LimitToRemainingTime(remainingTime));
+                int count = await from.ReadAsync(buffer, mTimeLimit.Token);
                 // The time limit is for the server, so stop it while this method processes the data.
                 mTimeLimit.CancelAfter(Timeout.InfiniteTimeSpan);
                 if (count == 0)
                     return;
-                part += count;
-                left -= Stopwatch.GetElapsedTime(start);
-                if (part >= MinPartSize)
-                    (part, left) = (0, PartTimeout);
+                partSize += count;
+                remainingTime -= Stopwatch.GetElapsedTime(start);
+                if (partSize >= MinPartSize)
+                {
+                    partSize = 0;
+                    remainingTime = PartTimeout;
+                }
                 if (Received + count > MaxBytes)
                     throw new HttpRequestException($"more than {MaxBytes} bytes came");
-                // Write synchronously, because passing each piece to another thread would take longer than writing it.
-                to.Write(piece.AsSpan(0, count));
-                Checksum?.AppendData(piece, 0, count);
+
+                // Write synchronously, because passing the data to another thread would take longer than writing it.
+                to.Write(buffer.AsSpan(0, count));
+                Checksum?.AppendData(buffer, 0, count);
                 Interlocked.Add(ref mReceived, count);
                 Progressed?.Invoke();
             }
         }
         finally
         {
-            ArrayPool<byte>.Shared.Return(piece);
+            ArrayPool<byte>.Shared.Return(buffer);
         }
     }
 
@@ -146,8 +158,8 @@ internal sealed class Transfer(string address) : IDisposable
     /// <summary>Returns a time limit, or the time that is left for the whole transfer if that is shorter.</summary>
     private TimeSpan LimitToRemainingTime(TimeSpan time)
     {
-        TimeSpan left = MaxDuration - Stopwatch.GetElapsedTime(mStartTime);
-        return TimeSpan.FromTicks(Math.Max(0, Math.Min(time.Ticks, left.Ticks)));
+        TimeSpan remaining = MaxDuration - Stopwatch.GetElapsedTime(mStartTime);
+        return TimeSpan.FromTicks(Math.Max(0, Math.Min(time.Ticks, remaining.Ticks)));
     }
 
     private static HttpClient CreateClient(int connectionLimit) => new(new SocketsHttpHandler
@@ -163,10 +175,14 @@ internal sealed class Transfer(string address) : IDisposable
     /// Returns the address as an object. A wrong address causes the same kind of error as a failed transfer, because
     /// addresses also come from servers and settings.
     /// </summary>
-    private Uri ParseAddress() => Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) &&
-        (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps || uri.IsFile)
-            ? uri
-            : throw new HttpRequestException($"not a http, https or file address: {address}");
+    private Uri ParseAddress()
+    {
+        bool isSupported = Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) &&
+            (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps || uri.IsFile);
+        if (!isSupported)
+            throw new HttpRequestException($"not a http, https or file address: {address}");
+        return uri!;
+    }
 
     private HttpRequestMessage CreateRequest(Uri uri)
     {
@@ -174,10 +190,14 @@ internal sealed class Transfer(string address) : IDisposable
         request.Headers.ConnectionClose = !KeepAlive;
         foreach ((string name, string value) in Headers)
         {
-            if (request.Headers.TryAddWithoutValidation(name, value))
-                continue;
-            request.Content?.Headers.Remove(name);
-            if (request.Content?.Headers.TryAddWithoutValidation(name, value) != true)
+            bool isAdded = request.Headers.TryAddWithoutValidation(name, value);
+            if (!isAdded && request.Content is not null)
+            {
+                // Headers such as "Content-Type" belong to the body, and may have a value there already.
+                request.Content.Headers.Remove(name);
+                isAdded = request.Content.Headers.TryAddWithoutValidation(name, value);
+            }
+            if (!isAdded)
                 throw new HttpRequestException($"the header {name} can't be sent");
         }
         return request;

@@ -16,10 +16,13 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     private const long MAX_BYTES_IN_MEMORY = 16 << 20;
 
     private readonly Transfer mTransfer;
+    /// <summary>The file to which the response is written; null to keep it in memory.</summary>
     private string? mFile;
+    /// <summary>The position in the file at which the response begins; null to replace the whole file.</summary>
     private long? mPosition;
     private bool mIsSent;
-    private int mEnded;
+    /// <summary>1 if the result has been set, and 0 before.</summary>
+    private int mHasResult;
     private volatile bool mIsDone;
 
     private WebRequest(string address, HttpMethod method, HttpContent? body)
@@ -35,7 +38,12 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     /// <summary>The progress from 0 to 1. If the sender doesn't report the length, it stays 0 until the end.</summary>
     public override float Progress
     {
-        get => IsDone ? 1 : mTransfer.Total > 0 ? Math.Min((float)mTransfer.Received / mTransfer.Total, 1) : 0;
+        get
+        {
+            if (IsDone)
+                return 1;
+            return mTransfer.Total > 0 ? Math.Min((float)mTransfer.Received / mTransfer.Total, 1) : 0;
+        }
         protected internal set => throw new NotSupportedException();
     }
 
@@ -50,7 +58,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     /// <summary>
     /// Creates a request. If the address is wrong or not supported, the transfer will end with an error.
     /// </summary>
-    public static WebRequest Get(string address) => new(address, HttpMethod.Get, null);
+    public static WebRequest Get(string address) => new(address, HttpMethod.Get, body: null);
 
     public static WebRequest Post(string address, IReadOnlyDictionary<string, string> form) =>
         new(address, HttpMethod.Post, new FormUrlEncodedContent(form));
@@ -129,21 +137,31 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         try
         {
             Stream from = await mTransfer.OpenResponse();
-            bool isGood = mTransfer.Response!.IsSuccessStatusCode;
-            var bytes = new MemoryStream();
-            if (isGood && mPosition > 0 && mTransfer.Response.StatusCode != HttpStatusCode.PartialContent)
+            HttpResponseMessage response = mTransfer.Response!;
+            bool isSuccess = response.IsSuccessStatusCode;
+            bool isWholeFile = response.StatusCode != HttpStatusCode.PartialContent;
+            if (isSuccess && mPosition > 0 && isWholeFile)
                 throw new HttpRequestException("the server sends only whole files");
-            if (isGood && mPosition is { } position)
+
+            // The page that a server sends with an error must not be written to the file.
+            var bytes = new MemoryStream();
+            if (isSuccess && mPosition is { } position)
+            {
                 await mTransfer.AppendToFile(from, mFile!, position);
-            else if (isGood && mFile is not null)
+            }
+            else if (isSuccess && mFile is not null)
+            {
                 await mTransfer.SaveToFile(from, mFile);
+            }
             else
             {
                 if (!new Uri(Address).IsFile)
                     mTransfer.MaxBytes = Math.Min(mTransfer.MaxBytes, MAX_BYTES_IN_MEMORY);
                 await mTransfer.CopyResponse(from, bytes);
             }
-            Complete(isGood ? null : $"{(int)mTransfer.Response.StatusCode} {mTransfer.Response.ReasonPhrase}", bytes.ToArray());
+
+            string? error = isSuccess ? null : $"{(int)response.StatusCode} {response.ReasonPhrase}";
+            Complete(error, bytes.ToArray());
         }
         catch (Exception e)
         {
@@ -160,7 +178,8 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     /// </summary>
     private void Complete(string? error, byte[]? bytes = null)
     {
-        if (Interlocked.Exchange(ref mEnded, 1) != 0)
+        bool hasResult = Interlocked.Exchange(ref mHasResult, 1) != 0;
+        if (hasResult)
             return;
         Error = error;
         Status = (int)(mTransfer.Response?.StatusCode ?? 0);

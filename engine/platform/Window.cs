@@ -38,7 +38,14 @@ internal static unsafe class Window
     /// </summary>
     public static bool IsFullScreen
     {
-        get => mRequestedFullScreen ?? (IsOpen && (X11WindowManager.SupportsFullScreen ? X11WindowManager.IsFullScreen : CoversMonitor));
+        get
+        {
+            if (mRequestedFullScreen is { } requested)
+                return requested;
+            if (!IsOpen)
+                return false;
+            return X11WindowManager.SupportsFullScreen ? X11WindowManager.IsFullScreen : CoversMonitor;
+        }
         set
         {
             if (IsOpen)
@@ -74,7 +81,9 @@ internal static unsafe class Window
             if (!IsOpen)
                 return;
             WindowPlace[] monitors = [.. Enumerable.Range(0, Raylib.GetMonitorCount()).Select(GetMonitor)];
-            if (!Array.Exists(monitors, monitor => monitor.Width >= value.Width && monitor.Height >= value.Height))
+            bool isLargerThanAllMonitors =
+                !Array.Exists(monitors, monitor => monitor.Width >= value.Width && monitor.Height >= value.Height);
+            if (isLargerThanAllMonitors)
                 return;
             Resize(value.Width, value.Height);
             if (Array.Exists(monitors, monitor => monitor.Contains(value)))
@@ -108,9 +117,12 @@ internal static unsafe class Window
     {
         get
         {
-            int monitor = IsOpen ? Raylib.GetCurrentMonitor() : 0;
-            int millimetres = IsOpen ? Raylib.GetMonitorPhysicalWidth(monitor) : 0;
-            return millimetres > 0 ? Raylib.GetMonitorWidth(monitor) * 25.4f / millimetres : 0;
+            const float MILLIMETRES_PER_INCH = 25.4f;
+            if (!IsOpen)
+                return 0;
+            int monitor = Raylib.GetCurrentMonitor();
+            int millimetres = Raylib.GetMonitorPhysicalWidth(monitor);
+            return millimetres > 0 ? Raylib.GetMonitorWidth(monitor) * MILLIMETRES_PER_INCH / millimetres : 0;
         }
     }
 
@@ -126,6 +138,7 @@ internal static unsafe class Window
         NativeMemory.LimitFreeMemory();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetTraceLogCallback(&OnNativeLog);
+
         // With an empty title, the window would get the title of the previous one.
         byte[] title = GL.ToCString(options.Title.Length > 0 ? options.Title : " ");
         mTitle = GC.AllocateUninitializedArray<byte>(title.Length, pinned: true);
@@ -159,20 +172,20 @@ internal static unsafe class Window
             return;
         // Read the file here, because on Windows the window library can't open paths with letters outside the system's
         // code page.
-        Raylib_cs.Image picture = Raylib.LoadImageFromMemory(Path.GetExtension(file), File.ReadAllBytes(file));
-        if (!Raylib.IsImageValid(picture))
+        Raylib_cs.Image image = Raylib.LoadImageFromMemory(Path.GetExtension(file), File.ReadAllBytes(file));
+        if (!Raylib.IsImageValid(image))
             return;
-        Raylib.ImageFormat(&picture, PixelFormat.UncompressedR8G8B8A8);
+        Raylib.ImageFormat(&image, PixelFormat.UncompressedR8G8B8A8);
         Raylib_cs.Image* icons = stackalloc Raylib_cs.Image[ICON_SIZES];
         for (int i = 0; i < ICON_SIZES; i++)
         {
-            icons[i] = Raylib.ImageCopy(picture);
-            Raylib.ImageResize(&picture, Math.Max(1, picture.Width / 2), Math.Max(1, picture.Height / 2));
+            icons[i] = Raylib.ImageCopy(image);
+            Raylib.ImageResize(&image, Math.Max(1, image.Width / 2), Math.Max(1, image.Height / 2));
         }
         Raylib.SetWindowIcons(icons, ICON_SIZES);
         for (int i = 0; i < ICON_SIZES; i++)
             Raylib.UnloadImage(icons[i]);
-        Raylib.UnloadImage(picture);
+        Raylib.UnloadImage(image);
     }
 
     public static void Close()
@@ -203,11 +216,13 @@ internal static unsafe class Window
     /// </summary>
     public static bool TryHandleKey(Key key)
     {
-        bool isMeant = mIsResizable && (key == Key.F11
-            || key == Key.Enter && (Input.GetKey(Key.LeftAlt) || Input.GetKey(Key.RightAlt)));
-        if (isMeant)
-            IsFullScreen = !IsFullScreen;
-        return isMeant;
+        if (!mIsResizable)
+            return false;
+        bool isAltEnter = key == Key.Enter && (Input.GetKey(Key.LeftAlt) || Input.GetKey(Key.RightAlt));
+        if (key != Key.F11 && !isAltEnter)
+            return false;
+        IsFullScreen = !IsFullScreen;
+        return true;
     }
 
     public static void SetVerticalSync(bool on)
@@ -241,22 +256,25 @@ internal static unsafe class Window
     {
         if (mRequestedFullScreen is not { } isFullScreen)
             return;
-        if (!X11WindowManager.SupportsFullScreen)
+        if (X11WindowManager.SupportsFullScreen)
         {
-            if (isFullScreen != CoversMonitor)
-                Raylib.ToggleBorderlessWindowed();
+            bool isRequestSent = X11WindowManager.TrySetFullScreen(isFullScreen);
+            // Try again in the next frame.
+            if (!isRequestSent)
+                return;
         }
-        else if (!X11WindowManager.TrySetFullScreen(isFullScreen))
+        else if (isFullScreen != CoversMonitor)
         {
-            return;
+            Raylib.ToggleBorderlessWindowed();
         }
         mRequestedFullScreen = null;
     }
 
     private static void UpdateSize()
     {
-        (int width, int height) = (Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
-        if ((width, height) == (Screen.Width, Screen.Height))
+        int width = Raylib.GetScreenWidth();
+        int height = Raylib.GetScreenHeight();
+        if (width == Screen.Width && height == Screen.Height)
             return;
         Screen.SetSize(width, height);
         // The window library has changed the OpenGL viewport to the new size, so the remembered state is wrong.

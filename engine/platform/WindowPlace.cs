@@ -18,8 +18,10 @@ public readonly record struct WindowPlace(int Left, int Top, int Width, int Heig
     /// </summary>
     internal WindowPlace GetCentredPlace(int width, int height, float scale)
     {
-        float times = Math.Min(scale, Math.Min(Width / (float)width, (Height - BARS_HEIGHT * scale) / height));
-        (width, height) = ((int)(width * times), (int)(height * times));
+        float maxScale = Math.Min(Width / (float)width, (Height - BARS_HEIGHT * scale) / height);
+        float usedScale = Math.Min(scale, maxScale);
+        width = (int)(width * usedScale);
+        height = (int)(height * usedScale);
         return new(Left + (Width - width) / 2, Top + (Height - height) / 2, width, height);
     }
 

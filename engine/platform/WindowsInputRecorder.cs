@@ -50,18 +50,19 @@ internal static unsafe partial class WindowsInputRecorder
 
     private static void RecordMessage(Message* message)
     {
-        float turn = (short)(message->WParam >> 16) / WHEEL_STEP;
+        float wheelSteps = (short)(message->WParam >> 16) / WHEEL_STEP;
         switch (message->Kind)
         {
             case WHEEL:
-                RecordedMouseEvents.Wheel += new Vector2(0, turn);
+                RecordedMouseEvents.Wheel += new Vector2(0, wheelSteps);
                 break;
             case HORIZONTAL_WHEEL:
-                RecordedMouseEvents.Wheel -= new Vector2(turn, 0);
+                RecordedMouseEvents.Wheel -= new Vector2(wheelSteps, 0);
                 break;
             case KEY_DOWN or ALT_KEY_DOWN:
                 // A held key sends this message repeatedly. Bit 30 is set for the repetitions.
-                if ((message->LParam >> 30 & 1) == 0)
+                bool isRepetition = (message->LParam >> 30 & 1) != 0;
+                if (!isRepetition)
                     RecordedKeyReleases.CountPress();
                 break;
             case KEY_UP or ALT_KEY_UP:
@@ -69,26 +70,36 @@ internal static unsafe partial class WindowsInputRecorder
                     RecordedKeyReleases.AddRelease(key);
                 break;
             default:
-                if (ToButton(message->Kind) is var (button, down))
-                    RecordedMouseEvents.Buttons.Add((button, down, new((short)message->LParam, (short)(message->LParam >> 16))));
+                if (ToButtonChange(message->Kind) is { } change)
+                {
+                    var position = new Vector2((short)message->LParam, (short)(message->LParam >> 16));
+                    RecordedMouseEvents.Buttons.Add((change.Button, change.Down, position));
+                }
                 break;
         }
     }
 
-    private static Key? ToModifier(nint key, nint lParam)
+    /// <summary>Returns the modifier key to which a message belongs; null for other keys.</summary>
+    /// <param name="key">The system's number of the key, which is the same for both keys of a pair.</param>
+    /// <param name="details">Bits that describe the key further, such as its scan code.</param>
+    private static Key? ToModifier(nint key, nint details)
     {
-        const int RIGHT_SHIFT = 0x36;
-        bool isRight = (lParam >> 24 & 1) != 0;
+        const int SHIFT = 0x10, CONTROL = 0x11, ALT = 0x12;
+        const int RIGHT_SHIFT_SCAN_CODE = 0x36;
+        nint scanCode = details >> 16 & 0xFF;
+        // This bit isn't set for the right Shift key.
+        bool isRight = (details >> 24 & 1) != 0;
         return key switch
         {
-            0x10 => (lParam >> 16 & 0xFF) == RIGHT_SHIFT ? Key.RightShift : Key.LeftShift,
-            0x11 => isRight ? Key.RightControl : Key.LeftControl,
-            0x12 => isRight ? Key.RightAlt : Key.LeftAlt,
+            SHIFT => scanCode == RIGHT_SHIFT_SCAN_CODE ? Key.RightShift : Key.LeftShift,
+            CONTROL => isRight ? Key.RightControl : Key.LeftControl,
+            ALT => isRight ? Key.RightAlt : Key.LeftAlt,
             _ => null,
         };
     }
 
-    private static (int Button, bool Down)? ToButton(uint kind) => kind switch
+    /// <summary>Returns the button that a kind of message is about; null for messages about something else.</summary>
+    private static (int Button, bool Down)? ToButtonChange(uint kind) => kind switch
     {
         0x201 => (0, true),
         0x202 => (0, false),

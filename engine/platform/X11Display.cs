@@ -21,7 +21,8 @@ public static partial class X11Display
     {
         if (!OperatingSystem.IsLinux())
             return null;
-        if (string.Join(' ', MissingPackages) is { Length: > 0 } missing)
+        string missing = string.Join(' ', MissingPackages);
+        if (missing != "")
             return $"these Debian packages, or similar ones of other systems, aren't installed: {missing}";
         nint display = XOpenDisplay(null);
         if (display == 0)

@@ -33,12 +33,13 @@ internal static unsafe partial class X11InputRecorder
         if (!OperatingSystem.IsLinux())
             return;
         nint display = glXGetCurrentDisplay();
-        byte* taken = stackalloc byte[EVENT_SIZE];
+        // X11 would copy an event here if RecordEvent removed it from the queue.
+        byte* removedEvent = stackalloc byte[EVENT_SIZE];
         if (display == 0)
             return;
         if (!mHasModifierKeys)
             FindModifierKeys(display);
-        XCheckIfEvent(display, taken, &RecordEvent, 0);
+        XCheckIfEvent(display, removedEvent, &RecordEvent, argument: 0);
     }
 
     /// <summary>
@@ -47,7 +48,8 @@ internal static unsafe partial class X11InputRecorder
     /// </summary>
     public static void ReadPointer(ref Vector2 position, ref int held)
     {
-        const int FIRST = 1 << 8;
+        // The state contains a bit for each button. Buttons have the numbers from 1.
+        const int FIRST_BUTTON = 1 << 8;
         nint display = OperatingSystem.IsLinux() && X11WindowManager.Window != 0 ? glXGetCurrentDisplay() : 0;
         if (display == 0)
             return;
@@ -56,7 +58,7 @@ internal static unsafe partial class X11InputRecorder
         position = new(x, y);
         held = 0;
         for (int button = 1; button <= 3; button++)
-            if ((state & FIRST << (button - 1)) != 0)
+            if ((state & (FIRST_BUTTON << (button - 1))) != 0)
                 held |= 1 << ToButtonIndex(button);
     }
 
@@ -69,14 +71,17 @@ internal static unsafe partial class X11InputRecorder
     {
         if (e->Type is >= FIRST_WINDOW_EVENT and <= LAST_WINDOW_EVENT or REDRAW_REQUEST)
             X11WindowManager.Window = e->Window;
-        mHasModifierKeys &= e->Type != KEYBOARD_CHANGED;
+        if (e->Type == KEYBOARD_CHANGED)
+            mHasModifierKeys = false;
         // While the window has no focus, it isn't notified when keys are released. So forget which keys are held.
         if (e->Type == FOCUS_LOST)
             Array.Clear(mHeldKeys);
         if (e->Type is KEY_PRESS or KEY_RELEASE)
-            RecordKey((byte)e->Button, e->Type == KEY_PRESS);
+            RecordKey((byte)e->Button, isDown: e->Type == KEY_PRESS);
         if (e->Type is not (BUTTON_PRESS or BUTTON_RELEASE))
             return 0;
+
+        // X11 reports each step of the wheel as a press of another button.
         bool down = e->Type == BUTTON_PRESS;
         int button = ToButtonIndex((int)e->Button);
         if (button >= 0)
@@ -107,6 +112,7 @@ internal static unsafe partial class X11InputRecorder
         mHeldKeys[code] = isDown;
     }
 
+    /// <summary>Converts the X11 number of a mouse button to the game's one; -1 for the wheel and other buttons.</summary>
     private static int ToButtonIndex(int button) => button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };
 
     private static Vector2 ToWheelStep(uint button) => button switch
@@ -130,7 +136,7 @@ internal static unsafe partial class X11InputRecorder
 
     [LibraryImport("libX11.so.6")]
     private static partial int XCheckIfEvent(
-        nint display, byte* taken, delegate* unmanaged[Cdecl]<nint, ButtonEvent*, nint, int> wants, nint argument);
+        nint display, byte* removedEvent, delegate* unmanaged[Cdecl]<nint, ButtonEvent*, nint, int> mustRemove, nint argument);
 
     /// <summary>An X11 event for a button or key, in the layout of the C structure on 64-bit systems.</summary>
     [StructLayout(LayoutKind.Sequential)]

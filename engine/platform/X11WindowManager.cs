@@ -44,13 +44,13 @@ internal static unsafe partial class X11WindowManager
         {
             Type = CLIENT_MESSAGE,
             Window = Window,
-            Kind = XInternAtom(display, "_NET_WM_STATE", 0),
+            Kind = XInternAtom(display, "_NET_WM_STATE", onlyIfExists: 0),
             Format = FORMAT,
             Value = isOn ? 1 : 0,
-            State = XInternAtom(display, state, 0),
+            State = XInternAtom(display, state, onlyIfExists: 0),
             Source = FROM_PROGRAM,
         };
-        _ = XSendEvent(display, XDefaultRootWindow(display), 0, MANAGER_EVENTS, &message);
+        _ = XSendEvent(display, XDefaultRootWindow(display), propagate: 0, MANAGER_EVENTS, &message);
         _ = XFlush(display);
         return true;
     }
@@ -60,9 +60,11 @@ internal static unsafe partial class X11WindowManager
     /// <summary>True if the state for full screen is in a list. The list is a property of the given window.</summary>
     private static bool HasFullScreenState(nint window, string list)
     {
-        nint display = Display, fullScreen = XInternAtom(display, FULL_SCREEN, 0);
+        nint display = Display;
+        nint fullScreen = XInternAtom(display, FULL_SCREEN, onlyIfExists: 0);
+        nint property = XInternAtom(display, list, onlyIfExists: 0);
         nint* atoms = null;
-        _ = XGetWindowProperty(display, window, XInternAtom(display, list, 0), 0, MAX_ATOMS, 0, 0,
+        _ = XGetWindowProperty(display, window, property, offset: 0, MAX_ATOMS, delete: 0, type: 0,
             out _, out int format, out nint count, out _, &atoms);
         if (atoms == null)
             return false;

@@ -7,86 +7,102 @@ public sealed class FilesTests : IDisposable
     private readonly TestFolder mFolder = new();
 
     private string Target => Path.Combine(mFolder, "deep", "file.txt");
+    private string TargetFolder => Path.GetDirectoryName(Target)!;
 
     public void Dispose() => mFolder.Dispose();
 
     [Fact]
-    public void A_write_that_fails_leaves_the_old_content_and_nothing_else()
+    public void A_failed_write_keeps_the_old_content_and_leaves_no_other_file()
     {
         Files.Replace(Target, "old");
+
         Assert.Throws<InvalidOperationException>(() => Files.Replace(Target, file =>
         {
             file.Write("half of the new"u8);
             file.Flush();
             throw new InvalidOperationException();
         }));
+
         Assert.Equal("old", File.ReadAllText(Target));
         Assert.Equal([Target], Directory.GetFiles(mFolder, "*", SearchOption.AllDirectories));
     }
 
     [Fact]
-    public void What_a_killed_process_left_goes_but_not_what_is_being_written()
+    public void Old_unfinished_files_and_folders_are_deleted_but_not_a_file_that_is_being_written()
     {
-        Files.Replace(Target, file =>
+        DateTime yesterday = DateTime.UtcNow.AddDays(-1);
+        Files.Replace(Target, unfinished =>
         {
-            File.WriteAllText(file.Name + ".part", "");
-            File.SetLastWriteTimeUtc(file.Name + ".part", DateTime.UtcNow.AddDays(-1));
-            string folder = Files.GetUnfinishedName(Target);
-            Directory.CreateDirectory(folder);
-            File.WriteAllText(Path.Combine(folder, "half"), "");
-            Directory.SetLastWriteTimeUtc(folder, DateTime.UtcNow.AddDays(-1));
+            string oldFile = Files.GetUnfinishedName(Target);
+            File.WriteAllText(oldFile, "");
+            File.SetLastWriteTimeUtc(oldFile, yesterday);
+            string oldFolder = Files.GetUnfinishedName(Target);
+            Directory.CreateDirectory(oldFolder);
+            File.WriteAllText(Path.Combine(oldFolder, "file"), "");
+            Directory.SetLastWriteTimeUtc(oldFolder, yesterday);
+
             Files.DeleteUnfinished(mFolder);
-            Assert.Equal([file.Name], Directory.GetFileSystemEntries(Path.GetDirectoryName(Target)!));
+
+            Assert.Equal([unfinished.Name], Directory.GetFileSystemEntries(TargetFolder));
         });
         Assert.True(File.Exists(Target));
     }
 
     [Fact]
-    public void A_download_takes_the_place_of_a_file_that_is_open_and_a_later_start_clears_that_away()
+    public void On_Windows_an_open_file_is_renamed_when_it_is_replaced_and_deleted_later()
     {
         using var windows = new WindowsFiles();
         Files.Replace(Target, "old");
-        string download = mFolder.Write("new", "new");
-        using (var open = new StreamReader(new FileStream(Target, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete)))
+        string newFile = mFolder.Write("new", "new");
+
+        var stream = new FileStream(Target, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete);
+        using (var openFile = new StreamReader(stream))
         {
-            Files.ReplaceOpenFile(download, Target);
-            Assert.Equal(("new", "old"), (File.ReadAllText(Target), open.ReadToEnd()));
+            Files.ReplaceOpenFile(newFile, Target);
+            Assert.Equal("new", File.ReadAllText(Target));
+            Assert.Equal("old", openFile.ReadToEnd());
         }
-        string aside = Assert.Single(Directory.GetFiles(Path.GetDirectoryName(Target)!), file => file != Target);
-        File.SetLastWriteTimeUtc(aside, DateTime.UtcNow.AddDays(-1));
+
+        string renamedFile = Assert.Single(Directory.GetFiles(TargetFolder), file => file != Target);
+        File.SetLastWriteTimeUtc(renamedFile, DateTime.UtcNow.AddDays(-1));
         Files.DeleteUnfinished(mFolder);
-        Assert.False(File.Exists(aside));
+        Assert.False(File.Exists(renamedFile));
     }
 
     [Fact]
-    public void A_file_that_somebody_reads_is_replaced_as_soon_as_he_has_done()
+    public void On_Windows_a_file_that_is_in_use_is_replaced_as_soon_as_it_is_free()
     {
         using var windows = new WindowsFiles();
         Files.Replace(Target, "old");
-        Action<string, string> usual = Files.MoveFile;
-        int refusals = 3;
-        Files.MoveFile = (file, place) =>
+        Action<string, string> moveFile = Files.MoveFile;
+        int remainingFailures = 3;
+        Files.MoveFile = (file, target) =>
         {
-            if (place == Target && refusals-- > 0)
+            if (target == Target && remainingFailures > 0)
+            {
+                remainingFailures--;
                 throw new UnauthorizedAccessException();
-            usual(file, place);
+            }
+            moveFile(file, target);
         };
+
         try
         {
             Files.Replace(Target, "new");
         }
         finally
         {
-            Files.MoveFile = usual;
+            Files.MoveFile = moveFile;
         }
+
         Assert.Equal("new", File.ReadAllText(Target));
     }
 
-    /// <summary>The game would stand still at each try to save.</summary>
+    /// <summary>Otherwise the game would stand still for a second with each attempt to save.</summary>
     [Fact]
-    public void Who_has_no_rights_hears_so_at_once_where_that_means_nothing_else()
+    public void On_other_systems_an_action_is_not_tried_again_if_a_permission_is_missing()
     {
-        bool usual = Files.IsAccessDeniedWhenInUse;
+        bool oldValue = Files.IsAccessDeniedWhenInUse;
         Files.IsAccessDeniedWhenInUse = false;
         int tries = 0;
         try
@@ -99,8 +115,9 @@ public sealed class FilesTests : IDisposable
         }
         finally
         {
-            Files.IsAccessDeniedWhenInUse = usual;
+            Files.IsAccessDeniedWhenInUse = oldValue;
         }
+
         Assert.Equal(1, tries);
     }
 }

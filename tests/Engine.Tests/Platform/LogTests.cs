@@ -5,70 +5,80 @@ namespace Engine.Tests.Platform;
 public sealed class LogTests : WorldTest
 {
     [Fact]
-    public void Lines_of_every_thread_arrive_on_the_main_thread()
+    public void Messages_of_all_threads_are_received_on_the_main_thread()
     {
         Step();
-        int main = Environment.CurrentManagedThreadId;
-        var got = new List<(string Text, int Thread)>();
-        Log.Received += line => got.Add((line.Text, Environment.CurrentManagedThreadId));
+        int mainThread = Environment.CurrentManagedThreadId;
+        var received = new List<(string Text, int Thread)>();
+        Log.Received += line => received.Add((line.Text, Environment.CurrentManagedThreadId));
 
-        var other = new Thread(() => Log.Info("from afar"));
-        other.Start();
-        other.Join();
-        Assert.Empty(got);
+        var otherThread = new Thread(() => Log.Info("from another thread"));
+        otherThread.Start();
+        otherThread.Join();
+        Assert.Empty(received);
+
         Step();
-        Assert.Equal([("from afar", main)], got);
-        Log.Info("from here");
-        Assert.Equal(("from here", main), got[^1]);
+        Assert.Equal([("from another thread", mainThread)], received);
+
+        Log.Info("from the main thread");
+        Assert.Equal(("from the main thread", mainThread), received[^1]);
     }
 
     [Fact]
-    public void A_receiver_that_fails_or_logs_starts_no_endless_round()
+    public void A_receiver_that_logs_or_fails_is_called_only_once_for_each_message()
     {
         Step();
         int calls = 0;
         Log.Received += _ =>
         {
             calls++;
-            Log.Info("again");
-            throw new InvalidOperationException("a receiver that fails on purpose");
+            Log.Info("a message from the receiver");
+            throw new InvalidOperationException("The receiver fails on purpose.");
         };
+
         Log.Info("first");
         Assert.Equal(1, calls);
+
+        // Now the receiver gets its own message.
         Step();
         Assert.Equal(2, calls);
     }
 
     [Fact]
-    public void A_line_that_comes_without_end_comes_less_and_less_often()
+    public void Most_repetitions_of_a_message_are_left_out()
     {
         Step();
-        var got = new List<string>();
-        Log.Received += line => got.Add(line.Text);
+        var received = new List<string>();
+        Log.Received += line => received.Add(line.Text);
+
         for (int i = 0; i < 100_000; i++)
             Log.Warning("the same");
         Log.Warning("another");
-        Assert.InRange(got.Count, 10, 50);
-        Assert.Contains("65536", got[^2]);
-        Assert.Equal("another", got[^1]);
+
+        Assert.InRange(received.Count, 10, 50);
+        // The last repetition that was let through says how many there were. This happens at powers of two.
+        Assert.Contains("65536", received[^2]);
+        Assert.Equal("another", received[^1]);
     }
 
     [Fact]
-    public void An_exception_that_comes_without_end_hides_none_from_elsewhere()
+    public void A_repeated_exception_does_not_hide_one_with_the_same_message_from_another_place()
     {
         ExpectErrors();
         Step();
         var stacks = new List<string>();
         Log.Received += line => stacks.Add(line.Stack);
+
         for (int i = 0; i < 100; i++)
-            Catch(() => throw new InvalidOperationException());
+            LogExceptionOf(() => throw new InvalidOperationException());
         Assert.InRange(stacks.Count, 10, 50);
-        Catch(FailElsewhere);
+
+        LogExceptionOf(FailElsewhere);
         Assert.Contains(nameof(FailElsewhere), stacks[^1]);
 
         static void FailElsewhere() => throw new InvalidOperationException();
 
-        static void Catch(Action action)
+        static void LogExceptionOf(Action action)
         {
             try
             {

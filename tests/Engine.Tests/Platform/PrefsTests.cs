@@ -6,19 +6,38 @@ public sealed class PrefsTests : WorldTest
 {
     protected override HostOptions Options => new() { DataPath = Folder };
 
+    private static string FilePath => Path.Combine(App.PersistentPath, "prefs.json");
+
     [Fact]
-    public void Values_outlive_the_host()
+    public void Values_are_still_there_after_a_restart()
     {
+        const string TEXT_LIKE_A_DATE = "2026-01-02T03:04:05Z";
         Prefs.Set("count", 3);
         Prefs.Set("volume", 0.5f);
-        Prefs.Set("name", "2026-01-02T03:04:05Z");
-        Host.Dispose();
+        Prefs.Set("name", TEXT_LIKE_A_DATE);
 
-        using var next = new Host(Options);
-        Assert.Equal((3, 0.5f, "2026-01-02T03:04:05Z"),
-            (Prefs.GetInt("count"), Prefs.GetFloat("volume"), Prefs.GetText("name")));
+        QuitAndReturn();
+
+        Assert.Equal(3, Prefs.GetInt("count"));
+        Assert.Equal(0.5f, Prefs.GetFloat("volume"));
+        Assert.Equal(TEXT_LIKE_A_DATE, Prefs.GetText("name"));
+    }
+
+    [Fact]
+    public void The_fallback_is_used_for_a_value_of_another_type()
+    {
+        Prefs.Set("name", "text");
+
         Assert.Equal(9, Prefs.GetInt("name", 9));
+    }
+
+    [Fact]
+    public void All_values_can_be_removed()
+    {
+        Prefs.Set("count", 3);
+
         Prefs.RemoveAll();
+
         Assert.False(Prefs.Has("count"));
     }
 
@@ -27,82 +46,109 @@ public sealed class PrefsTests : WorldTest
     [InlineData("")]
     [InlineData("[3]")]
     [InlineData("\0\0\0\0")]
-    public void A_broken_file_is_put_aside_and_none_takes_its_place(string text)
+    public void Each_damaged_file_is_kept_under_a_new_name_and_the_game_starts_without_values(string damagedContent)
     {
-        string file = Path.Combine(App.PersistentPath, "prefs.json");
         Directory.CreateDirectory(App.PersistentPath);
         for (int i = 0; i < 2; i++)
         {
-            File.WriteAllText(file, text + i);
+            File.WriteAllText(FilePath, damagedContent + i);
             Assert.Equal(0, Prefs.GetInt("count"));
-            Assert.Equal(text + i, File.ReadAllText(Prefs.Aside!));
+            Assert.Equal(damagedContent + i, File.ReadAllText(Prefs.Aside!));
             Assert.Contains(Prefs.Aside!, Errors[^1]);
+
+            // New values are written to a new file.
             Prefs.Set("count", 3);
             QuitAndReturn();
-            Assert.Equal((3, null), (Prefs.GetInt("count"), Prefs.Aside));
+            Assert.Equal(3, Prefs.GetInt("count"));
+            Assert.Null(Prefs.Aside);
             QuitAndReturn();
         }
         Assert.Equal(2, Directory.GetFiles(App.PersistentPath, "*.broken*").Length);
     }
 
     [Fact]
-    public void What_another_game_has_written_meanwhile_stays()
+    public void Only_changed_values_are_written_so_those_of_another_running_game_are_kept()
     {
-        string file = Path.Combine(App.PersistentPath, "prefs.json");
-        Prefs.Set("mine", 1);
-        Prefs.Set("old", 1);
+        Prefs.Set("changed", 1);
+        Prefs.Set("removed", 1);
         Assert.True(Prefs.Save());
-        File.WriteAllText(file, """{ "mine": 1, "old": 1, "theirs": 2 }""");
-        Prefs.Set("mine", 3);
-        Prefs.Remove("old");
+        // Another game adds a value.
+        File.WriteAllText(FilePath, """{ "changed": 1, "removed": 1, "other": 2 }""");
+
+        Prefs.Set("changed", 3);
+        Prefs.Remove("removed");
         QuitAndReturn();
-        Assert.Equal((3, 2, false), (Prefs.GetInt("mine"), Prefs.GetInt("theirs"), Prefs.Has("old")));
+
+        Assert.Equal(3, Prefs.GetInt("changed"));
+        Assert.False(Prefs.Has("removed"));
+        Assert.Equal(2, Prefs.GetInt("other"));
     }
 
     [Fact]
-    public void Settings_that_another_program_has_open_are_neither_put_aside_nor_written_over()
+    public void A_file_that_another_program_has_open_for_a_moment_is_still_read()
+    {
+        Prefs.Set("count", 1);
+        QuitAndReturn();
+
+        using var heldFile = new HeldFile(FilePath);
+
+        Assert.Equal(1, Prefs.GetInt("count"));
+        Assert.Null(Prefs.Aside);
+        Assert.True(heldFile.WasRefused);
+    }
+
+    [Fact]
+    public void A_file_that_another_program_has_open_is_written_later_and_keeps_its_other_values()
     {
         ExpectErrors("can't be written");
-        Prefs.Set("mine", 1);
-        QuitAndReturn();
-        string file = Path.Combine(App.PersistentPath, "prefs.json");
-        using (var held = new HeldFile(file))
-            Assert.Equal((1, null, true), (Prefs.GetInt("mine"), Prefs.Aside, held.WasRefused));
+        Prefs.Set("changed", 1);
+        Assert.True(Prefs.Save());
+        File.WriteAllText(FilePath, """{ "changed": 1, "other": 2 }""");
+        Prefs.Set("changed", 3);
 
-        File.WriteAllText(file, """{ "mine": 1, "theirs": 2 }""");
-        Prefs.Set("mine", 3);
-        using (new HeldFile(file, isForLong: true))
+        using (new HeldFile(FilePath, isForLong: true))
             Assert.False(Prefs.Save());
-        using (var held = new HeldFile(file))
-            Assert.Equal((true, true), (Prefs.Save(), held.WasRefused));
+        using (var heldFile = new HeldFile(FilePath))
+        {
+            Assert.True(Prefs.Save());
+            Assert.True(heldFile.WasRefused);
+        }
+
         QuitAndReturn();
-        Assert.Equal((3, 2), (Prefs.GetInt("mine"), Prefs.GetInt("theirs")));
+        Assert.Equal(3, Prefs.GetInt("changed"));
+        Assert.Equal(2, Prefs.GetInt("other"));
     }
 
-    /// <summary>Whatever ends the game then.</summary>
     [Fact]
-    public void What_has_changed_is_on_the_disk_a_moment_later()
+    public void A_change_is_written_within_two_seconds_but_an_equal_value_is_not()
     {
-        string file = Path.Combine(App.PersistentPath, "prefs.json");
         Prefs.Set("count", 3);
         Step(2, 0.9f);
-        Until(() => File.Exists(file));
-        DateTime written = File.GetLastWriteTimeUtc(file);
+        Until(() => File.Exists(FilePath));
+        Assert.Contains("3", File.ReadAllText(FilePath));
+        DateTime writeTime = File.GetLastWriteTimeUtc(FilePath);
+
         Prefs.Set("count", 3);
         Step(5, 1);
-        Assert.Equal(written, File.GetLastWriteTimeUtc(file));
-        Assert.Contains("3", File.ReadAllText(file));
 
+        Assert.Equal(writeTime, File.GetLastWriteTimeUtc(FilePath));
+    }
+
+    [Fact]
+    public void A_failed_write_is_tried_again_half_a_minute_later()
+    {
         ExpectErrors("can't be written");
-        File.Delete(file);
-        Directory.CreateDirectory(file);
         Prefs.Set("count", 4);
-        Step(2);
+        // No file can be written where a folder is.
+        Directory.CreateDirectory(FilePath);
+        Step(2, 1);
         Until(() => Prefs.HasFailed);
-        Directory.Delete(file);
+
+        Directory.Delete(FilePath);
         Step(31, 1);
         Until(() => !Prefs.HasFailed);
-        Assert.Contains("4", File.ReadAllText(file));
+
+        Assert.Contains("4", File.ReadAllText(FilePath));
     }
 
     [Theory]
@@ -110,23 +156,27 @@ public sealed class PrefsTests : WorldTest
     [InlineData("-99999999999")]
     [InlineData("[3]")]
     [InlineData("null")]
-    public void A_senseless_value_counts_as_none(string value)
+    public void The_fallback_is_used_for_an_invalid_value_in_the_file(string value)
     {
         Directory.CreateDirectory(App.PersistentPath);
-        File.WriteAllText(Path.Combine(App.PersistentPath, "prefs.json"), $$"""{ "count": {{value}} }""");
-        Assert.Equal((7, 0.5f, "x"), (Prefs.GetInt("count", 7), Prefs.GetFloat("count", 0.5f), Prefs.GetText("count", "x")));
+        File.WriteAllText(FilePath, $$"""{ "count": {{value}} }""");
+
+        Assert.Equal(7, Prefs.GetInt("count", 7));
+        Assert.Equal(0.5f, Prefs.GetFloat("count", 0.5f));
+        Assert.Equal("x", Prefs.GetText("count", "x"));
     }
 
     [Fact]
-    public void Where_nothing_can_be_written_the_values_wait()
+    public void Values_that_could_not_be_saved_are_saved_by_the_next_attempt()
     {
         Prefs.Set("count", 3);
-        File.WriteAllText(App.PersistentPath, "in its place");
+        // A file in place of the folder.
+        File.WriteAllText(App.PersistentPath, "");
         Assert.False(Prefs.Save());
         Assert.Contains("can't be written", Assert.Single(Errors));
+
         File.Delete(App.PersistentPath);
         Assert.True(Prefs.Save());
-        Assert.True(File.Exists(Path.Combine(App.PersistentPath, "prefs.json")));
-        Prefs.RemoveAll();
+        Assert.True(File.Exists(FilePath));
     }
 }

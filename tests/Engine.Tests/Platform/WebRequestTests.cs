@@ -5,6 +5,9 @@ namespace Engine.Tests.Platform;
 public sealed class WebRequestTests : IDisposable
 {
     private const string OK = "HTTP/1.1 200 OK\r\nX-Kind: test\r\n";
+    /// <summary>The headers and the first half of a response with the text "helloworld".</summary>
+    private const string FIRST_HALF = OK + "Content-Length: 10\r\n\r\nhello";
+    private const string SECOND_HALF = "world";
 
     private readonly TestFolder mFolder = new();
 
@@ -15,31 +18,39 @@ public sealed class WebRequestTests : IDisposable
     [Theory]
     [InlineData(OK + "Content-Length: 5\r\n\r\nhello", 200, "hello", null)]
     [InlineData("HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\ngone", 404, "gone", "404 Not Found")]
-    public void An_answer_tells_its_status_text_and_error(string answer, int status, string text, string? error)
+    public void A_finished_request_has_the_status_the_text_and_the_error_of_the_response(
+        string response, int status, string text, string? error)
     {
-        using var server = new AnswerServer(answer);
-        using WebRequest request = Finished(WebRequest.Get(server.Address));
-        Assert.Equal((status, text, error), (request.Status, request.Text, request.Error));
+        using var server = new AnswerServer(response);
+
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address));
+
+        Assert.Equal(status, request.Status);
+        Assert.Equal(text, request.Text);
+        Assert.Equal(error, request.Error);
     }
 
     [Fact]
-    public void A_server_cannot_lead_to_the_players_files()
+    public void A_server_can_not_redirect_a_request_to_a_file_of_the_player()
     {
-        string secret = Path.Combine(mFolder, "secret");
-        File.WriteAllText(secret, "secret");
-        using var server = new AnswerServer(
-            $"HTTP/1.1 302 Found\r\nLocation: file://{secret}\r\nContent-Length: 0\r\n\r\n");
-        using WebRequest request = Finished(WebRequest.Get(server.Address));
+        string file = Path.Combine(mFolder, "secret");
+        File.WriteAllText(file, "secret");
+        using var server = new AnswerServer($"HTTP/1.1 302 Found\r\nLocation: file://{file}\r\nContent-Length: 0\r\n\r\n");
+
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address));
+
         Assert.NotNull(request.Error);
         Assert.Empty(request.Text);
     }
 
     [Fact]
-    public void A_form_and_headers_reach_the_server()
+    public void A_request_can_send_a_form_and_headers()
     {
         using var server = new AnswerServer(OK + "Content-Length: 0\r\n\r\n");
         var form = new Dictionary<string, string> { ["name"] = "a&b" };
-        using WebRequest request = Finished(WebRequest.Post(server.Address, form).AddHeader("X-Token", "7"));
+
+        using WebRequest request = SendAndWait(WebRequest.Post(server.Address, form).AddHeader("X-Token", "7"));
+
         Assert.Null(request.Error);
         Assert.StartsWith("POST / ", server.Asked);
         Assert.Contains("X-Token: 7", server.Asked);
@@ -47,127 +58,185 @@ public sealed class WebRequestTests : IDisposable
     }
 
     [Fact]
-    public void A_file_appears_only_when_it_is_whole()
+    public void A_downloaded_file_appears_only_when_it_is_complete()
     {
-        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
         using WebRequest request = WebRequest.Get(server.Address).SaveTo(Target).Send();
+
         Patience.Until(() => request.BytesReceived == 5, "the first half");
         Assert.Equal(0.5f, request.Progress);
         Assert.False(File.Exists(Target));
 
         server.Release();
-        Finished(request, isSent: true);
+        WaitFor(request);
         Assert.Equal("helloworld", File.ReadAllText(Target));
     }
 
     [Fact]
-    public void What_breaks_off_is_an_error_and_leaves_no_file()
+    public void An_interrupted_download_ends_with_an_error_and_leaves_no_file()
     {
-        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello");
-        using WebRequest request = Finished(WebRequest.Get(server.Address).SaveTo(Target));
+        using var server = new AnswerServer(FIRST_HALF);
+
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SaveTo(Target));
+
         Assert.NotNull(request.Error);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(Target)!));
     }
 
     [Fact]
-    public async Task A_sender_who_doesnt_end_is_cut_off_and_leaves_no_file()
+    public async Task A_download_that_exceeds_its_largest_size_ends_with_an_error_and_leaves_no_file()
     {
         using var server = new AnswerServer(OK + "\r\n" + new string('x', 1000), held: "more");
         using var download = new FileDownload { MaxBytes = 100 };
-        var end = new TaskCompletionSource<Exception?>();
-        download.Completed += (error, _) => end.SetResult(error);
-        download.Start(server.Address, Target);
-        Assert.Equal("more than 100 bytes came", (await end.Task)!.Message);
+
+        (Exception? error, _) = await Download(download, server.Address);
+
+        Assert.Equal("more than 100 bytes came", error!.Message);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(Target)!));
     }
 
     [Fact]
-    public void Silence_is_an_error_after_the_time_out()
+    public void A_request_fails_if_the_server_stops_sending()
     {
-        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest request = Finished(WebRequest.Get(server.Address).SetTimeout(0.1f));
+        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetTimeout(0.1f));
+
         Assert.Equal("nothing came for 0.1 seconds", request.Error);
     }
 
     [Fact]
-    public void A_small_answer_has_a_size_and_a_time()
+    public void A_request_with_limits_fails_if_the_whole_response_takes_too_long()
     {
-        using var slow = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest late = Finished(WebRequest.Get(slow.Address).SetLimits(1000, 0.1f, 1));
-        Assert.NotNull(late.Error);
-        using var thin = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest little = Finished(WebRequest.Get(thin.Address).SetTimeout(1).SetLimits(1000, 60, 100));
-        Assert.StartsWith("only 5 bytes came", little.Error);
-        using var endless = new AnswerServer(OK + "\r\n" + new string('x', 5000), held: "x");
-        using WebRequest large = Finished(WebRequest.Get(endless.Address).SetLimits(1000, 60, 1));
-        Assert.Equal("more than 1000 bytes came", large.Error);
+        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 0.1f, part: 1));
+
+        Assert.NotNull(request.Error);
     }
 
     [Fact]
-    public void An_aborted_request_is_over_at_once()
+    public void A_request_with_limits_fails_if_too_few_bytes_arrive_within_the_timeout()
     {
-        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+
+        using WebRequest request = SendAndWait(
+            WebRequest.Get(server.Address).SetTimeout(1).SetLimits(bytes: 1000, seconds: 60, part: 100));
+
+        Assert.StartsWith("only 5 bytes came", request.Error);
+    }
+
+    [Fact]
+    public void A_request_with_limits_fails_if_the_response_is_too_large()
+    {
+        using var server = new AnswerServer(OK + "\r\n" + new string('x', 5000), held: "x");
+
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 60, part: 1));
+
+        Assert.Equal("more than 1000 bytes came", request.Error);
+    }
+
+    [Fact]
+    public void An_aborted_request_ends_at_once()
+    {
+        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
         using WebRequest request = WebRequest.Get(server.Address).Send();
+
         request.Abort();
+
         Assert.True(request.IsDone);
         Assert.Equal("aborted", request.Error);
     }
 
     [Fact]
-    public void Files_answer_like_servers()
+    public void A_request_can_read_a_file()
     {
         string file = Path.Combine(mFolder, "a b#.txt");
+        // Editors write this byte order mark at the start of a file. It isn't a part of the text.
         File.WriteAllText(file, "\ufeffhere");
-        using WebRequest found = Finished(WebRequest.Get(new UriBuilder("file", "") { Path = file }.Uri.AbsoluteUri));
-        Assert.Equal((200, "here", null), (found.Status, found.Text, found.Error));
-        using WebRequest missing = Finished(WebRequest.Get($"file://{mFolder}/none"));
-        Assert.Equal(404, missing.Status);
+
+        using WebRequest request = SendAndWait(WebRequest.Get(new UriBuilder("file", "") { Path = file }.Uri.AbsoluteUri));
+        Assert.Equal(200, request.Status);
+        Assert.Equal("here", request.Text);
+        Assert.Null(request.Error);
+
+        using WebRequest requestForMissing = SendAndWait(WebRequest.Get($"file://{mFolder}/none"));
+        Assert.Equal(404, requestForMissing.Status);
     }
 
     [Theory]
     [InlineData("ftp://127.0.0.1/x")]
     [InlineData("nonsense")]
     [InlineData("http://")]
-    public async Task An_address_that_cant_be_fetched_is_a_failed_transfer(string address)
+    public async Task An_unsupported_address_ends_a_transfer_with_an_error(string address)
     {
-        using WebRequest request = Finished(WebRequest.Get(address));
-        Assert.Equal((0, $"not a http, https or file address: {address}"), (request.Status, request.Error));
+        using WebRequest request = SendAndWait(WebRequest.Get(address));
+        Assert.Equal(0, request.Status);
+        Assert.Equal($"not a http, https or file address: {address}", request.Error);
+
         using var download = new FileDownload();
-        var ended = new TaskCompletionSource<Exception?>();
-        download.Completed += (error, _) => ended.SetResult(error);
-        download.Start(address, Target);
-        Assert.IsType<HttpRequestException>(await ended.Task);
+        (Exception? error, _) = await Download(download, address);
+        Assert.IsType<HttpRequestException>(error);
     }
 
-    [Theory]
-    [InlineData(OK + "Content-Length: 10\r\n\r\nhelloworld", false, null)]
-    [InlineData("HTTP/1.1 500 Broken\r\nContent-Length: 0\r\n\r\n", false, typeof(HttpRequestException))]
-    [InlineData(OK + "Content-Length: 20\r\n\r\nhelloworld", true, null)]
-    public async Task A_download_says_how_it_ended(string answer, bool isCancelled, Type? error)
+    [Fact]
+    public async Task A_successful_download_reports_no_error()
     {
-        using var server = new AnswerServer(answer, held: " ");
+        using var server = new AnswerServer(FIRST_HALF + SECOND_HALF, held: " ");
         using var download = new FileDownload();
-        var ended = new TaskCompletionSource<(Exception? Error, bool IsCancelled)>();
-        download.Completed += (e, cancelled) => ended.SetResult((e, cancelled));
-        download.ProgressChanged += (received, _) =>
-        {
-            if (isCancelled && received == 10)
-                download.Cancel();
-        };
-        download.Start(server.Address, Target);
 
-        (Exception? Error, bool IsCancelled) end = await ended.Task;
-        Assert.Equal((error, isCancelled), (end.Error?.GetType(), end.IsCancelled));
-        Assert.Equal(error is null && !isCancelled, File.Exists(Target));
+        (Exception? error, bool isCancelled) = await Download(download, server.Address);
+
+        Assert.Null(error);
+        Assert.False(isCancelled);
+        Assert.True(File.Exists(Target));
         Assert.False(download.IsBusy);
     }
 
-    /// <summary>Waits as the main thread does where it has to.</summary>
-    private static WebRequest Finished(WebRequest request, bool isSent = false)
+    [Fact]
+    public async Task A_download_reports_an_error_status_of_the_server_and_leaves_no_file()
     {
-        if (!isSent)
-            request.Send();
-        Patience.Until(() => request.IsDone, "the end of the request");
+        using var server = new AnswerServer("HTTP/1.1 500 Broken\r\nContent-Length: 0\r\n\r\n", held: " ");
+        using var download = new FileDownload();
+
+        (Exception? error, bool isCancelled) = await Download(download, server.Address);
+
+        Assert.IsType<HttpRequestException>(error);
+        Assert.False(isCancelled);
+        Assert.False(File.Exists(Target));
+        Assert.False(download.IsBusy);
+    }
+
+    [Fact]
+    public async Task A_cancelled_download_reports_no_error_and_leaves_no_file()
+    {
+        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var download = new FileDownload();
+        download.ProgressChanged += (_, _) => download.Cancel();
+
+        (Exception? error, bool isCancelled) = await Download(download, server.Address);
+
+        Assert.Null(error);
+        Assert.True(isCancelled);
+        Assert.False(File.Exists(Target));
+        Assert.False(download.IsBusy);
+    }
+
+    /// <summary>Downloads an address to <see cref="Target"/>, and returns the arguments of the event at the end.</summary>
+    private async Task<(Exception? Error, bool IsCancelled)> Download(FileDownload download, string address)
+    {
+        var end = new TaskCompletionSource<(Exception? Error, bool IsCancelled)>();
+        download.Completed += (error, isCancelled) => end.SetResult((error, isCancelled));
+        download.Start(address, Target);
+        return await end.Task;
+    }
+
+    private static WebRequest SendAndWait(WebRequest request)
+    {
+        request.Send();
+        WaitFor(request);
         return request;
     }
+
+    private static void WaitFor(WebRequest request) => Patience.Until(() => request.IsDone, "the end of the request");
 }

@@ -6,220 +6,282 @@ namespace Engine.Tests.Platform;
 [Collection(WorldTest.NAME)]
 public sealed class WindowTests : IDisposable
 {
+    private static readonly Color32 mWhite = new(255, 255, 255), mBlack = new(0, 0, 0);
+
     private readonly TestFolder mFolder = new();
 
     public void Dispose() => mFolder.Dispose();
 
     [WindowFact]
-    public void The_finished_frame_is_captured_with_its_lowest_row_first()
+    public void The_finished_frame_can_be_read_and_saved()
     {
-        string file = Path.Combine(mFolder, "deep", "frame.png");
-        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "test" });
-        Rlgl.ClearColor(0, 0, 255, 255);
+        const int WIDTH = 64, HEIGHT = 48;
+        Color32 red = new(255, 0, 0), blue = new(0, 0, 255);
+        using Host host = OpenWindow("test", WIDTH, HEIGHT);
+        Rlgl.ClearColor(blue.R, blue.G, blue.B, blue.A);
         Rlgl.ClearScreenBuffers();
-        Raylib.DrawRectangle(0, 0, 64, 10, new Raylib_cs.Color(255, 0, 0));
+        // A red bar at the top.
+        Raylib.DrawRectangle(0, 0, WIDTH, 10, new Raylib_cs.Color(red.R, red.G, red.B));
 
+        // The lowest row comes first.
         Color32[] pixels = Screen.ReadPixels();
-        Assert.Equal((64, 48), (Screen.Width, Screen.Height));
-        Assert.InRange(Screen.Density, 0, 1000);
-        Assert.Equal(new Color32(0, 0, 255), pixels[0]);
-        Assert.Equal(new Color32(255, 0, 0), pixels[^1]);
+        Assert.Equal(WIDTH, Screen.Width);
+        Assert.Equal(HEIGHT, Screen.Height);
+        Assert.Equal(blue, pixels[0]);
+        Assert.Equal(red, pixels[^1]);
+
+        string file = Path.Combine(mFolder, "deep", "frame.png");
         Assert.True(Screen.Capture(file));
-
-        Raylib_cs.Image picture = Raylib.LoadImage(file);
-        Raylib_cs.Color top = Raylib.GetImageColor(picture, 5, 5);
-        Raylib.UnloadImage(picture);
-        Assert.Equal((255, 0, 0, 255), (top.R, top.G, top.B, top.A));
+        Raylib_cs.Image image = Raylib.LoadImage(file);
+        Raylib_cs.Color top = Raylib.GetImageColor(image, 5, 5);
+        Raylib.UnloadImage(image);
+        Assert.Equal(red, new Color32(top.R, top.G, top.B, top.A));
     }
 
     [WindowFact]
-    public void One_without_a_title_gets_none_from_the_window_before()
+    public void The_pixels_per_inch_are_plausible()
     {
-        new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "the one before" }).Dispose();
-        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48 });
-        using var found = new XMouse(" ");
+        using Host host = OpenWindow("density");
+
+        Assert.InRange(Screen.Density, 0, 1000);
     }
 
     [WindowFact]
-    public void What_is_shown_follows_a_window_that_grows()
+    public void A_window_without_a_title_does_not_get_the_title_of_the_previous_one()
     {
-        using var host = new Host(new HostOptions { Window = true, IsResizable = true, Width = 400, Height = 320, Title = "grows" });
+        OpenWindow("previous").Dispose();
+
+        using Host host = OpenWindow("");
+
+        // This throws an exception if there is no window with this title.
+        using var window = new OtherX11Program(" ");
+    }
+
+    [WindowFact]
+    public void A_larger_window_is_reported_once_and_filled_completely()
+    {
+        const int NEW_WIDTH = 600, NEW_HEIGHT = 400;
+        using Host host = OpenWindow("larger", 400, 320, isResizable: true);
+        // A white image in the upper right corner.
         var canvas = new SceneObject("canvas", typeof(Canvas), typeof(CanvasScaler));
         var corner = new SceneObject("corner", typeof(Image)).GetComponent<Image>()!;
         corner.Rect.SetParent(canvas.Transform, false);
-        corner.Rect.AnchorMin = corner.Rect.AnchorMax = corner.Rect.Pivot = Vector2.One;
-        // Whose picture takes a detour.
+        corner.Rect.AnchorMin = Vector2.One;
+        corner.Rect.AnchorMax = Vector2.One;
+        corner.Rect.Pivot = Vector2.One;
+        // With this setting, the camera draws into a texture first, which must change its size, too.
         new SceneObject("camera").AddComponent<Camera>().DepthTexture = true;
-        int told = 0;
-        Screen.Resized += () => told++;
+        int resizedCount = 0;
+        Screen.Resized += () => resizedCount++;
         host.Step();
-        Assert.Equal(new Color32(255, 255, 255), Screen.ReadPixels()[^1]);
+        Assert.Equal(mWhite, Screen.ReadPixels()[^1]);
 
-        Screen.Resize(600, 400);
-        Patience.Until(() =>
-        {
-            host.Step();
-            return Screen.Width == 600;
-        }, "the new size");
+        Screen.Resize(NEW_WIDTH, NEW_HEIGHT);
+        StepUntil(host, () => Screen.Width == NEW_WIDTH, "the new size");
         host.Step();
-        Assert.Equal((400, 1), (Screen.Height, told));
+
+        Assert.Equal(NEW_HEIGHT, Screen.Height);
+        Assert.Equal(1, resizedCount);
         Color32[] pixels = Screen.ReadPixels();
-        Assert.Equal((600 * 400, new Color32(255, 255, 255), new Color32(0, 0, 0)), (pixels.Length, pixels[^1], pixels[0]));
+        Assert.Equal(NEW_WIDTH * NEW_HEIGHT, pixels.Length);
+        Assert.Equal(mWhite, pixels[^1]);
+        Assert.Equal(mBlack, pixels[0]);
     }
 
-    /// <summary>The system ends a program that asks for anything else.</summary>
+    /// <summary>The system would end the program if it asked for a size of 0 or less.</summary>
     [WindowFact]
-    public void It_takes_only_sizes_that_there_can_be()
+    public void An_impossible_width_is_replaced_by_one_pixel()
     {
-        using var host = new Host(new HostOptions { Window = true, Width = 400, Height = 320, Title = "sizes" });
-        foreach ((int width, int height, int got) in (ReadOnlySpan<(int, int, int)>)[(0, 200, 1), (-5, 100, 1), (500, 400, 500)])
+        using Host host = OpenWindow("sizes", 400, 320);
+
+        foreach ((int width, int height, int actualWidth) in (ReadOnlySpan<(int, int, int)>)[(0, 200, 1), (-5, 100, 1), (500, 400, 500)])
         {
             Screen.Resize(width, height);
-            Patience.Until(() =>
-            {
-                host.Step();
-                return (Screen.Width, Screen.Height) == (got, height);
-            }, $"a width of {got}");
+            StepUntil(host, () => Screen.Width == actualWidth && Screen.Height == height, $"a width of {actualWidth}");
         }
     }
 
     [WindowFact]
-    public void It_goes_back_to_its_place_as_long_as_a_monitor_has_that()
+    public void A_window_only_moves_to_positions_and_gets_sizes_that_fit_a_monitor()
     {
-        using var host = new Host(new HostOptions { Window = true, IsResizable = true, Width = 400, Height = 320, Title = "place" });
+        using Host host = OpenWindow("place", 400, 320, isResizable: true);
         host.Step();
-        foreach ((WindowPlace wanted, WindowPlace got) in (ReadOnlySpan<(WindowPlace, WindowPlace)>)
-            [
-                (new(60, 50, 500, 400), new(60, 50, 500, 400)),
-                (new(99999, 50, 520, 420), new(60, 50, 520, 420)),
-                (new(10, 10, 99999, 400), new(60, 50, 520, 420)),
-            ])
+
+        var valid = new WindowPlace(60, 50, 500, 400);
+        AssertPlaceBecomes(valid, valid);
+
+        // The position is too far to the right, so only the size changes.
+        AssertPlaceBecomes(new(99999, 50, 520, 420), new(60, 50, 520, 420));
+
+        // The window would be too wide, so nothing changes.
+        AssertPlaceBecomes(new(10, 10, 99999, 400), new(60, 50, 520, 420));
+
+        void AssertPlaceBecomes(WindowPlace requested, WindowPlace expected)
         {
-            Screen.Place = wanted;
-            Patience.Until(() =>
-            {
-                host.Step();
-                return Screen.Place == got;
-            }, $"{got}");
+            Screen.Place = requested;
+            StepUntil(host, () => Screen.Place == expected, $"{expected}");
         }
     }
 
+    /// <summary>The window would have 1136 × 640 pixels at normal scale.</summary>
     [Theory]
     [InlineData(1920, 1080, 1, 1136, 640)]
     [InlineData(3840, 2160, 2, 2272, 1280)]
+    // Here and in the next case, the monitor is too small for the whole scale.
     [InlineData(1920, 1080, 2, 1576, 888)]
     [InlineData(1024, 768, 1, 1024, 576)]
-    public void Its_first_size_follows_the_systems_as_far_as_the_monitor_has_room(
-        int wide, int high, float scale, int width, int height)
+    public void A_new_window_is_enlarged_by_the_display_scale_as_far_as_the_monitor_has_room(
+        int monitorWidth, int monitorHeight, float scale, int width, int height)
     {
-        WindowPlace first = new WindowPlace(100, 0, wide, high).GetCentredPlace(1136, 640, scale);
-        Assert.Equal(new(100 + (wide - width) / 2, (high - height) / 2, width, height), first);
+        const int MONITOR_LEFT = 100;
+        var monitor = new WindowPlace(MONITOR_LEFT, 0, monitorWidth, monitorHeight);
+
+        WindowPlace window = monitor.GetCentredPlace(1136, 640, scale);
+
+        int left = MONITOR_LEFT + (monitorWidth - width) / 2;
+        int top = (monitorHeight - height) / 2;
+        Assert.Equal(new WindowPlace(left, top, width, height), window);
     }
 
-    /// <summary>The window library would wait until it is seen again.</summary>
+    /// <summary>By default, the window library would stop the game until the player sees the window again.</summary>
     [WindowFact]
-    public void In_the_task_bar_the_game_goes_on_without_drawing()
+    public void A_minimised_game_continues_without_drawing()
     {
         if (!OperatingSystem.IsLinux())
             return;
-        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "minimised" });
-        // Something that moves by itself is drawn in each frame.
-        new SceneObject("light", typeof(ParticleSystem)).Transform.Position = new(0, 0, 3);
-        new SceneObject("eye", typeof(Camera));
+        using Host host = OpenWindow("minimised");
+        // Particles move, so each frame has to be drawn while the player can see them.
+        new SceneObject("particles", typeof(ParticleSystem)).Transform.Position = new(0, 0, 3);
+        new SceneObject("camera", typeof(Camera));
         host.Step();
-        using var manager = new XMouse("minimised");
+
+        using var windowManager = new OtherX11Program("minimised");
         foreach (bool isMinimised in (ReadOnlySpan<bool>)[true, false])
         {
-            manager.Minimise(isMinimised);
-            Patience.Until(() =>
-            {
-                host.Step();
-                return Screen.IsMinimised == isMinimised;
-            }, "the window's move");
+            windowManager.SetMinimised(isMinimised);
+            StepUntil(host, () => Screen.IsMinimised == isMinimised, "the new state of the window");
             host.Step();
             Assert.Equal(isMinimised, WindowImage.IsUnchanged);
         }
     }
 
     [WindowFact]
-    public void Keys_are_named_by_what_stands_on_the_players_keyboard()
+    public void The_label_of_a_key_is_the_letter_on_the_players_keyboard()
     {
-        const byte PLACE_OF_W = 25;
         if (!OperatingSystem.IsLinux())
             return;
-        var signs = new List<string>();
-        // A French one, a Russian one, which has the usual letters, too, and the usual one, which stays.
-        foreach (string letter in (ReadOnlySpan<string>)["z", "Cyrillic_tse", "w"])
-        {
-            XMouse.Label(PLACE_OF_W, letter, () =>
-            {
-                using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "letters" });
-                signs.Add(Input.GetKeySign(Key.W));
-            });
-        }
-        Assert.Equal(["Z", "W", "W"], signs);
+        // A French keyboard has a Z in place of the W.
+        Assert.Equal("Z", GetLabelOfW("z"));
+        // Players with Russian keyboards know the Latin letters, too.
+        Assert.Equal("W", GetLabelOfW("Cyrillic_tse"));
+        Assert.Equal("W", GetLabelOfW("w"));
         Assert.Equal("Space", Input.GetKeySign(Key.Space));
+
+        static string GetLabelOfW(string letterOnKeyboard)
+        {
+            const byte KEY_CODE_OF_W = 25;
+            string label = "";
+            OtherX11Program.RunWithKeyLabel(KEY_CODE_OF_W, letterOnKeyboard, () =>
+            {
+                using Host host = OpenWindow("letters");
+                label = Input.GetKeySign(Key.W);
+            });
+            return label;
+        }
     }
 
     [WindowFact]
-    public void Taps_and_turns_of_the_wheel_between_two_frames_all_count()
+    public void No_click_or_step_of_the_wheel_between_two_frames_gets_lost()
     {
         if (!OperatingSystem.IsLinux())
             return;
-        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "taps" });
+        const int HEIGHT = 48;
+        using Host host = OpenWindow("clicks", 64, HEIGHT);
         host.Step();
-        using (var mouse = new XMouse("taps"))
+
+        // The numbers are those of X11: 1 is the left button, 3 the right one, and 4 a step of the wheel.
+        using (var mouse = new OtherX11Program("clicks"))
         {
-            mouse.Button(1, down: true, 10, 20);
-            mouse.Button(1, down: false, 10, 20);
-            mouse.Button(3, down: true, 30, 40);
-            mouse.Button(3, down: false, 30, 40);
+            mouse.SendButton(1, down: true, 10, 20);
+            mouse.SendButton(1, down: false, 10, 20);
+            mouse.SendButton(3, down: true, 30, 40);
+            mouse.SendButton(3, down: false, 30, 40);
             for (int i = 0; i < 3; i++)
-                mouse.Button(4, down: true, 30, 40);
+                mouse.SendButton(4, down: true, 30, 40);
         }
 
         float scrolled = 0;
-        var seen = new List<(bool, bool, Vector2)>();
-        for (int i = 0; i < 5; i++)
+        // The game measures positions from the lower edge, and X11 from the upper one.
+        Vector2 leftClick = new(10, HEIGHT - 20), rightClick = new(30, HEIGHT - 40);
+        StepAndCheckButtons(isLeftHeld: true, isRightHeld: false);
+        Assert.Equal(leftClick, Input.MousePosition);
+        StepAndCheckButtons(isLeftHeld: false, isRightHeld: false);
+        Assert.Equal(leftClick, Input.MousePosition);
+        StepAndCheckButtons(isLeftHeld: false, isRightHeld: true);
+        Assert.Equal(rightClick, Input.MousePosition);
+        StepAndCheckButtons(isLeftHeld: false, isRightHeld: false);
+        Assert.Equal(rightClick, Input.MousePosition);
+        StepAndCheckButtons(isLeftHeld: false, isRightHeld: false);
+        Assert.Equal(3, scrolled);
+
+        void StepAndCheckButtons(bool isLeftHeld, bool isRightHeld)
         {
             host.Step();
-            seen.Add((Input.GetMouseButton(0), Input.GetMouseButton(1), Input.MousePosition));
             scrolled += Input.Scroll.Y;
+            Assert.Equal(isLeftHeld, Input.GetMouseButton(0));
+            Assert.Equal(isRightHeld, Input.GetMouseButton(1));
         }
-        Vector2 first = new(10, 28), second = new(30, 8);
-        Assert.Equal([(true, false, first), (false, false, first), (false, true, second), (false, false, second)], seen[..4]);
-        Assert.False(seen[4].Item1 || seen[4].Item2);
-        Assert.Equal(3, scrolled);
     }
 
-    /// <summary>A slow frame, while which somebody who walks begins to write.</summary>
+    /// <summary>
+    /// All keys are pressed during one slow frame: the player walks with W, opens the chat with Enter, writes, and sends
+    /// the text with Enter.
+    /// </summary>
     [WindowFact]
-    public void What_is_typed_after_Enter_comes_after_it()
+    public void Text_that_was_typed_after_Enter_arrives_in_a_later_frame_than_Enter()
     {
         if (!OperatingSystem.IsLinux())
             return;
-        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "typing" });
+        using Host host = OpenWindow("typing");
         host.Step();
-        using (var keys = new XMouse("typing"))
+        using (var keyboard = new OtherX11Program("typing"))
         {
             for (int i = 0; i < 3; i++)
-                keys.Key("w", down: true);
-            keys.Key("Return", down: true);
+                keyboard.SendKey("w", down: true);
+            keyboard.SendKey("Return", down: true);
             foreach (string letter in (ReadOnlySpan<string>)["h", "e", "l", "l", "o"])
             {
-                keys.Key(letter, down: true);
-                keys.Key(letter, down: false);
+                keyboard.SendKey(letter, down: true);
+                keyboard.SendKey(letter, down: false);
             }
-            keys.Key("Return", down: false);
-            keys.Key("Return", down: true);
+            keyboard.SendKey("Return", down: false);
+            keyboard.SendKey("Return", down: true);
         }
 
-        var seen = new List<(string, bool)>();
-        for (int i = 0; i < 3; i++)
+        StepAndCheck(typed: "www", isEnterPressed: true);
+        StepAndCheck(typed: "hello", isEnterPressed: false);
+        StepAndCheck(typed: "", isEnterPressed: true);
+
+        void StepAndCheck(string typed, bool isEnterPressed)
         {
             host.Step();
-            seen.Add((Input.Typed, Input.GetKeyDown(Key.Enter)));
+            Assert.Equal(typed, Input.Typed);
+            Assert.Equal(isEnterPressed, Input.GetKeyDown(Key.Enter));
         }
-        Assert.Equal([("www", true), ("hello", false), ("", true)], seen);
     }
+
+    private static Host OpenWindow(string title, int width = 64, int height = 48, bool isResizable = false) => new(new HostOptions
+    {
+        Window = true,
+        Title = title,
+        Width = width,
+        Height = height,
+        IsResizable = isResizable,
+    });
+
+    private static void StepUntil(Host host, Func<bool> condition, string description) => Patience.Until(() =>
+    {
+        host.Step();
+        return condition();
+    }, description);
 }
