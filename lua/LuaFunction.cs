@@ -13,7 +13,11 @@ public sealed class LuaFunction : LuaReference
     {
     }
 
-    public void Call() => EndCall(BeginCall(), 0);
+    public void Call()
+    {
+        nint L = BeginCall();
+        EndCall(L, 0);
+    }
 
     public void Call<T1>(T1 a1)
     {
@@ -79,6 +83,7 @@ public sealed class LuaFunction : LuaReference
             return true;
         if (Native.lua_checkstack(L, rest.Length + 8) == 0)
         {
+            // Remove the error handler and the function.
             Native.Pop(L, 2);
             Machine.Report($"a script function can't take {rest.Length + 1} arguments");
             return false;
@@ -87,10 +92,14 @@ public sealed class LuaFunction : LuaReference
         Values.Push(L, first);
         foreach (object? value in rest)
             Values.PushObject(L, value);
-        return Machine.Call(L, rest.Length + 1, 0);
+        return Machine.Call(L, rest.Length + 1, results: 0);
     }
 
-    public TResult CallWithResult<TResult>() => GetResult<TResult>(BeginCall(), 0);
+    public TResult CallWithResult<TResult>()
+    {
+        nint L = BeginCall();
+        return GetResult<TResult>(L, 0);
+    }
 
     public TResult CallWithResult<T1, TResult>(T1 a1)
     {
@@ -124,16 +133,19 @@ public sealed class LuaFunction : LuaReference
     {
         MethodInfo invoke = type.GetMethod("Invoke")!;
         List<Type> types = [.. invoke.GetParameters().Select(parameter => parameter.ParameterType)];
-        bool asks = invoke.ReturnType != typeof(void);
-        if (asks)
+        bool hasResult = invoke.ReturnType != typeof(void);
+        if (hasResult)
             types.Add(invoke.ReturnType);
+
+        // Find the overload of "Call" or "CallWithResult" that takes the same number of types.
+        string name = hasResult ? nameof(CallWithResult) : nameof(Call);
         MethodInfo? method = typeof(LuaFunction).GetMethods().FirstOrDefault(candidate =>
-            candidate.Name == (asks ? nameof(CallWithResult) : nameof(Call))
-            && candidate.GetGenericArguments().Length == types.Count);
+            candidate.Name == name && candidate.GetGenericArguments().Length == types.Count);
         if (method is null || types.Exists(part => part.IsByRef || part.IsByRefLike))
             throw new LuaArgumentException($"a script function can't be converted to {ScriptClass.Get(type).Name}");
-        return Delegate.CreateDelegate(
-            type, this, types.Count == 0 ? method : method.MakeGenericMethod([.. types]));
+        if (types.Count > 0)
+            method = method.MakeGenericMethod([.. types]);
+        return Delegate.CreateDelegate(type, this, method);
     }
 
     /// <returns>The Lua state onto which the arguments must be pushed; 0 if the machine is closed.</returns>
@@ -151,12 +163,15 @@ public sealed class LuaFunction : LuaReference
     private void EndCall(nint L, int arguments)
     {
         if (L != 0)
-            Machine.Call(L, arguments, 0);
+            Machine.Call(L, arguments, results: 0);
     }
 
     private TResult GetResult<TResult>(nint L, int arguments)
     {
-        if (L == 0 || !Machine.Call(L, arguments, 1))
+        if (L == 0)
+            return default!;
+        bool isSuccess = Machine.Call(L, arguments, results: 1);
+        if (!isSuccess)
             return default!;
         try
         {

@@ -12,7 +12,7 @@ public partial class LuaMachine
     /// exist yet.
     /// </summary>
     private int[] mMetatables = [];
-    // References to functions of binding.lua.
+    // References to functions of binding.lua. The other fields of this kind are in LuaMachine.cs.
     private int mCreateMetatable;
     private int mExport;
 
@@ -31,13 +31,12 @@ public partial class LuaMachine
         PushErrorHandler(L);
         Native.lua_rawgeti(L, Native.REGISTRY, mExport);
         Values.PushText(L, name);
-        ScriptClass known = ScriptClass.Get(type);
-        Native.lua_pushinteger(L, known.Number);
+        Native.lua_pushinteger(L, ScriptClass.Get(type).Number);
         if (type.IsEnum)
             PushConstants(L, type);
         else
             Native.lua_pushnil(L);
-        Call(L, 3, 0);
+        Call(L, arguments: 3, results: 0);
     }
 
     /// <summary>Lets scripts require a module that is written in C.</summary>
@@ -47,6 +46,7 @@ public partial class LuaMachine
         nint L = MainState;
         int top = Native.lua_gettop(L);
         Native.lua_checkstack(L, 8);
+        // Lua looks for such modules in the table "package.preload".
         Native.lua_rawgeti(L, Native.REGISTRY, Native.GLOBALS);
         foreach (string name in (ReadOnlySpan<string>)["package", "preload"])
         {
@@ -55,7 +55,7 @@ public partial class LuaMachine
         }
 
         Values.PushText(L, module);
-        Native.lua_pushcclosure(L, opener, 0);
+        Native.lua_pushcclosure(L, opener, upvalues: 0);
         Native.lua_rawset(L, -3);
         Native.lua_settop(L, top);
     }
@@ -71,7 +71,8 @@ public partial class LuaMachine
         Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
         Native.lua_pushnil(state);
         Native.lua_pushinteger(state, ScriptClass.Get(type).Number);
-        return machine.Call(state, 2, 1) ? 1 : 0;
+        bool isSuccess = machine.Call(state, arguments: 2, results: 1);
+        return isSuccess ? 1 : 0;
     }
 
     /// <summary>Pushes the metatable for a class's objects onto the stack.</summary>
@@ -88,7 +89,8 @@ public partial class LuaMachine
             Native.lua_pushinteger(L, number);
             Values.PushText(L, type.Name);
             Native.lua_pushboolean(L, type.IsPlainValue ? 1 : 0);
-            if (!Call(L, 3, 1))
+            bool isSuccess = Call(L, arguments: 3, results: 1);
+            if (!isSuccess)
                 throw new InvalidOperationException($"the class {type.Name} can't be made available to scripts");
             mMetatables[number] = Native.luaL_ref(L, Native.REGISTRY);
         }
@@ -128,8 +130,10 @@ public partial class LuaMachine
         PushFunction(L, &IsNull);
         PushFunction(L, &ReportError);
         PushFunction(L, &GetItems);
-        if (Native.lua_pcallk(L, 7, 4, 0, 0, 0) != 0)
+        int error = Native.lua_pcallk(L, arguments: 7, results: 4, handler: 0, context: 0, continuation: 0);
+        if (error != 0)
             throw new InvalidOperationException(Values.ToText(L, -1));
+        // Each of these calls takes a function from the top of the stack, so the last result comes first.
         mExport = Native.luaL_ref(L, Native.REGISTRY);
         mCreateMetatable = Native.luaL_ref(L, Native.REGISTRY);
         mAssign = Native.luaL_ref(L, Native.REGISTRY);
@@ -149,13 +153,15 @@ public partial class LuaMachine
         {
             ScriptClass type = ScriptClass.Get((int)Native.lua_tointegerx(L, 1, null));
             string name = Values.ToText(L, 2);
-            if (type.FindMember(name, Native.lua_toboolean(L, 3) != 0) is not { } member)
+            bool onObjects = Native.lua_toboolean(L, 3) != 0;
+            ScriptMember? member = type.FindMember(name, onObjects);
+            if (member is null)
                 return 0;
             Native.lua_settop(L, 0);
             Native.lua_pushinteger(L, (int)member.Use);
             PushOperation(L, member.Operation);
-            if (member.Operation.ArgumentCount is { } arity)
-                Native.lua_pushinteger(L, arity);
+            if (member.Operation.ArgumentCount is { } count)
+                Native.lua_pushinteger(L, count);
             else
                 Native.lua_pushnil(L);
             return 3;
@@ -187,34 +193,34 @@ public partial class LuaMachine
         try
         {
             string name = Values.ToText(L, 1);
-            if (machine.ModuleLoaders?.Invoke(name) is not { } code)
+            byte[]? code = machine.ModuleLoaders?.Invoke(name);
+            if (code is null)
                 return 0;
             if (Load(L, code, name))
                 return 1;
-            Native.lua_pushnil(L);
-            Native.lua_rotate(L, -2, 1);
-            return 2;
         }
         catch (Exception e)
         {
             machine.PushFailure(L, e.Message, e);
-            Native.lua_pushnil(L);
-            Native.lua_rotate(L, -2, 1);
-            return 2;
         }
+
+        // The message is on top of the stack. Insert nil below it.
+        Native.lua_pushnil(L);
+        Native.lua_rotate(L, -2, 1);
+        return 2;
     }
 
     /// <summary>Returns to a script whether a value is nil or an object that has been destroyed.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int IsNull(nint L)
     {
-        bool none = Native.lua_type(L, 1) switch
+        bool isNull = Native.lua_type(L, 1) switch
         {
             LuaKind.Nil or LuaKind.None => true,
             LuaKind.Handle => FromState(L).Handles.IsDestroyed(L, 1),
             _ => false,
         };
-        Native.lua_pushboolean(L, none ? 1 : 0);
+        Native.lua_pushboolean(L, isNull ? 1 : 0);
         return 1;
     }
 
@@ -249,21 +255,27 @@ public partial class LuaMachine
             if (Values.ConvertTo<object>(L, 1) is not IEnumerable collection || collection is IList)
                 return 0;
             Native.lua_createtable(L, 0, 0);
-            int count = 0;
+            int itemCount = 0;
             if (collection is IDictionary dictionary)
+            {
                 foreach (DictionaryEntry entry in dictionary)
                     Add(entry.Key, entry.Value);
+            }
             else
+            {
                 foreach (object? item in collection)
-                    Add(count / 2, item);
+                    Add(itemCount, item);
+            }
             return 1;
 
+            // The first item has the indices 1 and 2 in the table.
             void Add(object key, object? value)
             {
                 Values.PushObject(L, key);
-                Native.lua_rawseti(L, -2, ++count);
+                Native.lua_rawseti(L, -2, 2 * itemCount + 1);
                 Values.PushObject(L, value);
-                Native.lua_rawseti(L, -2, ++count);
+                Native.lua_rawseti(L, -2, 2 * itemCount + 2);
+                itemCount++;
             }
         }
         catch (Exception e)

@@ -26,9 +26,9 @@ public partial class LuaMachine
         byte[] label = Encoding.UTF8.GetBytes("=" + name + "\0");
         // Skip the byte order mark that some editors write at the start of a file.
         if (code.StartsWith(Encoding.UTF8.Preamble))
-            code = code[3..];
+            code = code[Encoding.UTF8.Preamble.Length..];
         fixed (byte* text = code, chunkName = label)
-            return Native.luaL_loadbufferx(L, text, (nuint)code.Length, chunkName, null) == 0;
+            return Native.luaL_loadbufferx(L, text, (nuint)code.Length, chunkName, mode: null) == 0;
     }
 
     /// <summary>Pushes the error handler. This must be done before pushing a function for <see cref="Call"/>.</summary>
@@ -43,18 +43,25 @@ public partial class LuaMachine
     internal bool Call(nint L, int arguments, int results)
     {
         mCallDepth++;
-        int error = Native.lua_pcallk(L, arguments, results, -arguments - 2, 0, 0);
+        int error = Native.lua_pcallk(L, arguments, results, handler: -arguments - 2, context: 0, continuation: 0);
         mCallDepth--;
         if (error != 0)
         {
             string text = Values.ToText(L, -1);
+            // Remove the message and the error handler.
             Native.Pop(L, 2);
             Report(text);
         }
         else if (results == 0)
+        {
+            // Remove the error handler.
             Native.Pop(L, 1);
+        }
         else
+        {
+            // Remove the error handler, which is below the results.
             Native.Remove(L, -results - 1);
+        }
 
         if (mIsClosing && mCallDepth == 0)
             Close();
@@ -70,27 +77,33 @@ public partial class LuaMachine
     {
         if (Native.lua_type(L, table) == LuaKind.Table)
         {
-            if (Native.lua_getmetatable(L, table) == 0)
+            bool hasMetatable = Native.lua_getmetatable(L, table) != 0;
+            if (!hasMetatable)
             {
                 Native.lua_rawset(L, table);
                 return true;
             }
 
+            // Remove the metatable from the stack.
             Native.Pop(L, 1);
         }
 
         Native.lua_rawgeti(L, Native.REGISTRY, mAssign);
         Native.lua_pushvalue(L, table);
+        // Move the function and its first argument below the key and the value.
         Native.lua_rotate(L, -4, 2);
-        return Native.lua_pcallk(L, 3, 0, 0, 0, 0) == 0;
+        int error = Native.lua_pcallk(L, arguments: 3, results: 0, handler: 0, context: 0, continuation: 0);
+        return error == 0;
     }
 
     /// <summary>Reports an error in a script. If an exception in C# code caused it, its stack trace is added.</summary>
     internal void Report(string text)
     {
-        if (mLastFailure is { Message.Length: > 0 } failure && text.Contains(failure.Message, StringComparison.Ordinal))
-            text += "\n" + failure.StackTrace;
+        Exception? failure = mLastFailure;
         mLastFailure = null;
+        bool isCause = failure is { Message.Length: > 0 } && text.Contains(failure.Message, StringComparison.Ordinal);
+        if (isCause)
+            text += "\n" + failure!.StackTrace;
         mReport(text);
     }
 
@@ -104,16 +117,18 @@ public partial class LuaMachine
         if (L == 0)
             return text;
         Native.lua_checkstack(L, 8);
+        // The error handler returns a message with the position.
         PushErrorHandler(L);
         Values.PushText(L, text);
-        if (Native.lua_pcallk(L, 1, 1, 0, 0, 0) == 0)
+        int error = Native.lua_pcallk(L, arguments: 1, results: 1, handler: 0, context: 0, continuation: 0);
+        if (error == 0)
             text = Values.ToText(L, -1);
         Native.Pop(L, 1);
         return text;
     }
 
     private static unsafe void PushFunction(nint L, delegate* unmanaged[Cdecl]<nint, int> function) =>
-        Native.lua_pushcclosure(L, (nint)function, 0);
+        Native.lua_pushcclosure(L, (nint)function, upvalues: 0);
 
     /// <summary>
     /// Pushes a C function that runs an operation. The operation's number is stored in this function.
@@ -122,7 +137,7 @@ public partial class LuaMachine
     {
         Native.lua_pushinteger(L, operation.Number);
         delegate* unmanaged[Cdecl]<nint, int> invoke = &Invoke;
-        Native.lua_pushcclosure(L, (nint)invoke, 1);
+        Native.lua_pushcclosure(L, (nint)invoke, upvalues: 1);
     }
 
     /// <summary>
@@ -134,7 +149,7 @@ public partial class LuaMachine
     private static unsafe int Invoke(nint L)
     {
         LuaMachine machine = FromState(L);
-        nint outer = machine.CallingState;
+        nint outerState = machine.CallingState;
         machine.CallingState = L;
         Operation operation = Operation.Get((int)Native.lua_tointegerx(L, Native.Upvalue(1), null));
         try
@@ -147,12 +162,15 @@ public partial class LuaMachine
         }
         finally
         {
-            machine.CallingState = outer;
+            machine.CallingState = outerState;
         }
     }
 
+    /// <summary>Replaces everything on the stack by the two results of a failed operation.</summary>
+    /// <returns>The number of results.</returns>
     private int PushFailure(nint L, string text, Exception exception)
     {
+        // A wrong argument is a mistake in the script, so the stack trace of the C# code wouldn't help.
         mLastFailure = exception is LuaArgumentException ? null : exception;
         Native.lua_settop(L, 0);
         Native.lua_pushlightuserdata(L, mFailureMark);

@@ -17,9 +17,15 @@ public sealed partial class LuaMachine
 
     private readonly int mNumber;
     private readonly Action<string> mReport;
+    /// <summary>A reference to the error handler, which is a function of binding.lua.</summary>
     private int mTraceback;
+    /// <summary>A reference to the function of binding.lua that stores a value in a table.</summary>
     private int mAssign;
     private bool mIsClosing;
+    /// <summary>
+    /// The exception of the last failed operation, until the next error of a script is reported. It may have caused that
+    /// error.
+    /// </summary>
     private Exception? mLastFailure;
 
     /// <summary>Creates a machine that is ready to run scripts.</summary>
@@ -80,8 +86,9 @@ public sealed partial class LuaMachine
         nint L = CurrentState;
         PushErrorHandler(L);
         if (Load(L, System.Text.Encoding.UTF8.GetBytes(code), name))
-            return Call(L, 0, 0);
+            return Call(L, arguments: 0, results: 0);
         Report(Values.ToText(L, -1));
+        // Remove the message and the error handler.
         Native.Pop(L, 2);
         return false;
     }

@@ -13,7 +13,8 @@ public static class LuaSyntax
         nint L = Native.luaL_newstate();
         try
         {
-            return LuaMachine.Load(L, code, NAME) ? null : Split(Values.ToText(L, -1));
+            bool isValid = LuaMachine.Load(L, code, NAME);
+            return isValid ? null : SplitMessage(Values.ToText(L, -1));
         }
         finally
         {
@@ -24,11 +25,11 @@ public static class LuaSyntax
     /// <summary>
     /// Splits an error message of Lua into line and description. An example is "script:12: unexpected symbol near 'x'".
     /// </summary>
-    private static (int, string) Split(string error)
+    private static (int Line, string Problem) SplitMessage(string error)
     {
         string[] parts = error.Split(':', 3);
-        return parts is [NAME, _, _] && int.TryParse(parts[1], CultureInfo.InvariantCulture, out int line)
-            ? (line, parts[2].Trim())
-            : (0, error);
+        if (parts is [NAME, _, _] && int.TryParse(parts[1], CultureInfo.InvariantCulture, out int line))
+            return (line, parts[2].Trim());
+        return (0, error);
     }
 }

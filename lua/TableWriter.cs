@@ -16,8 +16,10 @@ public readonly ref struct TableWriter
     /// </summary>
     internal TableWriter(LuaMachine machine, nint L)
     {
+        // The table will take the place of the error handler.
         mTableIndex = Native.lua_gettop(L) - 1;
-        if (!machine.Call(L, 0, 1))
+        bool isSuccess = machine.Call(L, arguments: 0, results: 1);
+        if (!isSuccess)
             return;
         if (Native.lua_type(L, -1) is LuaKind.Table or LuaKind.Handle)
         {
@@ -64,7 +66,8 @@ public readonly ref struct TableWriter
 
     private bool Assign(LuaMachine machine)
     {
-        if (machine.Assign(mState, mTableIndex))
+        bool isStored = machine.Assign(mState, mTableIndex);
+        if (isStored)
             return true;
         machine.Report(Values.ToText(mState, -1));
         Native.lua_settop(mState, mTableIndex);

@@ -1,6 +1,6 @@
 -- The Lua part of the connection between C# code and scripts. Only this file raises Lua errors. C# functions return
 -- FAILED and a message instead, because a raised error would skip C# code that is still running.
-local FAILED, findMember, release, loadModule, isNull, report, itemsOf = ...
+local FAILED, findMember, release, loadModule, isNull, report, getItems = ...
 
 local GETTER, SETTER, METHOD = 0, 1, 2
 local error, type, rawget, rawset = error, type, rawget, rawset
@@ -10,6 +10,7 @@ local function fail(problem)
     error(problem, 3)
 end
 
+-- Returns the results of a C# function, or raises its error.
 local function check(value, ...)
     if value == FAILED then fail((...)) end
     return value, ...
@@ -42,15 +43,16 @@ end
 
 -- Returns the functions that read and write the members of a class, either on its objects or on the class itself, and
 -- one that finds a method. Each member is looked up when it is first used.
-local function access(class, name, ofObjects)
+local function createAccessors(class, name, onObjects)
     local getters, setters, methods = {}, {}, {}
 
+    -- Looks up a member and stores its function in one of the tables. Returns false if there is no such member.
     local function find(key)
-        local kind, call, arity = findMember(class, key, ofObjects)
-        if kind == FAILED then error(call, 3) end
-        if kind == METHOD then methods[key] = wrap(call, arity) end
-        if kind == GETTER then getters[key] = call end
-        return kind ~= nil
+        local use, call, arity = findMember(class, key, onObjects)
+        if use == FAILED then error(call, 3) end
+        if use == METHOD then methods[key] = wrap(call, arity) end
+        if use == GETTER then getters[key] = call end
+        return use ~= nil
     end
 
     local function index(object, key)
@@ -63,8 +65,9 @@ local function access(class, name, ofObjects)
         local method = methods[key]
         if method then return method end
         if type(key) ~= "string" then
-            local item = methods.get_Item or find("get_Item") and methods.get_Item
-            if item then return item(object, key) end
+            if not methods.get_Item then find("get_Item") end
+            local getItem = methods.get_Item
+            if getItem then return getItem(object, key) end
         elseif find(key) then
             return index(object, key)
         end
@@ -75,11 +78,12 @@ local function access(class, name, ofObjects)
         local set = setters[key]
         if not set then
             if type(key) ~= "string" then
-                local item = methods.set_Item or find("set_Item") and methods.set_Item
-                if item then return item(object, key, value) end
+                if not methods.set_Item then find("set_Item") end
+                local setItem = methods.set_Item
+                if setItem then return setItem(object, key, value) end
             else
-                local kind, call = findMember(class, "=" .. key, ofObjects)
-                if kind == SETTER then
+                local use, call = findMember(class, "=" .. key, onObjects)
+                if use == SETTER then
                     set = call
                     setters[key] = set
                 end
@@ -90,7 +94,12 @@ local function access(class, name, ofObjects)
         if result == FAILED then fail(problem) end
     end
 
-    return index, newindex, function(key) return methods[key] or find(key) and methods[key] or nil end
+    local function findMethod(key)
+        if not methods[key] then find(key) end
+        return methods[key]
+    end
+
+    return index, newindex, findMethod
 end
 
 local OPERATORS = {
@@ -100,25 +109,28 @@ local OPERATORS = {
 }
 
 -- Creates the metatable for the objects of a class.
-local function newClass(class, name, isValue)
-    local meta = { __name = name, __gc = not isValue and release or nil, __metatable = false }
-    local index, newindex, method = access(class, name, true)
-    meta.__index, meta.__newindex = index, newindex
+local function createMetatable(class, name, isValue)
+    local meta = { __name = name, __metatable = false }
+    if not isValue then meta.__gc = release end
+    local findMethod
+    meta.__index, meta.__newindex, findMethod = createAccessors(class, name, true)
     for event, operator in pairs(OPERATORS) do
-        meta[event] = method(operator)
+        meta[event] = findMethod(operator)
     end
     if meta.__len then
         function meta.__pairs(list)
-            local items, problem = itemsOf(list)
+            local items, problem = getItems(list)
             -- The script has called this function through "pairs", so its position is one level higher.
             if items == FAILED then error(("%s: its items can't be read: %s"):format(name, problem), 3) end
             local i, count = -1, #list
             if items then
+                -- The table contains each key followed by its value.
                 return function()
                     i = i + 2
                     return items[i], items[i + 1]
                 end
             end
+            -- This is a list. Its first index is 0.
             return function()
                 i = i + 1
                 if i < count then return i, list[i] end
@@ -130,15 +142,15 @@ end
 
 -- Creates the table that scripts use as the class. It has the constructor, the static members, and the methods of the
 -- class's objects, which take the object as the first argument.
-local function newClassTable(class, name)
-    local index, newindex, method = access(class, name, false)
+local function createClassTable(class, name)
+    local index, newindex, findMethod = createAccessors(class, name, false)
     return setmetatable({ __class = class }, {
         __index = index,
         __newindex = newindex,
         __name = name,
         __tostring = function() return name end,
         __call = function(_, ...)
-            local construct = method(".ctor")
+            local construct = findMethod(".ctor")
             if not construct then error(name .. " can't be created by scripts", 2) end
             return construct(...)
         end,
@@ -147,7 +159,7 @@ end
 
 -- Lets a table raise an error for a name that doesn't exist. Otherwise a misspelt class or constant would be nil and
 -- cause an error somewhere else. To check whether a name exists, use rawget.
-local function closed(names, title)
+local function refuseUnknownNames(names, title)
     return setmetatable(names, {
         __index = function(_, key) error(("there is no '%s.%s'"):format(title, tostring(key)), 2) end,
     })
@@ -155,19 +167,22 @@ end
 
 -- Stores a class, or the constants of an enum, under its full name, such as "Kestrun.KxLuaHelper".
 local function export(name, class, constants)
-    local exported = constants and closed(constants, name) or newClassTable(class, name or "module")
+    local exported = constants and refuseUnknownNames(constants, name) or createClassTable(class, name or "module")
+    -- A module has no name here. The script that requires it receives it as a result.
     if not name then return exported end
-    local place, title = _G, nil
+
+    -- Create a table for each part of the namespace, and store the class in the last one.
+    local namespace, title = _G, nil
     for part in name:gmatch("([^.]+)%.") do
         title = title and title .. "." .. part or part
-        local inner = rawget(place, part)
+        local inner = rawget(namespace, part)
         if not inner then
-            inner = closed({}, title)
-            rawset(place, part, inner)
+            inner = refuseUnknownNames({}, title)
+            rawset(namespace, part, inner)
         end
-        place = inner
+        namespace = inner
     end
-    rawset(place, name:match("[^.]+$"), exported)
+    rawset(namespace, name:match("[^.]+$"), exported)
 end
 
 -- Scripts can only require modules that the client provides, not other files on this machine.
@@ -198,8 +213,8 @@ function setmetatable(table, meta)
     local finalize = type(meta) == "table" and rawget(meta, "__gc")
     if type(finalize) == "function" and not guarded[finalize] then
         local function guard(object)
-            local fine, problem = xpcall(finalize, traceback, object)
-            if not fine then report(problem) end
+            local isSuccess, problem = xpcall(finalize, traceback, object)
+            if not isSuccess then report(problem) end
         end
         guarded[guard] = true
         meta.__gc = guard
@@ -211,4 +226,4 @@ local function assign(table, key, value)
     table[key] = value
 end
 
-return traceback, assign, newClass, export
+return traceback, assign, createMetatable, export

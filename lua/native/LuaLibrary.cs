@@ -7,10 +7,10 @@ namespace Lua;
 public static class LuaLibrary
 {
     private const int RTLD_NOW = 2;
+    /// <summary>The value of RTLD_GLOBAL, which lets other libraries use the functions of the opened one.</summary>
     private static readonly int mGlobalFlag = OperatingSystem.IsMacOS() ? 8 : 0x100;
 
-    private static readonly string mFileName =
-        OperatingSystem.IsWindows() ? "lua53.dll" : OperatingSystem.IsMacOS() ? "liblua5.3.dylib" : "liblua5.3.so.0";
+    private static readonly string mFileName = GetFileName();
     private static readonly Lazy<nint> mLuaLibrary = new(() => Open(mFileName));
 
     /// <summary>True if Lua 5.3 is installed on this machine.</summary>
@@ -33,6 +33,13 @@ public static class LuaLibrary
         return 0;
     }
 
+    private static string GetFileName()
+    {
+        if (OperatingSystem.IsWindows())
+            return "lua53.dll";
+        return OperatingSystem.IsMacOS() ? "liblua5.3.dylib" : "liblua5.3.so.0";
+    }
+
     internal static void Register() =>
         NativeLibrary.SetDllImportResolver(typeof(LuaLibrary).Assembly, Resolve);
 
@@ -48,11 +55,17 @@ public static class LuaLibrary
 
     private static nint Open(string file)
     {
-        nint library = OperatingSystem.IsWindows()
-            ? TryLoad(file, out nint found) ? found : 0
-            : OpenShared(file, RTLD_NOW | mGlobalFlag);
-        return library != 0 ? library : throw new DllNotFoundException(
-            $"the scripts need Lua 5.3, but {file} isn't installed (the Debian package is liblua5.3-0)");
+        nint library;
+        if (OperatingSystem.IsWindows())
+            TryLoad(file, out library);
+        else
+            library = OpenShared(file, RTLD_NOW | mGlobalFlag);
+        if (library == 0)
+        {
+            throw new DllNotFoundException(
+                $"the scripts need Lua 5.3, but {file} isn't installed (the Debian package is liblua5.3-0)");
+        }
+        return library;
     }
 
     [DllImport("libc", EntryPoint = "dlopen")]

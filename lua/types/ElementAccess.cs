@@ -17,13 +17,13 @@ internal static class ElementAccess
     {
         if (name == "get_Count" && type.IsAssignableTo(typeof(ICollection)))
             return typeof(ElementAccess).GetMethod(nameof(Count));
-        if (type.IsArray && type.GetArrayRank() == 1 && name is "get_Item" or "set_Item")
-            return typeof(ElementAccess).GetMethod(name == "get_Item" ? nameof(Get) : nameof(Set))!
-                .MakeGenericMethod(type.GetElementType()!);
-        return null;
+        if (name is not ("get_Item" or "set_Item") || !type.IsArray || type.GetArrayRank() != 1)
+            return null;
+        MethodInfo method = typeof(ElementAccess).GetMethod(name == "get_Item" ? nameof(Get) : nameof(Set))!;
+        return method.MakeGenericMethod(type.GetElementType()!);
     }
 
-    public static int Count(ICollection all) => all.Count;
+    public static int Count(ICollection collection) => collection.Count;
     public static T Get<T>(T[] array, int index) => array[index];
     public static void Set<T>(T[] array, int index, T value) => array[index] = value;
 }

@@ -23,21 +23,34 @@ internal sealed class Operation
         {
             if (mCount == mAll.Length)
                 Array.Resize(ref mAll, 2 * mCount);
-            Number = mCount++;
+            Number = mCount;
             mAll[Number] = this;
+            mCount++;
         }
     }
 
     public int Number { get; }
 
     /// <summary>The number of arguments; null if it can vary or if there can be more than one result.</summary>
-    public int? ArgumentCount => mOverloads is [{ HasParamsArray: false, HasOutputs: false } only] ? only.Types.Length : null;
+    public int? ArgumentCount
+    {
+        get
+        {
+            if (mOverloads.Length != 1 || mOverloads[0].HasParamsArray || mOverloads[0].HasOutputs)
+                return null;
+            return mOverloads[0].Types.Length;
+        }
+    }
 
     public static Operation Get(int number) => mAll[number];
 
     /// <summary>Runs the operation with the arguments on the stack, and pushes the results.</summary>
     /// <returns>The number of results.</returns>
-    public int Run(nint L) => (mOverloads.Length == 1 ? mOverloads[0] : ChooseOverload(L)).Run(L);
+    public int Run(nint L)
+    {
+        Overload overload = mOverloads.Length == 1 ? mOverloads[0] : ChooseOverload(L);
+        return overload.Run(L);
+    }
 
     /// <summary>
     /// Returns the message for an error that occurred in this operation. The arguments of the script must still be on
@@ -49,14 +62,18 @@ internal sealed class Operation
             error = inner;
         // The exception may come from any code of the client. If the script has left out a required argument, report
         // that instead.
-        if (error is NullReferenceException or ArgumentNullException && mOverloads is [var only])
-            error = only.FindMissing(L) ?? error;
-        if (error is not LuaArgumentException wrong)
+        if (error is NullReferenceException or ArgumentNullException && mOverloads.Length == 1)
+            error = mOverloads[0].FindMissing(L) ?? error;
+
+        if (error is not LuaArgumentException argumentError)
             return $"{mName}: {error.GetType().Name}: {error.Message}";
-        int argument = wrong.Index - (mOverloads[0].NeedsObject ? 1 : 0);
-        return wrong.Index == 0 ? $"{mName}: {wrong.Message}"
-            : argument == 0 ? $"{mName}: {wrong.Message} (call it with ':', not '.')"
-            : $"{mName}: argument {argument}: {wrong.Message}";
+        if (argumentError.Index == 0)
+            return $"{mName}: {argumentError.Message}";
+        // Scripts don't count the object as an argument.
+        int argument = argumentError.Index - (mOverloads[0].NeedsObject ? 1 : 0);
+        if (argument == 0)
+            return $"{mName}: {argumentError.Message} (call it with ':', not '.')";
+        return $"{mName}: argument {argument}: {argumentError.Message}";
     }
 
     private Overload ChooseOverload(nint L)
@@ -68,11 +85,14 @@ internal sealed class Operation
         {
             int score = overload.GetScore(L, count);
             if (score > bestScore)
-                (best, bestScore) = (overload, score);
+            {
+                best = overload;
+                bestScore = score;
+            }
         }
 
         return best ?? throw new LuaArgumentException($"no form of it takes these arguments; there are: {DescribeOverloads()}");
     }
 
-    private string DescribeOverloads() => string.Join("; ", mOverloads.Select(one => one.ToString()));
+    private string DescribeOverloads() => string.Join("; ", mOverloads.Select(overload => overload.ToString()));
 }

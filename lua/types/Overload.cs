@@ -12,7 +12,9 @@ internal sealed class Overload
 {
     private readonly MethodBase? mMethod;
     private readonly Func<Func<nint, int>> mCompile;
+    /// <summary>The smallest number of arguments.</summary>
     private readonly int mRequired;
+    /// <summary>The compiled code; null before the first call.</summary>
     private Func<nint, int>? mRun;
 
     public Overload(MethodBase method)
@@ -21,16 +23,22 @@ internal sealed class Overload
         IsGeneric = method.IsGenericMethodDefinition;
         NeedsObject = !method.IsStatic && !method.IsConstructor;
         ParameterInfo[] parameters = [.. method.GetParameters().Where(OverloadCompiler.IsPassedByScripts)];
-        Type[] own = [.. parameters.Select(parameter => OverloadCompiler.GetValueType(parameter))];
-        List<Type> first = NeedsObject ? [method.DeclaringType!] : [];
+        Type[] parameterTypes = [.. parameters.Select(parameter => OverloadCompiler.GetValueType(parameter))];
+        // Scripts pass these before the method's own arguments.
+        List<Type> firstTypes = NeedsObject ? [method.DeclaringType!] : [];
         if (IsGeneric)
-            first.Add(typeof(Type));
-        Types = [.. first, .. own];
+            firstTypes.Add(typeof(Type));
+        Types = [.. firstTypes, .. parameterTypes];
         HasParamsArray = parameters.LastOrDefault()?.IsDefined(typeof(ParamArrayAttribute)) ?? false;
-        mRequired = first.Count + parameters.Count(parameter => !parameter.IsOptional) - (HasParamsArray ? 1 : 0);
         HasOutputs = method.GetParameters().Any(parameter => parameter.ParameterType.IsByRef && !parameter.IsIn);
-        mCompile = IsGeneric
-            ? () => new GenericMethod((MethodInfo)method).Run : () => OverloadCompiler.GetCompiledCall(method);
+
+        mRequired = firstTypes.Count + parameters.Count(parameter => !parameter.IsOptional);
+        if (HasParamsArray)
+            mRequired--;
+        if (IsGeneric)
+            mCompile = () => new GenericMethod((MethodInfo)method).Run;
+        else
+            mCompile = () => OverloadCompiler.GetCompiledCall(method);
     }
 
     /// <summary>Creates the overload for the constructor without arguments, which every structure has.</summary>
@@ -40,10 +48,10 @@ internal sealed class Overload
         mCompile = () => OverloadCompiler.Compile(Expression.New(structure));
     }
 
-    private Overload(Type[] types, bool isOnObject, Func<Func<nint, int>> compile)
+    private Overload(Type[] types, bool needsObject, Func<Func<nint, int>> compile)
     {
         Types = types;
-        NeedsObject = isOnObject;
+        NeedsObject = needsObject;
         mRequired = types.Length;
         mCompile = compile;
     }
@@ -62,15 +70,19 @@ internal sealed class Overload
     /// </summary>
     public bool IsGeneric { get; }
 
+    /// <summary>True if scripts can call a method. They can pass only one type to a generic method.</summary>
     public static bool IsCallable(MethodBase method)
     {
-        Type[] types = [.. method.GetParameters().Select(parameter => parameter.ParameterType)];
+        bool hasOneTypeParameter = method.IsGenericMethodDefinition && method.GetGenericArguments().Length == 1;
+        if (method.ContainsGenericParameters && !hasOneTypeParameter)
+            return false;
+        if (method is MethodInfo { ReturnType.IsByRef: true })
+            return false;
+
+        List<Type> types = [.. method.GetParameters().Select(parameter => parameter.ParameterType)];
         if (method is MethodInfo info)
-            types = [.. types, info.ReturnType];
-        bool isOpen = method.ContainsGenericParameters;
-        return (!isOpen || method.IsGenericMethodDefinition && method.GetGenericArguments().Length == 1)
-            && !Array.Exists(types, type => type.IsByRefLike || type.IsPointer || type.IsFunctionPointer)
-            && method is not MethodInfo { ReturnType.IsByRef: true };
+            types.Add(info.ReturnType);
+        return !types.Exists(type => type.IsByRefLike || type.IsPointer || type.IsFunctionPointer);
     }
 
     public static bool IsReadable(MemberInfo member) => member switch
@@ -93,7 +105,8 @@ internal sealed class Overload
     public static Overload CreateGetter(MemberInfo member)
     {
         bool isStatic = OverloadCompiler.IsStatic(member);
-        return new(isStatic ? [] : [member.DeclaringType!], !isStatic, () => OverloadCompiler.GetCompiledGetter(member));
+        Type[] types = isStatic ? [] : [member.DeclaringType!];
+        return new(types, needsObject: !isStatic, () => OverloadCompiler.GetCompiledGetter(member));
     }
 
     /// <summary>
@@ -101,46 +114,63 @@ internal sealed class Overload
     /// member.
     /// </summary>
     public static Overload CreateSetter(MemberInfo member) =>
-        new([member.DeclaringType!, typeof(object)], true, () => OverloadCompiler.GetCompiledSetter(member));
+        new([member.DeclaringType!, typeof(object)], needsObject: true, () => OverloadCompiler.GetCompiledSetter(member));
 
-    public int Run(nint L) => (mRun ??= mCompile())(L);
+    public int Run(nint L)
+    {
+        mRun ??= mCompile();
+        return mRun(L);
+    }
 
+    /// <param name="count">The number of arguments on the stack.</param>
     /// <returns>A score that is higher the better the arguments fit; -1 if they don't fit at all.</returns>
     public int GetScore(nint L, int count)
     {
-        if (count < mRequired || count > Types.Length && !HasParamsArray)
+        bool hasTooMany = count > Types.Length && !HasParamsArray;
+        if (count < mRequired || hasTooMany)
             return -1;
-        int score = 0;
+        int totalScore = 0;
         for (int i = 0; i < count; i++)
         {
-            bool isRest = HasParamsArray && i >= Types.Length - 1;
-            int fit = Values.GetConversionScore(L, i + 1, isRest ? Types[^1].GetElementType()! : Types[i]);
-            if (fit == 0 && isRest && count == Types.Length)
-                fit = Values.GetConversionScore(L, i + 1, Types[^1]);
-            if (fit == 0)
+            bool isInParamsArray = HasParamsArray && i >= Types.Length - 1;
+            Type type = isInParamsArray ? Types[^1].GetElementType()! : Types[i];
+            int score = Values.GetConversionScore(L, i + 1, type);
+            // Scripts can also pass the whole array as a single argument.
+            if (score == 0 && isInParamsArray && count == Types.Length)
+                score = Values.GetConversionScore(L, i + 1, Types[^1]);
+            if (score == 0)
                 return -1;
-            score += fit;
+            totalScore += score;
         }
 
         // If the scores are equal, prefer an overload that has as many parameters as there are arguments, and no
-        // "params" array.
-        return 4 * score + (count == Types.Length ? 1 : 0) + (HasParamsArray ? 0 : 1);
+        // "params" array. The factor keeps these two points from outweighing a better score.
+        return 4 * totalScore + (count == Types.Length ? 1 : 0) + (HasParamsArray ? 0 : 1);
     }
 
     /// <returns>The error for the first required argument that is missing; null if there is none.</returns>
     public LuaArgumentException? FindMissing(nint L)
     {
         ParameterInfo[] parameters = [.. mMethod?.GetParameters().Where(OverloadCompiler.IsPassedByScripts) ?? []];
-        var known = new NullabilityInfoContext();
-        for (int i = 0, index = Types.Length - parameters.Length + 1; i < parameters.Length; i++, index++)
-            if (!Values.HasValue(L, index) && !parameters[i].IsOptional
-                && known.Create(parameters[i]).WriteState == NullabilityState.NotNull)
-                return Values.CreateTypeError(L, index, parameters[i].ParameterType);
+        var nullability = new NullabilityInfoContext();
+        // The stack index of the method's first own argument. The object and the class of a generic method come before it.
+        int firstIndex = Types.Length - parameters.Length + 1;
+        for (int i = 0; i < parameters.Length; i++)
+        {
+            if (Values.HasValue(L, firstIndex + i) || parameters[i].IsOptional)
+                continue;
+            if (nullability.Create(parameters[i]).WriteState == NullabilityState.NotNull)
+                return Values.CreateTypeError(L, firstIndex + i, parameters[i].ParameterType);
+        }
         return null;
     }
 
-    public override string ToString() =>
-        $"({string.Join(", ", Types.Skip(NeedsObject ? 1 : 0).Select(type => ScriptClass.Get(type).Name))})";
+    /// <summary>Returns the types of the arguments as text, without the object.</summary>
+    public override string ToString()
+    {
+        IEnumerable<Type> types = NeedsObject ? Types.Skip(1) : Types;
+        return $"({string.Join(", ", types.Select(type => ScriptClass.Get(type).Name))})";
+    }
 
     /// <summary>Calls a generic method. It is compiled once for each class that scripts pass as its type.</summary>
     private sealed class GenericMethod(MethodInfo method)
@@ -152,7 +182,10 @@ internal sealed class Overload
             int index = method.IsStatic ? 1 : 2;
             Type type = Values.ToRequired<Type>(L, index);
             if (!mCalls.TryGetValue(type, out Func<nint, int>? call))
-                mCalls.Add(type, call = OverloadCompiler.Compile(method.MakeGenericMethod(type), 1));
+            {
+                call = OverloadCompiler.Compile(method.MakeGenericMethod(type), skipped: 1);
+                mCalls.Add(type, call);
+            }
             return call(L);
         }
     }

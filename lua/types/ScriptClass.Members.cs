@@ -22,7 +22,10 @@ internal sealed partial class ScriptClass
         lock (mMembers)
         {
             if (!mMembers.TryGetValue((name, onObjects), out ScriptMember? member))
-                mMembers.Add((name, onObjects), member = CreateMember(name, onObjects));
+            {
+                member = CreateMember(name, onObjects);
+                mMembers.Add((name, onObjects), member);
+            }
             return member;
         }
     }
@@ -34,20 +37,22 @@ internal sealed partial class ScriptClass
             return null;
         if (name == CONSTRUCTOR)
             return CreateConstructor();
+        BindingFlags flags = onObjects ? INSTANCE : STATIC;
         if (name.StartsWith('='))
-            return CreateSetter(name[1..], onObjects ? INSTANCE : STATIC);
+            return CreateSetter(name[1..], flags);
 
-        if (onObjects && ElementAccess.Find(Type, name) is { } access)
-            return CreateMethod(name, [access]);
-        if (CreateGetter(name, onObjects ? INSTANCE : STATIC) is { } getter)
+        if (onObjects && ElementAccess.Find(Type, name) is { } elementAccess)
+            return CreateMethod(name, [elementAccess]);
+        if (CreateGetter(name, flags) is { } getter)
             return getter;
         // Lua compares the handles of objects by itself, because each object has only one handle. So the operator isn't
         // needed.
         if (name == "op_Equality" && !Type.IsValueType)
             return null;
+        // Operators are static, but scripts use them on objects.
         bool isOperator = name.StartsWith("op_", StringComparison.Ordinal);
-        BindingFlags flags = !onObjects || isOperator ? STATIC | INSTANCE : INSTANCE;
-        return CreateMethod(name, Type.GetMember(name, MemberTypes.Method, flags).Cast<MethodBase>());
+        BindingFlags methodFlags = !onObjects || isOperator ? STATIC | INSTANCE : INSTANCE;
+        return CreateMethod(name, Type.GetMember(name, MemberTypes.Method, methodFlags).Cast<MethodBase>());
     }
 
     private ScriptMember? CreateConstructor()
@@ -55,27 +60,30 @@ internal sealed partial class ScriptClass
         if (Type.IsAbstract || Type.IsAssignableTo(typeof(Component)))
             return null;
         IEnumerable<MethodBase> constructors = Type.GetConstructors(INSTANCE);
-        Overload[] all = [.. constructors.Where(Overload.IsCallable).Select(constructor => new Overload(constructor))];
+        List<Overload> overloads = [.. constructors.Where(Overload.IsCallable).Select(constructor => new Overload(constructor))];
         if (Type.IsValueType)
-            all = [.. all, new Overload(Type)];
-        return all.Length == 0 ? null : new ScriptMember(MemberUse.Call, new Operation(Name, all));
+            overloads.Add(new Overload(Type));
+        return overloads.Count == 0 ? null : new ScriptMember(MemberUse.Call, new Operation(Name, [.. overloads]));
     }
 
     private ScriptMember? CreateGetter(string name, BindingFlags flags)
     {
         MemberInfo? member = Type.GetMember(name, MemberTypes.Field | MemberTypes.Property | MemberTypes.Event, flags)
-            .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!)).FirstOrDefault(found =>
-                found is not PropertyInfo property || property.GetMethod is { IsPublic: true });
-        return member is null || !Overload.IsReadable(member) ? null
-            : new ScriptMember(MemberUse.Get, new Operation($"{Name}.{name}", [Overload.CreateGetter(member)]));
+            .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!))
+            .FirstOrDefault(found => found is not PropertyInfo property || property.GetMethod is { IsPublic: true });
+        if (member is null || !Overload.IsReadable(member))
+            return null;
+        return new ScriptMember(MemberUse.Get, new Operation($"{Name}.{name}", [Overload.CreateGetter(member)]));
     }
 
     private ScriptMember? CreateSetter(string name, BindingFlags flags)
     {
         MemberInfo? member = Type.GetMember(name, MemberTypes.Field | MemberTypes.Property, flags)
-            .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!)).FirstOrDefault(Overload.IsWritable);
-        return member is null ? null
-            : new ScriptMember(MemberUse.Set, new Operation($"{Name}.{name}", [Overload.CreateSetter(member)]));
+            .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!))
+            .FirstOrDefault(Overload.IsWritable);
+        if (member is null)
+            return null;
+        return new ScriptMember(MemberUse.Set, new Operation($"{Name}.{name}", [Overload.CreateSetter(member)]));
     }
 
     private ScriptMember? CreateMethod(string name, IEnumerable<MethodBase> methods)
@@ -83,17 +91,21 @@ internal sealed partial class ScriptClass
         Overload[] overloads = [.. methods.Where(Overload.IsCallable).Select(method => new Overload(method))];
         // If a generic method has the same arguments as another method, which takes the class as a normal parameter,
         // use only the other one.
-        overloads = [.. overloads.Where(one => !one.IsGeneric
-            || !overloads.Any(other => !other.IsGeneric && other.Types.SequenceEqual(one.Types)))];
-        return overloads.Length == 0 ? null
-            : new ScriptMember(MemberUse.Call, new Operation($"{Name}.{name}", overloads));
+        Overload[] remaining = [.. overloads.Where(overload => !overload.IsGeneric || !HasNormalOverload(overload.Types))];
+        return remaining.Length == 0 ? null : new ScriptMember(MemberUse.Call, new Operation($"{Name}.{name}", remaining));
+
+        bool HasNormalOverload(Type[] types) =>
+            Array.Exists(overloads, other => !other.IsGeneric && other.Types.SequenceEqual(types));
     }
 
     private static int GetInheritanceDepth(Type? type)
     {
         int depth = 0;
-        for (; type is not null; type = type.BaseType)
+        while (type is not null)
+        {
+            type = type.BaseType;
             depth++;
+        }
         return depth;
     }
 }

@@ -6,6 +6,7 @@ namespace Lua;
 /// <summary>How scripts use a member. The numbers are the same in binding.lua.</summary>
 internal enum MemberUse { Get, Set, Call }
 
+/// <summary>A member that scripts can use, and the operation that they call for it.</summary>
 internal sealed record ScriptMember(MemberUse Use, Operation Operation);
 
 /// <summary>
@@ -18,7 +19,9 @@ internal sealed unsafe partial class ScriptClass
     private static readonly List<ScriptClass> mByNumber = [];
     private static readonly Lock mLock = new();
 
-    private readonly Dictionary<(string Name, bool OfObjects), ScriptMember?> mMembers = [];
+    /// <summary>The members that scripts have looked for; null for those that don't exist.</summary>
+    private readonly Dictionary<(string Name, bool OnObjects), ScriptMember?> mMembers = [];
+    /// <summary>Null if the type isn't a plain structure.</summary>
     private readonly Lazy<IPlainValue?> mPlain;
 
     private ScriptClass(Type type, int number)
@@ -26,9 +29,7 @@ internal sealed unsafe partial class ScriptClass
         Type = type;
         Number = number;
         Name = GetName(type);
-        mPlain = new(() => type.IsValueType && !type.IsPrimitive && !type.IsEnum && !type.ContainsGenericParameters
-            && Nullable.GetUnderlyingType(type) is null && !type.IsByRefLike && !HasReferences(type)
-            ? (IPlainValue)Activator.CreateInstance(typeof(PlainValue<>).MakeGenericType(type))! : null);
+        mPlain = new(() => CreatePlainValue(type));
     }
 
     public Type Type { get; }
@@ -107,6 +108,14 @@ internal sealed unsafe partial class ScriptClass
         }
     }
 
+    private static IPlainValue? CreatePlainValue(Type type)
+    {
+        bool isStructure = type.IsValueType && !type.IsPrimitive && !type.IsEnum && Nullable.GetUnderlyingType(type) is null;
+        if (!isStructure || type.ContainsGenericParameters || type.IsByRefLike || HasReferences(type))
+            return null;
+        return (IPlainValue)Activator.CreateInstance(typeof(PlainValue<>).MakeGenericType(type))!;
+    }
+
     private static bool HasReferences(Type type) => (bool)typeof(RuntimeHelpers)
         .GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type).Invoke(null, null)!;
 
@@ -114,11 +123,12 @@ internal sealed unsafe partial class ScriptClass
     {
         if (!type.IsGenericType)
             return type.Name;
-        string name = type.Name;
-        int end = name.IndexOf('`');
-        return $"{(end < 0 ? name : name[..end])}<{string.Join(", ", type.GetGenericArguments().Select(GetName))}>";
+        // .NET adds the number of type parameters to the name, as in "List`1".
+        string name = type.Name.Split('`')[0];
+        return $"{name}<{string.Join(", ", type.GetGenericArguments().Select(GetName))}>";
     }
 
+    /// <summary>Copies structures of one type between C# objects and Lua's memory.</summary>
     private interface IPlainValue
     {
         void Push(nint L, object value);

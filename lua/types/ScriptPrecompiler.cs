@@ -21,12 +21,20 @@ internal sealed partial class ScriptPrecompiler
     private readonly HashSet<string> mUsedNames = [];
     private readonly HashSet<string> mAssignedNames = [];
     private readonly HashSet<Type> mKnownTypes = [];
+    /// <summary>The known types whose members aren't compiled yet.</summary>
     private readonly Queue<Type> mTypes = new();
 
     public void AddNames(byte[] script)
     {
         foreach (Match match in GetMemberNamePattern().Matches(Encoding.UTF8.GetString(script)))
-            (match.Groups[2].Success ? mAssignedNames : mUsedNames).Add(match.Groups[1].Value);
+        {
+            string name = match.Groups[1].Value;
+            bool isAssigned = match.Groups[2].Success;
+            if (isAssigned)
+                mAssignedNames.Add(name);
+            else
+                mUsedNames.Add(name);
+        }
     }
 
     public void Compile(IEnumerable<Type> types)
@@ -40,14 +48,16 @@ internal sealed partial class ScriptPrecompiler
 
     private void Compile(MemberInfo member)
     {
-        bool isUsed = mUsedNames.Contains(member is ConstructorInfo ? member.DeclaringType!.Name : member.Name);
         if (mAssignedNames.Contains(member.Name) && Overload.IsWritable(member))
             OverloadCompiler.GetCompiledSetter(member);
-        if (!isUsed)
+        // Scripts call a constructor by the name of its class.
+        string name = member is ConstructorInfo ? member.DeclaringType!.Name : member.Name;
+        if (!mUsedNames.Contains(name))
             return;
         if (member is MethodBase { IsGenericMethodDefinition: false } method && Overload.IsCallable(method))
         {
-            if (!method.IsConstructor || !method.DeclaringType!.IsAbstract)
+            bool isConstructorOfAbstractClass = method.IsConstructor && method.DeclaringType!.IsAbstract;
+            if (!isConstructorOfAbstractClass)
                 OverloadCompiler.GetCompiledCall(method);
             AddType((method as MethodInfo)?.ReturnType);
         }
@@ -64,9 +74,12 @@ internal sealed partial class ScriptPrecompiler
     /// </summary>
     private void AddType(Type? type)
     {
-        for (; type is not null && (type.Assembly != mCoreLibrary || type.Namespace == VECTOR_NAMESPACE); type = type.BaseType)
+        while (type is not null && (type.Assembly != mCoreLibrary || type.Namespace == VECTOR_NAMESPACE))
+        {
             if (!type.IsEnum && !type.ContainsGenericParameters && mKnownTypes.Add(type))
                 mTypes.Enqueue(type);
+            type = type.BaseType;
+        }
     }
 
     /// <summary>

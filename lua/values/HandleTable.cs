@@ -15,12 +15,17 @@ internal sealed unsafe class HandleTable
     private const int CHECKS_PER_CALL = 256;
 
     private readonly Dictionary<object, int> mSlotsOfObjects = new(ReferenceEqualityComparer.Instance);
+    /// <summary>The slots of engine objects, by the IDs of these objects.</summary>
     private readonly Dictionary<int, int> mSlotsOfEngineObjects = [];
+    /// <summary>A reference to the Lua table that contains the handle for each slot.</summary>
     private readonly int mHandles;
     private Slot[] mSlots = new Slot[256];
+    /// <summary>The number of slots that are in use or free again. The slots after them have never been used.</summary>
     private int mUsedSlots;
+    /// <summary>The first free slot among the used ones; -1 if there is none.</summary>
     private int mFirstFree = -1;
-    private int mNextCheck;
+    /// <summary>The last slot that <see cref="ReleaseDestroyed"/> has checked.</summary>
+    private int mLastCheck;
 
     /// <summary>
     /// Creates the Lua table with all handles. It refers to them weakly, so that Lua can collect handles that no script
@@ -56,13 +61,16 @@ internal sealed unsafe class HandleTable
     {
         Native.lua_rawgeti(L, Native.REGISTRY, mHandles);
         int id = target is EngineObject engineObject ? engineObject.InstanceId : 0;
-        bool known = id != 0
-            ? mSlotsOfEngineObjects.TryGetValue(id, out int slot) : mSlotsOfObjects.TryGetValue(target, out slot);
+        bool hasSlot = id != 0
+            ? mSlotsOfEngineObjects.TryGetValue(id, out int slot)
+            : mSlotsOfObjects.TryGetValue(target, out slot);
         // When Lua is about to collect a handle, it removes the handle from its table. The object then needs a new
         // handle, even if the old one hasn't been released yet.
-        if (!known || Native.lua_rawgeti(L, -1, slot) != LuaKind.Handle)
+        bool hasHandle = hasSlot && Native.lua_rawgeti(L, -1, slot) == LuaKind.Handle;
+        if (!hasHandle)
         {
-            if (known)
+            // Remove the nil that was found in place of the handle.
+            if (hasSlot)
                 Native.Pop(L, 1);
             slot = Add(target, id);
             PushNewHandle(L, target.GetType(), slot);
@@ -70,6 +78,7 @@ internal sealed unsafe class HandleTable
             Native.lua_rawseti(L, -3, slot);
         }
 
+        // Remove the Lua table below the handle.
         Native.Remove(L, -2);
     }
 
@@ -117,7 +126,9 @@ internal sealed unsafe class HandleTable
                 mSlotsOfEngineObjects.Remove(slot.InstanceId);
         }
         else if (mSlotsOfObjects.GetValueOrDefault(slot.Target!, -1) == index)
+        {
             mSlotsOfObjects.Remove(slot.Target!);
+        }
 
         slot = new Slot { NextFree = mFirstFree };
         mFirstFree = index;
@@ -130,10 +141,13 @@ internal sealed unsafe class HandleTable
     /// </summary>
     public void ReleaseDestroyed()
     {
-        for (int i = Math.Min(CHECKS_PER_CALL, mUsedSlots); i > 0; i--)
+        int checks = Math.Min(CHECKS_PER_CALL, mUsedSlots);
+        for (int i = 0; i < checks; i++)
         {
-            mNextCheck = mNextCheck + 1 < mUsedSlots ? mNextCheck + 1 : 0;
-            ref Slot slot = ref mSlots[mNextCheck];
+            mLastCheck++;
+            if (mLastCheck >= mUsedSlots)
+                mLastCheck = 0;
+            ref Slot slot = ref mSlots[mLastCheck];
             if (slot.InstanceId != 0 && slot.Target is EngineObject { IsDestroyed: true })
                 slot.Target = new WeakReference(slot.Target);
         }
@@ -144,7 +158,8 @@ internal sealed unsafe class HandleTable
         mSlotsOfObjects.Clear();
         mSlotsOfEngineObjects.Clear();
         mSlots = [];
-        mUsedSlots = Count = 0;
+        mUsedSlots = 0;
+        Count = 0;
     }
 
     private static object GetDestroyed(HandleHead* head, WeakReference weak) =>
@@ -164,12 +179,15 @@ internal sealed unsafe class HandleTable
     {
         int index = mFirstFree;
         if (index >= 0)
+        {
             mFirstFree = mSlots[index].NextFree;
+        }
         else
         {
             if (mUsedSlots == mSlots.Length)
                 Array.Resize(ref mSlots, 2 * mUsedSlots);
-            index = mUsedSlots++;
+            index = mUsedSlots;
+            mUsedSlots++;
         }
 
         mSlots[index] = new Slot { Target = target, InstanceId = id };

@@ -7,6 +7,7 @@ namespace Lua;
 /// </summary>
 internal sealed class ReferenceTable(LuaMachine machine)
 {
+    /// <summary>The references that <see cref="ReleaseDropped"/> has to release.</summary>
     private readonly ConcurrentQueue<int> mDropped = [];
     /// <summary>
     /// The <see cref="LuaFunction"/> of each script function, by the address of the function in Lua. Each function has
@@ -26,6 +27,7 @@ internal sealed class ReferenceTable(LuaMachine machine)
         return Native.luaL_ref(L, Native.REGISTRY);
     }
 
+    /// <summary>Returns the object for the script function at an index, and creates it if there is none.</summary>
     public LuaFunction GetFunction(nint L, int index)
     {
         nint address = Native.lua_topointer(L, index);
@@ -51,8 +53,8 @@ internal sealed class ReferenceTable(LuaMachine machine)
         while (machine.IsOpen && mDropped.TryDequeue(out int reference))
         {
             // The function may have a newer reference by now. In this case its entry in the dictionary stays.
-            if (mAddresses.Remove(reference, out nint address) &&
-                mFunctions.TryGetValue(address, out var known) && known.Reference == reference)
+            bool isFunction = mAddresses.Remove(reference, out nint address);
+            if (isFunction && mFunctions.TryGetValue(address, out var known) && known.Reference == reference)
                 mFunctions.Remove(address);
             Native.luaL_unref(machine.MainState, Native.REGISTRY, reference);
             Count--;

@@ -15,8 +15,10 @@ internal static unsafe partial class Values
         LuaKind kind = Native.lua_type(L, index);
         if (kind <= LuaKind.Nil)
         {
-            return !type.IsValueType || Nullable.GetUnderlyingType(type) is not null ? FAR
-                : type == typeof(bool) ? LAST_CHOICE : 0;
+            bool canBeNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
+            if (canBeNull)
+                return FAR;
+            return type == typeof(bool) ? LAST_CHOICE : 0;
         }
 
         type = Nullable.GetUnderlyingType(type) ?? type;
@@ -26,9 +28,7 @@ internal static unsafe partial class Values
         {
             LuaKind.Boolean => type == typeof(bool) ? EXACT : 0,
             LuaKind.Number => GetNumberScore(L, index, type),
-            LuaKind.Text => type == typeof(string) ? EXACT
-                : type == typeof(byte[]) ? FAR
-                : type == typeof(char) && ToBytes(L, index).Length == 1 ? CLOSE : 0,
+            LuaKind.Text => GetTextScore(L, index, type),
             LuaKind.Function => type == typeof(LuaFunction) || type.IsSubclassOf(typeof(Delegate)) ? EXACT : 0,
             LuaKind.Table => GetTableScore(L, index, type),
             LuaKind.Handle => GetHandleScore(L, index, type),
@@ -36,21 +36,35 @@ internal static unsafe partial class Values
         };
     }
 
+    private static int GetTextScore(nint L, int index, Type type)
+    {
+        if (type == typeof(string))
+            return EXACT;
+        if (type == typeof(byte[]))
+            return FAR;
+        return type == typeof(char) && ToBytes(L, index).Length == 1 ? CLOSE : 0;
+    }
+
     private static int GetNumberScore(nint L, int index, Type type)
     {
         if (type == typeof(string))
             return LAST_CHOICE;
-        if (type == typeof(char) || type == typeof(bool) || !type.IsPrimitive && !type.IsEnum)
+        bool isNumberType = (type.IsPrimitive || type.IsEnum) && type != typeof(char) && type != typeof(bool);
+        if (!isNumberType)
             return 0;
-        bool fraction = type == typeof(double) || type == typeof(float);
+
+        // Lua has a type of its own for integers. Other numbers can also have a whole value, such as 2.0.
+        bool canBeFraction = type == typeof(double) || type == typeof(float);
         if (Native.lua_isinteger(L, index) == 0)
         {
-            int whole;
-            Native.lua_tointegerx(L, index, &whole);
-            return fraction ? EXACT : whole != 0 ? LAST_CHOICE : 0;
+            if (canBeFraction)
+                return EXACT;
+            int isWhole;
+            Native.lua_tointegerx(L, index, &isWhole);
+            return isWhole != 0 ? LAST_CHOICE : 0;
         }
 
-        if (fraction)
+        if (canBeFraction)
             return FAR;
         long value = Native.lua_tointegerx(L, index, null);
         if (type == typeof(int))

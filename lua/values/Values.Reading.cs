@@ -71,9 +71,12 @@ internal static unsafe partial class Values
         if (head == null)
             return;
         if (head->Slot >= 0)
+        {
             LuaMachine.FromState(L).Handles.Replace(L, index, value!);
+            return;
+        }
         // If the types differ, the structure was only converted from the script's value, so it can't be copied back.
-        else if (head->Class == TypeCache<T>.Number)
+        if (head->Class == TypeCache<T>.Number)
             Unsafe.WriteUnaligned(head + 1, value);
     }
 
@@ -84,28 +87,33 @@ internal static unsafe partial class Values
     {
         int count = Math.Max(0, Native.lua_gettop(L) - index + 1);
         // Scripts may also pass a single array instead of separate arguments.
-        if (count == 1 && Native.lua_type(L, index) is LuaKind.Table or LuaKind.Handle
-            && GetConversionScore(L, index, typeof(T)) == 0)
+        bool canBeArray = count == 1 && Native.lua_type(L, index) is LuaKind.Table or LuaKind.Handle;
+        if (canBeArray && GetConversionScore(L, index, typeof(T)) == 0)
             return ConvertTo<T[]>(L, index);
-        var rest = new T[count];
+        var arguments = new T[count];
         for (int i = 0; i < count; i++)
-            rest[i] = ConvertTo<T>(L, index + i);
-        return rest;
+            arguments[i] = ConvertTo<T>(L, index + i);
+        return arguments;
     }
 
     private static long ToInteger(nint L, int index, long min, long max)
     {
-        int valid = 0;
-        long value = Native.lua_type(L, index) == LuaKind.Number ? Native.lua_tointegerx(L, index, &valid) : 0;
-        if (valid == 0)
+        // Lua would also convert a text, so check the type first.
+        int isWhole = 0;
+        long value = Native.lua_type(L, index) == LuaKind.Number ? Native.lua_tointegerx(L, index, &isWhole) : 0;
+        if (isWhole == 0)
             throw CreateTypeError(L, index, "a whole number");
         if (value < min || value > max)
             throw new LuaArgumentException($"{value} is too large", index);
         return value;
     }
 
-    private static double ToNumber(nint L, int index) => Native.lua_type(L, index) == LuaKind.Number
-        ? Native.lua_tonumberx(L, index, null) : throw CreateTypeError(L, index, "a number");
+    private static double ToNumber(nint L, int index)
+    {
+        if (Native.lua_type(L, index) != LuaKind.Number)
+            throw CreateTypeError(L, index, "a number");
+        return Native.lua_tonumberx(L, index, null);
+    }
 
     /// <summary>Returns a value as a bool. A missing value or nil is false, as in the conditions of scripts.</summary>
     private static bool ToBool(nint L, int index) => Native.lua_type(L, index) switch
@@ -118,26 +126,36 @@ internal static unsafe partial class Values
     private static object? ToObject(nint L, int index, Type type)
     {
         LuaKind kind = Native.lua_type(L, index);
-        if (Nullable.GetUnderlyingType(type) is { } inner)
-            return kind <= LuaKind.Nil ? null : ToObject(L, index, inner);
+        if (Nullable.GetUnderlyingType(type) is { } underlyingType)
+            return kind <= LuaKind.Nil ? null : ToObject(L, index, underlyingType);
         if (kind <= LuaKind.Nil)
             return type.IsValueType ? throw CreateTypeError(L, index, type) : null;
 
-        object? value = type == typeof(string) ? ConvertToString(L, index, kind)
-            : type.IsPrimitive || type.IsEnum ? ToPrimitive(L, index, type)
-            : kind switch
-            {
-                LuaKind.Boolean => Native.lua_toboolean(L, index) != 0,
-                LuaKind.Number => Native.lua_isinteger(L, index) != 0
-                    ? Native.lua_tointegerx(L, index, null) : (object)Native.lua_tonumberx(L, index, null),
-                LuaKind.Text => type == typeof(byte[]) ? ToBytes(L, index).ToArray() : ToText(L, index),
-                LuaKind.Function => ToFunction(L, index, type),
-                LuaKind.Table => ConvertTable(L, index, type),
-                LuaKind.Handle => ConvertHandle(L, index, type),
-                _ => null,
-            };
+        object? value;
+        if (type == typeof(string))
+            value = ConvertToString(L, index, kind);
+        else if (type.IsPrimitive || type.IsEnum)
+            value = ToPrimitive(L, index, type);
+        else
+            value = ConvertByKind(L, index, kind, type);
         return type.IsInstanceOfType(value) ? value : throw CreateTypeError(L, index, type);
     }
+
+    /// <summary>
+    /// Converts a value to the C# type that is most similar to it. The requested type only matters if there are several.
+    /// </summary>
+    private static object? ConvertByKind(nint L, int index, LuaKind kind, Type type) => kind switch
+    {
+        LuaKind.Boolean => Native.lua_toboolean(L, index) != 0,
+        LuaKind.Number when Native.lua_isinteger(L, index) != 0 => Native.lua_tointegerx(L, index, null),
+        LuaKind.Number => Native.lua_tonumberx(L, index, null),
+        LuaKind.Text when type == typeof(byte[]) => ToBytes(L, index).ToArray(),
+        LuaKind.Text => ToText(L, index),
+        LuaKind.Function => ToFunction(L, index, type),
+        LuaKind.Table => ConvertTable(L, index, type),
+        LuaKind.Handle => ConvertHandle(L, index, type),
+        _ => null,
+    };
 
     private static string? ConvertToString(nint L, int index, LuaKind kind)
     {
@@ -202,10 +220,16 @@ internal static unsafe partial class Values
     private static LuaArgumentException CreateTypeError(nint L, int index, string expected) =>
         new($"{expected} expected, got {DescribeValue(L, index)}", index);
 
-    private static string GetTypeName(Type type) => type == typeof(string) ? "a text"
-        : type.IsSubclassOf(typeof(Delegate)) || type == typeof(LuaFunction) ? "a function"
-        : type == typeof(LuaTable) || type.IsArray || type.IsAssignableTo(typeof(IList)) ? "a table"
-        : type == typeof(Type) ? "a class" : ScriptClass.Get(type).Name;
+    private static string GetTypeName(Type type)
+    {
+        if (type == typeof(string))
+            return "a text";
+        if (type.IsSubclassOf(typeof(Delegate)) || type == typeof(LuaFunction))
+            return "a function";
+        if (type == typeof(LuaTable) || type.IsArray || type.IsAssignableTo(typeof(IList)))
+            return "a table";
+        return type == typeof(Type) ? "a class" : ScriptClass.Get(type).Name;
+    }
 
     public static string DescribeValue(nint L, int index) => Native.lua_type(L, index) switch
     {

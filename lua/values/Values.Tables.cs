@@ -13,8 +13,8 @@ internal static unsafe partial class Values
     {
         if (type.IsAssignableTo(typeof(Type)))
             return FindClass(L, index)?.Type;
-        if (type == typeof(object) && FindClass(L, index) is { } known)
-            return known.Type;
+        if (type == typeof(object) && FindClass(L, index) is { } scriptClass)
+            return scriptClass.Type;
         if (type.IsAssignableFrom(typeof(LuaTable)))
         {
             Native.lua_pushvalue(L, index);
@@ -24,9 +24,11 @@ internal static unsafe partial class Values
 
         if (type.IsArray)
             return FillList(L, index, Array.CreateInstance(type.GetElementType()!, (int)Native.lua_rawlen(L, index)));
-        return GetCollectionType(type) is not { } collection ? null : Activator.CreateInstance(collection) switch
+        if (GetCollectionType(type) is not { } collectionType)
+            return null;
+        return Activator.CreateInstance(collectionType) switch
         {
-            IDictionary pairs => FillDictionary(L, index, pairs),
+            IDictionary dictionary => FillDictionary(L, index, dictionary),
             IList list => FillList(L, index, list),
             _ => null,
         };
@@ -42,21 +44,27 @@ internal static unsafe partial class Values
             return null;
         if (!type.IsInterface)
             return type.IsAssignableTo(typeof(ICollection)) && type.GetConstructor([]) is not null ? type : null;
-        Type[] parts = type.GetGenericArguments();
-        Type likely = parts.Length == 1 ? typeof(List<>).MakeGenericType(parts)
-            : parts.Length == 2 ? typeof(Dictionary<,>).MakeGenericType(parts) : typeof(object);
-        return likely.IsAssignableTo(type) ? likely : null;
+
+        // Find a class that implements the interface.
+        Type[] itemTypes = type.GetGenericArguments();
+        Type? collection = itemTypes.Length switch
+        {
+            1 => typeof(List<>).MakeGenericType(itemTypes),
+            2 => typeof(Dictionary<,>).MakeGenericType(itemTypes),
+            _ => null,
+        };
+        return collection is not null && collection.IsAssignableTo(type) ? collection : null;
     }
 
     private static IList FillList(nint L, int index, IList list)
     {
-        Type element = list is Array ? list.GetType().GetElementType()! : list.GetType().GetGenericArguments()[0];
+        Type itemType = list is Array ? list.GetType().GetElementType()! : list.GetType().GetGenericArguments()[0];
         int count = (int)Native.lua_rawlen(L, index);
         Native.lua_checkstack(L, 4);
         for (int i = 0; i < count; i++)
         {
             Native.lua_rawgeti(L, index, i + 1);
-            object? value = PopElement(L, index, element);
+            object? value = PopElement(L, index, itemType);
             if (list is Array)
                 list[i] = value;
             else
@@ -66,19 +74,22 @@ internal static unsafe partial class Values
         return list;
     }
 
-    private static IDictionary FillDictionary(nint L, int index, IDictionary pairs)
+    private static IDictionary FillDictionary(nint L, int index, IDictionary dictionary)
     {
-        Type[] types = pairs.GetType().GetGenericArguments();
+        Type[] types = dictionary.GetType().GetGenericArguments();
+        Type keyType = types[0], valueType = types[1];
         Native.lua_checkstack(L, 6);
         Native.lua_pushnil(L);
         while (Native.lua_next(L, index) != 0)
         {
-            object? value = PopElement(L, index, types[1]);
+            object? value = PopElement(L, index, valueType);
+            // lua_next needs the key again to find the next one, so convert a copy.
             Native.lua_pushvalue(L, -1);
-            pairs[PopElement(L, index, types[0])!] = value;
+            object key = PopElement(L, index, keyType)!;
+            dictionary[key] = value;
         }
 
-        return pairs;
+        return dictionary;
     }
 
     /// <summary>
@@ -112,9 +123,9 @@ internal static unsafe partial class Values
         Native.lua_pushvalue(L, index);
         PushText(L, "__class");
         Native.lua_rawget(L, -2);
-        int valid;
-        long number = Native.lua_tointegerx(L, -1, &valid);
+        int isNumber;
+        long number = Native.lua_tointegerx(L, -1, &isNumber);
         Native.Pop(L, 2);
-        return valid != 0 ? ScriptClass.Get((int)number) : null;
+        return isNumber != 0 ? ScriptClass.Get((int)number) : null;
     }
 }

@@ -10,6 +10,7 @@ namespace Lua;
 /// </summary>
 internal static unsafe partial class Values
 {
+    /// <summary>The largest size, in bytes, of a text that is converted on the stack of the thread.</summary>
     private const int SHORT_TEXT = 256;
 
     // These comparisons cost nothing, because the JIT compiler knows the type and keeps only the matching branch.
@@ -44,7 +45,7 @@ internal static unsafe partial class Values
             case long number: Native.lua_pushinteger(L, number); break;
             case float number: Native.lua_pushnumber(L, number); break;
             case double number: Native.lua_pushnumber(L, number); break;
-            case bool truth: Native.lua_pushboolean(L, truth ? 1 : 0); break;
+            case bool condition: Native.lua_pushboolean(L, condition ? 1 : 0); break;
             case LuaBytes bytes: PushBytes(L, bytes.Data.Span); break;
             case LuaReference reference: PushReference(L, reference); break;
             case ValueType structure: ScriptClass.Get(structure.GetType()).PushBoxed(L, structure); break;
@@ -61,10 +62,12 @@ internal static unsafe partial class Values
             return;
         }
 
+        // In UTF-8 each character of the text takes at most 3 bytes.
         int maxLength = text.Length * 3;
         byte[]? rented = maxLength <= SHORT_TEXT ? null : System.Buffers.ArrayPool<byte>.Shared.Rent(maxLength);
         Span<byte> bytes = rented ?? stackalloc byte[SHORT_TEXT];
-        PushBytes(L, bytes[..Encoding.UTF8.GetBytes(text, bytes)]);
+        int length = Encoding.UTF8.GetBytes(text, bytes);
+        PushBytes(L, bytes[..length]);
         if (rented is not null)
             System.Buffers.ArrayPool<byte>.Shared.Return(rented);
     }
@@ -80,7 +83,7 @@ internal static unsafe partial class Values
     {
         ScriptClass type = TypeCache<T>.Value;
         byte* memory = Native.lua_newuserdata(L, (nuint)(sizeof(HandleHead) + sizeof(T)));
-        *(HandleHead*)memory = new HandleHead(type.Number, -1);
+        *(HandleHead*)memory = new HandleHead(type.Number, slot: -1);
         *(T*)(memory + sizeof(HandleHead)) = value;
         LuaMachine.FromState(L).PushMetatable(L, type);
         Native.lua_setmetatable(L, -2);
