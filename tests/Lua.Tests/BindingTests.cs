@@ -5,149 +5,226 @@ namespace Lua.Tests;
 public class BindingTests : ScriptTest
 {
     [Theory]
+    // The default of the third parameter is 100.
     [InlineData("Test.Sample.Add(1, 2)", "103")]
     [InlineData("Test.Sample.Add(1, 2.0, 3)", "6")]
-    [InlineData("Test.Sample.LIMIT", "12")]
-    [InlineData("Test.Sample.Which(1)", "int")]
-    [InlineData("Test.Sample.Which(1.5)", "number")]
-    [InlineData("Test.Sample.Which('1')", "text")]
-    [InlineData("Test.Sample.Which(Test.Sample())", "sample")]
-    [InlineData("Test.Sample.Which(1, 2)", "two")]
-    [InlineData("select('#', Test.Sample.Split(42))", "3")]
-    [InlineData("table.concat({select(2, Test.Sample.Split(42))}, ' ')", "4 2")]
     [InlineData("Test.Sample.Join('-', 1, 'a', true)", "1-a-True")]
     [InlineData("Test.Sample.Sum({1, 2, 3})", "6")]
-    [InlineData("Test.Sample.Keys({b = '1', a = '2'})", "a,b")]
-    [InlineData("Test.Sample.NameOf(ListInt)", "List`1")]
-    [InlineData("Test.Sample.Describe(Vector3)", "Vector3")]
+    [InlineData("Test.Sample.JoinKeys({b = '1', a = '2'})", "a,b")]
     [InlineData("Test.Sample.Apply(function(x) return x * 2 end, 21)", "42")]
+    // A generic method receives the class for its type parameter as an argument.
+    [InlineData("Test.Sample.GetNameOf(ListInt)", "List`1")]
+    [InlineData("Test.Sample.GetName(Vector3)", "Vector3")]
+    // The "out" parameters are further results.
+    [InlineData("select('#', Test.Sample.SplitDigits(42))", "3")]
+    [InlineData("table.concat({select(2, Test.Sample.SplitDigits(42))}, ' ')", "4 2")]
+    public void A_method_can_have_parameters_of_all_kinds(string code, string expected) =>
+        Assert.Equal(expected, EvaluateAsText(code));
+
+    [Theory]
+    [InlineData("1", "int")]
+    [InlineData("1.5", "double")]
+    [InlineData("'1'", "string")]
+    [InlineData("Test.Sample()", "Sample")]
+    [InlineData("1, 2", "two ints")]
+    public void A_call_uses_the_overload_that_fits_its_arguments_best(string arguments, string expected) =>
+        Assert.Equal(expected, EvaluateAsText($"Test.Sample.GetOverload({arguments})"));
+
+    [Theory]
+    [InlineData("Test.Sample.LIMIT", "12")]
+    [InlineData("Test.Mood.Wild", "7")]
+    public void Scripts_can_read_constants(string code, string expected) => Assert.Equal(expected, EvaluateAsText(code));
+
+    [Theory]
     [InlineData("math.type(Test.Sample.Echo(7))", "integer")]
     [InlineData("math.type(Test.Sample.Echo(7.5))", "float")]
     [InlineData("tostring(Test.Sample.Echo(nil))", "nil")]
     [InlineData("Test.Sample.Echo('häß 好')", "häß 好")]
     [InlineData("#Test.Sample.Echo(('x'):rep(5000))", "5000")]
-    [InlineData("Test.Mood.Wild", "7")]
+    public void A_value_that_CSharp_code_returns_unchanged_is_the_same_for_the_script(string code, string expected) =>
+        Assert.Equal(expected, EvaluateAsText(code));
+
+    [Theory]
     [InlineData("tostring(Vector3(1, 2, 3) + Vector3(1, 1, 1) * 2)", "<3, 4, 5>")]
     [InlineData("Vector3(1, 2, 3) == Vector3(1, 2, 3)", "true")]
     [InlineData("Vector3.Distance(Vector3(), Vector3(0, 3, 4))", "5.0")]
-    // A colour of one kind is taken for one of another, and stays what it is.
+    // The method takes another type of colour. The conversion doesn't change the script's own value.
     [InlineData("local c = Engine.Color32(9, 8, 7, 6) Engine.Color.ToString(c) return c.R + c.A", "15")]
+    public void Scripts_can_use_structures_and_their_operators(string code, string expected) =>
+        Assert.Equal(expected, EvaluateAsText(code));
+
+    [Theory]
     [InlineData("String.Join(',', {'a', 'b'})", "a,b")]
     [InlineData("String.Substring('hello', 1, 3)", "ell")]
+    // The first index of an array is 0, as in C#.
     [InlineData("String.Split('a,b', ',')[1]", "b")]
-    [InlineData("local l = ListInt() l:Add(5) l:Add(6) l[0] = 7 return #l * 100 + l[0] * 10 + l[1]", "276")]
-    [InlineData("local l, s = ListInt({3, 4}), 0 for i, v in pairs(l) do s = s + i * 10 + v end return s", "17")]
+    public void Scripts_can_call_the_methods_of_strings(string code, string expected) =>
+        Assert.Equal(expected, EvaluateAsText(code));
+
+    [Theory]
+    [InlineData("local l = ListInt() l:Add(5) l:Add(6) l[0] = 7 return #l .. ':' .. l[0] .. l[1]", "2:76")]
+    [InlineData("local l, s = ListInt({3, 4}), '' for i, v in pairs(l) do s = s .. i .. '=' .. v .. ' ' end return s", "0=3 1=4 ")]
     [InlineData("local l = ListInt({1, 5, 9}) return l:Find(function(x) return x > 2 end)", "5")]
+    public void Scripts_can_use_lists(string code, string expected) => Assert.Equal(expected, EvaluateAsText(code));
+
+    [Theory]
     [InlineData("local d = DictIntStr() d:Add(4, 'four') return d[4]", "four")]
+    // A script may change values while it goes through a dictionary.
     [InlineData(
         "local d, s = DictIntStr(), '' d:Add(4, 'four') d:Add(7, 'seven') " +
-        "for k, v in pairs(d) do s = s .. k .. v d[k] = 'x' end return s .. d[7]",
-        "4four7sevenx")]
+        "for k, v in pairs(d) do s = s .. k .. v .. ' ' d[k] = 'x' end return s .. d[7]",
+        "4four 7seven x")]
+    // This collection is no list, so its items are numbered.
     [InlineData(
-        "local d, s = DictIntStr(), 0 d:Add(4, 'four') d:Add(7, 'seven') for i, k in pairs(d.Keys) do s = s + i * 100 + k end return s",
-        "111")]
+        "local d, s = DictIntStr(), '' d:Add(4, 'four') d:Add(7, 'seven') " +
+        "for i, k in pairs(d.Keys) do s = s .. i .. '=' .. k .. ' ' end return s",
+        "0=4 1=7 ")]
     [InlineData("select(2, DictIntStr():TryGetValue(1)) == nil", "true")]
-    public void Scripts_call_the_client(string code, string expected) =>
-        Assert.Equal(expected, Ask<string>(
-            $"return tostring((function() {(code.StartsWith("local") ? code : "return " + code)} end)())"));
+    public void Scripts_can_use_dictionaries(string code, string expected) => Assert.Equal(expected, EvaluateAsText(code));
 
-    /// <summary>Every name there is: whatever a class has, it can be made ready, and works as it did.</summary>
+    /// <summary>The script contains the names of all members, so that each of them is compiled.</summary>
     [Fact]
-    public async Task What_scripts_name_is_made_ready_before_they_run()
+    public async Task Members_that_were_compiled_in_advance_work_normally()
     {
         IEnumerable<string> names = typeof(Sample).GetMembers().Select(member => $".{member.Name} .{member.Name} = ");
-        await LuaWarmUp.PrepareScripts([System.Text.Encoding.UTF8.GetBytes(string.Join(' ', names) + ".Sample")]);
-        Assert.Equal(6, Ask<int>("local s = Test.Sample('Ann') s.Count = 3 return Test.Sample.Add(s.Count, 2, 1)"));
+        string script = string.Join(' ', names) + ".Sample";
+        await LuaWarmUp.PrepareScripts([System.Text.Encoding.UTF8.GetBytes(script)]);
+
+        int sum = Evaluate<int>("local s = Test.Sample('Ann') s.Count = 3 return Test.Sample.Add(s.Count, 2, 1)");
+
+        Assert.Equal(3 + 2 + 1, sum);
     }
 
     [Fact]
-    public void Members_of_objects_are_read_and_written()
+    public void Scripts_can_read_and_write_the_members_of_objects()
     {
-        var sample = Ask<Sample>("""
+        var sample = Evaluate<Sample>("""
             local s = Test.Sample("Ann")
-            s.Count, s.Mood, s.Maybe = 3.0, Test.Mood.Wild, 5
-            s.Place = Vector3(1, 2, 3)
-            s.Ink = Engine.Color32(255, 0, 0)
-            local place = s.Place
-            place.Y = 9
-            s.Place = place
+            s.Count, s.Mood, s.Optional = 3.0, Test.Mood.Wild, 5
+            s.Position = Vector3(1, 2, 3)
+            s.Color = Engine.Color32(255, 0, 0)
+            local position = s.Position
+            position.Y = 9
+            s.Position = position
             s.Name = s.Name .. " " .. s.Fixed
             return s
             """);
-        Assert.Equal(("Ann 3", 3, Mood.Wild, 5), (sample.Name, sample.Count, sample.Mood, sample.Maybe));
-        Assert.Equal(new Vector3(1, 9, 3), sample.Place);
-        Assert.Equal(new Color(1, 0, 0), sample.Ink);
-        Sample.Last = sample;
-        Assert.True(Ask<bool>("Test.Sample.Last == answer and ({[Test.Sample.Last] = true})[answer]"));
-        Assert.True(Ask<bool>("Test.Sample.Last = nil return Test.Sample.Last == nil"));
+
+        Assert.Equal("Ann 3", sample.Name);
+        Assert.Equal(3, sample.Count);
+        Assert.Equal(Mood.Wild, sample.Mood);
+        Assert.Equal(5, sample.Optional);
+        Assert.Equal(new Vector3(1, 9, 3), sample.Position);
+        Assert.Equal(new Color(1, 0, 0), sample.Color);
+    }
+
+    [Fact]
+    public void An_object_always_has_the_same_identity_for_scripts()
+    {
+        Sample.Last = Evaluate<Sample>("Test.Sample()");
+
+        Assert.True(Evaluate<bool>("Test.Sample.Last == result and ({[Test.Sample.Last] = true})[result]"));
+    }
+
+    [Fact]
+    public void Scripts_can_set_static_members_to_nil()
+    {
+        Sample.Last = new Sample();
+
+        Assert.True(Evaluate<bool>("Test.Sample.Last = nil return Test.Sample.Last == nil"));
+        Assert.Null(Sample.Last);
     }
 
     [Theory]
-    [InlineData("Test.Sample.Add('1', 2)", "Sample.Add: argument 1: a whole number expected, got the text \"1\"")]
-    [InlineData("Test.Sample.Add(1, 2.5)", "Sample.Add: argument 2: a whole number expected, got 2.5")]
-    [InlineData("Test.Sample.Add(1 << 40, 2)", "Sample.Add: argument 1: 1099511627776 is too large")]
-    [InlineData("Test.Sample.Which({})", "Sample.Which: no form of it takes these arguments")]
+    [InlineData("local r = Test.Sample.Add('1', 2)", "Sample.Add: argument 1: a whole number expected, got the text \"1\"")]
+    [InlineData("local r = Test.Sample.Add(1, 2.5)", "Sample.Add: argument 2: a whole number expected, got 2.5")]
+    [InlineData("local r = Test.Sample.Add(1 << 40, 2)", "Sample.Add: argument 1: 1099511627776 is too large")]
+    [InlineData("local r = Test.Sample.GetOverload({})", "Sample.GetOverload: no form of it takes these arguments")]
     [InlineData("Test.Sample():Throw('oh')", "Sample.Throw: InvalidOperationException: oh")]
     [InlineData("Test.Sample().Throw('oh')", "Sample.Throw: Sample expected, got the text \"oh\" (call it with ':', not '.')")]
-    [InlineData("Test.Sample().Place = 5", "Sample.Place: argument 1: Vector3 expected, got 5")]
-    [InlineData("Test.Sample().Nonsense()", "Sample has no member 'Nonsense'")]
+    [InlineData("Test.Sample().Position = 5", "Sample.Position: argument 1: Vector3 expected, got 5")]
+    [InlineData("local r = Test.Sample().Nonsense()", "Sample has no member 'Nonsense'")]
     [InlineData("Test.Sample().Fixed = 1", "Sample has no member 'Fixed' that can be set")]
-    [InlineData("Test.Smaple()", "there is no 'Test.Smaple'")]
-    [InlineData("Test.Sample():GetType()", "Sample has no member 'GetType'")]
-    [InlineData("Test.Sample.Sum({1, 'x'})", "Sample.Sum: argument 1: in the table: a whole number expected")]
-    [InlineData("Test.Sample.Sum(nil)", "Sample.Sum: argument 1: a table expected, got nothing")]
-    [InlineData("Test.Sample.Apply(nil, 1)", "Sample.Apply: argument 1: a function expected, got nothing")]
-    [InlineData("ListInt()[3]", "List<Int32>.get_Item: ArgumentOutOfRangeException")]
-    [InlineData("pairs(Test.Torn())", "Torn: its items can't be read: torn")]
-    [InlineData("Test.Mood.Wild()", "attempt to call a number value")]
-    public void Mistakes_name_the_operation_and_the_line(string code, string expected)
+    [InlineData("local r = Test.Smaple()", "there is no 'Test.Smaple'")]
+    [InlineData("local r = Test.Sample():GetType()", "Sample has no member 'GetType'")]
+    [InlineData("local r = Test.Sample.Sum({1, 'x'})", "Sample.Sum: argument 1: in the table: a whole number expected")]
+    [InlineData("local r = Test.Sample.Sum(nil)", "Sample.Sum: argument 1: a table expected, got nothing")]
+    [InlineData("local r = Test.Sample.Apply(nil, 1)", "Sample.Apply: argument 1: a function expected, got nothing")]
+    [InlineData("local r = ListInt()[3]", "List<Int32>.get_Item: ArgumentOutOfRangeException")]
+    [InlineData("local r = pairs(Test.BrokenCollection())", "BrokenCollection: its items can't be read: broken on purpose")]
+    [InlineData("local r = Test.Mood.Wild()", "attempt to call a number value")]
+    public void An_error_names_the_member_and_the_line_of_the_script(string statement, string expected)
     {
-        string statement = code.Contains(" = ") || code.EndsWith("')") ? code : "local r = " + code;
-        string error = Fail($"\nlocal function work()\n  local x = 1\n  {statement}\nend\nwork()");
-        Assert.StartsWith("test:4: " + expected, error);
+        string error = RunAndGetError($"""
+            local function work()
+              local x = 1
+              {statement}
+            end
+            work()
+            """);
+
+        Assert.StartsWith("test:3: " + expected, error);
         Assert.Contains("stack traceback:", error);
-        Assert.Contains("test:6: in main chunk", error);
+        Assert.Contains("test:5: in main chunk", error);
+        // The calls inside binding.lua are left out.
         Assert.DoesNotContain("client:", error);
     }
 
     [Fact]
-    public void A_script_can_catch_what_the_client_throws() =>
-        Assert.EndsWith("oh", Ask<string>("return select(2, pcall(function() Test.Sample():Throw('oh') end))"));
+    public void A_script_can_catch_an_exception_of_CSharp_code()
+    {
+        string error = Evaluate<string>("return select(2, pcall(function() Test.Sample():Throw('oh') end))");
+
+        Assert.EndsWith("oh", error);
+    }
 
     [Fact]
-    public void The_same_function_removes_a_listener_that_it_added()
+    public void A_listener_is_removed_with_the_function_that_was_added()
     {
-        var sample = Ask<Sample>("""
-            s, heard = Test.Sample(), {}
-            function listen(name) heard[#heard + 1] = name end
-            s.Named:AddListener(listen)
-            s.Done:AddListener(function() heard[#heard + 1] = "done" end)
+        var sample = Evaluate<Sample>("""
+            s, calls = Test.Sample(), {}
+            function onNamed(name) calls[#calls + 1] = name end
+            s.Named:AddListener(onNamed)
+            s.Done:AddListener(function() calls[#calls + 1] = "done" end)
             s:RaiseNamed("a")
             s:RaiseDone()
-            s.Named:RemoveListener(listen)
+            s.Named:RemoveListener(onNamed)
             s:RaiseNamed("b")
             return s
             """);
-        Assert.Equal("a,done", Ask<string>("table.concat(heard, ',')"));
-        Assert.Equal(1, sample.Listeners);
+
+        Assert.Equal("a,done", Evaluate<string>("table.concat(calls, ',')"));
+        Assert.Equal(1, sample.ListenerCount);
     }
 
     [Fact]
-    public void A_table_becomes_a_dictionary_wherever_it_is_read()
+    public void A_table_can_be_read_as_a_dictionary()
     {
         var expected = new Dictionary<string, int> { ["a"] = 1, ["b"] = 2 };
-        Assert.Equal(expected, Ask<Dictionary<string, int>>("{a = 1, b = 2}"));
         using LuaTable globals = mMachine.GetGlobals();
-        Assert.Equal(expected, globals.Get<Dictionary<string, int>>("answer"));
-        globals.Set("holder", Ask<LuaTable>("{{a = 1, b = 2}}"));
-        using LuaTable holder = globals.Get<LuaTable>("holder");
-        Assert.Equal(expected, Assert.Single(holder.GetPairs<int, Dictionary<string, int>>()).Value);
+
+        // As the result of a function, as a field, and as an item of another table.
+        Assert.Equal(expected, Evaluate<Dictionary<string, int>>("{a = 1, b = 2}"));
+        Assert.Equal(expected, globals.Get<Dictionary<string, int>>("result"));
+        using LuaTable list = Evaluate<LuaTable>("{{a = 1, b = 2}}");
+        Assert.Equal(expected, Assert.Single(list.GetPairs<int, Dictionary<string, int>>()).Value);
     }
 
     [Fact]
-    public void Calls_nest_through_both_sides_even_from_coroutines()
+    public void A_table_can_be_stored_in_another_one()
     {
-        Assert.Equal(55, Ask<int>("""
+        using LuaTable globals = mMachine.GetGlobals();
+        using LuaTable table = Evaluate<LuaTable>("{a = 1}");
+
+        globals.Set("stored", table);
+
+        Assert.True(Evaluate<bool>("stored.a == 1"));
+    }
+
+    [Fact]
+    public void Calls_from_scripts_to_CSharp_code_and_back_can_be_nested_in_a_coroutine()
+    {
+        int sum = Evaluate<int>("""
             function sum(n) return n == 0 and 0 or n + Test.Sample.Apply(sum, n - 1) end
             local co = coroutine.wrap(function()
                 coroutine.yield()
@@ -155,76 +232,86 @@ public class BindingTests : ScriptTest
             end)
             co()
             return co()
-            """));
-        Assert.True(Ask<bool>("""
-            return coroutine.wrap(function()
-                local fine, problem = pcall(Test.Sample.Apply, "no function", 1)
-                return not fine and problem:find("a function expected") ~= nil
-            end)()
-            """));
+            """);
+
+        Assert.Equal(Enumerable.Range(1, 10).Sum(), sum);
     }
+
+    [Fact]
+    public void A_coroutine_can_catch_an_error_of_a_call_to_CSharp_code() => Assert.True(Evaluate<bool>("""
+        return coroutine.wrap(function()
+            local isSuccess, problem = pcall(Test.Sample.Apply, "no function", 1)
+            return not isSuccess and problem:find("a function expected") ~= nil
+        end)()
+        """));
 
     [Theory]
     [InlineData("function f(x) return Test.Sample.Apply(f, x) end f(1)", "stack overflow")]
     [InlineData("coroutine.wrap(function() Test.Sample.Apply(coroutine.yield, 1) end)()", "attempt to yield across a C-call boundary")]
+    // This error happens in a finalizer, which runs when the garbage is collected.
     [InlineData(
         "local t = setmetatable({}, {__gc = function() Test.Sample():Throw('x') end}) t = nil ",
         "Sample.Throw: InvalidOperationException: x")]
-    public void What_a_machine_cant_do_is_an_error_too(string code, string error)
+    public void After_a_severe_error_the_machine_can_still_run_scripts(string code, string expectedError)
     {
         mMachine.Run(code, "test");
         mMachine.CollectGarbage();
-        Assert.Contains(mErrors, text => text.Contains(error));
-        Assert.Equal(3, Ask<int>("Test.Sample.Add(1, 1, 1)"));
+
+        Assert.Contains(mErrors, error => error.Contains(expectedError));
+        Assert.Equal(3, Evaluate<int>("Test.Sample.Add(1, 1, 1)"));
     }
 
     [Fact]
     public void A_call_with_too_many_arguments_is_reported()
     {
-        using LuaFunction count = Ask<LuaFunction>("function(...) answered = select('#', ...) end");
-        count.CallWithArray(0, new object?[2_000_000]);
+        using LuaFunction countArguments = Evaluate<LuaFunction>("function(...) argumentCount = select('#', ...) end");
+
+        countArguments.CallWithArray(0, new object?[2_000_000]);
         Assert.Contains("2000001 arguments", Assert.Single(mErrors));
 
-        count.CallWithArray(0, new object?[1000]);
-        Assert.Equal(1001, Ask<int>("answered"));
+        countArguments.CallWithArray(0, new object?[1000]);
+        Assert.Equal(1001, Evaluate<int>("argumentCount"));
     }
 
     [Fact]
-    public void A_listener_that_fails_is_reported_and_the_others_are_called()
+    public void An_error_in_a_listener_is_reported_and_the_other_listeners_are_called()
     {
-        Ask<int>("""
-            s, after = Test.Sample(), 0
+        int calls = Evaluate<int>("""
+            local s, calls = Test.Sample(), 0
             s.Done:AddListener(function() error("broken") end)
-            s.Done:AddListener(function() after = after + 1 end)
+            s.Done:AddListener(function() calls = calls + 1 end)
             s:RaiseDone()
-            return after
+            return calls
             """);
+
         Assert.Contains("test:2: broken", Assert.Single(mErrors));
-        Assert.Equal(1, Ask<int>("after"));
+        Assert.Equal(1, calls);
     }
 
     [Fact]
-    public void Thousands_of_errors_with_collections_between_do_no_harm()
+    public void Thousands_of_errors_during_garbage_collections_do_not_damage_the_machine()
     {
-        int caught = Ask<int>("""
-            caught = 0
+        const int ROUNDS = 8000, KINDS_OF_ERRORS = 4;
+        Evaluate<int>("""
+            caughtCount = 0
             local s = Test.Sample()
-            function disturb(i)
-                local fine = pcall(function()
+            function causeError(i)
+                local isSuccess = pcall(function()
                     if i % 4 == 0 then s:Throw("error " .. i)
                     elseif i % 4 == 1 then Test.Sample.Apply(function() s:Throw("inner") end, 1) Test.Sample.Add({})
                     elseif i % 4 == 2 then s.Count = "x"
                     else coroutine.wrap(function() local x = s.Nothing end)() end
                 end)
-                if not fine then caught = caught + 1 end
+                if not isSuccess then caughtCount = caughtCount + 1 end
             end
             return 0
             """);
         using LuaTable globals = mMachine.GetGlobals();
-        using LuaFunction disturb = globals.Get<LuaFunction>("disturb");
-        for (int i = 0; i < 8000; i++)
+        using LuaFunction causeError = globals.Get<LuaFunction>("causeError");
+
+        for (int i = 0; i < ROUNDS; i++)
         {
-            disturb.Call(i);
+            causeError.Call(i);
             if (i % 100 != 0)
                 continue;
             GC.Collect();
@@ -232,7 +319,15 @@ public class BindingTests : ScriptTest
             mMachine.Update();
         }
 
-        Assert.Equal(8000, Ask<int>("caught"));
-        Assert.Equal(2000, mErrors.Count(error => error.Contains("inner")));
+        Assert.Equal(ROUNDS, Evaluate<int>("caughtCount"));
+        // C# code has called the function with this error, so the machine has reported it.
+        Assert.Equal(ROUNDS / KINDS_OF_ERRORS, mErrors.Count(error => error.Contains("inner")));
+    }
+
+    /// <summary>Returns the value of an expression, or the result of a script that begins with "local", as Lua prints it.</summary>
+    private string EvaluateAsText(string code)
+    {
+        string body = code.StartsWith("local", StringComparison.Ordinal) ? code : "return " + code;
+        return Evaluate<string>($"return tostring((function() {body} end)())");
     }
 }

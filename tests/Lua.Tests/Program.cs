@@ -4,7 +4,7 @@ using Xunit.Sdk;
 
 namespace Lua.Tests;
 
-/// <summary>Runs all tests of this program where there is no SDK, as on Wine: see tests/wine.</summary>
+/// <summary>Runs all tests of this program on systems without the .NET SDK, such as Wine. The script is tests/wine.</summary>
 internal static class Program
 {
     private static int Main()
@@ -12,7 +12,7 @@ internal static class Program
         using var framework = new XunitTestFramework(new NullMessageSink());
         using ITestFrameworkExecutor tests = framework.GetExecutor(Assembly.GetExecutingAssembly().GetName());
         using var results = new Results();
-        tests.RunAll(results, new Usual(), new Usual());
+        tests.RunAll(results, new DefaultOptions(), new DefaultOptions());
         results.Wait();
         Console.WriteLine($"{results.Passed} passed, {results.Failed} failed");
         return results is { Passed: > 0, Failed: 0 } ? 0 : 1;
@@ -32,8 +32,9 @@ internal static class Program
         {
             switch (message)
             {
-                case ITestAssemblyFinished all:
-                    (Passed, Failed) = (all.TestsRun - all.TestsFailed - all.TestsSkipped, all.TestsFailed);
+                case ITestAssemblyFinished end:
+                    Passed = end.TestsRun - end.TestsFailed - end.TestsSkipped;
+                    Failed = end.TestsFailed;
                     mEnd.Set();
                     break;
                 case ITestFailed failed:
@@ -44,8 +45,8 @@ internal static class Program
         }
     }
 
-    /// <summary>Nothing but what xunit does by itself.</summary>
-    private sealed class Usual : LongLivedMarshalByRefObject, ITestFrameworkDiscoveryOptions, ITestFrameworkExecutionOptions
+    /// <summary>Options without any values, so that xunit uses its defaults.</summary>
+    private sealed class DefaultOptions : LongLivedMarshalByRefObject, ITestFrameworkDiscoveryOptions, ITestFrameworkExecutionOptions
     {
         public TValue GetValue<TValue>(string name) => default!;
         public void SetValue<TValue>(string name, TValue value) { }

@@ -1,19 +1,21 @@
+using System.Collections;
 using Engine;
 
 namespace Lua.Tests;
 
-/// <summary>A machine with a few classes to play with. What scripts complain about is kept.</summary>
+/// <summary>The base of tests that run scripts. The scripts can use the classes in this file and some others.</summary>
 [Collection("scripts")]
 public abstract class ScriptTest : IDisposable
 {
     protected readonly LuaMachine mMachine;
+    /// <summary>All errors of scripts that the machine has reported.</summary>
     protected readonly List<string> mErrors = [];
 
     protected ScriptTest()
     {
         mMachine = new LuaMachine(mErrors.Add);
         mMachine.Export(typeof(Sample), "Test.Sample");
-        mMachine.Export(typeof(Torn), "Test.Torn");
+        mMachine.Export(typeof(BrokenCollection), "Test.BrokenCollection");
         mMachine.Export(typeof(Mood), "Test.Mood");
         mMachine.Export(typeof(List<int>), "ListInt");
         mMachine.Export(typeof(Dictionary<int, string>), "DictIntStr");
@@ -29,19 +31,22 @@ public abstract class ScriptTest : IDisposable
         GC.SuppressFinalize(this);
     }
 
-    /// <summary>What an expression or a chunk gives.</summary>
-    protected T Ask<T>(string code)
+    /// <summary>
+    /// Returns the value of an expression, or the result of a script that contains "return". Afterwards the global
+    /// variable "result" contains it, too.
+    /// </summary>
+    protected T Evaluate<T>(string code)
     {
         string body = code.Contains("return", StringComparison.Ordinal) ? code : "return " + code;
-        Assert.True(mMachine.Run($"answer = (function() {body} end)()", "test"), string.Join("\n", mErrors));
-        Assert.True(mMachine.Run("function ask() return answer end"));
+        Assert.True(mMachine.Run($"result = (function() {body} end)()", "test"), string.Join("\n", mErrors));
+        Assert.True(mMachine.Run("function getResult() return result end"));
         using LuaTable globals = mMachine.GetGlobals();
-        using LuaFunction ask = globals.Get<LuaFunction>("ask");
-        return ask.CallWithResult<T>();
+        using LuaFunction getResult = globals.Get<LuaFunction>("getResult");
+        return getResult.CallWithResult<T>();
     }
 
-    /// <summary>The error that a chunk ends with.</summary>
-    protected string Fail(string code)
+    /// <summary>Runs a script that must end with an error, and returns this error.</summary>
+    protected string RunAndGetError(string code)
     {
         mErrors.Clear();
         Assert.False(mMachine.Run(code, "test"));
@@ -51,55 +56,65 @@ public abstract class ScriptTest : IDisposable
 
 public enum Mood { Calm, Wild = 7 }
 
-/// <summary>A collection that breaks when somebody looks into it.</summary>
-public sealed class Torn : System.Collections.IEnumerable
+/// <summary>A collection whose items can't be read.</summary>
+public sealed class BrokenCollection : IEnumerable
 {
     public int Count => 1;
-    public System.Collections.IEnumerator GetEnumerator() => throw new InvalidOperationException("torn");
+    public IEnumerator GetEnumerator() => throw new InvalidOperationException("broken on purpose");
 }
 
-/// <summary>Members of every shape.</summary>
+/// <summary>A class with members of all kinds that scripts can use.</summary>
 public class Sample
 {
     public const int LIMIT = 12;
 
     public static Sample? Last { get; set; }
-    public static int Created { get; private set; }
 
     public int Count;
     public readonly int Fixed = 3;
 
-    public Sample() => Created++;
-    public Sample(string name) : this() => Name = name;
+    public Sample()
+    {
+    }
+
+    public Sample(string name) => Name = name;
 
     public string? Name { get; set; }
     public Mood Mood { get; set; }
-    public Vector3 Place { get; set; }
-    public Color Ink { get; set; }
-    public int Secret { set => Count = value; }
+    public Vector3 Position { get; set; }
+    public Color Color { get; set; }
+    public int WriteOnly { set => Count = value; }
     public Action<int>? Handler { get; set; }
     public object? Anything { get; set; }
-    public int? Maybe { get; set; }
+    public int? Optional { get; set; }
 
     public event Action<string>? Named;
     public event Action? Done;
 
-    public int Listeners => (Named?.GetInvocationList().Length ?? 0) + (Done?.GetInvocationList().Length ?? 0);
+    public int ListenerCount => (Named?.GetInvocationList().Length ?? 0) + (Done?.GetInvocationList().Length ?? 0);
 
     public static int Add(int a, int b, int c = 100) => a + b + c;
-    public static string Which(int value) => "int";
-    public static string Which(double value) => "number";
-    public static string Which(string value) => "text";
-    public static string Which(Sample value) => "sample";
-    public static string Which(int a, int b) => "two";
-    public static bool Split(int value, out int tens, out int ones) => (tens = value / 10) + (ones = value % 10) > 0;
-    public static string Join(string by, params object[] parts) => string.Join(by, parts);
+    public static string GetOverload(int value) => "int";
+    public static string GetOverload(double value) => "double";
+    public static string GetOverload(string value) => "string";
+    public static string GetOverload(Sample value) => "Sample";
+    public static string GetOverload(int a, int b) => "two ints";
+
+    /// <summary>Splits a number below 100 into its digits. Returns true if it isn't 0.</summary>
+    public static bool SplitDigits(int value, out int tens, out int ones)
+    {
+        tens = value / 10;
+        ones = value % 10;
+        return value > 0;
+    }
+
+    public static string Join(string separator, params object[] parts) => string.Join(separator, parts);
     public static int Sum(int[] numbers) => numbers.Sum();
-    public static string Keys(Dictionary<string, string> pairs) => string.Join(",", pairs.Keys.Order());
-    public static string NameOf<T>() => typeof(T).Name;
-    public static string Describe(Type type) => type.Name;
+    public static string JoinKeys(Dictionary<string, string> pairs) => string.Join(",", pairs.Keys.Order());
+    public static string GetNameOf<T>() => typeof(T).Name;
+    public static string GetName(Type type) => type.Name;
     public static object? Echo(object? value) => value;
-    public static int Apply(Func<int, int> call, int value) => call(value);
+    public static int Apply(Func<int, int> function, int value) => function(value);
 
     public void Throw(string text) => throw new InvalidOperationException(text);
     public void RaiseNamed(string name) => Named?.Invoke(name);
