@@ -7,7 +7,7 @@ namespace Kestrun;
 /// Receives the template from which the object is created; null if there is no template. If the second argument is
 /// true, the first one is an object from the pool instead, which is ready for use.
 /// </param>
-/// <param name="notifyData">The entity's id.</param>
+/// <param name="notifyData">The entity's ID.</param>
 /// <param name="isNeedCache">True to keep the template in the cache.</param>
 /// <param name="isMainPlayer">True if the entity is the player's own hero, whose requests come first.</param>
 public sealed record EntityGameObjectLoadData(

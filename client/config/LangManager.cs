@@ -39,16 +39,16 @@ public class LangManager : KxSingleton<LangManager>
             mHints.GetValueOrDefault(MessageCode.COMMON_QUIT, defaults.Quit));
     }
 
-    public string GetText(int msgCode) => mHints.GetValueOrDefault(msgCode) ?? Unknown(msgCode);
+    public string GetText(int msgCode) => mHints.GetValueOrDefault(msgCode) ?? GetUnknownText(msgCode);
 
     /// <summary>Returns the text of a message code, with {0}, {1} and so on replaced by the arguments.</summary>
     public string GetTextFormat(int msgCode, params object?[] args) => mHints.TryGetValue(msgCode, out string? text)
         ? string.Format(CultureInfo.InvariantCulture, text, args)
-        : Unknown(msgCode);
+        : GetUnknownText(msgCode);
 
     [Given] public bool IsSucc(int msgCode) => msgCode == MessageCode.SUCCESS;
 
-    private static string Unknown(int msgCode) => string.Format(CultureInfo.InvariantCulture, UNKNOWN_CODE, msgCode);
+    private static string GetUnknownText(int msgCode) => string.Format(CultureInfo.InvariantCulture, UNKNOWN_CODE, msgCode);
 
     private void AddHints(JsonValue texts)
     {

@@ -41,7 +41,7 @@ internal sealed class FirstWindowCheck : Behaviour
         if (!haveScriptsFailed)
         {
             if (scripts != null)
-                GlobalContext.verMgr.EndStart(isInPlace: windowEvent == KxEventType.OnSceneLoaded);
+                GlobalContext.verMgr.EndStart(hasEnteredScene: windowEvent == KxEventType.OnSceneLoaded);
             Destroy(SceneObject);
             yield break;
         }

@@ -274,13 +274,13 @@ public sealed class ResSpeedDownloader : IResDownloader
     private void UpdateDownloadInfo(int totalCount)
     {
         long received = 0;
-        double speed = 0;
+        double transferSpeed = 0;
         foreach (FileInfoStruct file in mFileInfosDownloadStarted)
         {
             if (mFilesDownloading.TryGetValue(file.name, out HttpTask? task))
             {
                 received += task.Loadlength;
-                speed += Math.Floor(task.Speed);
+                transferSpeed += Math.Floor(task.Speed);
             }
             else if (!mFilesNeedRetry.Contains(file))
             {
@@ -290,20 +290,29 @@ public sealed class ResSpeedDownloader : IResDownloader
         // Never show less progress than before.
         received = Math.Max(received, mTotalDownloadedSize);
 
-        double seconds = Time.RealNow - mUpdateTime;
-        // While the owner checks a file, show the last speed instead of 0.
-        if (speed == 0 && mPostprocessingFile is not null)
-            speed = mSpeed;
-        if (speed == 0 && seconds > 0)
-            speed = (received - mTotalDownloadedSize) / seconds;
-        mSpeed = speed;
+        mSpeed = GetShownSpeed(transferSpeed, received);
         mTotalDownloadedSize = received;
         mUpdateTime = Time.RealNow;
         if (Silent)
             return;
+
         int unfinishedCount = mDownloadList.Count + mFilesDownloading.Count + mFilesNeedRetry.Count;
         GlobalContext.progressInfo.SetCount(totalCount - unfinishedCount, totalCount);
-        GlobalContext.progressInfo.SetDownloadedInfo(received, mTotalDownloadSize, (long)speed);
+        GlobalContext.progressInfo.SetDownloadedInfo(received, mTotalDownloadSize, (long)mSpeed);
+    }
+
+    /// <summary>Returns the speed that the player sees, in bytes a second.</summary>
+    /// <param name="transferSpeed">The speed of all running transfers together; 0 if there are none.</param>
+    /// <param name="received">The number of bytes received so far.</param>
+    private double GetShownSpeed(double transferSpeed, long received)
+    {
+        if (transferSpeed != 0)
+            return transferSpeed;
+        // While the owner checks a file, keep the last speed.
+        if (mPostprocessingFile is not null && mSpeed != 0)
+            return mSpeed;
+        double seconds = Time.RealNow - mUpdateTime;
+        return seconds > 0 ? (received - mTotalDownloadedSize) / seconds : 0;
     }
 
     /// <summary>Cancels all transfers, and puts their files and the failed ones back on the list.</summary>

@@ -4,8 +4,8 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Reads assets over several frames, and opens their bundles first where necessary. A caller can pass the id of a
-/// requester, such as an entity: then an event with this id reports the result. Only one read with a requester runs at
+/// Reads assets over several frames, and opens their bundles first where necessary. A caller can pass the ID of a
+/// requester, such as an entity: then an event with this ID reports the result. Only one read with a requester runs at
 /// a time; the others wait in a queue.
 /// </content>
 public sealed partial class ResMgr
@@ -20,7 +20,7 @@ public sealed partial class ResMgr
     public List<string>? levelPreloadAssetList { get; set; }
 
     /// <summary>The arguments of one read.</summary>
-    /// <param name="notifyData">The requester's id; 0 if no event is needed.</param>
+    /// <param name="notifyData">The requester's ID; 0 if no event is needed.</param>
     /// <param name="bIsSubResources">True to read the assets inside the file, such as the sprites of a sheet.</param>
     public readonly record struct ResourceAsyncLoadData(
         string path, Type? type, bool bNeedCache, long notifyData, bool bIsSubResources);
@@ -181,15 +181,22 @@ public sealed partial class ResMgr
 
             string name = GetAssetFullPathInsideAssetBundle(data.path);
             if (data.bIsSubResources)
-            {
-                AssetRequest request = bundle.ReadWithSubAssetsAsync(name, data.type!);
-                yield return request;
-                FoundAssets = request.All;
-                if (data.bNeedCache)
-                    CacheFoundAssets();
-                yield break;
-            }
+                yield return ReadAssetsInside(bundle, name);
+            else
+                yield return ReadAsset(bundle, name, isSync);
+        }
 
+        private IEnumerator ReadAssetsInside(Bundle bundle, string name)
+        {
+            AssetRequest request = bundle.ReadWithSubAssetsAsync(name, data.type!);
+            yield return request;
+            FoundAssets = request.All;
+            if (data.bNeedCache)
+                CacheFoundAssets();
+        }
+
+        private IEnumerator ReadAsset(Bundle bundle, string name, bool isSync)
+        {
             EngineObject? asset;
             if (isSync)
             {

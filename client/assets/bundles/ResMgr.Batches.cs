@@ -4,7 +4,7 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Loads batches of bundles before they are needed. Each batch has an id, and an event with this id reports its end.
+/// Loads batches of bundles before they are needed. Each batch has an ID, and an event with this ID reports its end.
 /// </content>
 public sealed partial class ResMgr
 {
@@ -17,10 +17,10 @@ public sealed partial class ResMgr
     private bool mIsLoadABsing;
     private long mLoadABsUId = 1;
     private Bundle? mCurrLevelAB;
-    /// <summary>The id of the latest call of <see cref="LoadLevelAB"/>; 0 after a new login has begun.</summary>
+    /// <summary>The ID of the latest call of <see cref="LoadLevelAB"/>; 0 after a new login has begun.</summary>
     private long mWantedLevelUId;
 
-    /// <summary>A new id for a batch: each read of this property returns the next number.</summary>
+    /// <summary>A new ID for a batch: each read of this property returns the next number.</summary>
     public long loadABsUId => ++mLoadABsUId;
 
     /// <summary>The scripts' contents by module name, in which '_' replaces each '.' and '/'.</summary>

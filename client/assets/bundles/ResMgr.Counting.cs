@@ -29,16 +29,18 @@ public sealed partial class ResMgr
         abName = record.name;
         bool wasLoading = mRunningLoads.ContainsKey(abName);
         yield return WaitForLoad(abName);
-        // Don't count a direct load that hasn't opened the bundle itself.
-        if (!isDependency && (wasLoading || IsAbLoaded(abName)))
+        // Don't count a direct load if another one has opened the bundle, or has tried to.
+        bool isHandledByOtherLoad = wasLoading || IsAbLoaded(abName);
+        if (!isDependency && isHandledByOtherLoad)
             yield break;
 
         if (!IsAbLoaded(abName))
         {
-            if (GlobalContext.verMgr.AllDepABsExist(abName))
+            bool areAllFilesHere = GlobalContext.verMgr.AllDepABsExist(abName);
+            if (areAllFilesHere)
                 yield return OpenWithDependencies(record, isSync, isLoadDependencyAB);
             else
-                OnABLoaded(null, null, abName);
+                OnABLoaded(error: null, bundle: null, abName);
         }
         UpdateUseCount(GetABByName(abName), isDependency, abName);
         if (!isDependency)

@@ -11,7 +11,7 @@ internal sealed partial class DownloadTable
     /// </summary>
     private const double MIN_TRANSFER_SECONDS = 0.001;
 
-    /// <summary>The unfinished batches by their id.</summary>
+    /// <summary>The unfinished batches by their ID.</summary>
     private readonly Dictionary<long, DownloadBatch> mBatches = [];
     /// <summary>The bytes received of each file of the shown batch.</summary>
     private readonly Dictionary<string, long> mReceivedByFile = [];
@@ -22,7 +22,7 @@ internal sealed partial class DownloadTable
     private double mSpeed;
     private int mOverSpeedCount;
     /// <summary>
-    /// A file that can't be downloaded, and the id of the text that says why; null if there is no problem.
+    /// A file that can't be downloaded, and the ID of the text that says why; null if there is no problem.
     /// </summary>
     private (string FileName, int MessageId)? mProblem;
     /// <summary>True if the progress has changed since the last call of <see cref="TakeProgress"/>.</summary>
@@ -95,7 +95,7 @@ internal sealed partial class DownloadTable
     }
 
     /// <summary>Marks a file as finished in all batches that contain it.</summary>
-    /// <returns>The ids of the batches that are finished now.</returns>
+    /// <returns>The IDs of the batches that are finished now.</returns>
     public List<long> FinishFile(FileInfoStruct file)
     {
         lock (mLock)

@@ -239,12 +239,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             if (!isGivenUp)
             {
                 failureCount++;
-                mFailures[file.name] = (failureCount, Time.RealNow + RetryDelay.GetSeconds(failureCount));
-                mNamesInProgress.Remove(file.name);
-                if (client.isInChildThread)
-                    mBackgroundFiles.Insert(0, file);
-                else
-                    mBatchFilesToStart.Add(file);
+                PlanNextTry(client, failureCount);
             }
 
             if (failureCount <= MAX_SILENT_FAILURES)
@@ -254,6 +249,17 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
                 mProblem = (file.name, messageId);
             return true;
         }
+    }
+
+    private void PlanNextTry(SWebClient client, int failureCount)
+    {
+        FileInfoStruct file = client.fileInfo;
+        mFailures[file.name] = (failureCount, Time.RealNow + RetryDelay.GetSeconds(failureCount));
+        mNamesInProgress.Remove(file.name);
+        if (client.isInChildThread)
+            mBackgroundFiles.Insert(0, file);
+        else
+            mBatchFilesToStart.Add(file);
     }
 
     /// <summary>Adds a file that was downloaded without a batch.</summary>

@@ -19,7 +19,7 @@ public sealed partial class HttpDownloadMgr
 
     /// <summary>Downloads and loads bundles together with their dependencies.</summary>
     /// <returns>
-    /// The id with which <see cref="KxEventType.OnAllAbListDownloaded"/> reports the end; 0 if all bundles are loaded
+    /// The ID with which <see cref="KxEventType.OnAllAbListDownloaded"/> reports the end; 0 if all bundles are loaded
     /// already.
     /// </returns>
     public long DownLoadAbList(List<string>? names, long downloadId)
@@ -92,7 +92,7 @@ public sealed partial class HttpDownloadMgr
     /// <param name="isNeedRecoverDownloadMisssAB">True if the list may have paused the background download.</param>
     public IEnumerator OnDwonloadAbListFinish(List<string> names, long uid, bool isNeedRecoverDownloadMisssAB)
     {
-        // Wait for a frame. The caller of DownLoadAbList must know the list's id before the event with this id arrives.
+        // Wait for a frame. The caller of DownLoadAbList must know the list's ID before the event with this ID arrives.
         yield return null;
         ResMgr bundles = GlobalContext.resMgr;
         yield return KxCoroutine.Execute(bundles.LoadABs(
@@ -118,6 +118,7 @@ public sealed partial class HttpDownloadMgr
                 DownLoadAbList(next.Names, next.Id);
         }
 
+        // Continue the background download when there is nothing else to download.
         bool isBusy = mIsDownloadingABList || mDownloadQueue.Count > 0 || mMainThreadBatch is not null;
         if (!mMustResumeMissingABs || isBusy)
             return;

@@ -14,7 +14,7 @@ public sealed partial class HttpDownloadMgr
 
     /// <summary>
     /// A routine that downloads the missing files of a scene. <see cref="KxEventType.OnDownloadFileComplete"/> with the
-    /// given id reports the end, even if nothing is missing.
+    /// given ID reports the end, even if nothing is missing.
     /// </summary>
     public IEnumerator DownloadSceneAB(long uid, string sceneName)
     {

@@ -97,7 +97,7 @@ public sealed partial class HttpDownloadMgr
         }
     }
 
-    /// <summary>Returns the id of the text that tells the player about an error.</summary>
+    /// <summary>Returns the ID of the text that tells the player about an error.</summary>
     private static int GetErrorMessageCode(Exception? error)
     {
         if (IsDiskError(error))

@@ -120,7 +120,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         }
     }
 
-    /// <summary>Returns the given id, or a new one if it is 0.</summary>
+    /// <summary>Returns the given ID, or a new one if it is 0.</summary>
     public long GetDownloadId(long downloadId)
     {
         if (downloadId != 0)
@@ -147,7 +147,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         // The routine may still be waiting before it starts the workers.
         StopRoutine(mMissingFilesRoutine);
         mIsDownloadingAllABs = false;
-        PauseThreadDownlaod(false);
+        PauseThreadDownlaod(isNeedClearDownloadAB: false);
     }
 
     /// <summary>

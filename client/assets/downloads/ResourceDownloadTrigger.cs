@@ -9,7 +9,7 @@ public sealed class ResourceDownloadTrigger : ScriptBehaviour
     public delegate void DownloadDelegate(long downId);
     public delegate void OnDownloadFinished();
 
-    /// <summary>Starts the download of the missing files as a batch with the given id.</summary>
+    /// <summary>Starts the download of the missing files as a batch with the given ID.</summary>
     public DownloadDelegate? downloadDelegate { get; set; }
     /// <summary>Called after each batch, because any of them can bring the last missing file.</summary>
     public OnDownloadFinished? onDownloadFinished { get; set; }
@@ -20,7 +20,11 @@ public sealed class ResourceDownloadTrigger : ScriptBehaviour
         ContinueDonwload();
     }
 
-    public void ContinueDonwload() => downloadDelegate?.Invoke(GlobalContext.downloadMgr.GetDownloadId(0));
+    public void ContinueDonwload()
+    {
+        long newId = GlobalContext.downloadMgr.GetDownloadId(downloadId: 0);
+        downloadDelegate?.Invoke(newId);
+    }
 
     public void OnDownloadFileComplete(long downId) => onDownloadFinished?.Invoke();
 }

@@ -62,6 +62,7 @@ public static partial class CommonHelper
         int dot = name.LastIndexOf('.');
         if (includeExt || dot < 0)
             return name;
+        // Without its extension, a name that ends with a dot is empty.
         return dot == name.Length - 1 ? "" : name[..dot];
     }
 

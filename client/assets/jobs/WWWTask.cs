@@ -61,23 +61,9 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     {
         Dispose();
         mIsCancelled = false;
-        // Each round consists of several tries. If they have all failed, the player can allow another round.
         while (!string.IsNullOrEmpty(url))
         {
-            for (int i = 0; i < mTryCount && !mIsCancelled; i++)
-            {
-                mCurWWW?.Dispose();
-                mStartTime = Time.RealNow;
-                float maxSeconds = Math.Max(MAX_SECONDS, timeout);
-                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url))
-                    .SetTimeout(timeout)
-                    .SetLimits(MAX_ANSWER_SIZE, maxSeconds, MIN_BYTES_PER_TIMEOUT)
-                    .Send();
-                yield return mCurWWW;
-                // The request is null after a cancellation.
-                if (mCurWWW?.Error is null)
-                    break;
-            }
+            yield return TrySeveralTimes(url);
             mFinishTime = Time.RealNow;
             bool hasFailed = !mIsCancelled && mCurWWW?.Error is not null;
             if (!hasFailed || !askForRetryAfterFailed)
@@ -88,6 +74,27 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
         }
         mWWW = mCurWWW;
         mCurWWW = null;
+    }
+
+    /// <summary>
+    /// A routine that sends the request until one try is successful, all tries have failed, or the task is cancelled.
+    /// </summary>
+    private IEnumerator TrySeveralTimes(string address)
+    {
+        for (int i = 0; i < mTryCount && !mIsCancelled; i++)
+        {
+            mCurWWW?.Dispose();
+            mStartTime = Time.RealNow;
+            float maxSeconds = Math.Max(MAX_SECONDS, timeout);
+            mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(address))
+                .SetTimeout(timeout)
+                .SetLimits(MAX_ANSWER_SIZE, maxSeconds, MIN_BYTES_PER_TIMEOUT)
+                .Send();
+            yield return mCurWWW;
+            // The request is null after a cancellation.
+            if (mCurWWW?.Error is null)
+                yield break;
+        }
     }
 
     /// <summary>Cancels the request if it is still running.</summary>

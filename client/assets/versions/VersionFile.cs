@@ -35,7 +35,7 @@ public sealed class VersionFile
         /// <summary>The place in the order of the background download: 1 comes first, and 0 comes last.</summary>
         public int grade;
         public long size;
-        /// <summary>The id of the batch that downloads the file.</summary>
+        /// <summary>The ID of the batch that downloads the file.</summary>
         public long downloadId;
         /// <summary>True if the file is enciphered.</summary>
         public bool confidential;

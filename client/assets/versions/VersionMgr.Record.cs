@@ -67,7 +67,7 @@ public sealed partial class VersionMgr
         lock (mLock)
         {
             mRecordFileInSd!.Remove(fileInfo.name);
-            TryWriteRecord();
+            WriteRecordOrLogError();
         }
         fileInfo.InitLoadPath(isNeedCheckMd5: true);
         return fileInfo.loadPath != fileInfo.sdFilePath;
@@ -117,7 +117,7 @@ public sealed partial class VersionMgr
                 return;
             mRecordFileInSd!.Remove(fileInfo.name);
             AddMissingResourceFile(fileInfo);
-            TryWriteRecord();
+            WriteRecordOrLogError();
         }
     }
 
@@ -166,7 +166,7 @@ public sealed partial class VersionMgr
     /// Writes the record after files were removed from it. If that fails, the old record stays: the next start reads it
     /// and finds out that the files are gone.
     /// </summary>
-    private void TryWriteRecord()
+    private void WriteRecordOrLogError()
     {
         try
         {

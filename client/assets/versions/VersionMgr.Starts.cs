@@ -56,6 +56,8 @@ public sealed partial class VersionMgr
         // A trial that is still running belongs to the last login, which has therefore failed.
         if (mIsOnTrial)
             mTriedVersionFailures++;
+        // A marker that is still open belongs to the last login. A marker that only exists on the disk belongs to an
+        // earlier run of the game.
         bool isLastStartUnfinished = mStartMarker is not null;
         if (!isLastStartUnfinished)
             isLastStartUnfinished = OpenStartMarker();
@@ -90,12 +92,12 @@ public sealed partial class VersionMgr
     }
 
     /// <summary>Ends the start. Must be called when a window has opened, so that the player can do something.</summary>
-    /// <param name="isInPlace">
+    /// <param name="hasEnteredScene">
     /// True if the player has entered a scene. This shows that the version in use works, so its failures are forgotten.
     /// </param>
-    public void EndStart(bool isInPlace)
+    public void EndStart(bool hasEnteredScene)
     {
-        if (isInPlace && IsUsingUpdate)
+        if (hasEnteredScene && IsUsingUpdate)
             mTriedVersionFailures = 0;
         EndTrial();
         if (mTriedVersionFailures == 0)

@@ -55,7 +55,7 @@ public sealed partial class VersionMgr
             ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
             yield break;
         }
-        yield return UnpackVersionFile(response.Bytes, resVersion, startCount);
+        yield return UnpackAndBeginUpdate(response.Bytes, resVersion, startCount);
     }
 
     /// <summary>
@@ -64,7 +64,7 @@ public sealed partial class VersionMgr
     /// <param name="startCount">
     /// The value of <see cref="mStartCount"/> when the download began. If it has changed, the archive isn't used.
     /// </param>
-    private IEnumerator UnpackVersionFile(byte[] archiveBytes, ulong resVersion, int startCount)
+    private IEnumerator UnpackAndBeginUpdate(byte[] archiveBytes, ulong resVersion, int startCount)
     {
         // Unpack the archive in a folder of its own. Anybody could have made the archive, so none of its files may
         // replace a file of the game before the signature was checked. The folder's name is unique, because another
@@ -133,7 +133,7 @@ public sealed partial class VersionMgr
                 Files.TryDelete(GetDownloadPath(name) + GlobalConstant.RESOURCES_MANIFEST_EXT);
             }
             if (isRecordChanged)
-                TryWriteRecord();
+                WriteRecordOrLogError();
         }
     }
 
@@ -244,7 +244,7 @@ public sealed partial class VersionMgr
             // Write the record first, so that it never names a file that doesn't exist.
             foreach (VersionFile.FileInfoStruct file in withdrawn)
                 mRecordFileInSd!.Remove(file.name);
-            TryWriteRecord();
+            WriteRecordOrLogError();
             foreach (VersionFile.FileInfoStruct file in withdrawn)
                 Files.TryDelete(file.sdFilePath);
         }

@@ -101,7 +101,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         string path = GetCurVersionFilePath();
         VersionFile? file = ReadVersionFile(path);
         bool isWritableCopy = path == WritableVersionPath;
-        if (isWritableCopy && (file is null || !IsWritableVersionFileIntact()))
+        bool isCopyDamaged = isWritableCopy && (file is null || !IsWritableVersionFileIntact());
+        if (isCopyDamaged)
         {
             // Use the package until the next update, which finds the downloads again.
             LogHelper.Warning($"{path} was damaged since it was downloaded.");

@@ -34,14 +34,14 @@ public sealed class CameraPathData : BaseBlockData
             duration = 1,
             targetPos = [0, 0, 0],
             offsetPos = [0, 0, 0],
-            pos = Points(0),
+            pos = CreatePoints(0),
             rot = [.. Enumerable.Range(0, count).Select(_ => new float[3])],
-            controlPoint1 = Points(-1),
-            controlPoint2 = Points(1),
+            controlPoint1 = CreatePoints(-1),
+            controlPoint2 = CreatePoints(1),
             controlPointType = new int[count],
         };
 
-        float[][] Points(int offset) =>
+        float[][] CreatePoints(int offset) =>
             [.. Enumerable.Range(0, count).Select(k => new float[] { SPACING * k + offset, 0, 0 })];
     }
 }

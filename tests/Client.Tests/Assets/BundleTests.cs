@@ -78,14 +78,18 @@ public sealed class BundleTests : PackedTest
         Publish();
         Replace(STONE);
         Replace(TOWER);
-        Until(() => GetOpenBundles().Count == 3);
+        Until(() => GetOpenBundles().Count == 3, "all bundles to be open again");
+        // The manifest lists the new dependency.
         Assert.True(Bundles.LoadABManifest());
 
         Assert.Equal("new", ResourceHelper.LoadTxt("Stone/text.txt"));
         Assert.True(Bundles.IsAbLoaded(GLASS));
+
+        // GLASS closes with TOWER, but HOUSE still needs STONE.
         Unload(TOWER);
         Assert.False(Bundles.IsAbLoaded(GLASS));
         Assert.Equal([HOUSE, STONE], GetOpenBundles());
+
         Unload(HOUSE);
         Assert.Equal(0, Bundles.abCount);
     }
@@ -149,7 +153,7 @@ public sealed class BundleTests : PackedTest
     public void A_new_login_can_open_a_bundle_that_the_last_login_was_still_opening()
     {
         PublishAndStart();
-        // Several times, because it depends on the order in which two threads finish.
+        // Try this several times, because the result could depend on which of two threads finishes first.
         for (int i = 0; i < 30; i++)
         {
             StartToOpen(STONE);

@@ -302,6 +302,8 @@ public sealed class DownloadTests : PackedTest
     [Fact]
     public void A_hot_update_that_hangs_for_a_minute_starts_again_with_the_missing_files()
     {
+        // The time limit of a small update, in seconds.
+        const int TIME_LIMIT = 60;
         mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", Times: 1));
         // Core files belong to the hot update.
         foreach (VersionFile.FileInfoStruct file in Versions.GetAfterUpdateList())
@@ -312,11 +314,12 @@ public sealed class DownloadTests : PackedTest
         KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), silent: false, isHotFix: true));
         Until(() => Versions.GetCoreUpdateList().Count == 1 && mServer.RequestedPaths.Count == MISSING_BUNDLES);
 
-        // A small update may take 60 seconds, so after 50 seconds nothing is requested again.
-        while (Time.RealNow < start + 50)
+        // Before the time limit, no file is requested again.
+        while (Time.RealNow < start + TIME_LIMIT - 10)
             Step(frames: 1, seconds: 5);
         Assert.Equal(MISSING_BUNDLES, mServer.RequestedPaths.Count);
 
+        // After it, only the missing file is.
         Step(frames: 2, seconds: 10);
         Until(() => GetIds(KxEventType.OnDownloadFileComplete).Any());
         Assert.Equal([9], GetIds(KxEventType.OnDownloadFileComplete));
@@ -347,7 +350,7 @@ public sealed class DownloadTests : PackedTest
     private static void StartDownload(long id, List<VersionFile.FileInfoStruct> files) =>
         KxCoroutine.Execute(Downloads.DownloadFiles(id, files, silent: true, isHotFix: false));
 
-    /// <summary>Returns the ids of the events of one type, in their order.</summary>
+    /// <summary>Returns the IDs of the events of one type, in their order.</summary>
     private IEnumerable<long> GetIds(KxEventType type) =>
         RaisedEvents.Where(raised => raised.Type == type).Select(raised => raised.Id);
 }

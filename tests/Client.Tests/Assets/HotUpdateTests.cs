@@ -92,7 +92,7 @@ public sealed class HotUpdateTests : WorldTest
         mGame.Publish(3);
 
         // The login window has opened, and the player logs in again.
-        GlobalContext.verMgr.EndStart(isInPlace: false);
+        GlobalContext.verMgr.EndStart(hasEnteredScene: false);
         LoginAgainUntilVersion(3);
 
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
@@ -179,6 +179,7 @@ public sealed class HotUpdateTests : WorldTest
         ExpectErrors("signature", "UI camera", "Nobody could be asked");
         mGame.PublishVersion1AsVersion2(signedVersion);
         GlobalContext.Init(ContextType.Start);
+        // The record is in the folder in which updates are unpacked.
         File.WriteAllText(RecordOfDownloads, "");
 
         GlobalContext.chainNodeMgr.Run();
@@ -186,7 +187,7 @@ public sealed class HotUpdateTests : WorldTest
 
         Assert.Equal(isAccepted, GlobalContext.progressInfo.error is null);
         Assert.Equal(isAccepted, Errors.Count == 0);
-        // None of the other files in the archive may stay.
+        // The archive contains files that don't belong into it. None of them may stay beside the record.
         string onlyFile = Assert.Single(CommonHelper.GetAllFileFullPaths(GlobalContext.appMgr.updatePath));
         Assert.Equal("files_updated.txt", Path.GetFileName(onlyFile));
     }

@@ -140,7 +140,7 @@ public sealed class JobTests : ClientTest
         HttpManager requests = GlobalContext.httpManager;
 
         requests.Get(AnswerUrl, text => textForCallback = text);
-        // Neither a request with the id 0 nor a failed one is reported.
+        // Neither a request with the ID 0 nor a failed one is reported.
         requests.Get(0, AnswerUrl);
         requests.Get(9, mServer.Address + "missing.txt");
         requests.Get(-5, AnswerUrl);

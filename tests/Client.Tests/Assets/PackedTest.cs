@@ -19,7 +19,7 @@ public abstract class PackedTest : WorldTest
     protected static ResMgr Bundles => GlobalContext.resMgr;
     protected static VersionMgr Versions => GlobalContext.verMgr;
 
-    /// <summary>The events about finished batches and downloads, each with its id.</summary>
+    /// <summary>The events about finished batches and downloads, each with its ID.</summary>
     protected List<(KxEventType Type, long Id)> RaisedEvents { get; } = [];
 
     protected void WriteContent(string path, string text) => Files.Replace(Path.Combine(Folder, "content", path), text);

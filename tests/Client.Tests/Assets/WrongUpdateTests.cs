@@ -258,7 +258,7 @@ public sealed class WrongUpdateTests : WorldTest
     private void WriteMarkerFile(int failures) => File.WriteAllText(MarkerFile, $"{mVersion} {failures}");
 
     /// <summary>Tells the client that the player has entered a scene, so the version in use works.</summary>
-    private static void EnterScene() => GlobalContext.verMgr.EndStart(isInPlace: true);
+    private static void EnterScene() => GlobalContext.verMgr.EndStart(hasEnteredScene: true);
 
     private void StartClient(bool isOffline)
     {
