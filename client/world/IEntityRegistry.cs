@@ -35,28 +35,8 @@ public interface ISceneEntity
     /// <param name="isIngroneObstruct">True to walk straight through obstacles.</param>
     void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct);
 
-    /// <summary>Stops the entity at its current position and cancels its goal.</summary>
-    void Stay();
-
-    /// <summary>Returns whether the entity is running and has already passed this position.</summary>
-    bool HasPassed(Vector3 place);
-
-    /// <summary>
-    /// Makes the entity walk to a position and then face a direction, as soon as its current action allows it.
-    /// </summary>
-    void SetGoal(Vector3 place, Vector3 forward);
-
-    /// <summary>
-    /// Moves an entity that isn't in view, without regard to obstacles. It reaches the end position after the time that
-    /// the walk would take.
-    /// </summary>
-    /// <param name="speed">The speed in metres per second.</param>
-    /// <param name="forward">The direction that the entity faces at the end, or null to keep its direction.</param>
-    /// <returns>False if the entity is in view. It isn't moved then.</returns>
-    bool TryMoveUnseen(Vector3 start, Vector3 end, float speed, Vector3? forward);
-
-    /// <summary>Sets a factor for the entity's walking speed. It applies from the next walk on.</summary>
-    void SetSpeedFactor(float factor);
+    /// <summary>Moves the entity as the server says.</summary>
+    void FollowServer(in ServerMove move);
 
     /// <summary>
     /// Shows the entity if the argument is true and the rules for visibility allow it. Otherwise hides the entity.

@@ -92,22 +92,6 @@ public sealed class EntityMovementTests : EntityTest
         Assert.True(mTrader.IsStateOn(State.STAND));
     }
 
-    [Fact]
-    public void Who_goes_on_unseen_is_found_on_his_way()
-    {
-        Assert.False(mTrader.TryMoveUnseen(default, new(6, 0, 0), SPEED, Vector3.UnitZ));
-        mTrader.inView = false;
-        Assert.True(mTrader.TryMoveUnseen(new(2, 0, 0), new(4, 0, 0), SPEED, Vector3.UnitZ));
-        // From the next frame on he is in the picture.
-        Step(5);
-        Assert.True(mTrader.IsStateOn(State.RUN));
-        Assert.InRange(mTrader.position.X, 2, 2.5f);
-        Step(40);
-        Assert.True(mTrader.IsStateOn(State.STAND));
-        Assert.Equal(4, mTrader.position.X, 0.1f);
-        Assert.Equal(1, mTrader.forward.Z, 0.1f);
-    }
-
     [Theory]
     [InlineData(40, false)]
     [InlineData(50, true)]

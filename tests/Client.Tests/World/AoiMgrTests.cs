@@ -188,98 +188,19 @@ public sealed class AoiMgrTests : ServerEventTest
         Assert.Equal(7, GetHealth(GetData<HeroData>(HERO)));
     }
 
-    [Fact]
-    public void A_move_with_a_direction_ends_at_its_target()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void An_entity_receives_a_move_as_the_server_has_sent_it(bool isSkilling)
     {
-        var target = new Vector3(3, 0, 0);
+        const float SPEED = 5;
+        Vector3 current = new(1, 2, 3), target = new(6, 5, 4);
         AddEntity<PlayerData>(ID, EntityType.Player);
 
-        Server.AddEvent(AOIType.EntityMove, ID, ServerEvents.CreateMove(default, target, Vector3.UnitZ));
+        AddMoveEvent(current, target, SPEED, isSkilling ? 1 : 0);
         SendAndRun();
 
-        Assert.Equal((target, Vector3.UnitZ), Entities[ID].Goal);
-    }
-
-    /// <summary>In the client, the player is still half a metre behind the position where the server stops them.</summary>
-    [Fact]
-    public void A_player_who_is_stunned_while_walking_walks_the_last_steps_at_the_same_speed()
-    {
-        const float SPEED = 5;
-        var stop = new Vector3(0.5f, 0, 0);
-        var player = AddEntity<PlayerData>(ID, EntityType.Player);
-        AddMoveEvent(default, new(6, 0, 0), SPEED);
-        SendAndRun();
-
-        Server.AddEvent(AOIType.EntityMove, ID, ServerEvents.CreateMove(stop, stop, Vector3.UnitX, speed: 0));
-        SendAndRun();
-
-        Assert.Equal(0, Entities[ID].position.X);
-        Assert.Equal(stop, Entities[ID].Goal?.Position);
-        Assert.Equal(SPEED, player.coreProp.GetFloatProp(PropDefine.speed, withVariation: true));
-    }
-
-    /// <summary>
-    /// The player is at the origin. Entities walk a tenth of a second past the target, so that they don't stop between two
-    /// events.
-    /// </summary>
-    /// <param name="current">The player's position on the server, on the x axis.</param>
-    /// <param name="position">The player's position after the event, on the x axis.</param>
-    /// <param name="walkTarget">The position to which the player then walks, or NaN if the player stays.</param>
-    [Theory]
-    [InlineData("already at the target", 0, 3, 0, 9, 5, 0, float.NaN)]
-    [InlineData("close enough", 3, 0, 6, 0, 5, 0, 6 + 0.1f * 5)]
-    [InlineData("too far away", 4.1f, 0, 6, 0, 5, 4.1f, 6 + 0.1f * 5)]
-    [InlineData("a slow entity must be at its exact position", 0.5f, 0, 6, 0, 0, 0.5f, 6)]
-    [InlineData("a negative speed", 3.9f, 0, 6, 0, -1, 0, 6 - 0.1f)]
-    [InlineData("the height doesn't matter", 0, 50, 6, 50, 5, 0, 6 + 0.1f * 5)]
-    public void A_moving_entity_walks_to_its_target_and_is_corrected_if_it_is_too_far_from_its_position(
-        string testCase, float current, float height, float target, float targetHeight, float speed, float position,
-        float walkTarget)
-    {
-        var player = AddEntity<PlayerData>(ID, EntityType.Player);
-
-        AddMoveEvent(new(current, height, 0), new(target, targetHeight, 0), speed);
-        SendAndRun();
-
-        Assert.True(position == player.coreData.position.X, $"{testCase}: {player.coreData.position}");
-        Assert.Equal(walkTarget, Entities[ID].WalkTarget?.X ?? float.NaN, 0.001f);
-        float expectedSpeed = float.IsNaN(walkTarget) ? 0 : speed;
-        Assert.Equal(expectedSpeed, player.coreProp.GetFloatProp(PropDefine.speed, withVariation: true));
-    }
-
-    /// <summary>The player is at the origin and faces along the x axis. Negative positions are behind the player.</summary>
-    /// <param name="stop">The position where the server stops the player.</param>
-    /// <param name="goal">The position to which the player then walks, or NaN if the player stays.</param>
-    [Theory]
-    [InlineData(-0.8f, State.RUN, float.NaN)]
-    [InlineData(-0.8f, State.STAND, -0.8f)]
-    [InlineData(-1.8f, State.RUN, -1.8f)]
-    [InlineData(0.8f, State.RUN, 0.8f)]
-    public void A_player_who_has_run_slightly_too_far_does_not_turn_around(float stop, int state, float goal)
-    {
-        var player = AddEntity<PlayerData>(ID, EntityType.Player);
-        player.coreData.forward = Vector3.UnitX;
-        player.stateData.state = state;
-
-        AddMoveEvent(new(stop, 0, 0), new(stop, 0, 0), 5);
-        SendAndRun();
-
-        Assert.Equal(goal, Entities[ID].Goal?.Position.X ?? float.NaN, 0.001f);
-    }
-
-    [Fact]
-    public void A_skill_that_moves_its_user_starts_at_the_position_on_the_server()
-    {
-        const float SPEED = 5;
-        var player = AddEntity<PlayerData>(ID, EntityType.Player);
-
-        AddMoveEvent(new(1, 0, 0), new(6, 0, 0), SPEED, isSkilling: 1);
-        SendAndRun();
-
-        Assert.Equal(1, player.coreData.position.X);
-        // The movement uses the node for skills, and not a normal walk.
-        Assert.Null(Entities[ID].WalkTarget);
-        Assert.Equal(6 + 0.1f * SPEED, player.moveHandler.targetPos.X);
+        Assert.Equal(new ServerMove(current, target, SPEED, Forward: null, isSkilling), Entities[ID].LastMove);
     }
 
     [Fact]
@@ -334,7 +255,8 @@ public sealed class AoiMgrTests : ServerEventTest
 
         SendAndRun(frames: 5);
 
-        Assert.Equal((target, Vector3.UnitX), Entities[ID].Goal);
+        Assert.Equal(target, Entities[ID].LastMove?.Target);
+        Assert.Equal(Vector3.UnitX, Entities[ID].LastMove?.Forward);
     }
 
     [Theory]

@@ -114,28 +114,15 @@ internal sealed class FakeEntity(EntityData data) : ISceneEntity
     /// <summary>The last target of <see cref="MoveToPoint"/>, or null.</summary>
     public Vector3? WalkTarget { get; private set; }
 
-    /// <summary>The last goal of <see cref="SetGoal"/>, or null.</summary>
-    public (Vector3 Position, Vector3 Forward)? Goal { get; private set; }
+    /// <summary>The last move from the server, or null if there was none.</summary>
+    public ServerMove? LastMove { get; private set; }
 
     /// <summary>The number of calls of <see cref="UpdateVisible"/>.</summary>
     public int VisibilityUpdateCount { get; private set; }
 
     public void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct) => WalkTarget = targetPos;
 
-    public void Stay()
-    {
-    }
-
-    public bool HasPassed(Vector3 place) =>
-        data.stateData.state == State.RUN && Vector3.Dot(place - position, data.coreData.forward) < 0;
-
-    public void SetGoal(Vector3 place, Vector3 forward) => Goal = (place, forward);
-
-    public bool TryMoveUnseen(Vector3 start, Vector3 end, float speed, Vector3? forward) => false;
-
-    public void SetSpeedFactor(float factor)
-    {
-    }
+    public void FollowServer(in ServerMove move) => LastMove = move;
 
     public void UpdateVisible(bool visible) => VisibilityUpdateCount++;
 }
