@@ -28,11 +28,14 @@ public abstract partial class BaseEntity
     public BaseEffect? PlayEffect(
         int effectId, BindType bindType, Transform? parent, bool isLoadWait, long relatedEntityId, int tagId = 0)
     {
-        if (mEffect is null || effectId == 0 ||
-            ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId) is not { } row ||
-            GetModelConfig(row.modelId) is not { modelPath: { Length: > 0 } path })
+        if (mEffect is null || effectId == 0)
+            return null;
+        EffectConfig? row = ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId);
+        if (row is null || GetModelConfig(row.modelId) is not { modelPath: { Length: > 0 } path })
             return null;
 
+        // The bone is the part of the body, or the target, where the effect plays. If there is none, the effect plays at
+        // the entity's own position.
         bool isAtTarget = row.effectType == EffectLocType.Target;
         Transform? bone = isAtTarget ? GetTargetTransform() : mModel.GetBone(row.effectType);
         Vector3 offset = MathHelper.ToVector3(isAtTarget && bone != null ? row.targetPos : row.selfPos);
@@ -40,28 +43,31 @@ public abstract partial class BaseEntity
             bone = transform;
         if (bone == null)
             return null;
-        if (bindType == BindType.Behit && mModelConfig is { beHitEffectPosition: not null } mine)
-            offset += mine.behitPos;
+        if (bindType == BindType.Behit && mModelConfig is { beHitEffectPosition: not null } model)
+            offset += model.behitPos;
 
+        // A free effect stays where it starts. Others move with the bone and turn with another object.
         bool isFree = row.bindRoleType == EffectBindRoleType.None;
-        Transform? leader = row.bindRoleType switch
+        Transform? rotationSource = row.bindRoleType switch
         {
             EffectBindRoleType.PosHorizontalRot => transform,
             EffectBindRoleType.Pos => EffectRoot,
             _ => bone,
         };
-        Vector3 place = bone.TransformPoint(offset);
-        Quaternion turn = isFree ? bone.Rotation : Quaternion.Identity;
+        Vector3 startPosition = bone.TransformPoint(offset);
+        Quaternion rotation = isFree ? bone.Rotation : Quaternion.Identity;
         if (relatedEntityId > 0 && bindType == BindType.Behit &&
-            scene.GetObjectById<BaseEntity>(relatedEntityId) is { } related)
+            scene.GetObjectById<BaseEntity>(relatedEntityId) is { } attacker)
         {
-            if (related.transform == null || leader == null)
+            if (attacker.transform == null || rotationSource == null)
                 return null;
-            turn = GetRotationAlong(place - related.position, isFree ? Matrix4x4.Identity : leader.WorldToLocal);
+            Matrix4x4 space = isFree ? Matrix4x4.Identity : rotationSource.WorldToLocal;
+            rotation = GetRotationAlong(startPosition - attacker.position, space);
         }
-        turn = Angles.ToRotation(MathHelper.ToVector3(row.selfRot)) * turn;
+        rotation = Angles.ToRotation(MathHelper.ToVector3(row.selfRot)) * rotation;
 
-        if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity, tagId) is not { } effect)
+        BaseEffect? effect = mEffect.AddEffect(path, row, useCache: true, isLoadWait, isHeroEffect: this is HeroEntity, tagId);
+        if (effect is null)
             return null;
         if (parent == null)
             parent = GetEffectParent(row.bindRoleType, isAtTarget, bone);
@@ -69,11 +75,11 @@ public abstract partial class BaseEntity
         effect.SetBindRole(!isFree);
         effect.SetInitialParent(parent);
         effect.SetPosTranform(bone);
-        effect.SetRotTranform(leader);
+        effect.SetRotTranform(rotationSource);
         effect.SetOffsetPos(offset);
-        effect.SetSelfRotation(turn);
+        effect.SetSelfRotation(rotation);
         CommonHelper.SetGOLayer(effect.transform, mModel.modelObject.OrNull()?.Layer ?? 0);
-        effect.SetIntialTransform(isFree ? place : offset, turn);
+        effect.SetIntialTransform(isFree ? startPosition : offset, rotation);
         effect.AdjustPosRot();
         return effect;
     }
@@ -88,8 +94,14 @@ public abstract partial class BaseEntity
         _ => bone,
     };
 
-    private static Quaternion GetRotationAlong(Vector3 direction, in Matrix4x4 space) =>
-        Angles.LookRotation(Vector3.TransformNormal(direction with { Y = 0 }, space), Vector3.TransformNormal(Vector3.UnitY, space));
+    /// <summary>Returns the rotation that faces a horizontal direction.</summary>
+    /// <param name="space">Converts directions in the scene to the space in which the rotation is used.</param>
+    private static Quaternion GetRotationAlong(Vector3 direction, in Matrix4x4 space)
+    {
+        Vector3 forward = Vector3.TransformNormal(direction with { Y = 0 }, space);
+        Vector3 up = Vector3.TransformNormal(Vector3.UnitY, space);
+        return Angles.LookRotation(forward, up);
+    }
 
     /// <summary>
     /// Shows the effect of a hit on this entity, in place of the effect of the previous hit. Only two kinds of hits
@@ -100,13 +112,13 @@ public abstract partial class BaseEntity
         if (!scene.IsHeroAbout(hitId) && !scene.IsHero(id))
             return;
         mEffect?.CheckBehitEffect();
-        PlayEffect(effectId, (BindType)bindType, null, false, hitId, KxEffect.BEHIT_TAG);
+        PlayEffect(effectId, (BindType)bindType, parent: null, isLoadWait: false, hitId, KxEffect.BEHIT_TAG);
     }
 
     // Methods for scripts. They return the ID of the effect that is playing, or 0 if there is none.
 
     public long OnCreateEffectToEntity(int effectId, int bindType) =>
-        PlayEffect(effectId, (BindType)bindType, null, false, 0)?.id ?? 0;
+        PlayEffect(effectId, (BindType)bindType, parent: null, isLoadWait: false, relatedEntityId: 0)?.id ?? 0;
 
     /// <summary>Plays an effect that always faces the given point, even if the entity moves.</summary>
     /// <returns>The ID of the effect, or 0 if nothing plays.</returns>
@@ -173,8 +185,10 @@ public abstract partial class BaseEntity
 
     public void PlayAudio(int soundId)
     {
-        if (soundId != 0 && scene.GetAudioOpenState() &&
-            ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, soundId) is { } sound)
+        if (soundId == 0 || !scene.GetAudioOpenState())
+            return;
+        SoundConfig? sound = ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, soundId);
+        if (sound is not null)
             mAudio?.PlayAudio(sound.soundPath, soundId, sound.isLoop, sound.delayTime);
     }
 }

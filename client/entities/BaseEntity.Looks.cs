@@ -44,8 +44,9 @@ public abstract partial class BaseEntity
     /// <returns>0 if the default mount itself can't be loaded.</returns>
     protected static int GetReplacementMount(string path)
     {
-        int usual = EntityUtil.GetDefaultMountID();
-        return GetModelConfig(usual) is { } other && other.modelPath != path ? usual : 0;
+        int defaultMount = EntityUtil.GetDefaultMountID();
+        ModelConfig? model = GetModelConfig(defaultMount);
+        return model is not null && model.modelPath != path ? defaultMount : 0;
     }
 
     protected void OnChangeOutLook(KxData data)
@@ -58,7 +59,7 @@ public abstract partial class BaseEntity
     {
         if (mModelConfig?.modelId == outlook.curModel)
             return;
-        ChangeModel(outlook.curModel, true);
+        ChangeModel(outlook.curModel, updateAction: true);
         mEntityData.modelData.modelId = outlook.curModel;
         mEntityData.modelData.DirtyData();
         OnCreateFollowEntity();
@@ -87,7 +88,7 @@ public abstract partial class BaseEntity
         ScaleModel();
     }
 
-    public void UpdateMotionData(string? path) => mAnimation.UpdateMotionData(path, true);
+    public void UpdateMotionData(string? path) => mAnimation.UpdateMotionData(path, clearOld: true);
 
     /// <summary>Called when the model has a new object. Passes this object to all components.</summary>
     protected virtual void OnModelObjectChanged(object?[] args)
@@ -118,12 +119,15 @@ public abstract partial class BaseEntity
     /// </summary>
     protected void UpdateAppearance()
     {
-        bool isVanishing = IsStateOn(State.DISAPPEAR);
-        if (IsReady && (!isVanishing || mEntityData.fadeHandler.faded))
+        bool isFadingOut = IsStateOn(State.DISAPPEAR);
+        if (IsReady && (!isFadingOut || mEntityData.fadeHandler.faded))
             UpdateVisible(true);
-        if (isVanishing)
+        if (isFadingOut)
+        {
             mIsShownTransparent = null;
-        if (isVanishing || mIsShownTransparent == IsHalfTransparent)
+            return;
+        }
+        if (mIsShownTransparent == IsHalfTransparent)
             return;
         mIsShownTransparent = IsHalfTransparent;
         if (IsHalfTransparent)
@@ -153,16 +157,24 @@ public abstract partial class BaseEntity
         if (mModel.transform == null)
             return;
         List<int> wanted = GetWornEffects();
-        // RemoveWornEffect ends all copies of an effect. If only some of them are surplus, the last loop starts the
-        // others again.
+        // An effect can be worn several times. RemoveWornEffect ends all copies of it. If only some of them are
+        // surplus, the last loop starts the others again.
         foreach (int effect in mBodyEffect.Distinct().ToArray())
-            if (mBodyEffect.Count(worn => worn == effect) > wanted.Count(worn => worn == effect))
+        {
+            int playingCount = mBodyEffect.Count(worn => worn == effect);
+            int wantedCount = wanted.Count(worn => worn == effect);
+            if (playingCount > wantedCount)
                 RemoveWornEffect(effect);
+        }
+
+        // What is left in the list after this isn't playing yet.
         foreach (int effect in mBodyEffect)
             wanted.Remove(effect);
         foreach (int effect in wanted)
         {
-            if (PlayEffect(effect, BindType.Origin, null, true, 0, GetWornEffectTag(effect)) is not null)
+            BaseEffect? started = PlayEffect(
+                effect, BindType.Origin, parent: null, isLoadWait: true, relatedEntityId: 0, GetWornEffectTag(effect));
+            if (started is not null)
                 mBodyEffect.Add(effect);
         }
     }

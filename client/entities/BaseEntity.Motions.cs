@@ -35,11 +35,16 @@ public abstract partial class BaseEntity
         if (motion is null)
             return;
         bool isExtra = !string.IsNullOrEmpty(extraMotionPath);
-        string played = isFix && !isExtra ? GetFixMotion(motion) ?? motion : motion;
-        mReplaceableMotion = isFix && !isExtra ? (motion, played) : null;
+        bool isReplaceable = isFix && !isExtra;
+        string played = motion;
+        if (isReplaceable)
+            played = GetFixMotion(motion) ?? motion;
+        mReplaceableMotion = isReplaceable ? (motion, played) : null;
+
         mMotionConfig = mActionListConfig?.GetActionCfg(motion);
         EntityUtil.AddActionKey(mModelConfig, mMotionConfig, mAnimation);
         int loops = mMotionConfig?.loops ?? 1;
+
         bool isCrossFade = EntityUtil.GetState(played) != State.NONE && EntityUtil.IsCrossFade(GetCurState());
         if (isExtra)
             mAnimation.PlayExtraMotion(extraMotionPath, played, isCrossFade, loops);
@@ -53,11 +58,14 @@ public abstract partial class BaseEntity
     /// motions.
     /// </summary>
     /// <returns>Null if there is no replacement.</returns>
-    public string? GetFixMotion(string motion) => mAnimation.IsHaveMotion(motion)
-        ? motion
-        : ConfigHelper.GetConfig<MotionCompatibleConfig>(ResourceDefine.MotionCompatibleCfg, motion)?.replaceMotion;
+    public string? GetFixMotion(string motion)
+    {
+        if (mAnimation.IsHaveMotion(motion))
+            return motion;
+        return ConfigHelper.GetConfig<MotionCompatibleConfig>(ResourceDefine.MotionCompatibleCfg, motion)?.replaceMotion;
+    }
 
-    public void AddKeyFrame(KeyFrameType type, float time) => mAnimation.AddKeyFrame(type, time, -1);
+    public void AddKeyFrame(KeyFrameType type, float time) => mAnimation.AddKeyFrame(type, time, index: -1);
 
     /// <summary>Shows the new state: plays its motion, and starts the fade of an entity that disappears.</summary>
     protected virtual void OnStateChange(long state)
@@ -74,16 +82,22 @@ public abstract partial class BaseEntity
     protected void PlayStateMotion(int state)
     {
         mStateMotion = EntityUtil.GetMotion(state);
-        if (GetSpecialMotion(state) is { } own)
-            PlayMotion(own, false, mEntityData.GetMotionPath(state));
-        else if (mStateMotion is [var usual, ..])
-            PlayMotion(usual, true);
+        if (GetSpecialMotion(state) is { } special)
+            PlayMotion(special, isFix: false, mEntityData.GetMotionPath(state));
+        else if (mStateMotion is [var normal, ..])
+            PlayMotion(normal, isFix: true);
     }
 
     /// <summary>Returns the special motion that this entity has for a state.</summary>
     /// <returns>Null if the entity has none, or if its current model can't play it.</returns>
-    private string? GetSpecialMotion(int state) => mEntityData.GetMotion(state) is { Length: > 0 } own &&
-        (!string.IsNullOrEmpty(mEntityData.GetMotionPath(state)) || mAnimation.IsHaveMotion(own)) ? own : null;
+    private string? GetSpecialMotion(int state)
+    {
+        string? motion = mEntityData.GetMotion(state);
+        if (string.IsNullOrEmpty(motion))
+            return null;
+        bool hasOwnFile = !string.IsNullOrEmpty(mEntityData.GetMotionPath(state));
+        return hasOwnFile || mAnimation.IsHaveMotion(motion) ? motion : null;
+    }
 
     /// <param name="type">A <see cref="KeyFrameType"/>.</param>
     /// <param name="index">The index of the entry in the action's list for this type.</param>
@@ -96,7 +110,7 @@ public abstract partial class BaseEntity
             case KeyFrameType.EFFECT:
                 if (GetKeyFrameEntry(action.actionEffect, index)?.effectIds is { } effects && CanShowSkillEffect())
                     foreach (int effect in effects)
-                        PlayEffect(effect, BindType.Origin, null, false, 0);
+                        PlayEffect(effect, BindType.Origin, parent: null, isLoadWait: false, relatedEntityId: 0);
                 break;
             case KeyFrameType.OFFSET:
                 if (GetKeyFrameEntry(action.offset, index) is { } offset)
@@ -156,10 +170,21 @@ public abstract partial class BaseEntity
     /// </summary>
     private void CorrectMotion()
     {
-        if (mReplaceableMotion is var (wanted, played) && mAnimation.motionName == played && (GetFixMotion(wanted) ?? wanted) != played)
-            PlayMotion(wanted, true);
-        else if (mAnimation.motionName is { } own && own == mEntityData.GetMotion(GetCurState()) && GetSpecialMotion(GetCurState()) is null)
-            PlayStateMotion(GetCurState());
+        string? current = mAnimation.motionName;
+        if (mReplaceableMotion is var (wanted, played) && current == played)
+        {
+            string best = GetFixMotion(wanted) ?? wanted;
+            if (best != played)
+            {
+                PlayMotion(wanted, isFix: true);
+                return;
+            }
+        }
+        // The entity plays its special motion for the current state, which the new model may not have.
+        int state = GetCurState();
+        bool isSpecial = current is not null && current == mEntityData.GetMotion(state);
+        if (isSpecial && GetSpecialMotion(state) is null)
+            PlayStateMotion(state);
     }
 
     /// <summary>Moves the entity along with its motion.</summary>
@@ -170,13 +195,18 @@ public abstract partial class BaseEntity
         if (MathHelper.Vector3Equal(offset, Vector3.Zero))
             return position;
         Vector3 target = position + mModel.TransformDirection(offset);
-        OnTweenPos(target, duration, EaseType.OutQuad, 0);
+        OnTweenPos(target, duration, EaseType.OutQuad, dropTweenHeight: 0);
         return target;
     }
 
     /// <summary>True if the entity is visible and the performance settings allow its skill effects.</summary>
-    protected virtual bool CanShowSkillEffect() => mEntityData is { } data &&
-        (isStory || data.isInView && !data.isInHide && data.isShowEffect && scene.CanShowEffect());
+    protected virtual bool CanShowSkillEffect()
+    {
+        if (mEntityData is not { } data)
+            return false;
+        bool isVisible = data.isInView && !data.isInHide;
+        return isStory || (isVisible && data.isShowEffect && scene.CanShowEffect());
+    }
 
     /// <summary>Returns the entry that a key frame refers to, or null if it doesn't exist.</summary>
     protected static T? GetKeyFrameEntry<T>(T[]? entries, int index) where T : KxFrame =>

@@ -102,7 +102,7 @@ public abstract partial class BaseEntity
     {
         StopRotationAnim();
         StopMoveTween();
-        float speed = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true);
+        float speed = Speed;
         switch (mMoveData.moveType)
         {
             case MoveType.POINT:
@@ -129,13 +129,13 @@ public abstract partial class BaseEntity
     /// <param name="quickSpeed">The speed from which the entity runs.</param>
     protected void PlayRunMotion(float quickSpeed)
     {
-        if (mStateMotion is not [var slow, var quick, ..] || GetSpecialMotion(GetCurState()) is not null)
+        if (mStateMotion is not [var walkMotion, var runMotion, ..] || GetSpecialMotion(GetCurState()) is not null)
             return;
-        string wanted = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) >= quickSpeed ? quick : slow;
+        string wanted = Speed >= quickSpeed ? runMotion : walkMotion;
         // The model may have only one of the two motions. Compare with that one, or each order would start it again.
         wanted = GetFixMotion(wanted) ?? wanted;
         if (mAnimation.motionName != wanted)
-            PlayMotion(wanted, true);
+            PlayMotion(wanted, isFix: true);
     }
 
     protected virtual void OnMovePointEnd(long value)
@@ -186,7 +186,7 @@ public abstract partial class BaseEntity
                 mMove?.MoveToDir(order.moveDir, order.moveSpeed, Vector3.Zero);
                 break;
             case MoveType.Tween:
-                OnTweenPos(order.targetPos, DATA_MOVE_TIME, EaseType.Linear, 0);
+                OnTweenPos(order.targetPos, DATA_MOVE_TIME, EaseType.Linear, dropTweenHeight: 0);
                 break;
         }
     }
@@ -194,7 +194,7 @@ public abstract partial class BaseEntity
     protected virtual void OnRotateChange(KxData data)
     {
         if (data is RotateHandler order)
-            SetRotation(order.rotation, true, DATA_TURN_SPEED);
+            SetRotation(order.rotation, isAnim: true, DATA_TURN_SPEED);
     }
 
     protected virtual void OnFly(KxData data)
@@ -203,7 +203,7 @@ public abstract partial class BaseEntity
             return;
         Stay();
         StopMoveTween();
-        OnTweenPos(order.pos, order.duration, EaseType.OutQuad, 0);
+        OnTweenPos(order.pos, order.duration, EaseType.OutQuad, dropTweenHeight: 0);
     }
 
     // Positions.
@@ -219,13 +219,14 @@ public abstract partial class BaseEntity
             return false;
         if (MathHelper.Vector3Equal(position, pos))
             return true;
-        if (mMove is null || !mMove.UpdateNextPosition(pos))
+        bool canWalk = mMove is not null && mMove.UpdateNextPosition(pos);
+        if (!canWalk)
         {
-            mModel.SetPosition(pos, false);
+            mModel.SetPosition(pos, isWorld: false);
             return true;
         }
-        Vector3 next = mMove.GetNextPosition();
-        mModel.SetPosition(next, false);
+        Vector3 next = mMove!.GetNextPosition();
+        mModel.SetPosition(next, isWorld: false);
         return MathHelper.Vector3EqualNoY(next, pos);
     }
 
@@ -241,7 +242,7 @@ public abstract partial class BaseEntity
     protected void PlaceOnGround(Vector3 target)
     {
         mMove?.SetEnable(false);
-        mModel.SetPosition(CommonHelper.GetGroundPosition(target, MAX_GROUND_DISTANCE), false);
+        mModel.SetPosition(CommonHelper.GetGroundPosition(target, MAX_GROUND_DISTANCE), isWorld: false);
         mMove?.SetEnable(true);
     }
 
@@ -261,9 +262,9 @@ public abstract partial class BaseEntity
         mMoveTween.Execute();
     }
 
-    private void OnMoveTweenChange(Vector3 place)
+    private void OnMoveTweenChange(Vector3 next)
     {
-        mModel.SetPosition(place, false);
+        mModel.SetPosition(next, isWorld: false);
         if (MathHelper.Vector3EqualNoY(position, mMoveData.targetPos))
             UpdateToPoint(mMoveData.targetPos);
     }
@@ -276,8 +277,9 @@ public abstract partial class BaseEntity
     protected virtual void OnTweenPos(Vector3 endPos, float roll_time, EaseType type, float dropTweenHeight)
     {
         endPos = mMove?.GetReachablePoint(endPos) ?? endPos;
-        bool isOnWay = mPosTween is { started: true, finished: false } && MathHelper.Vector3EqualNoY(endPos, mTweenEndPos);
-        if (roll_time == 0 || isOnWay || IsAt(endPos))
+        bool isMoving = mPosTween is { started: true, finished: false };
+        bool isMovingThere = isMoving && MathHelper.Vector3EqualNoY(endPos, mTweenEndPos);
+        if (roll_time == 0 || isMovingThere || IsAt(endPos))
             return;
         if (!inView)
         {
@@ -298,18 +300,20 @@ public abstract partial class BaseEntity
     /// <summary>Makes sure that the next movement starts, even if it has the same end as the last one.</summary>
     protected void ResetTweenEnd() => mTweenEndPos = new(float.NaN);
 
-    private void OnPosTweenChange(Vector3 place)
+    /// <summary>Moves the entity by one step. The movement ends at a wall, or when the entity has arrived.</summary>
+    private void OnPosTweenChange(Vector3 next)
     {
-        if (!SetPosition(place) || IsAt(mTweenEndPos))
+        bool hasReachedStep = SetPosition(next);
+        if (!hasReachedStep || IsAt(mTweenEndPos))
             mPosTween!.Destroy();
     }
 
     /// <summary>
-    /// Returns whether the entity is at this place. The height of a walking entity doesn't count, because it depends on
+    /// Returns whether the entity is at this point. The height of a walking entity doesn't count, because it depends on
     /// the ground.
     /// </summary>
-    protected virtual bool IsAt(Vector3 place) =>
-        mMove is null ? MathHelper.Vector3Equal(position, place) : MathHelper.Vector3EqualNoY(position, place);
+    protected virtual bool IsAt(Vector3 point) =>
+        mMove is null ? MathHelper.Vector3Equal(position, point) : MathHelper.Vector3EqualNoY(position, point);
 
     protected void StopMoveTween()
     {

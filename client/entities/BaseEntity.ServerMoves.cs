@@ -44,7 +44,7 @@ public abstract partial class BaseEntity
     /// <summary>Distances below this, in metres, are too small to walk or turn for.</summary>
     private const float MIN_MOVE = 0.05f;
 
-    /// <summary>The place where the entity has to be.</summary>
+    /// <summary>The position that the entity has to reach.</summary>
     /// <param name="Forward">The direction in which the entity looks there.</param>
     /// <param name="ArrivalTime">
     /// An entity that is out of view arrives at this time, as <see cref="Time.RealNow"/> counts it. 0 to arrive at
@@ -128,7 +128,7 @@ public abstract partial class BaseEntity
         // The server sends a speed of 0 for an entity that was stunned while walking. Here the entity may still have to
         // walk a short distance, so it keeps its own speed.
         if (move.Forward is not null && speed == 0)
-            speed = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true);
+            speed = Speed;
 
         SetServerSpeed(speed);
         CorrectPosition(move.Position, GetMaxDeviation(speed));
@@ -136,14 +136,14 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>
-    /// Returns whether the entity is running and has passed this position by a short distance. The method checks the
+    /// Returns whether the entity is running and has passed the position of a stop by a short distance. The method checks the
     /// direction to the entity's own target, because an entity that has just started may still face another way.
     /// </summary>
-    private bool HasJustPassed(Vector3 place, float speed)
+    private bool HasJustPassed(Vector3 stop, float speed)
     {
-        bool isPlaceBehind = Vector3.Dot(place - position, mMoveData.targetPos - position) < 0;
-        float distance = Vector3.Distance(position with { Y = place.Y }, place);
-        return IsStateOn(State.RUN) && isPlaceBehind && distance <= speed * OVERSHOOT_TIME;
+        bool isStopBehind = Vector3.Dot(stop - position, mMoveData.targetPos - position) < 0;
+        float distance = Vector3.Distance(position with { Y = stop.Y }, stop);
+        return IsStateOn(State.RUN) && isStopBehind && distance <= speed * OVERSHOOT_TIME;
     }
 
     /// <summary>Makes the entity walk to the target and a little further.</summary>
@@ -201,9 +201,9 @@ public abstract partial class BaseEntity
     /// <summary>
     /// Makes the entity walk to a position and then face a direction, as soon as its current action allows it.
     /// </summary>
-    public void SetGoal(Vector3 place, Vector3 forward)
+    public void SetGoal(Vector3 target, Vector3 forward)
     {
-        mGoal = new(place, forward);
+        mGoal = new(target, forward);
         MoveToGoal();
     }
 
@@ -212,10 +212,10 @@ public abstract partial class BaseEntity
     /// a wall is in the way, the goal is in front of the wall. An entity that the client controls needs no goal: it
     /// continues from wherever the movement ends.
     /// </summary>
-    protected void SetForcedMoveGoal(Vector3 place, Vector3 forward)
+    protected void SetForcedMoveGoal(Vector3 target, Vector3 forward)
     {
         if (IsMovedByServer)
-            mGoal = new(mMove?.GetReachablePoint(place) ?? place, forward);
+            mGoal = new(mMove?.GetReachablePoint(target) ?? target, forward);
         else
             mGoal = null;
     }
@@ -296,7 +296,7 @@ public abstract partial class BaseEntity
             // The skill moves the entity. Let it move as far as the goal, but not past it.
             case State.SKILL when mMove is { } move && move.IsMove():
                 if (Vector3.Dot(offset, forward) > 0)
-                    move.MoveToPoint(goal.Position, mEntityData.propertyData.GetFloatProp(PropDefine.speed, true));
+                    move.MoveToPoint(goal.Position, Speed);
                 else
                     StopMove();
                 break;
@@ -335,7 +335,7 @@ public abstract partial class BaseEntity
         {
             float part = (float)(Time.RealDelta / (remaining + Time.RealDelta));
             Vector3 next = Vector3.Lerp(position, goal.Position, part);
-            mModel.SetPosition(CommonHelper.GetGroundPosition(next, MAX_GROUND_DISTANCE), false);
+            mModel.SetPosition(CommonHelper.GetGroundPosition(next, MAX_GROUND_DISTANCE), isWorld: false);
             return;
         }
         MoveInstantlyTo(goal.Position);
@@ -350,7 +350,7 @@ public abstract partial class BaseEntity
     private void WalkToGoal(in Goal goal)
     {
         // Without speed the entity would never arrive, so place it there at once.
-        if (mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) <= 0)
+        if (Speed <= 0)
         {
             UpdateToPoint(goal.Position);
             FinishGoal(goal);
@@ -367,13 +367,13 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>
-    /// Moves an entity that is out of view to a place at once, and turns it as if it had walked there. This also ends a
+    /// Moves an entity that is out of view to a position at once, and turns it as if it had walked there. This also ends a
     /// gesture.
     /// </summary>
-    private void MoveInstantlyTo(Vector3 place)
+    private void MoveInstantlyTo(Vector3 target)
     {
-        Vector3 offset = (place - position) with { Y = 0 };
-        UpdateToPoint(place);
+        Vector3 offset = (target - position) with { Y = 0 };
+        UpdateToPoint(target);
         if (offset.Length() >= MIN_MOVE)
             FaceWalkDirection(offset);
     }

@@ -73,6 +73,9 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
 
     protected bool isStory => mEntityData.isInStory;
 
+    /// <summary>The speed in metres per second, including changes by buffs.</summary>
+    protected float Speed => mEntityData.propertyData.GetFloatProp(PropDefine.speed, withVariation: true);
+
     /// <summary>Adds the components. They start, run and end in this order.</summary>
     protected virtual void InitComponent() => AddComponents(
         new KxMaterial(), new KxListener(), new KxAudio(), new KxAnimation(), new KxMove(), new KxTrack(), new KxName(),
@@ -168,7 +171,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         base.Init();
         mModel.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
         UpdateShadow();
-        PauseSM(false);
+        PauseSM(isPaused: false);
         AddData(DataDefine.Root, mEntityData);
         StartComponents();
         mAnimation.alwaysActive = isStory;
@@ -298,9 +301,12 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     /// <returns>False if this isn't the current model, or if the replacement is the same file.</returns>
     protected bool TryReplaceModel(string path, int modelId)
     {
-        if (path != mModelConfig?.modelPath || GetModelConfig(modelId) is not { } other || other.modelPath == path)
+        if (path != mModelConfig?.modelPath)
             return false;
-        ChangeModel(modelId, false);
+        ModelConfig? replacement = GetModelConfig(modelId);
+        if (replacement is null || replacement.modelPath == path)
+            return false;
+        ChangeModel(modelId, updateAction: false);
         return true;
     }
 

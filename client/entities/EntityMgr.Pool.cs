@@ -19,11 +19,13 @@ public sealed partial class EntityMgr
     /// <returns>Null if there is no class for this type.</returns>
     public BaseEntity? CreatEntity(int type)
     {
-        if (!USE_POOL || !mEntityCacheDic.TryGetValue(type, out Queue<BaseEntity>? pool) ||
-            !pool.TryDequeue(out BaseEntity? entity))
-            return CreateNewEntity(type);
-        mCacheCount--;
-        return entity;
+        if (USE_POOL && mEntityCacheDic.TryGetValue(type, out Queue<BaseEntity>? pool) &&
+            pool.TryDequeue(out BaseEntity? entity))
+        {
+            mCacheCount--;
+            return entity;
+        }
+        return CreateNewEntity(type);
     }
 
     public void CacheEntity(BaseEntity? entity)

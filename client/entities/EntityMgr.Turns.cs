@@ -15,6 +15,7 @@ public sealed partial class EntityMgr
     /// </summary>
     private long mCreatingId;
 
+    /// <param name="atOnce">True for a model in a window of the interface. It is created at once.</param>
     private void OnRegEntity(long id, bool atOnce)
     {
         if (atOnce)
@@ -34,19 +35,21 @@ public sealed partial class EntityMgr
         if (mScene.GetEntityData(id) is not { } data)
             return;
         PreloadModel(data.outlook.curModel);
-        if (data.coreProp.GetIntProp(PropDefine.rideId, true) != 0)
+        if (data.coreProp.GetIntProp(PropDefine.rideId, withVariation: true) != 0)
             PreloadModel(data.outlook.rideModelId);
 
-        static void PreloadModel(int model)
+        static void PreloadModel(int modelId)
         {
-            if (ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, model)?.modelPath is { Length: > 0 } path)
+            string? path = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath;
+            if (!string.IsNullOrEmpty(path))
                 ResourceHelper.Prefetch(path);
         }
     }
 
     private void OnUnregEntity(long id)
     {
-        if (!RemoveObjNotInScene(id))
+        bool wasInWindow = RemoveObjNotInScene(id);
+        if (!wasInWindow)
             RequestRemoval(id);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, id, "");
     }
@@ -57,14 +60,17 @@ public sealed partial class EntityMgr
     /// </summary>
     private void RequestRemoval(long id)
     {
-        if ((IsExist(id) || id == mCreatingId) && !mJustUnregs.Contains(id))
+        bool exists = IsExist(id) || id == mCreatingId;
+        if (exists && !mJustUnregs.Contains(id))
         {
             mJustUnregs.Add(id);
             if (mScene.GetEntityData(id) is { } data)
                 data.isLeaving = true;
-            mObjects.GetValueOrDefault(id)?.UpdateVisible(false);
+            mObjects.GetValueOrDefault(id)?.UpdateVisible(visible: false);
+            return;
         }
-        else if (mJustRegs.Remove(id) && !mJustRegs.Contains(id))
+        bool wasWaiting = mJustRegs.Remove(id);
+        if (wasWaiting && !mJustRegs.Contains(id))
             mScene.CancelEntityData(id);
     }
 
@@ -77,7 +83,8 @@ public sealed partial class EntityMgr
 
     private void ProcessQueues()
     {
-        if (GetNextCreationIndex() is >= 0 and var next)
+        int next = GetNextCreationIndex();
+        if (next >= 0)
             mJustRegs.ProcessAt(next);
         if (mJustUnregs.Count > 0)
             mJustUnregs.ProcessAt(0);
@@ -90,8 +97,12 @@ public sealed partial class EntityMgr
     private int GetNextCreationIndex()
     {
         for (int i = 0; i < mJustRegs.Count; i++)
-            if (!IsExist(mJustRegs[i]) || !mJustUnregs.Contains(mJustRegs[i]))
+        {
+            long id = mJustRegs[i];
+            bool mustWait = IsExist(id) && mJustUnregs.Contains(id);
+            if (!mustWait)
                 return i;
+        }
         return -1;
     }
 

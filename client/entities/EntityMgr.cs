@@ -62,11 +62,11 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
     }
 
     /// <summary>Removes all entities except the models for windows. Called before the next scene loads.</summary>
-    public override void OnBefore() => Clear(false);
+    public override void OnBefore() => Clear(includeObjsNotInScene: false);
 
     public override void OnUninit()
     {
-        Clear(true);
+        Clear(includeObjsNotInScene: true);
         EntityUtil.ClearAll();
     }
 

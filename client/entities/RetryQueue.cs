@@ -11,13 +11,13 @@ internal sealed class RetryQueue(Action<long> process, Action<long, Exception> o
     private const int MAX_TRIES = 3;
 
     private readonly List<long> mIds = [];
-    /// <summary>The ID that failed in the last turn.</summary>
-    private long mFailedId;
-    /// <summary>How often <see cref="mFailedId"/> has failed.</summary>
+    /// <summary>The ID that was processed last. If that has failed, it is tried again.</summary>
+    private long mCurrentId;
+    /// <summary>How often <see cref="mCurrentId"/> has failed.</summary>
     private int mFailureCount;
 
     public int Count => mIds.Count;
-    public long this[int place] => mIds[place];
+    public long this[int index] => mIds[index];
 
     public void Add(long id) => mIds.Add(id);
     public bool Remove(long id) => mIds.Remove(id);
@@ -33,17 +33,23 @@ internal sealed class RetryQueue(Action<long> process, Action<long, Exception> o
     /// Processes the ID at this index and removes it from the queue. If this fails, the error is thrown and the ID
     /// stays in the queue, unless it has failed too often.
     /// </summary>
-    public void ProcessAt(int place)
+    public void ProcessAt(int index)
     {
-        long id = mIds[place];
-        if (id != mFailedId)
-            (mFailedId, mFailureCount) = (id, 0);
+        long id = mIds[index];
+        if (id != mCurrentId)
+        {
+            mCurrentId = id;
+            mFailureCount = 0;
+        }
         try
         {
             process(id);
         }
-        catch (Exception e) when (++mFailureCount == MAX_TRIES)
+        catch (Exception e)
         {
+            mFailureCount++;
+            if (mFailureCount != MAX_TRIES)
+                throw;
             onGiveUp(id, e);
         }
         mFailureCount = 0;

@@ -9,6 +9,7 @@ namespace Kestrun.Entity;
 /// </summary>
 internal sealed class Wardrobe(IDressable character)
 {
+    // The model IDs of the parts that the character wears now.
     private int mHead, mBody, mLeftWeapon, mRightWeapon;
 
     /// <summary>Changes all parts that differ from the entity's data.</summary>
@@ -17,8 +18,9 @@ internal sealed class Wardrobe(IDressable character)
     {
         UpdatePart(Part.HEAD, ref mHead, outlook.headID);
         UpdatePart(Part.BODY, ref mBody, outlook.bodyID);
-        return UpdatePart(Part.L_WEAPON, ref mLeftWeapon, outlook.leftWeaponID) |
-            UpdatePart(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
+        bool hasLeftChanged = UpdatePart(Part.L_WEAPON, ref mLeftWeapon, outlook.leftWeaponID);
+        bool hasRightChanged = UpdatePart(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
+        return hasLeftChanged || hasRightChanged;
     }
 
     /// <summary>
@@ -47,11 +49,11 @@ internal sealed class Wardrobe(IDressable character)
     /// <summary>Changes one part of the model if necessary.</summary>
     /// <param name="modelId">The ID of the new part's model. 0 or less to show the character's own part.</param>
     /// <returns>True if the part has changed.</returns>
-    private bool UpdatePart(string part, ref int worn, int modelId)
+    private bool UpdatePart(string part, ref int wornModelId, int modelId)
     {
-        if (worn == modelId)
+        if (wornModelId == modelId)
             return false;
-        worn = modelId;
+        wornModelId = modelId;
         if (modelId <= 0)
             character.RevertPart(part);
         else

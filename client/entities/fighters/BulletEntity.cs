@@ -86,24 +86,32 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     {
         base.OnModelObjectChanged(args);
         GoTrack(mBulletConfig!.pathData, null);
-        EntityData? owner = scene.GetEntityData(mBulletCoreData.belongID);
-        if (owner is not null)
-            mEntityData.isInHide = !IsVisibleWith(owner);
-        if (owner is not null && mBulletConfig.pathType == PathType.Follow)
+        if (scene.GetEntityData(mBulletCoreData.belongID) is { } owner)
         {
-            UpdateTargetPos(owner.GetPosData());
-            Watch(owner.GetPosData(), UpdateTargetPos);
+            mEntityData.isInHide = !IsVisibleWith(owner);
+            if (mBulletConfig.pathType == PathType.Follow)
+            {
+                UpdateTargetPos(owner.GetPosData());
+                Watch(owner.GetPosData(), UpdateTargetPos);
+            }
         }
         EntityUtil.AddBulletKey(mModelConfig, mBulletConfig, mAnimation);
     }
 
-    private bool IsVisibleWith(EntityData owner) => !owner.isInHide &&
-        (entityType == EntityType.HeroBullet || owner.isShowEffect && scene.CanShowEffect());
+    /// <summary>
+    /// Returns whether the bullet is visible. The hero's bullets are always visible together with the hero.
+    /// </summary>
+    private bool IsVisibleWith(EntityData owner)
+    {
+        if (owner.isInHide)
+            return false;
+        return entityType == EntityType.HeroBullet || (owner.isShowEffect && scene.CanShowEffect());
+    }
 
     private void UpdateTargetPos(KxData data)
     {
-        if (data is PosData place)
-            SetPosition(place.GetPos());
+        if (data is PosData target)
+            SetPosition(target.GetPos());
     }
 
     // Hits.
@@ -139,6 +147,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         }
     }
 
+    /// <summary>Finds the targets inside the box and stores them in the bullet's data.</summary>
     protected AoiSkillData FindTargets(CheckBoxStruct box)
     {
         AoiSkillData record = mFightData!.aoiSkillData;

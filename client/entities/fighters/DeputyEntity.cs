@@ -52,12 +52,17 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
     /// </summary>
     protected override void UpdateOutLook(OutLookData outlook)
     {
-        int before = mModelID;
+        int previousModel = mModelID;
         base.UpdateOutLook(outlook);
-        if (before != mModelID)
+        if (mModelID != previousModel)
             mWardrobe.Reset();
-        if (mFightData is not { cosPlayData.afterID: > 0 } && mWardrobe.Update(outlook))
-            SetParamValue(ParamConst.B_ATTACK, false);
+        bool isTransformed = mFightData is { cosPlayData.afterID: > 0 };
+        if (!isTransformed)
+        {
+            bool hasNewWeapons = mWardrobe.Update(outlook);
+            if (hasNewWeapons)
+                SetParamValue(ParamConst.B_ATTACK, false);
+        }
         mEntityData.modelData.modelId = outlook.curModel;
         OnEquipEffectChange();
     }

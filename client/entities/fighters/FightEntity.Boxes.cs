@@ -16,6 +16,9 @@ public abstract partial class FightEntity
     /// <summary>The maximum number of targets that are found at one check box.</summary>
     public const int MAX_ATTACK_NUM = 29;
 
+    /// <summary>Stands for the damage of a hit that has none.</summary>
+    private const int NO_DAMAGE = -1;
+
     /// <summary>
     /// The bullets that the current skill has already created. The numbers are indexes in the motion's list of bullets.
     /// </summary>
@@ -85,7 +88,8 @@ public abstract partial class FightEntity
                 box = new() { hitBoxCenter = [center.X, center.Y, distance], hitBoxSize = box.hitBoxSize };
             }
         }
-        mAttack.ActiveBox(box, step > 0 && isCheckOneTime);
+        // At the first check box, all targets can be hit again.
+        mAttack.ActiveBox(box, isCheckOneTime: step > 0 && isCheckOneTime);
     }
 
     /// <summary>
@@ -108,14 +112,19 @@ public abstract partial class FightEntity
         for (int i = 0; i < candidates.Count && targets.Count < MAX_ATTACK_NUM; i++)
         {
             if (candidates[i].parent is not BaseCoreData { parent: EntityData { isForbid: false } target } core ||
-                !attackBox.IsCollide(core.behitBox.GetBound()) || mAttack.IsWork(target.id) ||
-                scene.IsPreventWorldBossSceneAttack(target as FightData))
+                !attackBox.IsCollide(core.behitBox.GetBound()))
+                continue;
+            // This also marks the target as hit.
+            bool wasAlreadyHit = mAttack.IsWork(target.id);
+            if (wasAlreadyHit || scene.IsPreventWorldBossSceneAttack(target as FightData))
                 continue;
             targets.Add(target.id);
-            if (target is not FightData { propertyData: var props } || !props.IsNeedReq() || !props.CanReq())
-                continue;
-            unknown.Add(target.id);
-            props.SetReqTime();
+            // Request the properties of the target if this client doesn't have them.
+            if (target is FightData { propertyData: var props } && props.IsNeedReq() && props.CanReq())
+            {
+                unknown.Add(target.id);
+                props.SetReqTime();
+            }
         }
         if (skill.targetQuantity > 0 && targets.Count > skill.targetQuantity)
             KeepNearest(targets, skill.targetQuantity);
@@ -132,8 +141,8 @@ public abstract partial class FightEntity
 
     private List<PosData>? GetPossibleTargets(ExpreSkillConfig skill, FightData attacker) => skill.selectType switch
     {
-        SelectType.NONE or SelectType.ENEMY => mEntityData.GetAttackList(0, false),
-        SelectType.ALL => mEntityData.GetAllAround(0),
+        SelectType.NONE or SelectType.ENEMY => mEntityData.GetAttackList(radius: 0, checkHide: false),
+        SelectType.ALL => mEntityData.GetAllAround(radius: 0),
         SelectType.TEATM => (attacker as PlayerData)?.GetAroundTeam(),
         SelectType.SELF_TEAM => attacker is PlayerData player ? [.. player.GetAroundTeam(), player.GetPosData()] : null,
         SelectType.SELF => [attacker.GetPosData()],
@@ -155,11 +164,15 @@ public abstract partial class FightEntity
     /// <summary>
     /// Compares two targets by their distance to the player's own hero, even if another fighter attacks.
     /// </summary>
-    protected int CompareDis(long first, long second) =>
-        scene.GetEntityData(first) is { } one && scene.GetEntityData(second) is { } other &&
-            scene.GetHeroData()?.GetPosData() is { } hero
-            ? one.GetPosData().GetDistance(hero).CompareTo(other.GetPosData().GetDistance(hero))
-            : 0;
+    protected int CompareDis(long firstId, long secondId)
+    {
+        PosData? first = scene.GetEntityData(firstId)?.GetPosData();
+        PosData? second = scene.GetEntityData(secondId)?.GetPosData();
+        PosData? hero = scene.GetHeroData()?.GetPosData();
+        if (first is null || second is null || hero is null)
+            return 0;
+        return first.GetDistance(hero).CompareTo(second.GetDistance(hero));
+    }
 
     /// <summary>Computes the damage for each target that the check box has found.</summary>
     protected virtual void OnCheckBox(CheckBoxStruct box, int step)
@@ -195,7 +208,7 @@ public abstract partial class FightEntity
     {
         if (target.isInvincible)
         {
-            target.damage.Trigger(DamageType.DEFENSE, id, -1, false);
+            target.damage.Trigger(DamageType.DEFENSE, id, value: -1, isShake: false);
             return;
         }
         if (!attacker.IsEnemy(target))
@@ -207,7 +220,7 @@ public abstract partial class FightEntity
         {
             HitBoxData attackBox = fighter.coreData.attackBox;
             attackBox.belongType = entityType;
-            attackBox.AddDamage(target.id, damage, isCrit: false, isRout: false, isBlock: false, 0);
+            attackBox.AddDamage(target.id, damage, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
         }
         if (!fighter.IsSingleMode())
             return;
@@ -231,13 +244,13 @@ public abstract partial class FightEntity
     private void ApplyHit(HitBoxStruct hitBox, FightData attacker, FightData target, HurtData? hurt)
     {
         BeHitBoxData body = target.coreData.behitBox;
-        body.hurt = hurt?.GetDamage(hitBox.hurtRate) ?? -1;
+        body.hurt = hurt?.GetDamage(hitBox.hurtRate) ?? NO_DAMAGE;
         if (hurt is null || body.hurt < 0)
             return;
         // A target that dodges shows no reaction, just as when the server computes the hits.
         if (hurt.isDodge)
         {
-            target.damage.Trigger(DamageType.DODGE, attacker.id, 0, false);
+            target.damage.Trigger(DamageType.DODGE, attacker.id, value: 0, isShake: false);
             return;
         }
         PlayHitSound(target, GetHitSound(hitBox));
@@ -248,15 +261,19 @@ public abstract partial class FightEntity
             target.flyHandler.pos = target.coreData.position + target.coreData.forward * fly.dis;
             target.flyHandler.DirtyData();
         }
-        body.Damage(attacker.id, body.hurt, hurt.isCrit, hurt.isRout, hurt.isBlock, hurt.pvpAttr, true, hitBox,
+        body.Damage(attacker.id, body.hurt, hurt.isCrit, hurt.isRout, hurt.isBlock, hurt.pvpAttr, isShake: true, hitBox,
             attacker.coreData.etype, attacker.isInHide, attacker.isShowEffect);
     }
 
     protected virtual void PlayHitSound(FightData target, int soundId) => PlayAudio(soundId);
 
     /// <returns>The ID of the hit's sound, or 0.</returns>
-    private static int GetHitSound(HitBoxStruct? hitBox) => hitBox is null ? 0 :
-        ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId)?.soundId ?? 0;
+    private static int GetHitSound(HitBoxStruct? hitBox)
+    {
+        if (hitBox is null)
+            return 0;
+        return ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId)?.soundId ?? 0;
+    }
 
     /// <summary>Called once for each hit, after all targets have taken their damage.</summary>
     protected virtual void OnAttack(HitBoxStruct hitBox) { }
@@ -280,10 +297,13 @@ public abstract partial class FightEntity
     /// </summary>
     private void CreateBullet(BulletStruct bullet, FightData fighter)
     {
-        bool isHero = entityType == EntityType.Hero;
-        if (mSkillConfig is not { } skill ||
-            !isHero && !fighter.IsSingleMode() && !(scene.CanShowEffect() && GlobalContext.performManager.CanShowPlayerEffect()))
+        if (mSkillConfig is not { } skill)
             return;
+        bool isHero = entityType == EntityType.Hero;
+        bool isOnlyShown = !isHero && !fighter.IsSingleMode();
+        if (isOnlyShown && !(scene.CanShowEffect() && GlobalContext.performManager.CanShowPlayerEffect()))
+            return;
+
         Transform? anchor = bullet switch
         {
             { findWeekBuddy: true } => GetWeekBuddyTransform(),
@@ -299,8 +319,7 @@ public abstract partial class FightEntity
         if (anchor == null)
             return;
         Quaternion rotation = anchor.Rotation;
-        if (anchor == transform &&
-            ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet.bulletId) is { isBornFaceToTarget: true })
+        if (anchor == transform && IsBornFacingTarget(bullet.bulletId))
             rotation *= GetPitchToTarget();
 
         var record = new AoiSkillData();
@@ -321,6 +340,9 @@ public abstract partial class FightEntity
         core.mode = mode;
     }
 
+    private static bool IsBornFacingTarget(int bulletId) =>
+        ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bulletId) is { isBornFaceToTarget: true };
+
     /// <summary>Returns the rotation up or down to a target that is higher or lower than the fighter.</summary>
     private Quaternion GetPitchToTarget()
     {
@@ -328,7 +350,8 @@ public abstract partial class FightEntity
         if (target == null)
             return Quaternion.Identity;
         Vector3 offset = target.Position - position;
-        return Quaternion.CreateFromAxisAngle(Vector3.UnitX, -MathF.Atan2(offset.Y, (offset with { Y = 0 }).Length()));
+        float distance = (offset with { Y = 0 }).Length();
+        return Quaternion.CreateFromAxisAngle(Vector3.UnitX, -MathF.Atan2(offset.Y, distance));
     }
 
     /// <summary>
@@ -342,9 +365,9 @@ public abstract partial class FightEntity
             scene.GetEntityData(mNeerTargetID) is not FightData target ||
             target.propertyData.GetLongProp(PropDefine.hp) <= 0)
             return;
-        FaceToPoint(target.coreData.position, false, TURN_SPEED);
+        FaceToPoint(target.coreData.position);
         fighter.aoiSkillData.forward = forward;
-        UseSkill(skill.headInputSkill, fighter.aoiSkillData.skillLvl, mNeerTargetID, true);
+        UseSkill(skill.headInputSkill, fighter.aoiSkillData.skillLvl, mNeerTargetID, isAutoNext: true);
     }
 
     /// <summary>
@@ -356,7 +379,7 @@ public abstract partial class FightEntity
     {
         PosData? nearest = null, nearestInFront = null;
         float distance = float.MaxValue, distanceInFront = float.MaxValue;
-        foreach (PosData candidate in mEntityData.GetAttackList(0, isCheckHide))
+        foreach (PosData candidate in mEntityData.GetAttackList(radius: 0, isCheckHide))
         {
             Vector3 offset = candidate.GetPos() - position;
             float candidateDistance = (offset with { Y = 0 }).Length();
@@ -373,22 +396,38 @@ public abstract partial class FightEntity
     /// <summary>
     /// Finds a target within the distance and angle of the skill. A skill without a distance finds none.
     /// </summary>
-    protected PosData? FindTarget(ExpreSkillConfig skill) => skill.triggerDistance is [_, var radius, .. var rest]
-        ? GetNeerTarget(radius, rest is [var angle, ..] ? angle : 0, true)
-        : null;
+    protected PosData? FindTarget(ExpreSkillConfig skill)
+    {
+        // The second number is the distance. The third one is the angle, which may be missing.
+        if (skill.triggerDistance is not { Length: >= 2 } numbers)
+            return null;
+        float angle = numbers.Length > 2 ? numbers[2] : 0;
+        return GetNeerTarget(searchRadius: numbers[1], searchAngle: angle, isCheckHide: true);
+    }
 
     protected override Transform? GetTargetTransform()
     {
-        long target = mNeerTargetID;
-        if (target <= 0 || scene.GetEntityData(target) is not FightData chosen || chosen.IsHideState())
-        {
-            target = mSkillConfig is { } skill && mFightData is { } fighter && fighter.IsSingleMode()
-                ? FindTarget(skill)?.id ?? 0
-                : 0;
-            if (target == 0 && (mFightData?.skillHandler.skillData ?? mFightData?.aoiSkillData)?.targetList is [var first, ..])
-                target = first;
-        }
+        long target = IsTargetVisible ? mNeerTargetID : FindOtherTarget();
         return target > 0 ? scene.GetObjectById<BaseEntity>(target)?.transform : null;
+    }
+
+    /// <summary>True if a target was chosen that exists and isn't hidden.</summary>
+    protected bool IsTargetVisible =>
+        mNeerTargetID > 0 && scene.GetEntityData(mNeerTargetID) is FightData target && !target.IsHideState();
+
+    /// <summary>
+    /// Returns a target for the current skill if the chosen one can't be used. If the server controls the fighter, this
+    /// is the first target that the server has sent.
+    /// </summary>
+    /// <returns>The ID of the target, or 0.</returns>
+    private long FindOtherTarget()
+    {
+        if (mFightData is not { } fighter)
+            return 0;
+        if (mSkillConfig is { } skill && fighter.IsSingleMode() && FindTarget(skill) is { } found)
+            return found.id;
+        AoiSkillData record = fighter.skillHandler.skillData ?? fighter.aoiSkillData;
+        return record.targetList is [var first, ..] ? first : 0;
     }
 
     /// <summary>

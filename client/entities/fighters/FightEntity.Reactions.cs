@@ -12,6 +12,12 @@ namespace Kestrun.Entity;
 /// </content>
 public abstract partial class FightEntity
 {
+    /// <summary>
+    /// The number of attributes that can strengthen a hit between players. The type <see cref="DamageType.HH_HURT"/>
+    /// belongs to the first attribute, and the types after it belong to the others.
+    /// </summary>
+    private const int PVP_ATTRIBUTE_COUNT = DamageType.WX_HURT - DamageType.HH_HURT + 1;
+
     protected override void OnBehit(KxData data)
     {
         if (data is not BeHitBoxData hit)
@@ -61,7 +67,7 @@ public abstract partial class FightEntity
         if (!hit.isShowDamage)
             return;
         if (hit.isBlock)
-            fighter.damage.Trigger(DamageType.BLOCK, hitId, -1, false);
+            fighter.damage.Trigger(DamageType.BLOCK, hitId, value: -1, isShake: false);
         fighter.damage.Trigger(GetDamageType(hit), hitId, hurt, hit.isShake);
     }
 
@@ -88,7 +94,8 @@ public abstract partial class FightEntity
             return;
         }
         PropData props = fighter.propertyData;
-        long hp = (props == fighter.changeProp ? mTransformationHp : mHp).GetLongValue();
+        bool isTransformed = props == fighter.changeProp;
+        long hp = (isTransformed ? mTransformationHp : mHp).GetLongValue();
         if (hp > 0)
             props.SetProp(PropDefine.hp, Math.Max(0, hp - hurt));
     }
@@ -99,7 +106,7 @@ public abstract partial class FightEntity
     /// </summary>
     private static DamageType GetDamageType(BeHitBoxData hit) => hit switch
     {
-        { pvpAttr: >= 1 and <= DamageType.WX_HURT - DamageType.HH_HURT + 1 } => DamageType.HH_HURT + hit.pvpAttr - 1,
+        { pvpAttr: >= 1 and <= PVP_ATTRIBUTE_COUNT } => DamageType.HH_HURT + hit.pvpAttr - 1,
         { isRout: true, isCrit: true } => DamageType.ROUT_CRIT,
         { isRout: true } => DamageType.ROUT,
         { isCrit: true } => DamageType.CRIT,
@@ -122,8 +129,8 @@ public abstract partial class FightEntity
     {
         if (IgnoresOrders)
             return;
-        Vector3 place = mEntityData.flyHandler.pos;
-        SetForcedMoveGoal(place, position - place);
+        Vector3 target = mEntityData.flyHandler.pos;
+        SetForcedMoveGoal(target, position - target);
         if (IsStateOn(State.FLY))
             OnStateChange(State.FLY);
         else if (!IsDeadOrFading)
@@ -134,21 +141,33 @@ public abstract partial class FightEntity
     protected virtual void OnFlyHandler()
     {
         FlyHandler fly = mEntityData.flyHandler;
-        FaceToDirection(position - fly.pos, false, TURN_SPEED);
+        FaceToDirection(position - fly.pos);
         StopMove();
-        OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
+        OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, dropTweenHeight: 0);
     }
 
-    public override bool HasPendingAction =>
-        !IgnoresOrders && (IsDeadOrFading ? IsAboutToRevive : IsAboutToBeThrown || !OnStunCheck() && IsAboutToRollOrAttack);
+    public override bool HasPendingAction
+    {
+        get
+        {
+            if (IgnoresOrders)
+                return false;
+            if (IsDeadOrFading)
+                return IsAboutToRevive;
+            return IsAboutToBeThrown || (!OnStunCheck() && IsAboutToRollOrAttack);
+        }
+    }
 
     private bool IsAboutToRevive => mFightData is { } fighter && fighter.propertyData.GetLongProp(PropDefine.hp) > 0;
 
-    private bool IsAboutToBeThrown =>
-        GetBoolValue(ParamConst.B_FLY) && !IsStateOn(State.FLY) || GetBoolValue(ParamConst.B_FLOAT) && !IsStateOn(State.FLOAT);
+    private bool IsAboutToBeThrown => IsPending(ParamConst.B_FLY, State.FLY) || IsPending(ParamConst.B_FLOAT, State.FLOAT);
 
     private bool IsAboutToRollOrAttack =>
-        GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT) || GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL);
+        IsPending(ParamConst.B_ROLL, State.SPRINT) || IsPending(ParamConst.B_ATTACK, State.SKILL);
+
+    /// <summary>Returns whether an action has been requested, but its state hasn't started yet.</summary>
+    /// <param name="request">The state machine's parameter for the request.</param>
+    protected bool IsPending(int request, int state) => GetBoolValue(request) && !IsStateOn(state);
 
     /// <summary>
     /// Starts a roll. A fighter that can't roll now walks to the end of the roll later, if the server controls its
@@ -210,17 +229,26 @@ public abstract partial class FightEntity
         return walk;
     }
 
-    public override bool CanMove(bool isForce) => mFightData is { } fighter &&
-        !fighter.isRooted && (!fighter.isDead || fighter.IsSoulState()) &&
-        base.CanMove(isForce);
+    public override bool CanMove(bool isForce)
+    {
+        if (mFightData is not { isRooted: false } fighter)
+            return false;
+        bool isAliveOrSoul = !fighter.isDead || fighter.IsSoulState();
+        return isAliveOrSoul && base.CanMove(isForce);
+    }
 
     // Conditions that the state machine checks.
 
     /// <summary>
     /// Returns whether the fighter can die now. A fighter in the air dies later, when it lies on the ground.
     /// </summary>
-    protected virtual bool OnDeadCheck() => !GetBoolValue(ParamConst.B_FLOAT) && !GetBoolValue(ParamConst.B_FLY) &&
-        mFightData is { } fighter && !fighter.IsSoulState() && (fighter.IsSingleMode() || fighter.isDead);
+    protected virtual bool OnDeadCheck()
+    {
+        bool isInAir = GetBoolValue(ParamConst.B_FLOAT) || GetBoolValue(ParamConst.B_FLY);
+        if (isInAir || mFightData is not { } fighter || fighter.IsSoulState())
+            return false;
+        return fighter.IsSingleMode() || fighter.isDead;
+    }
 
     protected virtual bool OnStunCheck() => mFightData is { } fighter && fighter.buffData.IsHaveEffect(BuffEffectType.Stun);
 
@@ -233,12 +261,12 @@ public abstract partial class FightEntity
     /// </summary>
     private void OnBuffHandler(KxData data)
     {
-        if (data is not BuffNotifyData buff || mIsAddingInitialBuffs && buff.buffEvent == BuffEvent.ADD)
+        if (data is not BuffNotifyData buff || (mIsAddingInitialBuffs && buff.buffEvent == BuffEvent.ADD))
             return;
         if (buff.buffEvent == BuffEvent.DEL)
             mEffect?.RemoveByTagID(buff.buffID);
         if (!mEntityData.isInHide && mEntityData.isShowEffect)
-            PlayEffect(buff.effectID, BindType.Origin, null, true, 0, buff.buffID);
+            PlayEffect(buff.effectID, BindType.Origin, parent: null, isLoadWait: true, relatedEntityId: 0, buff.buffID);
     }
 
     /// <summary>Shows the effects of the current buffs on the new model.</summary>
@@ -263,7 +291,8 @@ public abstract partial class FightEntity
     {
         if (mFightData is not { coreData: { isInitBuff: false, buffList: { } buffs } core } fighter)
             return;
-        core.isInitBuff = mIsAddingInitialBuffs = true;
+        core.isInitBuff = true;
+        mIsAddingInitialBuffs = true;
         // The health was sent together with these buffs and already includes them. Mark it as set by the server, so
         // that the buffs don't change it again.
         foreach (string name in (ReadOnlySpan<string>)[PropDefine.hpMax, PropDefine.hp])
@@ -297,11 +326,11 @@ public abstract partial class FightEntity
     {
         if (data is not PropBaseData item)
             return;
-        int row = item.GetIntValue();
-        if (ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, row) is { } magic)
-            mEntityData.outlook.curModel = magic.model1;
+        int itemId = item.GetIntValue();
+        if (ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, itemId) is { } row)
+            mEntityData.outlook.curModel = row.model1;
         else
-            LogHelper.Error("FightEntity:OnFashionChange() can't find id = " + row);
+            LogHelper.Error("FightEntity:OnFashionChange() can't find id = " + itemId);
     }
 
     /// <summary>
@@ -315,11 +344,11 @@ public abstract partial class FightEntity
             ClearEquipEffect();
             model = transformed;
         }
+        // The effects on the fighter stay and are attached to the new model.
         if (model != mModelID)
         {
-            // The effects on the fighter stay and are attached to the new model.
             mModelID = model;
-            ChangeModel(model, true);
+            ChangeModel(model, updateAction: true);
         }
         OnCreateFollowEntity();
     }

@@ -16,10 +16,6 @@ public abstract partial class FightEntity
     /// <summary>Seconds in which a fighter is moved to the position from which it attacks on the server.</summary>
     private const float POSITION_CORRECTION_TIME = 0.1f;
     /// <summary>
-    /// The methods that turn an entity require a speed. Here it has no effect, because fighters turn at once.
-    /// </summary>
-    protected const float TURN_SPEED = 5;
-    /// <summary>
     /// Stands for the time of a key frame that doesn't happen. Other times are fractions of the motion's length.
     /// </summary>
     private const float NO_KEY_FRAME = -1;
@@ -51,8 +47,10 @@ public abstract partial class FightEntity
 
         mNeerTargetID = targetId;
         mAutoNextSkill = isAutoNext;
-        if (!UseSkill(skillId, false))
+        bool hasStarted = UseSkill(skillId, isRefresh: false);
+        if (!hasStarted)
         {
+            // Remove the entry that AddCDSkill may have added.
             fighter.gestData.GetCDSkill(skillId);
             return false;
         }
@@ -121,13 +119,13 @@ public abstract partial class FightEntity
             return;
         }
         SetParamValue(ParamConst.B_LOCK_MOVE, true);
-        FaceToDirection(fighter.aoiSkillData.forward, false, TURN_SPEED);
+        FaceToDirection(fighter.aoiSkillData.forward);
         if (skill.id > 0)
             fighter.CreateSpecialSkill(skill.id);
         mAttack.SetSkillStart(skill.id);
         int replacedSkill = fighter.gestData.GetCDSkill(skill.id);
         if (replacedSkill > 0)
-            mAttack.SetSkillCD(replacedSkill, 0);
+            mAttack.SetSkillCD(replacedSkill, seconds: 0);
         if (fighter.IsSingleMode())
         {
             // Remove the targets of the last skill.
@@ -146,7 +144,7 @@ public abstract partial class FightEntity
     /// </summary>
     private void PlaySkill(ExpreSkillConfig skill)
     {
-        PlayMotion(skill.actionName, true);
+        PlayMotion(skill.actionName, isFix: true);
         if (mAnimation.motionName != skill.actionName)
         {
             StopAttack();
@@ -195,7 +193,7 @@ public abstract partial class FightEntity
         int next = mSkillConfig?.hitNextPartSkill ?? 0;
         mSkillConfig = null;
         if (next > 0 && mAttack.IsHaveTarget() && IsInSkillState)
-            UseSkill(next, false);
+            UseSkill(next, isRefresh: false);
     }
 
     /// <summary>
@@ -204,7 +202,7 @@ public abstract partial class FightEntity
     protected bool IsInSkillState => mState is null || IsStateOn(State.SKILL);
 
     /// <summary>Called when the next skill of a chain was requested in time.</summary>
-    protected virtual void OnAttackHitBack(long skillId) => UseSkill((int)skillId, true);
+    protected virtual void OnAttackHitBack(long skillId) => UseSkill((int)skillId, isRefresh: true);
 
     protected virtual void OnUseNextPart(long skillId)
     {
@@ -221,7 +219,10 @@ public abstract partial class FightEntity
         mSkillConfig = GetSkillConfig((int)skillId);
         // If the current skill already allows other actions, TurnToSkill starts the next one. Otherwise start it here,
         // so that it starts exactly once.
-        if (mSkillConfig is not null && mAttack.TurnToSkill(mSkillConfig.id, false) <= 0)
+        if (mSkillConfig is null)
+            return;
+        bool hasStarted = mAttack.TurnToSkill(mSkillConfig.id, isRefresh: false) > 0;
+        if (!hasStarted)
             OnUseSkill();
     }
 
@@ -237,6 +238,7 @@ public abstract partial class FightEntity
         }
         if (IgnoresOrders)
             return;
+
         AoiSkillData record = fighter.aoiSkillData;
         // On the server, all bullets of the last skill exist by now. This client may be a little behind, so create the
         // missing ones.
@@ -244,7 +246,8 @@ public abstract partial class FightEntity
             CreateRemainingBullets(fighter);
         if (handler.skillData != record)
             handler.skillData?.Copy(record);
-        OnTweenPos(record.pos, POSITION_CORRECTION_TIME, EaseType.Linear, 0);
+        OnTweenPos(record.pos, POSITION_CORRECTION_TIME, EaseType.Linear, dropTweenHeight: 0);
+
         if (GetSkillConfig(record.skillID) is not { } skill)
         {
             LogHelper.Warning($"FightEntity:: can't find skill {record.skillID} in config !");
@@ -262,8 +265,9 @@ public abstract partial class FightEntity
             record.skillType = GetSkillType(gesture);
         }
 
-        bool isAnother = mSkillConfig?.id != skill.id || record.step <= 1 && IsSkillHalfOver;
-        if (isAnother)
+        // An order for the skill that the fighter is already using doesn't start it again, unless it is half over.
+        bool isNewUse = mSkillConfig?.id != skill.id || (record.step <= 1 && IsSkillHalfOver);
+        if (isNewUse)
             mNeerTargetID = NO_TARGET;
         if (mNeerTargetID == NO_TARGET && record.targetList is [var first, ..])
             mNeerTargetID = first;
@@ -271,10 +275,11 @@ public abstract partial class FightEntity
             mMotionConfig = actions.GetActionCfg(skill.actionName ?? "");
         if (isLocal)
             ProcessCheckBox(skill, record.step);
-        if (!isAnother || fighter.isDead || OnStunCheck())
+
+        if (!isNewUse || fighter.isDead || OnStunCheck())
             return;
         ClearGoal();
-        UseSkill(skill.id, true);
+        UseSkill(skill.id, isRefresh: true);
     }
 
     /// <summary>
@@ -313,7 +318,7 @@ public abstract partial class FightEntity
     protected void CreatGestSkill(InitiativeSkillLevelConfig? skill)
     {
         foreach (int feature in skill?.addFeature ?? [])
-            mFightData?.featureData.AddFeature(feature, false);
+            mFightData?.featureData.AddFeature(feature, isCosPlay: false);
     }
 
     // Cooldowns. The fighter's data is notified when a cooldown starts or ends, and can request changes.

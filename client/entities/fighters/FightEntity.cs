@@ -94,7 +94,8 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
 
     private void UpdateHealth(FightData fighter)
     {
-        long hp = (fighter.mCurProp == fighter.changeProp ? mTransformationHp : mHp).GetLongValue();
+        bool isTransformed = fighter.mCurProp == fighter.changeProp;
+        long hp = (isTransformed ? mTransformationHp : mHp).GetLongValue();
         // If only the health of a transformation is gone, the fighter gets its normal health back when its data is
         // updated next.
         if (hp <= 0 && !fighter.IsOutOfHealth())

@@ -73,6 +73,6 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
             base.OnCheckBox(box, step);
     }
 
-    private bool CanHit(FightData owner, long target) => scene.GetEntityData(target) is FightData found && owner.IsEnemy(found) &&
-        !found.isInvincible;
+    private bool CanHit(FightData owner, long targetId) =>
+        scene.GetEntityData(targetId) is FightData target && owner.IsEnemy(target) && !target.isInvincible;
 }

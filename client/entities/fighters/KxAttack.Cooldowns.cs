@@ -7,10 +7,13 @@ namespace Kestrun.Com;
 public sealed partial class KxAttack
 {
     private const float DEFAULT_SPEED = 1;
+    /// <summary>The values that the event for cooldowns contains.</summary>
+    private const int STARTED = 1, ENDED = 0;
 
     private readonly OrderedDictionary<int, CDData> mCDDic = [];
     private float mCDSpeed = DEFAULT_SPEED;
 
+    /// <summary>A cooldown that has started.</summary>
     private sealed class CDData
     {
         /// <summary>The time when the cooldown was last updated.</summary>
@@ -29,7 +32,7 @@ public sealed partial class KxAttack
         if (ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId) is not { skillCD: > 0 } skill)
             return;
         mCDDic[skillId] = new() { curTime = Time.ExactNow, maxTime = seconds > 0 ? seconds : skill.skillCD };
-        SendEvent(ComEvent.ATTACK_CD_EVENT, skillId, 1);
+        SendEvent(ComEvent.ATTACK_CD_EVENT, skillId, STARTED);
     }
 
     /// <summary>Ends a cooldown. The event for its end follows in the next update.</summary>
@@ -50,11 +53,16 @@ public sealed partial class KxAttack
             cooldown.passTime += (now - cooldown.curTime) * mCDSpeed;
             cooldown.curTime = now;
         }
-        for (int i = 0; i < mCDDic.Count;)
+        int index = 0;
+        while (index < mCDDic.Count)
         {
-            (int skillId, CDData cooldown) = mCDDic.GetAt(i);
-            if (cooldown.passTime < cooldown.maxTime || !EndCooldown(skillId, cooldown))
-                i++;
+            (int skillId, CDData cooldown) = mCDDic.GetAt(index);
+            bool isRemoved = false;
+            if (cooldown.passTime >= cooldown.maxTime)
+                isRemoved = EndCooldown(skillId, cooldown);
+            // If the cooldown was removed, the next one has moved to this index.
+            if (!isRemoved)
+                index++;
         }
     }
 
@@ -65,8 +73,12 @@ public sealed partial class KxAttack
     /// <returns>False if there is a new one.</returns>
     private bool EndCooldown(int skillId, CDData cooldown)
     {
-        SendEvent(ComEvent.ATTACK_CD_EVENT, skillId, 0);
-        return !mCDDic.TryGetValue(skillId, out CDData? now) || now == cooldown && mCDDic.Remove(skillId);
+        SendEvent(ComEvent.ATTACK_CD_EVENT, skillId, ENDED);
+        bool isNew = mCDDic.TryGetValue(skillId, out CDData? current) && current != cooldown;
+        if (isNew)
+            return false;
+        mCDDic.Remove(skillId);
+        return true;
     }
 
     private void ClearCooldowns()

@@ -76,7 +76,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
         mSkillData = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
         mAllowAll = mIsSkillEnd = mIsAtRecordPoint = mIsAtHitBackPoint = false;
         mRecordID = NONE;
-        SetSkillCD(skillId, 0);
+        SetSkillCD(skillId, seconds: 0);
     }
 
     protected override void Init()
@@ -120,7 +120,9 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     /// </summary>
     private int GetRequestedSkill(int skillId)
     {
-        if (skillId == NONE || mIsSkillEnd || mSkillData is not { } skill || skill.headInputSkill != skillId)
+        if (skillId == NONE || mIsSkillEnd)
+            return skillId;
+        if (mSkillData is not { } skill || skill.headInputSkill != skillId)
             return skillId;
         if (mIsAtHitBackPoint)
             return skill.nextInputSkill;
@@ -158,7 +160,11 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     /// Called at the end of a motion. During a skill, this ends the skill, even if the motion isn't the skill's own: a
     /// motion from an extra file can replace it without an event.
     /// </summary>
-    private bool OnMotionEnd(string motion) => OnMotionPlayOver(mIsSkillEnd ? motion : mSkillData?.actionName ?? motion);
+    private bool OnMotionEnd(string motion)
+    {
+        string? skillMotion = mIsSkillEnd ? null : mSkillData?.actionName;
+        return OnMotionPlayOver(skillMotion ?? motion);
+    }
 
     /// <summary>
     /// Called when a motion has ended or was interrupted. In both cases, the skill to which the motion belongs ends.

@@ -52,7 +52,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         SetParamValue(ParamConst.N_HP, mMonsterData.coreProp.GetLongProp(PropDefine.hp));
         CreatGestSkills(mMonsterConfig.skillIds);
         foreach (int feature in mMonsterConfig.featureId ?? [])
-            mMonsterData.featureData.AddFeature(feature, false);
+            mMonsterData.featureData.AddFeature(feature, isCosPlay: false);
         SetCurState(mMonsterConfig.isUseAppearMotion ? mMonsterData.initState : State.STAND);
     }
 
@@ -65,17 +65,22 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
             return;
         }
         if (!mRecoverStart)
-            (mRecoverTime, mRecoverStart) = (Time.ExactNow, true);
-        if (mMonsterConfig is { awayRecover: > 0, awayRecoverInterval: > 0 and var interval } &&
-            Time.ExactNow - mRecoverTime >= interval)
+        {
+            mRecoverStart = true;
+            mRecoverTime = Time.ExactNow;
+        }
+        bool canRecover = mMonsterConfig is { awayRecover: > 0, awayRecoverInterval: > 0 };
+        if (canRecover && Time.ExactNow - mRecoverTime >= mMonsterConfig.awayRecoverInterval)
             Recover(mMonsterData.propertyData);
     }
 
     private void Recover(PropData props)
     {
         mRecoverTime = Time.ExactNow;
-        long health = props.GetLongProp(PropDefine.hp), maxHealth = props.GetLongTotal(PropDefine.hpMax);
+        long health = props.GetLongProp(PropDefine.hp);
+        long maxHealth = props.GetLongTotal(PropDefine.hpMax);
         if (health > 0 && health < maxHealth)
+            // The table has the health in percent of the maximum.
             props.AddVar(PropDefine.hp, mMonsterConfig.awayRecover * 0.01f * maxHealth);
     }
 
@@ -94,16 +99,18 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
     {
-        base.OnGotDamage(hitId, mMonsterConfig.fixDamage > 0 ? mMonsterConfig.fixDamage : hurt, hitBox);
+        int damage = mMonsterConfig.fixDamage > 0 ? mMonsterConfig.fixDamage : hurt;
+        base.OnGotDamage(hitId, damage, hitBox);
         OnDeathFlyCheck();
         if (!mMonsterData.isNeedDeathFly)
             return;
         mMonsterData.isNeedDeathFly = false;
+        // The monster is thrown away from its attacker.
         BaseCoreData core = mMonsterData.coreData;
-        Vector3 direction = scene.GetEntityData(hitId) is { } hitter
-            ? Vectors.NormalizeOrZero(hitter.coreData.position - core.position)
+        Vector3 toAttacker = scene.GetEntityData(hitId) is { } attacker
+            ? Vectors.NormalizeOrZero(attacker.coreData.position - core.position)
             : core.forward;
-        mMonsterData.flyHandler.pos = core.position - direction * DEATH_THROW_DISTANCE;
+        mMonsterData.flyHandler.pos = core.position - toAttacker * DEATH_THROW_DISTANCE;
         mMonsterData.flyHandler.duration = DEATH_THROW_TIME;
         mMonsterData.flyHandler.DirtyData();
     }
@@ -111,12 +118,16 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     /// <summary>Decides whether the monster is thrown away when it dies. This happens once in its life.</summary>
     private void OnDeathFlyCheck()
     {
-        float rate = mMonsterConfig.dieFlyRate;
-        if (mMonsterData.isDeathFlyCheck || rate <= 0 || !mMonsterData.isDead && !mMonsterData.IsOutOfHealth())
+        float probability = mMonsterConfig.dieFlyRate;
+        if (mMonsterData.isDeathFlyCheck || probability <= 0)
+            return;
+        bool isAlive = !mMonsterData.isDead && !mMonsterData.IsOutOfHealth();
+        if (isAlive)
             return;
         mMonsterData.isDeathFlyCheck = true;
-        mMonsterData.isNeedDeathFly = (rate >= 1 || rate >= RandomHelper.RandomFloat()) &&
-            GetCurState() is not (State.FLOAT or State.FLY or State.FLOORDOWN or State.DIE or State.DISAPPEAR);
+        bool isChosen = probability >= 1 || probability >= RandomHelper.RandomFloat();
+        bool isOnFeet = GetCurState() is not (State.FLOAT or State.FLY or State.FLOORDOWN or State.DIE or State.DISAPPEAR);
+        mMonsterData.isNeedDeathFly = isChosen && isOnFeet;
     }
 
     protected override void OnFly(KxData data)
@@ -145,7 +156,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
-        PlayEffect(mMonsterConfig.appearEffectID, BindType.Origin, null, true, 0);
+        PlayEffect(mMonsterConfig.appearEffectID, BindType.Origin, parent: null, isLoadWait: true, relatedEntityId: 0);
     }
 
     protected override bool CanShowSkillEffect() =>

@@ -60,39 +60,43 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     public override void Loop()
     {
         base.Loop();
-        if (Companion.UpdateVisibility(mPetData, scene) is not { } owner)
+        FightData? owner = Companion.UpdateVisibility(mPetData, scene);
+        if (owner is null)
             return;
         if (mFollowCount >= 0)
+        {
             mFollowCount--;
-        else if (!mPetData.IsFightState() && !owner.IsSoulState() &&
-            owner.propertyData.GetIntProp(PropDefine.jumpId, true) <= 0)
+            return;
+        }
+        bool isOwnerJumping = owner.propertyData.GetIntProp(PropDefine.jumpId, withVariation: true) > 0;
+        if (!mPetData.IsFightState() && !owner.IsSoulState() && !isOwnerJumping)
             FollowMaster(owner);
     }
 
     /// <summary>Moves the pet to its place behind the owner.</summary>
     private void FollowMaster(FightData owner)
     {
-        Vector3 target = owner.coreData.position;
-        float distance = Vector3.Distance(position, target);
+        Vector3 ownerPosition = owner.coreData.position;
+        float distance = Vector3.Distance(position, ownerPosition);
         if (distance < mFollowDistance)
         {
             Stay();
-            FaceToPoint(target, false, TURN_SPEED);
+            FaceToPoint(ownerPosition);
             return;
         }
-        Vector3 place = target - mFollowDistance * owner.coreData.forward;
-        if (Vector3.Distance(position, place) < mFollowDistance)
+        Vector3 target = ownerPosition - mFollowDistance * owner.coreData.forward;
+        if (Vector3.Distance(position, target) < mFollowDistance)
             return;
         mFollowCount = scene.IsHero(owner.id) ? FOLLOW_HERO_DELAY : FOLLOW_DELAY;
         if (distance >= mMaxOwnerDistance)
         {
-            UpdateToPoint(place);
+            UpdateToPoint(target);
             return;
         }
         // The owner's speed is 0 if the server has stopped it. The pet then uses its own speed.
-        float speed = owner.propertyData.GetFloatProp(PropDefine.speed, true);
+        float speed = owner.propertyData.GetFloatProp(PropDefine.speed, withVariation: true);
         mPetData.propertyData.SetProp(PropDefine.speed, speed > 0 ? speed : mPetConfig.base_speed);
-        MoveToPoint(place, true, false);
+        MoveToPoint(target, isForce: true, isIngroneObstruct: false);
     }
 
     private void OnShowEffectChange(KxData data)

@@ -13,6 +13,9 @@ public sealed partial class HeroEntity
     private const int QUICK_RUN = 2;
     private const int QUICK_RUN_END = 3;
 
+    /// <summary>The indexes of the motions for running in the list of the current state.</summary>
+    private const int RUN_MOTION = 0, FAST_RUN_MOTION = 1;
+
     // The hero's role on a mount for several players, as the scripts receive it.
     private const int DRIVER = 1;
     private const int PASSENGER = 2;
@@ -37,8 +40,7 @@ public sealed partial class HeroEntity
     private static int RUN_AUDIO_ID => ConfigHelper.GetParamConfig()?.GetInt("runAudio", -1) ?? -1;
     private static int SPEED_RUN_AUDIO_ID => ConfigHelper.GetParamConfig()?.GetInt("runQuickAudio", -1) ?? -1;
 
-    private bool IsRunningFast => mPlayerConfig is { } row &&
-        mPlayerData.propertyData.GetFloatProp(PropDefine.speed, true) >= row.quickRunSpeed;
+    private bool IsRunningFast => mPlayerConfig is { } row && Speed >= row.quickRunSpeed;
 
     public override bool CanMove(bool isForce) => mHeroData is not { isLocked: true } && base.CanMove(isForce);
 
@@ -47,16 +49,17 @@ public sealed partial class HeroEntity
         if (mHeroData is not { } hero)
             return;
         Vector3 direction = hero.stickData.value;
-        bool isFree = Vectors.AreClose(direction, Vector3.Zero);
-        if (isFree && Vectors.AreClose(hero.preStickDirection, Vector3.Zero))
+        bool isReleased = Vectors.AreClose(direction, Vector3.Zero);
+        bool wasReleased = Vectors.AreClose(hero.preStickDirection, Vector3.Zero);
+        if (isReleased && wasReleased)
             return;
         hero.preStickDirection = direction;
-        if (isFree)
+        if (isReleased)
             StopMove();
         // Walking would cancel an order to attack or roll that hasn't started yet. If the player still holds the
         // joystick after that action, the hero walks then.
         else if (!HasPendingAction)
-            MoveToDir(direction, Vector3.Zero, true);
+            MoveToDir(direction, targetPosi: Vector3.Zero, faceOn: true);
     }
 
     /// <summary>
@@ -87,7 +90,8 @@ public sealed partial class HeroEntity
     /// </summary>
     public override void StopMove()
     {
-        if (GetBoolValue(ParamConst.B_MOVE) || mMove is { } move && move.IsMove())
+        bool isMoving = mMove is { } move && move.IsMove();
+        if (isMoving || GetBoolValue(ParamConst.B_MOVE))
             mPlayerData.clickData.VisibleTag();
         base.StopMove();
     }
@@ -107,15 +111,23 @@ public sealed partial class HeroEntity
 
     private void UpdateRunAudio()
     {
-        int wanted = 0;
-        if (IsStateOn(State.RUN))
-            wanted = mRideSoundId != 0 ? mRideSoundId : IsRunningFast ? SPEED_RUN_AUDIO_ID : RUN_AUDIO_ID;
-        if (wanted == mRunAudioID)
+        int sound = GetRunAudio();
+        if (sound == mRunAudioID)
             return;
         if (mRunAudioID != 0)
             mAudio?.StopAudio(mRunAudioID);
-        mRunAudioID = wanted;
-        PlayAudio(wanted);
+        mRunAudioID = sound;
+        PlayAudio(sound);
+    }
+
+    /// <summary>Returns the ID of the sound that should play now, or 0 if the hero isn't running.</summary>
+    private int GetRunAudio()
+    {
+        if (!IsStateOn(State.RUN))
+            return 0;
+        if (mRideSoundId != 0)
+            return mRideSoundId;
+        return IsRunningFast ? SPEED_RUN_AUDIO_ID : RUN_AUDIO_ID;
     }
 
     // The speed. Either a mount or a quick run can raise it, but not both at the same time.
@@ -165,13 +177,14 @@ public sealed partial class HeroEntity
             case QUICK_RUN:
                 AddSpeed(ADD_SPEED_MULT);
                 if (IsRunningFast)
-                    SetRunMotion(1);
+                    SetRunMotion(FAST_RUN_MOTION);
                 break;
             case QUICK_RUN_END:
-                SetRunMotion(0);
+                SetRunMotion(RUN_MOTION);
                 break;
             default:
-                if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction() || !mPlayerData.canRoll)
+                bool isHeldBySkill = IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction();
+                if (isHeldBySkill || !mPlayerData.canRoll)
                     break;
                 base.OnRoll(data);
                 mPlayerData.clickData.VisibleTag();
@@ -183,20 +196,22 @@ public sealed partial class HeroEntity
     {
         if (!IsStateOn(State.RUN) || motion >= (mStateMotion?.Length ?? 0))
             return;
-        PlayMotion(mStateMotion![motion], true);
+        PlayMotion(mStateMotion![motion], isFix: true);
         UpdateRunAudio();
     }
 
     protected override void OnRollHandler()
     {
-        Vector3 direction = mHeroData is { } hero && hero.stickData.IsHaveDir()
-            ? Vectors.NormalizeOrZero(hero.stickData.value)
-            : mModel.forward;
+        Vector3 direction = mModel.forward;
+        if (mHeroData is { } hero && hero.stickData.IsHaveDir())
+            direction = Vectors.NormalizeOrZero(hero.stickData.value);
         RollHandler roll = mPlayerData.rollHandler;
-        (roll.forward, roll.pos, roll.type) = (direction, mModel.position, NORMAL_ROLL);
-        FaceToDirection(direction, false, TURN_SPEED);
+        roll.forward = direction;
+        roll.pos = mModel.position;
+        roll.type = NORMAL_ROLL;
+        FaceToDirection(direction);
         ResetTweenEnd();
-        OnTweenPos(roll.pos + direction * ROLL_DIS, ROLL_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(roll.pos + direction * ROLL_DIS, ROLL_TIME, EaseType.OutQuad, dropTweenHeight: 0);
         if (mIsNetwork)
             ProtoHelper.SendSprintData(roll);
     }
@@ -209,7 +224,8 @@ public sealed partial class HeroEntity
             roll.type = QUICK_RUN_END;
             OnRoll(roll);
         }
-        if (!base.Ride())
+        bool isRiding = base.Ride();
+        if (!isRiding)
             return false;
         mRideSoundId = GetModelConfig(mPlayerData.outlook.rideModelId)?.soundId ?? 0;
         RevertSpeed();
@@ -220,7 +236,8 @@ public sealed partial class HeroEntity
 
     public override bool UnRide()
     {
-        if (!base.UnRide())
+        bool wasRiding = base.UnRide();
+        if (!wasRiding)
             return false;
         mRideSoundId = 0;
         RevertSpeed();
@@ -236,9 +253,19 @@ public sealed partial class HeroEntity
         RevertSpeed();
         if (IsPassenger || mPlayerData.isRide)
             AddSpeed(MOUNT_SPEED_MULT);
-        int status = driver == 0 ? SINGLE_RIDER : IsPassenger ? PASSENGER : GetRiderCallings().Count > 0 ? DRIVER : SINGLE_RIDER;
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [status, driver]);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [GetRole(driver), driver]);
         HidePassenger();
         base.OnUpdateMoreMountInfo();
+    }
+
+    /// <summary>Returns the hero's role on its mount.</summary>
+    /// <param name="driver">The ID of the driver, or 0 if the hero doesn't share a mount.</param>
+    private int GetRole(long driver)
+    {
+        if (driver == 0)
+            return SINGLE_RIDER;
+        if (IsPassenger)
+            return PASSENGER;
+        return GetRiderCallings().Count > 0 ? DRIVER : SINGLE_RIDER;
     }
 }

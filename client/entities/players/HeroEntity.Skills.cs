@@ -23,16 +23,16 @@ public sealed partial class HeroEntity
         {
             // Notify the scripts first. Scripts that control the hero can then turn it to a target.
             NotifyActiveSkill(skill.id);
-            if (hero.skillHandler.skillData is { } running)
-                running.canMove = 0;
+            if (hero.skillHandler.skillData is { } previous)
+                previous.canMove = 0;
             if (mNeerTargetID < 0)
                 ChooseTarget(hero, skill);
             // The skill goes in the direction that the hero is facing now.
             hero.coreData.forward = hero.aoiSkillData.forward = mModel.forward;
         }
         base.OnUseSkill();
-        if (mSkillConfig is { } begun && mMotionConfig is { checkBox: null or [] })
-            ReportSkillWithoutBox(begun);
+        if (mSkillConfig is { } started && mMotionConfig is { checkBox: null or [] })
+            ReportSkillWithoutBox(started);
     }
 
     /// <summary>
@@ -52,9 +52,9 @@ public sealed partial class HeroEntity
     {
         PosData? target = FindTarget(skill);
         if (target is not null && hero.isSkillLock)
-            FaceToPoint(target.GetPos(), false, TURN_SPEED);
+            FaceToPoint(target.GetPos());
         else if (hero.stickData.IsHaveDir())
-            FaceToDirection(hero.stickDirection, false, TURN_SPEED);
+            FaceToDirection(hero.stickDirection);
         if (target is not null)
             mNeerTargetID = target.id;
     }
@@ -127,7 +127,7 @@ public sealed partial class HeroEntity
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             OnTriggerAction(0);
         else if (next > 0 && IsInSkillState)
-            UseSkill(next, false);
+            UseSkill(next, isRefresh: false);
     }
 
     /// <summary>
@@ -173,9 +173,12 @@ public sealed partial class HeroEntity
             if (IsInFront(candidate, searchAngle))
                 inFront.Consider(candidate, rank, distance);
         }
-        return inFront.Target is not null && inFront.Rank <= anywhere.Rank ? inFront.Target : anywhere.Target;
+        // A target behind the hero is only better if it has a preferred type.
+        bool isBestInFront = inFront.Target is not null && inFront.Rank <= anywhere.Rank;
+        return isBestInFront ? inFront.Target : anywhere.Target;
     }
 
+    /// <summary>Returns the index of the candidate's type in <see cref="mTargetTypes"/>, or -1 if it can't be a target.</summary>
     private static int GetRank(PosData candidate) =>
         candidate.parent is BaseCoreData core ? Array.IndexOf(mTargetTypes, core.etype) : -1;
 
@@ -201,9 +204,11 @@ public sealed partial class HeroEntity
 
     protected override Transform? GetTargetTransform()
     {
-        long target = mNeerTargetID;
-        if (target <= 0 || scene.GetEntityData(target) is not FightData chosen || chosen.IsHideState())
-            target = !mIsNetwork && mSkillConfig is { } skill ? FindTarget(skill)?.id ?? 0 : 0;
+        long target = 0;
+        if (IsTargetVisible)
+            target = mNeerTargetID;
+        else if (!mIsNetwork && mSkillConfig is { } skill)
+            target = FindTarget(skill)?.id ?? 0;
         return target > 0 ? scene.GetObjectById<BaseEntity>(target)?.transform : null;
     }
 
@@ -220,9 +225,12 @@ public sealed partial class HeroEntity
 
         public void Consider(PosData candidate, int rank, float distance)
         {
-            if (rank < 0 || rank > Rank || rank == Rank && distance >= mDistance)
+            bool isWorse = rank > Rank || (rank == Rank && distance >= mDistance);
+            if (rank < 0 || isWorse)
                 return;
-            (Target, Rank, mDistance) = (candidate, rank, distance);
+            Target = candidate;
+            Rank = rank;
+            mDistance = distance;
         }
     }
 }

@@ -84,7 +84,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     protected override void OnBehit(KxData data)
     {
         if (data is BeHitBoxData { isShowDamage: true, isBlock: true } hit)
-            mPlayerData.damage.Trigger(DamageType.BLOCK, hit.hitId, -1, false);
+            mPlayerData.damage.Trigger(DamageType.BLOCK, hit.hitId, value: -1, isShake: false);
         base.OnBehit(data);
     }
 
@@ -98,7 +98,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         }
         ShowHit(hitId, hitBox);
         if (mPlayerData.coreData.behitBox.isShowDamage)
-            mPlayerData.damage.Trigger(DamageType.HERO_HURT, hitId, hurt, false);
+            mPlayerData.damage.Trigger(DamageType.HERO_HURT, hitId, hurt, isShake: false);
     }
 
     // Jumps and other movements that the server must know of.
@@ -108,7 +108,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     /// </summary>
     protected override void OnJumpIDChange(KxData data)
     {
-        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
+        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true);
         if (jump > 0 && GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
         {
             LogHelper.Warning("hero is tryScene ing................");

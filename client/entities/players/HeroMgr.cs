@@ -20,6 +20,8 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     private const float REST_DISTANCE = 0.1f;
     /// <summary>If the hero turns by less than this, in degrees, it is still at rest.</summary>
     private const float REST_TURN = 5;
+    /// <summary>The types of <see cref="ClickData"/>: during a walk to a point, and after it.</summary>
+    private const int WALKING = 0, STOPPED = 1;
     /// <summary>Seconds in which a refused skill can't be used again.</summary>
     private const float REFUSED_CD = 1;
 
@@ -40,9 +42,9 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// The position and direction that were reported last. Null if the hero has rolled, attacked or been thrown since
     /// then, because the server can only guess where that has ended.
     /// </summary>
-    private (Vector3 Place, Vector3 Forward)? mReportedPose;
+    private Pose? mReportedPose;
     /// <summary>The hero's position and direction since <see cref="mRestTime"/>.</summary>
-    private (Vector3 Place, Vector3 Forward) mCurrentPose;
+    private Pose mCurrentPose;
     /// <summary>The real time since when the hero hasn't moved.</summary>
     private double mRestTime;
     /// <summary>
@@ -53,9 +55,11 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// <summary>True if the hero is walking to a point, false if the joystick moves it.</summary>
     private bool isClick;
     /// <summary>True if the player isn't using the joystick.</summary>
-    private bool mIsStickFree = true;
+    private bool mIsStickReleased = true;
     /// <summary>True if the hero is walking to a point and is still turning to the first corner of its path.</summary>
     private bool isTurnAround;
+
+    private readonly record struct Pose(Vector3 Position, Vector3 Forward);
 
     private static bool IsOnline => GlobalConstant.IS_NETWORK && GlobalContext.networkManager != null &&
         GlobalContext.networkManager.IsConnected();
@@ -82,14 +86,14 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (ConfigHelper.GetParamConfig()?.GetBool("isOldAsynFight") ?? false)
             mScene.oldAsynMode = true;
         else if (IsOnline)
-            ProtoHelper.ChangeFightAsynMode(false);
+            ProtoHelper.ChangeFightAsynMode(mode: false);
     }
 
     public override void OnLoop()
     {
         if (isClick && mHeroData is { } data && mHero is { } hero)
             UpdateWalkDirection(data.clickData, hero);
-        TickSendMove(false);
+        TickSendMove(force: false);
         ReportRest();
         if (GlobalConstant.IS_CHECK_FIGHT)
             EntityUtil.TickToCheckDamage(mScene);
@@ -97,7 +101,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
 
     private void UpdateWalkDirection(ClickData walk, HeroEntity hero)
     {
-        if (walk.type != 0)
+        if (walk.type != WALKING)
             mCurFace = Vector3.Zero;
         else if (!isTurnAround || MathHelper.Vector3Equal(mCurFace, hero.forward))
         {
@@ -118,7 +122,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         }
         mHero = null;
         mHeroData = null;
-        mIsStickFree = true;
+        mIsStickReleased = true;
         mUseSkill.Clear();
     }
 
@@ -153,15 +157,15 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             return;
         // While the joystick isn't used, its data reports this value again and again. Only the first report may end a
         // walk to a point.
-        bool isFree = Vectors.AreClose(stick.value, Vector3.Zero);
-        if (isFree && mIsStickFree)
+        bool isReleased = Vectors.AreClose(stick.value, Vector3.Zero);
+        if (isReleased && mIsStickReleased)
             return;
-        mIsStickFree = isFree;
+        mIsStickReleased = isReleased;
         isClick = false;
         mScene.SendEvent(MgrEvent.OnTouchStop, []);
         mCurFace = Vectors.NormalizeOrZero(stick.value);
         if (Vectors.AreClose(mCurFace, Vector3.Zero))
-            TickSendMove(true);
+            TickSendMove(force: true);
     }
 
     private void OnHeroClickChange(KxData data)
@@ -169,12 +173,13 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (data is not ClickData walk)
             return;
         isClick = true;
-        if (walk.type == 1)
+        if (walk.type == STOPPED)
         {
             mScene.SendEvent(MgrEvent.OnTouchStop, []);
             mScene.SendEvent(MgrEvent.OnHeroMoveEnd, []);
-            mCurFace = walk.targetPos = Vector3.Zero;
-            TickSendMove(true);
+            mCurFace = Vector3.Zero;
+            walk.targetPos = Vector3.Zero;
+            TickSendMove(force: true);
         }
         else if (walk.path is [_, var corner, ..] && mHeroData is { } hero)
         {
@@ -196,11 +201,13 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (mHero is not { } hero || mHeroData is not { } data || data.IsSingleMode())
             return;
-        bool isMovedBySkill = data.aoiSkillData.canMove != 0, hasSkillStoppedMoving = mWasMovedBySkill && !isMovedBySkill;
+        bool isMovedBySkill = data.aoiSkillData.canMove != 0;
+        bool hasSkillStoppedMoving = mWasMovedBySkill && !isMovedBySkill;
         // The skill must be sent before the movement that it causes.
         if (isMovedBySkill && !mWasMovedBySkill)
             mAsynTime = Time.RealNow;
         mWasMovedBySkill = isMovedBySkill;
+
         if (!isMovedBySkill && !hasSkillStoppedMoving && data.stateData.state != State.RUN)
             return;
         if (data.isDead && !data.IsSoulState())
@@ -208,22 +215,38 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             mPreSendFaceDir = Vector3.Zero;
             return;
         }
-        // When a skill has stopped moving the hero, the hero may still be running by itself.
-        bool isMovingByItself = !hasSkillStoppedMoving || hero.GetBoolValue(ParamConst.B_MOVE);
-        (Vector3 direction, float speed) = isMovedBySkill
-            ? (data.moveHandler.GetMoveDirection(hero.forward), data.moveHandler.moveSpeed)
-            : (isMovingByItself ? mCurFace : Vector3.Zero, Math.Max(0, data.propertyData.GetFloatProp(PropDefine.speed, true)));
-        bool isStanding = MathHelper.Vector3Equal(direction, Vector3.Zero);
-        if (!force && !hasSkillStoppedMoving && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
-            isStanding && MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero))
-            return;
-        Vector3 place = hero.position;
-        if (isStanding)
-            ProtoHelper.SendMoveData(place, place, speed, data.aoiSkillData.canMove, hero.forward);
+
+        Vector3 direction;
+        float speed;
+        if (isMovedBySkill)
+        {
+            direction = data.moveHandler.GetMoveDirection(hero.forward);
+            speed = data.moveHandler.moveSpeed;
+        }
         else
-            ProtoHelper.SendMoveData(place, NavMesh.Slide(place, place + direction * (MOVE_SEND_INTERVAL * speed), NavMesh.ALL_AREAS),
-                speed, data.aoiSkillData.canMove);
-        mReportedPose = (place, hero.forward);
+        {
+            // When a skill has stopped moving the hero, the hero may still be running by itself.
+            bool isMovingByItself = !hasSkillStoppedMoving || hero.GetBoolValue(ParamConst.B_MOVE);
+            direction = isMovingByItself ? mCurFace : Vector3.Zero;
+            speed = Math.Max(0, data.propertyData.GetFloatProp(PropDefine.speed, withVariation: true));
+        }
+
+        bool isDue = force || hasSkillStoppedMoving || Time.RealNow - mAsynTime >= MOVE_SEND_INTERVAL;
+        bool isStanding = MathHelper.Vector3Equal(direction, Vector3.Zero);
+        bool isStopReported = MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero);
+        if (!isDue || (isStanding && isStopReported))
+            return;
+
+        Vector3 position = hero.position;
+        int canMove = data.aoiSkillData.canMove;
+        if (isStanding)
+            ProtoHelper.SendMoveData(position, position, speed, canMove, hero.forward);
+        else
+        {
+            Vector3 next = position + direction * (MOVE_SEND_INTERVAL * speed);
+            ProtoHelper.SendMoveData(position, NavMesh.Slide(position, next, NavMesh.ALL_AREAS), speed, canMove);
+        }
+        mReportedPose = new(position, hero.forward);
         mPreSendFaceDir = direction;
         mAsynTime = Time.RealNow;
     }
@@ -234,14 +257,12 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// </summary>
     private void ReportRest()
     {
-        if (mHero is not { } hero || mHeroData is not { isLocked: false, isDead: false } data || data.IsSingleMode() || !IsOnline ||
-            hero.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION) || hero.IsPassenger ||
-            !IsSamePose(mCurrentPose, hero))
+        if (mHero is not { } hero || mHeroData is not { } data || !IsResting(hero, data))
         {
             mRestTime = Time.RealNow;
-            mCurrentPose = mHero is { } moving ? (moving.position, moving.forward) : default;
+            mCurrentPose = mHero is { } moving ? new(moving.position, moving.forward) : default;
             // After a roll, an attack or a throw, the server can only guess where the hero is.
-            if (mHero is { } busy && busy.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION or State.RUN))
+            if (mHero is { } busy && !IsInRestState(busy) && !busy.IsStateOn(State.RUN))
                 mReportedPose = null;
             return;
         }
@@ -250,12 +271,26 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             return;
         mReportedPose = mCurrentPose;
         mReportedRiding = data.isRide;
-        ProtoHelper.SendMoveData(hero.position, hero.position, data.propertyData.GetFloatProp(PropDefine.speed, true), 0,
-            hero.forward, isOnFoot: !data.isRide);
+        float speed = data.propertyData.GetFloatProp(PropDefine.speed, withVariation: true);
+        ProtoHelper.SendMoveData(hero.position, hero.position, speed, skilling: 0, hero.forward, isOnFoot: !data.isRide);
     }
 
-    private static bool IsSamePose((Vector3 Place, Vector3 Forward) pose, HeroEntity hero) =>
-        Vector3.Distance(pose.Place, hero.position) < REST_DISTANCE && Angles.GetAngle(pose.Forward, hero.forward) < REST_TURN;
+    /// <summary>
+    /// Returns whether the hero hasn't moved since <see cref="mRestTime"/>, and whether its position must be reported at
+    /// all.
+    /// </summary>
+    private bool IsResting(HeroEntity hero, HeroData data)
+    {
+        if (data.isLocked || data.isDead || data.IsSingleMode() || !IsOnline)
+            return false;
+        return IsInRestState(hero) && !hero.IsPassenger && IsSamePose(mCurrentPose, hero);
+    }
+
+    private static bool IsInRestState(HeroEntity hero) =>
+        hero.GetCurState() is State.STAND or State.SHOW or State.EMOJI or State.MEDITATION;
+
+    private static bool IsSamePose(Pose pose, HeroEntity hero) =>
+        Vector3.Distance(pose.Position, hero.position) < REST_DISTANCE && Angles.GetAngle(pose.Forward, hero.forward) < REST_TURN;
 
     // The hero's skills.
 
@@ -274,14 +309,18 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (reply.originObj?["time"] is not { } time)
             return;
-        int seed = time.AsInt(), bullet = 0;
-        if (!mUseSkill.Remove(seed, out int skill))
+        // The server sends the seed of the request back as "time". It belongs either to a skill or to a bullet.
+        int seed = time.AsInt();
+        int bullet = 0;
+        bool isSkill = mUseSkill.Remove(seed, out int skill);
+        if (!isSkill)
         {
             bullet = EntityUtil.GetBullet(seed);
             EntityUtil.RemoveBullet(seed);
         }
         if (reply.IsSuccess() || mHeroData is not { } hero)
             return;
+
         if (skill > 0)
         {
             hero.skillCDData.SetCD(skill, REFUSED_CD);
@@ -291,18 +330,23 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             RemoveBullets(hero, bullet);
     }
 
+    /// <summary>Removes the hero's bullets of this kind.</summary>
     private void RemoveBullets(HeroData hero, int bullet)
     {
-        foreach (long around in hero.GetPosData().GetAroundList(0))
-            if (mScene.GetEntityData(around) is BulletData { coreData.etype: EntityType.HeroBullet } data &&
-                data.aoiSkillData.bullet == bullet)
-                hero.delHandler.AddDelData(around);
+        foreach (long id in hero.GetPosData().GetAroundList(radius: 0))
+        {
+            bool isRefused = mScene.GetEntityData(id) is BulletData { coreData.etype: EntityType.HeroBullet } data &&
+                data.aoiSkillData.bullet == bullet;
+            if (isRefused)
+                hero.delHandler.AddDelData(id);
+        }
     }
 
+    /// <summary>Moves the hero back if the server refuses a roll.</summary>
     private void OnSprintResponse(KxProto reply)
     {
-        if (!reply.IsSuccess() && mHero is { } hero && reply.originObj?["pos"] is { } place)
-            hero.position = ProtoHelper.ToVector3(place);
+        if (!reply.IsSuccess() && mHero is { } hero && reply.originObj?["pos"] is { } position)
+            hero.position = ProtoHelper.ToVector3(position);
     }
 
     /// <summary>

@@ -56,7 +56,7 @@ public partial class PlayerEntity
                 PlayMeditationMotion();
                 break;
             case State.EMOJI:
-                int emote = mPlayerData.coreProp.GetIntProp(PropDefine.emoji, true);
+                int emote = mPlayerData.coreProp.GetIntProp(PropDefine.emoji, withVariation: true);
                 if (emote > 0 && emote <= mStateMotion?.Length)
                     PlayDanceMotion(mStateMotion[emote - 1]);
                 break;
@@ -73,11 +73,11 @@ public partial class PlayerEntity
     {
         RollHandler roll = mPlayerData.rollHandler;
         if (roll.forward == Vector3.Zero)
-            FaceToPoint(roll.pos, false, TURN_SPEED);
+            FaceToPoint(roll.pos);
         else
-            FaceToDirection(roll.forward, false, TURN_SPEED);
+            FaceToDirection(roll.forward);
         ResetTweenEnd();
-        OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, dropTweenHeight: 0);
     }
 
     protected override float TargetNameHeight => GetCurState() switch
@@ -89,15 +89,15 @@ public partial class PlayerEntity
 
     private void PlayMeditationMotion()
     {
-        FaceToDirection(Vector3.UnitZ, false, TURN_SPEED);
-        int motion = mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) switch
+        FaceToDirection(Vector3.UnitZ);
+        int motion = mPlayerData.coreProp.GetIntProp(PropDefine.impart, withVariation: true) switch
         {
             1 => 0,
             2 or 3 => 1,
             _ => -1,
         };
         if (motion >= 0 && motion < mStateMotion?.Length)
-            PlayMotion(mStateMotion[motion], true);
+            PlayMotion(mStateMotion[motion], isFix: true);
     }
 
     /// <summary>Plays a gesture or dance. These motions are in an extra file.</summary>
@@ -110,12 +110,16 @@ public partial class PlayerEntity
     /// </summary>
     private void SynchronizeDance()
     {
-        AnimationPlayer? motions = mAnimation.motionName == DANCE ? mAnimation.animation : null;
+        if (mAnimation.motionName != DANCE)
+            return;
+        AnimationPlayer? motions = mAnimation.animation;
         if (motions == null || motions[DANCE] is not { Length: > 0 } dance)
             return;
-        float time = (float)(GlobalContext.protoManager.CalcServerTime(false) / 1000.0 % dance.Length);
-        float ahead = dance.Time % dance.Length - time;
-        if (Math.Min(Math.Abs(ahead), dance.Length - Math.Abs(ahead)) > DANCE_TOLERANCE)
+        double serverSeconds = GlobalContext.protoManager.CalcServerTime(false) / 1000.0;
+        float time = (float)(serverSeconds % dance.Length);
+        // The dance repeats, so its end is as close to the start as its first moments are.
+        float difference = Math.Abs(dance.Time % dance.Length - time);
+        if (Math.Min(difference, dance.Length - difference) > DANCE_TOLERANCE)
             dance.Time = time;
     }
 
@@ -175,8 +179,8 @@ public partial class PlayerEntity
     {
         if (GetCurState() is not (State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI))
             return;
-        if (HasPendingAction || OnStunCheck() || OnFrozenCheck() ||
-            mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck())
+        bool isDead = mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck();
+        if (isDead || HasPendingAction || OnStunCheck() || OnFrozenCheck())
             EndActivities();
     }
 
@@ -185,8 +189,9 @@ public partial class PlayerEntity
     {
         PropData props = mPlayerData.coreProp;
         props.SetProp(PropDefine.collectState, false);
-        foreach (string activity in (ReadOnlySpan<string>)[PropDefine.impart, PropDefine.danceId, PropDefine.emoji])
-            props.SetProp(activity, 0);
+        props.SetProp(PropDefine.impart, 0);
+        props.SetProp(PropDefine.danceId, 0);
+        props.SetProp(PropDefine.emoji, 0);
         if (IsStateOn(State.EMOJI))
             SetCurState(State.STAND);
     }
@@ -194,31 +199,46 @@ public partial class PlayerEntity
     // Jumps. For each part of the path, the state JUMP starts again, until the player lands.
 
     public override bool HasPendingAction =>
-        base.HasPendingAction || GetBoolValue(ParamConst.B_JUMP) && !IsStateOn(State.JUMP) && !IsDeadOrFading;
+        base.HasPendingAction || (IsPending(ParamConst.B_JUMP, State.JUMP) && !IsDeadOrFading);
 
     protected virtual void OnJumpIDChange(KxData data)
     {
-        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
-        if (jump <= 0 || IsDeadOrFading || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
-            jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
+        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true);
+        JumpPathConfig? path = null;
+        if (jump > 0 && !IsDeadOrFading)
+            path = ConfigHelper.GetConfig<JumpPathConfig>(
+                ResourceDefine.JumpPathCfg, jump.ToString(CultureInfo.InvariantCulture));
+        if (path is { paths.Count: > 0 })
+            RequestJump(path);
+        else
+            EndJump();
+    }
+
+    private void EndJump()
+    {
+        // A requested jump blocks walking even before it starts. A player who stands or runs can walk again from now
+        // on. In other states, the player can walk again as soon as they stand.
+        bool isHeld = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
+        SetParamValue(ParamConst.B_JUMP, false);
+        if (isHeld)
         {
-            // A requested jump blocks walking even before it starts. A player who stands or runs can walk again from
-            // now on. In other states, the player can walk again as soon as they stand.
-            bool isHeld = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
-            SetParamValue(ParamConst.B_JUMP, false);
-            if (isHeld)
-            {
-                SetParamValue(ParamConst.B_LOCK_MOVE, false);
-                (mPlayerData as HeroData)?.ResumeWalk();
-            }
-            if (IsInAir)
-                UpdateToPoint(position);
-            return;
+            SetParamValue(ParamConst.B_LOCK_MOVE, false);
+            (mPlayerData as HeroData)?.ResumeWalk();
         }
+        if (IsInAir)
+            UpdateToPoint(position);
+    }
+
+    /// <summary>
+    /// Requests a jump, which starts as soon as the state machine allows it. A jump that has already started begins
+    /// again with the new path.
+    /// </summary>
+    private void RequestJump(JumpPathConfig path)
+    {
         StopJumpTweens();
         mJumpPart = 0;
         mIsLanding = false;
-        mJumpCfg = row;
+        mJumpCfg = path;
         UnRide();
         Stay();
         StopAttack();
@@ -229,14 +249,15 @@ public partial class PlayerEntity
             OnStateChange(State.JUMP);
     }
 
+    /// <summary>Starts the jump to the next rock, or to the ground.</summary>
     private void StartJumpPart()
     {
         if (mJumpCfg is not { paths: { Count: > 0 } parts })
             return;
         if (mJumpPart >= parts.Count)
         {
-            LogHelper.Error("PlayerEntity.OnStateChange jumpId = " +
-                $"{mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true)}, mJumpPart = {mJumpPart},length = {parts.Count}");
+            int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true);
+            LogHelper.Error($"PlayerEntity.OnStateChange jumpId = {jump}, mJumpPart = {mJumpPart},length = {parts.Count}");
             mJumpPart = parts.Count - 1;
         }
         JumpPathInfoConfig part = parts[mJumpPart];
@@ -247,10 +268,10 @@ public partial class PlayerEntity
             JumpCurve(part);
         else
             JumpStraight(part.continueTime);
-        FaceToPoint(mJumpEnd, false, TURN_SPEED);
+        FaceToPoint(mJumpEnd);
         SetEntityJumpPart(mJumpPart);
         if (part.jumpMotion >= 0 && part.jumpMotion < mStateMotion?.Length)
-            PlayMotion(mStateMotion[part.jumpMotion], true);
+            PlayMotion(mStateMotion[part.jumpMotion], isFix: true);
         mJumpPart++;
     }
 
@@ -303,7 +324,7 @@ public partial class PlayerEntity
         base.UpdateToPoint(target);
     }
 
-    private void OnJumpStep(Vector3 place) => mModel.SetPosition(place, false);
+    private void OnJumpStep(Vector3 next) => mModel.SetPosition(next, isWorld: false);
 
     private void OnJumpFinish()
     {
@@ -315,7 +336,7 @@ public partial class PlayerEntity
         }
         PlaceOnGround(position);
         mIsLanding = true;
-        PlayMotion(JUMP_OVER, true);
+        PlayMotion(JUMP_OVER, isFix: true);
     }
 
     /// <summary>Reports which part of a jump starts. Only the hero needs this, for the camera.</summary>
@@ -324,12 +345,14 @@ public partial class PlayerEntity
     protected override bool OnMotionPlayOver(string motion)
     {
         base.OnMotionPlayOver(motion);
-        if (!IsStateOn(State.JUMP) || mJumpPart <= 0 || mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true) <= 0)
+        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true);
+        bool isJumping = IsStateOn(State.JUMP) && mJumpPart > 0 && jump > 0;
+        if (!isJumping)
             return true;
         if (mIsLanding)
             mPlayerData.coreProp.SetProp(PropDefine.jumpId, 0);
         else
-            PlayMotion(JUMP_DECLINE, true);
+            PlayMotion(JUMP_DECLINE, isFix: true);
         return true;
     }
 }

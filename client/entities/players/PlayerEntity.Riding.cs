@@ -23,13 +23,20 @@ public partial class PlayerEntity
 
     /// <summary>True if the player sits on another player's mount. That player's entity shows both.</summary>
     public bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
-        mPlayerData.coreProp.GetIntProp(PropDefine.passengerId, false) >= FIRST_PASSENGER;
+        mPlayerData.coreProp.GetIntProp(PropDefine.passengerId, withVariation: false) >= FIRST_PASSENGER;
 
     /// <summary>
     /// True if the player can ride now. Otherwise the player mounts as soon as nothing forbids it any more.
     /// </summary>
-    private bool CanRide => mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) == 0 && !HasPendingAction &&
-        !ForbidsRiding(GetCurState()) && !IsTransformed && !mPlayerData.IsSoulState();
+    private bool CanRide
+    {
+        get
+        {
+            bool isSitting = mPlayerData.coreProp.GetIntProp(PropDefine.impart, withVariation: true) != 0;
+            bool isBusy = isSitting || HasPendingAction || ForbidsRiding(GetCurState());
+            return !isBusy && !IsTransformed && !mPlayerData.IsSoulState();
+        }
+    }
 
     protected void UpdateRide() => OnRideChange(mPlayerData.coreProp.GetProp(PropDefine.rideId)!);
 
@@ -107,17 +114,16 @@ public partial class PlayerEntity
             SetCurState(State.STAND);
         }
         // Special motions that a player has for a state are only used on foot.
-        if (mStateMotion is not [var usual, ..])
+        if (mStateMotion is not [var normal, ..])
             return;
-        mAnimation.AppendMixMotion("mount_" + usual);
-        PlayMotion("ride_" + usual, false);
+        mAnimation.AppendMixMotion("mount_" + normal);
+        PlayMotion("ride_" + normal, isFix: false);
     }
 
     /// <summary>Reacts to a hit. Only heavy hits make the player dismount.</summary>
     protected override void OnBehit(KxData data)
     {
-        if (data is BeHitBoxData hit && mPlayerData.isRide &&
-            EntityUtil.GetState(hit.targetMotion) is State.RIGIDITY or State.RigiditySlight)
+        if (mPlayerData.isRide && data is BeHitBoxData hit && IsLightHit(hit))
         {
             OnGotDamage(hit.hitId, hit.hurt, hit.hitBoxConfig);
             return;
@@ -125,6 +131,10 @@ public partial class PlayerEntity
         UnRide();
         base.OnBehit(data);
     }
+
+    /// <summary>Returns whether a hit only makes its target stagger.</summary>
+    private static bool IsLightHit(BeHitBoxData hit) =>
+        EntityUtil.GetState(hit.targetMotion) is State.RIGIDITY or State.RigiditySlight;
 
     protected override void OnUseSkill()
     {
@@ -142,12 +152,12 @@ public partial class PlayerEntity
         mPlayerModel.SkipMissingFile(path);
         if (path != mRideModelConfig?.modelPath)
             return false;
-        int usual = GetReplacementMount(path);
-        if (usual > 0)
-            mPlayerData.outlook.rideModelId = usual;
+        int replacement = GetReplacementMount(path);
+        if (replacement > 0)
+            mPlayerData.outlook.rideModelId = replacement;
         else
             UnRide();
-        return usual > 0;
+        return replacement > 0;
     }
 
     private void OnRideMagicIdChange(KxData data) => OnUpdateMoreMount();
@@ -166,20 +176,24 @@ public partial class PlayerEntity
             HidePassenger();
         PropData props = mPlayerData.coreProp;
         if (props.GetLongProp(PropDefine.driverId) != 0 && ConfigHelper.GetConfig<MagicalConfig>(
-            ResourceDefine.MagicCfg, props.GetIntProp(PropDefine.driverMagicalId, false)) is { } mount)
+            ResourceDefine.MagicCfg, props.GetIntProp(PropDefine.driverMagicalId, withVariation: false)) is { } mount)
         {
             List<string> callings = GetRiderCallings();
-            // The first entry is the driver.
-            for (int i = 1; i < callings.Count; i++)
-                if (int.TryParse(callings[i], CultureInfo.InvariantCulture, out int profession) && profession > 0)
-                {
-                    mPlayerModel.MoreRideMount(GetPassengerModel(mount.passengerModel, profession), i - 1);
-                    if (mPlayerModel.GetPassenger(i - 1) is { } passenger)
-                        mPassengerClothes[i - 1] = new(passenger);
-                }
+            // The first entry is the driver, so the passenger on seat 0 is the second one.
+            for (int seat = 0; seat + 1 < callings.Count; seat++)
+                if (int.TryParse(callings[seat + 1], CultureInfo.InvariantCulture, out int profession) && profession > 0)
+                    AddPassenger(seat, GetPassengerModel(mount.passengerModel, profession));
             HidePassengersOnFoot();
         }
         OnEquipEffectChange();
+    }
+
+    /// <summary>Adds the model of a passenger to the mount.</summary>
+    private void AddPassenger(int seat, int modelId)
+    {
+        mPlayerModel.MoreRideMount(modelId, seat);
+        if (mPlayerModel.GetPassenger(seat) is { } passenger)
+            mPassengerClothes[seat] = new(passenger);
     }
 
     /// <summary>
@@ -223,9 +237,9 @@ public partial class PlayerEntity
     private bool IsPassengerModelLoading()
     {
         PropData props = mPlayerData.coreProp;
-        int seat = props.GetIntProp(PropDefine.passengerId, false) - FIRST_PASSENGER;
-        return scene.GetObjectById<PlayerEntity>(props.GetLongProp(PropDefine.driverId)) is { isActive: true } rider &&
-            rider.mPlayerModel.IsPassengerLoading(seat);
+        int seat = props.GetIntProp(PropDefine.passengerId, withVariation: false) - FIRST_PASSENGER;
+        var driver = scene.GetObjectById<PlayerEntity>(props.GetLongProp(PropDefine.driverId));
+        return driver is { isActive: true } && driver.mPlayerModel.IsPassengerLoading(seat);
     }
 
     /// <summary>
@@ -250,10 +264,13 @@ public partial class PlayerEntity
         return callings;
     }
 
-    private static int GetPassengerModel(int[]? models, int profession) => models switch
+    /// <summary>Returns the ID of a passenger's model, or 0.</summary>
+    /// <param name="models">One model for all callings, or one for each calling.</param>
+    /// <param name="profession">The number of the passenger's calling, from 1.</param>
+    private static int GetPassengerModel(int[]? models, int profession)
     {
-        [var forAll] => forAll,
-        { } own when profession <= own.Length => own[profession - 1],
-        _ => 0,
-    };
+        if (models is [var onlyModel])
+            return onlyModel;
+        return models is not null && profession <= models.Length ? models[profession - 1] : 0;
+    }
 }

@@ -48,21 +48,18 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
             ApplyLevelStats(props);
         props.SetProp(PropDefine.speed, mPlayerConfig?.base_speed ?? 0);
         props.SetProp(PropDefine.isSoul, 0);
-        foreach ((string prop, OnDataNotify handler) in (ReadOnlySpan<(string, OnDataNotify)>)
-            [
-                (PropDefine.isSoul, OnSoulChange),
-                (PropDefine.rideId, OnRideChange),
-                (PropDefine.collectState, OnCollectChange),
-                (PropDefine.impart, OnImpartChange),
-                (PropDefine.emoji, OnEmojiChange),
-                (PropDefine.jumpId, OnJumpIDChange),
-                (PropDefine.isShowEffect, OnShowEffectChange),
-                (PropDefine.rideMagicId, OnRideMagicIdChange),
-                (PropDefine.driverId, OnRideMagicIdChange),
-                (PropDefine.passengerProfs, OnRideMagicIdChange),
-                (PropDefine.danceId, OnDancIDChange),
-            ])
-            Watch(props.GetProp(prop)!, handler);
+        WatchProp(PropDefine.isSoul, OnSoulChange);
+        WatchProp(PropDefine.rideId, OnRideChange);
+        WatchProp(PropDefine.collectState, OnCollectChange);
+        WatchProp(PropDefine.impart, OnImpartChange);
+        WatchProp(PropDefine.emoji, OnEmojiChange);
+        WatchProp(PropDefine.jumpId, OnJumpIDChange);
+        WatchProp(PropDefine.isShowEffect, OnShowEffectChange);
+        WatchProp(PropDefine.rideMagicId, OnRideMagicIdChange);
+        WatchProp(PropDefine.driverId, OnRideMagicIdChange);
+        WatchProp(PropDefine.passengerProfs, OnRideMagicIdChange);
+        WatchProp(PropDefine.danceId, OnDancIDChange);
+
         // A player who comes into view may already be sitting or collecting something.
         OnCollectChange(props.GetProp(PropDefine.collectState)!);
         OnImpartChange(props.GetProp(PropDefine.impart)!);
@@ -70,10 +67,13 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         OnDancIDChange(props.GetProp(PropDefine.danceId)!);
         mPlayerData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
+
         // In a scene for a single player, this client simulates the hero even if it isn't in single mode yet.
         bool isSimulated = mPlayerData.IsSingleMode() || scene.GetSceneData().singleScene || scene.IsSingleYH();
         if (isSimulated && mPlayerConfig is { keyboardSkillIds: { } skills } row)
             CreatGestSkills([row.normalSkillId, .. skills]);
+
+        void WatchProp(string name, OnDataNotify handler) => Watch(props.GetProp(name)!, handler);
     }
 
     /// <summary>
@@ -129,7 +129,16 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     /// True if the player can be shown. A new player must be dressed first, which takes at least one update after its
     /// model has loaded. A player who is already visible stays visible while changing clothes.
     /// </summary>
-    protected override bool IsReady => base.IsReady && (isActive || mDressingTime > (mPlayerModel.isDressed ? 0 : MAX_DRESSING_TIME));
+    protected override bool IsReady
+    {
+        get
+        {
+            if (!base.IsReady)
+                return false;
+            float minDressingTime = mPlayerModel.isDressed ? 0 : MAX_DRESSING_TIME;
+            return isActive || mDressingTime > minDressingTime;
+        }
+    }
 
     /// <summary>
     /// Updates the model, the clothes and the mount. Hidden players aren't dressed. After a transformation or a change
@@ -137,9 +146,9 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     /// </summary>
     protected override void UpdateOutLook(OutLookData outlook)
     {
-        int before = mModelID;
+        int previousModel = mModelID;
         base.UpdateOutLook(outlook);
-        if (IsTransformed || before != mModelID)
+        if (IsTransformed || mModelID != previousModel)
             mWardrobe.Reset();
         if (IsTransformed || mPlayerData.isFilteredOut)
             return;
@@ -172,7 +181,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnEquipEffectChange()
     {
-        if (isStory || !IsPassenger && !mPlayerData.isFilteredOut)
+        if (isStory || (!IsPassenger && !mPlayerData.isFilteredOut))
             base.OnEquipEffectChange();
     }
 
@@ -184,8 +193,8 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         List<int> all = base.GetWornEffects();
         if (isStory || mPlayerData.isShowEffect)
             return all;
-        int item = mPlayerData.outlook.GetMaigicByPart(MagicType.WING);
-        MagicalConfig? wings = item > 0 ? ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, item) : null;
+        int wingsId = mPlayerData.outlook.GetMaigicByPart(MagicType.WING);
+        MagicalConfig? wings = wingsId > 0 ? ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, wingsId) : null;
         return all.FindAll(effect => effect == wings?.effectId1 || effect == wings?.effectId2);
     }
 
@@ -217,10 +226,10 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnMotionLoadCompelte(long value)
     {
-        bool isNewBody = !mMotionReady;
+        bool isNewModel = !mMotionReady;
         base.OnMotionLoadCompelte(value);
         // Each model has its own file for gestures, or none. Play the gesture again, from the file of the new model.
-        if (IsStateOn(State.EMOJI) && (isNewBody || !mAnimation.IsHaveMotion(mAnimation.motionName)))
+        if (IsStateOn(State.EMOJI) && (isNewModel || !mAnimation.IsHaveMotion(mAnimation.motionName)))
             OnStateChange(State.EMOJI);
     }
 
@@ -233,13 +242,26 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         if (mPlayerData.aoiSkillData.targetList is not { Count: > 0 } targets)
             return null;
         long weakest = id;
-        float least = GetHealthShare(mPlayerData);
+        float minHealth = GetRelativeHealth(mPlayerData);
         foreach (long target in targets)
-            if (scene.GetEntityData(target) is { } data && mPlayerData.IsTeamMember(data) && GetHealthShare(data) < least)
-                (weakest, least) = (target, GetHealthShare(data));
+        {
+            if (scene.GetEntityData(target) is not { } data || !mPlayerData.IsTeamMember(data))
+                continue;
+            float health = GetRelativeHealth(data);
+            if (health < minHealth)
+            {
+                weakest = target;
+                minHealth = health;
+            }
+        }
         return scene.GetObjectById<BaseEntity>(weakest)?.transform;
     }
 
-    private static float GetHealthShare(EntityData data) =>
-        data.propertyData.GetFloatProp(PropDefine.hp, true) / data.propertyData.GetFloatProp(PropDefine.hpMax, true);
+    /// <summary>Returns the health as a fraction of the maximum.</summary>
+    private static float GetRelativeHealth(EntityData data)
+    {
+        PropData props = data.propertyData;
+        float maxHealth = props.GetFloatProp(PropDefine.hpMax, withVariation: true);
+        return props.GetFloatProp(PropDefine.hp, withVariation: true) / maxHealth;
+    }
 }

@@ -37,10 +37,10 @@ public sealed class IdleState() : EntityState(State.STAND)
             return;
         (mShowInterval, mShowPro) = config switch
         {
-            MonsterConfig monster => (RandomHelper.RandomFloat(8, 5), monster.showProbability),
-            NpcConfig npc => (RandomHelper.RandomFloat(8, 5), npc.showProbability),
-            PetConfig pet => (RandomHelper.RandomFloat(8, 5), pet.showProbability),
-            PlayerConfig => (RandomHelper.RandomFloat(12, 6), ALWAYS),
+            MonsterConfig monster => (RandomHelper.RandomFloat(max: 8, min: 5), monster.showProbability),
+            NpcConfig npc => (RandomHelper.RandomFloat(max: 8, min: 5), npc.showProbability),
+            PetConfig pet => (RandomHelper.RandomFloat(max: 8, min: 5), pet.showProbability),
+            PlayerConfig => (RandomHelper.RandomFloat(max: 12, min: 6), ALWAYS),
             _ => (mShowInterval, mShowPro),
         };
     }

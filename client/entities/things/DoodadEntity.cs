@@ -21,9 +21,12 @@ public sealed class DoodadEntity(SceneManager scene) : BaseEntity(scene)
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
-        if (mConfigData is DoodadConfig { doodadType: DoodadType.AirBlock } row &&
-            MathHelper.ToVector3(row.obstructSize) is var size && size != Vector3.Zero)
-            mMove!.UpdateToObstruct(MathHelper.ToVector3(row.obstructCenter), size);
+        if (mConfigData is DoodadConfig { doodadType: DoodadType.AirBlock } row)
+        {
+            Vector3 size = MathHelper.ToVector3(row.obstructSize);
+            if (size != Vector3.Zero)
+                mMove!.UpdateToObstruct(MathHelper.ToVector3(row.obstructCenter), size);
+        }
         OnStateChange(State.APPEAR);
     }
 

@@ -20,11 +20,11 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
     public override void Init()
     {
         var data = (DropData)mEntityData;
-        Vector3 place = data.coreData.position;
+        Vector3 target = data.coreData.position;
         SetPosition(data.beginPos);
         base.Init();
         data.UpdatePropData();
-        OnTweenPos(place, FALL_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(target, FALL_TIME, EaseType.OutQuad, dropTweenHeight: 0);
     }
 
     protected override void OnModelObjectChanged(object?[] args)
@@ -46,7 +46,7 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
 
     protected override bool SetPosition(Vector3 pos)
     {
-        mModel.SetPosition(pos, false);
+        mModel.SetPosition(pos, isWorld: false);
         return true;
     }
 }

@@ -18,10 +18,6 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     /// If the object is farther away from its place than this, in metres, it is placed there at once.
     /// </summary>
     private const float MAX_DISTANCE = 8;
-    /// <summary>
-    /// The methods that turn an entity require a speed. Here it has no effect, because the object turns at once.
-    /// </summary>
-    private const float TURN_SPEED = 5;
 
     private FollowData mFollowData = null!;
     private MagicalConfig? mItem;
@@ -47,7 +43,8 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
             return;
         }
         mConfigData.modelId = mItem.model1;
-        bool isGuard = mItem.showType == MagicType.GUARD, isBeside = isGuard || mItem.showType == MagicType.DEFENSE;
+        bool isGuard = mItem.showType == MagicType.GUARD;
+        bool isBeside = isGuard || mItem.showType == MagicType.DEFENSE;
         float distance = ConfigHelper.GetParamConfig()?.GetFloat(isGuard ? "guardFollow" : "followDis") ?? 0;
         mFlowDevPos = distance * (isBeside ? Vector3.UnitX : Vector3.UnitZ);
         mFollowDistance = isBeside ? distance : 0;
@@ -60,16 +57,20 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     protected override void UpdateOutLook(OutLookData outlook)
     {
         base.UpdateOutLook(outlook);
-        PlayMotion(EntityUtil.GetMotion(State.STAND)?.FirstOrDefault(), true);
+        PlayMotion(EntityUtil.GetMotion(State.STAND)?.FirstOrDefault(), isFix: true);
     }
 
     public override void Loop()
     {
         base.Loop();
-        if (Companion.UpdateVisibility(mFollowData, scene) is not { } owner)
+        FightData? owner = Companion.UpdateVisibility(mFollowData, scene);
+        if (owner is null)
             return;
-        if (mFollowCount-- >= 0)
+        if (mFollowCount >= 0)
+        {
+            mFollowCount--;
             return;
+        }
         mFollowCount = FOLLOW_DELAY;
         FollowMaster(owner);
     }
@@ -77,31 +78,35 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     /// <summary>Moves the object to its place. If the owner is standing, the object slows down on the way.</summary>
     private void FollowMaster(FightData owner)
     {
-        Vector3 place = owner.coreData.position + mFlowDevPos;
-        float distance = Vector3.Distance(position, place);
-        bool isStanding = owner.stateData.state == State.STAND;
+        Vector3 target = owner.coreData.position + mFlowDevPos;
+        float distance = Vector3.Distance(position, target);
         if (distance > MAX_DISTANCE)
-            TeleportTo(place);
-        if (mItem is null || distance is 0 or > MAX_DISTANCE || distance < mFollowDistance && !isStanding)
+        {
+            TeleportTo(target);
             return;
-        FaceToPoint(place, false, TURN_SPEED);
-        float speed = owner.propertyData.GetFloatProp(PropDefine.speed, true);
+        }
+        bool isStanding = owner.stateData.state == State.STAND;
+        bool isNearEnough = distance == 0 || (distance < mFollowDistance && !isStanding);
+        if (mItem is null || isNearEnough)
+            return;
+        FaceToPoint(target);
+        float speed = owner.propertyData.GetFloatProp(PropDefine.speed, withVariation: true);
         if (speed <= 0)
             // The server has stopped the owner. Without a speed, the movement would never end.
-            TeleportTo(place);
+            TeleportTo(target);
         else if (isStanding)
-            OnTweenPos(place, 2 * distance / speed, EaseType.OutQuad, 0);
+            OnTweenPos(target, 2 * distance / speed, EaseType.OutQuad, dropTweenHeight: 0);
         else
-            OnTweenPos(place, distance / speed, EaseType.Linear, 0);
+            OnTweenPos(target, distance / speed, EaseType.Linear, dropTweenHeight: 0);
     }
 
     /// <summary>
     /// Places the object at once. A movement that is still running ends, because it would take the object back.
     /// </summary>
-    private void TeleportTo(Vector3 place)
+    private void TeleportTo(Vector3 target)
     {
         StopMoveTween();
-        SetPosition(place);
+        SetPosition(target);
     }
 
     protected override void UpdateShadow() { }

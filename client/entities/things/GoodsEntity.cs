@@ -35,9 +35,9 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
     }
 
     /// <summary>
-    /// Returns whether the object is at this place. The height counts too, because the object may still have to fall.
+    /// Returns whether the object is at this point. The height counts too, because the object may still have to fall.
     /// </summary>
-    protected override bool IsAt(Vector3 place) => MathHelper.Vector3Equal(position, place);
+    protected override bool IsAt(Vector3 point) => MathHelper.Vector3Equal(position, point);
 
     protected void SetChildModelActive(bool isActive)
     {

@@ -12,6 +12,7 @@ namespace Kestrun.Entity;
 /// </summary>
 public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
 {
+    /// <summary>Seconds until the loot has fallen to the ground.</summary>
     private const float dropTweenTime = 1;
     private const float FADE_TIME = 0.5f;
     /// <summary>The size of flying loot, as a fraction of its normal size.</summary>
@@ -58,7 +59,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
-        OnTweenPos(mCore.targetPos, dropTweenTime, EaseType.OutQuad, RandomHelper.RandomFloat(5, 4));
+        OnTweenPos(mCore.targetPos, dropTweenTime, EaseType.OutQuad, RandomHelper.RandomFloat(max: 5, min: 4));
         if (mStage == Stage.Loading)
             mStage = Stage.Lying;
     }
@@ -72,13 +73,18 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
             SetTargetPos(target.coreData.position);
     }
 
+    /// <summary>
+    /// Plays the effect of lying loot, and starts the flight to the player when the loot has lain here long enough.
+    /// </summary>
     private void TriggerTick()
     {
         mTimeProgress += Time.Delta;
         if (mTimeProgress > dropTweenTime && !mQualityEffectTriggered)
         {
             mQualityEffectTriggered = true;
-            mQualityEffectId = PlayEffect(mLootConfig.effectModelid, BindType.Origin, null, true, 0)?.id ?? 0;
+            BaseEffect? effect = PlayEffect(
+                mLootConfig.effectModelid, BindType.Origin, parent: null, isLoadWait: true, relatedEntityId: 0);
+            mQualityEffectId = effect?.id ?? 0;
         }
         if (mTimeProgress < mLootConfig.duration)
             return;
@@ -86,7 +92,8 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
         if (mLootConfig.isFlyModel)
         {
             OnRemoveEffectToEntity(mQualityEffectId);
-            mModel.SetScale(FLYING_SIZE * (mModelConfig is { modelScale: > 0 and var scale } ? scale : 1));
+            float normalSize = mModelConfig is { modelScale: > 0 and var scale } ? scale : 1;
+            mModel.SetScale(FLYING_SIZE * normalSize);
             CreatePath();
         }
         else
@@ -104,9 +111,9 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
     protected override void OnFaded(long value)
     {
         SetChildModelActive(false);
-        mModel.CloseShadow(true);
+        mModel.CloseShadow(isClosed: true);
         CreatePath();
-        PlayEffect(mLootConfig.effectId, BindType.Origin, null, true, 0);
+        PlayEffect(mLootConfig.effectId, BindType.Origin, parent: null, isLoadWait: true, relatedEntityId: 0);
     }
 
     /// <summary>Starts the flight. If there is no path, the loot stays here until it is removed.</summary>

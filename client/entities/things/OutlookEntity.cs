@@ -59,12 +59,13 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
             UnRide();
             mRideModelId = 0;
             mModelID = outlook.curModel;
-            ChangeModel(mModelID, true);
+            ChangeModel(mModelID, updateAction: true);
             mWardrobe.Reset();
-            PlayMotion(StandMotion, true);
+            PlayMotion(StandMotion, isFix: true);
         }
         mWardrobe.Update(outlook);
-        int mount = mEntityData.coreProp.GetIntProp(PropDefine.rideId, true) == 1 ? outlook.rideModelId : 0;
+        bool isRiding = mEntityData.coreProp.GetIntProp(PropDefine.rideId, withVariation: true) == 1;
+        int mount = isRiding ? outlook.rideModelId : 0;
         if (mRideModelId != mount)
         {
             mRideModelId = mount;
@@ -93,13 +94,13 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
             return;
         isRide = false;
         Wardrobe.TakeOffMount(mPlayerModel, mAnimation);
-        PlayMotion(StandMotion, true);
+        PlayMotion(StandMotion, isFix: true);
     }
 
     private void OnRideLoadComplete(long value)
     {
         mAnimation.AppendMixMotion("mount_" + StandMotion);
-        mAnimation.PlayMotion("ride_" + StandMotion, false, 1);
+        mAnimation.PlayMotion("ride_" + StandMotion, isCrossFade: false, loopCount: 1);
     }
 
     /// <summary>
@@ -113,12 +114,12 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
             return true;
         if (path != mRideModelConfig?.modelPath)
             return false;
-        int usual = GetReplacementMount(path);
-        if (usual > 0)
-            OnRide(usual);
+        int replacement = GetReplacementMount(path);
+        if (replacement > 0)
+            OnRide(replacement);
         else
             UnRide();
-        return usual > 0;
+        return replacement > 0;
     }
 
     protected override void UpdateShadow() { }

@@ -11,7 +11,7 @@ public sealed class PlantEntity(SceneManager scene) : BaseEntity(scene)
     public override void Init()
     {
         base.Init();
-        mAnimation.PlayMotion(EntityUtil.GetMotion(State.STAND)?.FirstOrDefault(), false, 1);
+        mAnimation.PlayMotion(EntityUtil.GetMotion(State.STAND)?.FirstOrDefault(), isCrossFade: false, loopCount: 1);
         mEntityData.UpdatePropData();
     }
 }
