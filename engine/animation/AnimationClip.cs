@@ -6,6 +6,7 @@ namespace Engine;
 /// </summary>
 public sealed class AnimationClip : EngineObject
 {
+    /// <summary>The times and values of the keys of all tracks, one track after the other.</summary>
     private readonly float[] mTimes;
     private readonly Vector4[] mValues;
 
@@ -19,8 +20,9 @@ public sealed class AnimationClip : EngineObject
         int first = 0;
         for (int i = 0; i < Tracks.Length; i++)
         {
-            Tracks[i] = new(curves[i].Path, curves[i].Kind, first, first + curves[i].Times.Length - 1);
-            first = Tracks[i].Last + 1;
+            int last = first + curves[i].Times.Length - 1;
+            Tracks[i] = new(curves[i].Path, curves[i].Kind, first, last);
+            first = last + 1;
         }
         Length = mTimes.Length == 0 ? 0 : mTimes.Max();
     }
@@ -35,16 +37,23 @@ public sealed class AnimationClip : EngineObject
     /// </summary>
     public void Sample(SceneObject root, float time)
     {
+        // Consecutive tracks often belong to the same node, so only search for it when the path changes.
         string path = "";
         Transform? node = root.Transform;
         foreach (ref readonly Track track in Tracks.AsSpan())
         {
             if (track.Path != path)
-                node = root.Transform.Find(path = track.Path);
+            {
+                path = track.Path;
+                node = root.Transform.Find(path);
+            }
+            if (node is null)
+                continue;
             int key = track.First;
-            if (node is not null)
-                if (SetNodeValue(node, track.Kind, Evaluate(track, time, ref key)))
-                    node.MarkMoved();
+            Vector4 value = Evaluate(track, time, ref key);
+            bool hasChanged = SetNodeValue(node, track.Kind, value);
+            if (hasChanged)
+                node.MarkMoved();
         }
     }
 
@@ -55,7 +64,8 @@ public sealed class AnimationClip : EngineObject
     internal Vector4 Evaluate(in Track track, float time, ref int key)
     {
         float[] times = mTimes;
-        if (key < track.First || key > track.Last || times[key] > time)
+        bool mustSearchFromStart = key < track.First || key > track.Last || times[key] > time;
+        if (mustSearchFromStart)
             key = track.First;
         while (key < track.Last && times[key + 1] <= time)
             key++;
@@ -65,6 +75,7 @@ public sealed class AnimationClip : EngineObject
         return Vector4.Lerp(mValues[key], mValues[key + 1], (time - start) / (times[key + 1] - start));
     }
 
+    /// <summary>Sets the position, rotation or scale of a node.</summary>
     /// <returns>True if the node's transform changed, so that the caller must mark it as moved.</returns>
     internal static bool SetNodeValue(Transform node, CurveKind kind, Vector4 value) => kind switch
     {

@@ -19,12 +19,15 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     private readonly List<Renderer> mRenderers = [];
     private readonly Pose mPose = new();
     private int mTreeVersion = -1;
-    private bool mHasPose, mFadesFromStoredPose;
+    /// <summary>True if a clip has moved the objects since the player was activated.</summary>
+    private bool mHasPose;
+    /// <summary>True while clips fade in from the pose that the objects had before.</summary>
+    private bool mFadesFromStoredPose;
 
     /// <summary>The clip that plays when the object is activated, if <see cref="PlayAutomatically"/> is set.</summary>
     public AnimationClip? Clip
     {
-        get => field == null ? null : field;
+        get => field.OrNull();
         set
         {
             field = value;
@@ -37,6 +40,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     public AnimationCulling Culling { get; set; }
     public bool IsPlaying => mPlaying.Count > 0;
 
+    /// <summary>Adds a clip. It replaces another clip of the same name.</summary>
     public void AddClip(AnimationClip clip, string name)
     {
         int index = mStates.FindIndex(state => state.Name == name);
@@ -72,7 +76,11 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     }
 
     /// <summary>Plays the player's own <see cref="Clip"/>. Returns false if it has none.</summary>
-    public bool PlayClip() => Clip is { } clip && PlayClip(clip.Name);
+    public bool PlayClip()
+    {
+        AnimationClip? clip = Clip;
+        return clip is not null && PlayClip(clip.Name);
+    }
 
     /// <summary>
     /// Plays a clip and stops the others on its layer. A clip that is already playing continues. Returns false if the
@@ -128,14 +136,14 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             single.SetNodes(mPose, Transform);
             return;
         }
-        long below = long.MaxValue;
-        while (FindHighestLayer(below) is { } layer)
+        int? layer = FindHighestLayer(below: long.MaxValue);
+        while (layer is not null)
         {
             foreach (AnimationState state in mPlaying)
                 if (state.Layer == layer)
                     state.AddToPose(mPose, Transform);
             mPose.EndLayer();
-            below = layer;
+            layer = FindHighestLayer(below: layer.Value);
         }
         mPose.Apply(mFadesFromStoredPose);
     }
@@ -177,10 +185,11 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         mPlaying.Remove(state);
         if (!state.Enabled)
             return;
-        int stateIndex = mStates.IndexOf(state), insertAt = mPlaying.Count;
-        while (insertAt > 0 && mStates.IndexOf(mPlaying[insertAt - 1]) > stateIndex)
-            insertAt--;
-        mPlaying.Insert(insertAt, state);
+        int stateIndex = mStates.IndexOf(state);
+        int playingIndex = mPlaying.Count;
+        while (playingIndex > 0 && mStates.IndexOf(mPlaying[playingIndex - 1]) > stateIndex)
+            playingIndex--;
+        mPlaying.Insert(playingIndex, state);
     }
 
     internal static void AdvanceAll() => Guard.RunEach(mActive, static player => player.Advance(Time.Delta));
@@ -197,20 +206,24 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             isFading |= state.IsFading;
         }
         // The final pose of a clip stays visible, so it is applied even if no camera sees the object now.
-        if (hasEnded || Culling == AnimationCulling.Always || !mHasPose || IsAnyRendererVisible())
+        bool mustApplyPose = hasEnded || !mHasPose;
+        if (mustApplyPose || Culling == AnimationCulling.Always || IsAnyRendererVisible())
         {
             SampleNow();
             foreach (Renderer renderer in mRenderers)
                 renderer.OnPoseUpdated();
         }
-        mFadesFromStoredPose &= isFading;
+        if (!isFading)
+            mFadesFromStoredPose = false;
         if (!hasEnded)
             return;
+        // Stopping a state removes it from the list, so begin at the end.
         for (int i = mPlaying.Count - 1; i >= 0; i--)
             if (mPlaying[i].HasEnded)
                 mPlaying[i].Stop();
     }
 
+    /// <summary>Separates a removed state from the player, so that it isn't played any more.</summary>
     private void Detach(AnimationState state)
     {
         state.Player = null;
@@ -243,14 +256,24 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     /// <summary>
     /// Returns the state that plays alone and at full weight, so that it needs no blending; null if there is none.
     /// </summary>
-    private AnimationState? FindUnblendedState() => mPlaying is [{ Weight: >= 1 } single] ? single : null;
+    private AnimationState? FindUnblendedState()
+    {
+        bool isSingleAtFullWeight = mPlaying.Count == 1 && mPlaying[0].Weight >= 1;
+        return isSingleAtFullWeight ? mPlaying[0] : null;
+    }
 
+    /// <summary>
+    /// Returns the highest layer with a playing state that is lower than a given layer; null if there is none.
+    /// </summary>
     private int? FindHighestLayer(long below)
     {
         int? highest = null;
         foreach (AnimationState state in mPlaying)
-            if (state.Layer < below && !(state.Layer <= highest))
+        {
+            bool isHigher = highest is null || state.Layer > highest;
+            if (state.Layer < below && isHigher)
                 highest = state.Layer;
+        }
         return highest;
     }
 }

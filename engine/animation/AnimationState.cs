@@ -11,6 +11,7 @@ public sealed class AnimationState
     /// The time in seconds. It is a double because a clip may loop for days, after which a float would be too inexact.
     /// </summary>
     private double mTime;
+    /// <summary>The weight to which the clip fades, and the change per second; 0 if it doesn't fade.</summary>
     private float mTargetWeight, mFadeSpeed;
 
     /// <summary>
@@ -23,7 +24,9 @@ public sealed class AnimationState
     /// it.
     /// </summary>
     private Transform?[] mNodes = [];
+    /// <summary>For each track: true if <see cref="SetNodes"/> has just changed its node.</summary>
     private bool[] mHasMoved = [];
+    /// <summary>True if the arrays above are up to date.</summary>
     private bool mIsBound;
 
     internal AnimationState(AnimationClip clip, string name)
@@ -122,18 +125,24 @@ public sealed class AnimationState
     internal void Advance(float seconds)
     {
         mTime += seconds * Speed;
+        float weightStep = mFadeSpeed * seconds;
         // A clip that is fading out holds its last pose until its weight is 0.
         bool isFadingOut = IsFading && mTargetWeight == 0;
-        HasEnded = isFadingOut
-            ? Weight <= mFadeSpeed * seconds
-            : Wrap == WrapMode.Once && (Speed < 0 ? mTime <= 0 : mTime >= Length);
+        bool hasReachedEnd = Speed < 0 ? mTime <= 0 : mTime >= Length;
+        HasEnded = isFadingOut ? Weight <= weightStep : Wrap == WrapMode.Once && hasReachedEnd;
+
         if (!IsFading)
             return;
-        float left = mTargetWeight - Weight, step = mFadeSpeed * seconds;
-        if (Math.Abs(left) > step)
-            Weight += MathF.CopySign(step, left);
+        float remaining = mTargetWeight - Weight;
+        if (Math.Abs(remaining) > weightStep)
+        {
+            Weight += MathF.CopySign(weightStep, remaining);
+        }
         else
-            (Weight, mFadeSpeed) = (mTargetWeight, 0);
+        {
+            Weight = mTargetWeight;
+            mFadeSpeed = 0;
+        }
     }
 
     /// <summary>Makes the state find its nodes again before the next pose.</summary>
@@ -149,8 +158,12 @@ public sealed class AnimationState
         AnimationClip.Track[] tracks = Clip.Tracks;
         float time = GetTimeInClip();
         for (int i = 0; i < tracks.Length; i++)
-            if (mChannels[i] >= 0)
-                pose.AddValue(mChannels[i], Clip.Evaluate(tracks[i], time, ref mLastKeys[i]), Weight);
+        {
+            if (mChannels[i] < 0)
+                continue;
+            Vector4 value = Clip.Evaluate(tracks[i], time, ref mLastKeys[i]);
+            pose.AddValue(mChannels[i], value, Weight);
+        }
     }
 
     /// <summary>Sets the nodes directly, without blending. Only correct if no other clip plays.</summary>
@@ -161,8 +174,14 @@ public sealed class AnimationState
         AnimationClip.Track[] tracks = Clip.Tracks;
         float time = GetTimeInClip();
         for (int i = 0; i < tracks.Length; i++)
-            mHasMoved[i] = mNodes[i] is { } node &&
-                AnimationClip.SetNodeValue(node, tracks[i].Kind, Clip.Evaluate(tracks[i], time, ref mLastKeys[i]));
+        {
+            mHasMoved[i] = false;
+            Transform? node = mNodes[i];
+            if (node is null)
+                continue;
+            Vector4 value = Clip.Evaluate(tracks[i], time, ref mLastKeys[i]);
+            mHasMoved[i] = AnimationClip.SetNodeValue(node, tracks[i].Kind, value);
+        }
         // Mark the nodes in a second loop, when all of them are in the CPU's cache. A single loop would wait for the
         // memory of each node.
         for (int i = 0; i < tracks.Length; i++)
@@ -178,26 +197,42 @@ public sealed class AnimationState
         return (float)(time < 0 ? time + Length : time);
     }
 
+    /// <summary>Finds the node of each track, and its channel in the pose.</summary>
     private void Bind(Pose pose, Transform root)
     {
         AnimationClip.Track[] tracks = Clip.Tracks;
         if (mChannels.Length != tracks.Length)
         {
-            (mChannels, mLastKeys, mNodes) = (new int[tracks.Length], new int[tracks.Length], new Transform?[tracks.Length]);
+            mChannels = new int[tracks.Length];
+            mLastKeys = new int[tracks.Length];
+            mNodes = new Transform?[tracks.Length];
             mHasMoved = new bool[tracks.Length];
         }
+        // Consecutive tracks often belong to the same node, so only search for it when the path changes.
         string path = "";
         Transform? node = root;
         for (int i = 0; i < tracks.Length; i++)
         {
             if (tracks[i].Path != path)
-                node = root.Find(path = tracks[i].Path);
-            mNodes[i] = node is not null && IsInMixing(node) ? node : null;
-            mChannels[i] = mNodes[i] is { } moved ? pose.GetOrAddChannel(moved, tracks[i].Kind) : -1;
+            {
+                path = tracks[i].Path;
+                node = root.Find(path);
+            }
+            if (node is not null && IsInMixing(node))
+            {
+                mNodes[i] = node;
+                mChannels[i] = pose.GetOrAddChannel(node, tracks[i].Kind);
+            }
+            else
+            {
+                mNodes[i] = null;
+                mChannels[i] = -1;
+            }
         }
         mIsBound = true;
     }
 
+    /// <summary>Returns true if the clip may move a node; see <see cref="AddMixing"/>.</summary>
     private bool IsInMixing(Transform node)
     {
         foreach (Transform mixingNode in mMixingNodes)

@@ -33,7 +33,9 @@ public sealed class Animator : Behaviour
     /// <param name="normalizedTime">The position in the clip at which to start, from 0 (its start) to 1 (its end).</param>
     public bool Play(string state, float normalizedTime = 0)
     {
-        if (CreateState(Array.Find(Clips, clip => clip != null && clip.Name == state)) is not { } next)
+        AnimationClip? clip = Array.Find(Clips, other => other != null && other.Name == state);
+        AnimationState? next = CreateState(clip);
+        if (next is null)
             return false;
         next.NormalizedTime = normalizedTime;
         mState = next;
@@ -55,12 +57,16 @@ public sealed class Animator : Behaviour
         if (!Enabled || State is not { } state)
             return;
         state.Advance(seconds * Speed);
-        if (state.HasEnded && CreateNextState(state) is { } next)
+        AnimationState? next = state.HasEnded ? CreateNextState(state) : null;
+        if (next is not null)
         {
+            // The next clip continues with the time by which this frame has exceeded the last one.
             next.Time = state.Time - state.Length;
-            mState = state = next;
+            state = next;
+            mState = next;
         }
 
+        // After a change in the tree of objects, the clips must find their nodes again.
         if (mTreeVersion != Transform.TreeVersion)
         {
             mTreeVersion = Transform.TreeVersion;
@@ -72,11 +78,12 @@ public sealed class Animator : Behaviour
         mPose.Apply(withStoredPose: false);
     }
 
+    /// <summary>Returns a state for the clip after the current one, or null if that was the last one.</summary>
     private AnimationState? CreateNextState(AnimationState state)
     {
-        int next = Array.IndexOf(Clips, state.Clip) + 1;
-        return next < Clips.Length ? CreateState(Clips[next]) : null;
+        int nextIndex = Array.IndexOf(Clips, state.Clip) + 1;
+        return nextIndex < Clips.Length ? CreateState(Clips[nextIndex]) : null;
     }
 
-    private static AnimationState? CreateState(AnimationClip? clip) => clip == null ? null : new(clip!, clip!.Name);
+    private static AnimationState? CreateState(AnimationClip? clip) => clip == null ? null : new(clip, clip.Name);
 }

@@ -29,7 +29,8 @@ internal sealed class Pose
             Array.Resize(ref mChannels, mCount * 2);
         mChannels[mCount] = new Channel { Node = node, Kind = kind, RemainingWeight = 1, StoredValue = ReadValue(node, kind) };
         mChannelIndices.Add((node, kind), mCount);
-        return mCount++;
+        mCount++;
+        return mCount - 1;
     }
 
     /// <summary>Stores the current values of all nodes, so that the next clips can fade from them.</summary>
@@ -39,6 +40,7 @@ internal sealed class Pose
             channel.StoredValue = ReadValue(channel.Node, channel.Kind);
     }
 
+    /// <summary>Adds the value of a clip to a channel.</summary>
     public void AddValue(int index, Vector4 value, float weight)
     {
         ref Channel channel = ref mChannels[index];
@@ -51,6 +53,10 @@ internal sealed class Pose
         channel.Weight += weight * channel.RemainingWeight;
     }
 
+    /// <summary>
+    /// Must be called when all clips of a layer have added their values. What remains of the weight is for the lower
+    /// layers.
+    /// </summary>
     public void EndLayer()
     {
         foreach (ref Channel channel in Channels)
@@ -69,8 +75,13 @@ internal sealed class Pose
     {
         foreach (ref Channel channel in Channels)
         {
-            if (channel.Weight > 0 && AnimationClip.SetNodeValue(channel.Node, channel.Kind, channel.GetResult(withStoredPose)))
-                channel.Node.MarkMoved();
+            if (channel.Weight > 0)
+            {
+                Vector4 result = channel.GetResult(withStoredPose);
+                bool hasChanged = AnimationClip.SetNodeValue(channel.Node, channel.Kind, result);
+                if (hasChanged)
+                    channel.Node.MarkMoved();
+            }
             channel.Sum = default;
             channel.Weight = 0;
             channel.RemainingWeight = 1;
@@ -82,23 +93,36 @@ internal sealed class Pose
     private static Vector4 ReadValue(Transform node, CurveKind kind) => kind switch
     {
         CurveKind.Position => new(node.LocalPosition, 0),
-        CurveKind.Rotation => node.LocalRotation is var q ? new(q.X, q.Y, q.Z, q.W) : default,
+        CurveKind.Rotation => ToVector(node.LocalRotation),
         _ => new(node.LocalScale, 0),
     };
 
+    private static Vector4 ToVector(Quaternion rotation) => new(rotation.X, rotation.Y, rotation.Z, rotation.W);
+
+    /// <summary>The position, rotation or scale of one node, while the clips are blended.</summary>
     private struct Channel
     {
         public Transform Node;
         public CurveKind Kind;
-        public Vector4 Sum, StoredValue;
-        public float Weight, LayerWeight, RemainingWeight;
+        /// <summary>The sum of the clips' values, each multiplied with its weight.</summary>
+        public Vector4 Sum;
+        /// <summary>The value from which clips can fade; see <see cref="StoreCurrentValues"/>.</summary>
+        public Vector4 StoredValue;
+        /// <summary>The weight of all values in the sum.</summary>
+        public float Weight;
+        /// <summary>The weight of the clips on the current layer.</summary>
+        public float LayerWeight;
+        /// <summary>The weight that higher layers have left for this one, from 0 to 1.</summary>
+        public float RemainingWeight;
 
         public readonly Vector4 GetResult(bool withStoredPose)
         {
             if (!withStoredPose || Weight >= 1)
                 return Sum / Weight;
-            bool isTurned = Kind == CurveKind.Rotation && Vector4.Dot(Sum, StoredValue) < 0;
-            return Sum + StoredValue * (isTurned ? Weight - 1 : 1 - Weight);
+            // As in AddValue, only rotations with matching signs can be added.
+            bool hasOppositeSign = Kind == CurveKind.Rotation && Vector4.Dot(Sum, StoredValue) < 0;
+            float storedWeight = hasOppositeSign ? Weight - 1 : 1 - Weight;
+            return Sum + StoredValue * storedWeight;
         }
     }
 }

@@ -4,14 +4,18 @@ namespace Engine;
 public sealed class AudioClip : EngineObject
 {
     private readonly short[] mSamples;
+    /// <summary>Decodes the samples. Null as soon as this has begun.</summary>
     private Action<AudioClip>? mDecode;
     private int mReadyCount;
 
     /// <param name="sampleCount">The number of samples in each channel.</param>
-    /// <param name="unpack">Decodes the samples in the background and passes them to <see cref="Append"/>.</param>
-    internal AudioClip(int sampleCount, int channels, int sampleRate, Action<AudioClip> unpack)
+    /// <param name="decode">Decodes the samples in the background and passes them to <see cref="Append"/>.</param>
+    internal AudioClip(int sampleCount, int channels, int sampleRate, Action<AudioClip> decode)
     {
-        (SampleCount, Channels, SampleRate, mDecode) = (sampleCount, channels, sampleRate, unpack);
+        SampleCount = sampleCount;
+        Channels = channels;
+        SampleRate = sampleRate;
+        mDecode = decode;
         mSamples = new short[sampleCount * channels];
     }
 
@@ -40,16 +44,19 @@ public sealed class AudioClip : EngineObject
     /// <summary>Begins to decode the samples in the background, unless this has been done already.</summary>
     internal void StartDecoding()
     {
-        if (Interlocked.Exchange(ref mDecode, null) is not { } unpack || ReadyCount == mSamples.Length)
+        Action<AudioClip>? decode = Interlocked.Exchange(ref mDecode, null);
+        if (decode is null || ReadyCount == mSamples.Length)
             return;
-        Task.Run(() => Guard.Run(() => unpack(this)));
+        Task.Run(() => Guard.Run(() => decode(this)));
     }
 
+    /// <summary>Adds decoded samples, between -1 and 1. Ignores those beyond the length of the clip.</summary>
     internal void Append(ReadOnlySpan<float> samples)
     {
-        int at = mReadyCount, count = Math.Min(samples.Length, mSamples.Length - at);
+        int start = mReadyCount;
+        int count = Math.Min(samples.Length, mSamples.Length - start);
         for (int i = 0; i < count; i++)
-            mSamples[at + i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
-        Volatile.Write(ref mReadyCount, at + count);
+            mSamples[start + i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
+        Volatile.Write(ref mReadyCount, start + count);
     }
 }

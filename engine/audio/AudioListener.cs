@@ -23,11 +23,15 @@ public sealed class AudioListener : Behaviour
             foreach (AudioListener listener in mActive)
                 if (listener.Enabled)
                     return listener.Transform;
-            return Camera.Main is { } camera ? camera.Transform : null;
+            return Camera.Main?.Transform;
         }
     }
 
-    internal static void Reset() => (Volume, Paused) = (1, false);
+    internal static void Reset()
+    {
+        Volume = 1;
+        Paused = false;
+    }
 
     internal override void OnActivated() => mActive.Add(this);
     internal override void OnDeactivated() => mActive.Remove(this);

@@ -40,10 +40,16 @@ internal sealed class AudioReader : AssetReader
             throw new InvalidDataException($"{info.TotalSamples} samples don't fit into {bytes.Length} bytes");
         return new AudioClip(checked((int)info.TotalSamples), info.Channels, info.SampleRate, clip =>
         {
-            using var music = new VorbisReader(new MemoryStream(bytes));
-            var part = new float[8192 * info.Channels];
-            while (!clip.IsDestroyed && music.ReadSamples(part, 0, part.Length) is > 0 and int count)
-                clip.Append(part.AsSpan(0, count));
+            const int BUFFER_SAMPLES = 8192;
+            using var decoder = new VorbisReader(new MemoryStream(bytes));
+            var buffer = new float[BUFFER_SAMPLES * info.Channels];
+            while (!clip.IsDestroyed)
+            {
+                int count = decoder.ReadSamples(buffer, 0, buffer.Length);
+                if (count <= 0)
+                    return;
+                clip.Append(buffer.AsSpan(0, count));
+            }
         });
     }
 
@@ -53,17 +59,21 @@ internal sealed class AudioReader : AssetReader
     /// </summary>
     private static AudioClip ReadWave(ReadOnlySpan<byte> file)
     {
+        const int FILE_HEADER = 12, BLOCK_HEADER = 8;
         ReadOnlySpan<byte> format = default;
-        for (int at = 12; at + 8 <= file.Length;)
+        int position = FILE_HEADER;
+        while (position + BLOCK_HEADER <= file.Length)
         {
-            ReadOnlySpan<byte> name = file.Slice(at, 4);
-            int size = (int)Math.Min(BinaryPrimitives.ReadUInt32LittleEndian(file[(at + 4)..]), file.Length - at - 8);
-            ReadOnlySpan<byte> block = file.Slice(at + 8, size);
+            ReadOnlySpan<byte> name = file.Slice(position, 4);
+            uint statedSize = BinaryPrimitives.ReadUInt32LittleEndian(file[(position + 4)..]);
+            int size = (int)Math.Min(statedSize, file.Length - position - BLOCK_HEADER);
+            ReadOnlySpan<byte> block = file.Slice(position + BLOCK_HEADER, size);
             if (name.SequenceEqual("fmt "u8))
                 format = block;
             if (name.SequenceEqual("data"u8))
                 return ReadWave(format, block);
-            at += 8 + size + (size & 1);
+            int padding = size % 2; // Each block begins at an even position.
+            position += BLOCK_HEADER + size + padding;
         }
         throw new InvalidDataException("it contains no samples");
     }
@@ -71,27 +81,29 @@ internal sealed class AudioReader : AssetReader
     /// <summary>Creates a clip from the content of the blocks "fmt " and "data" of a .wav file.</summary>
     internal static AudioClip ReadWave(ReadOnlySpan<byte> format, ReadOnlySpan<byte> data)
     {
+        const int FLOATING_POINT = 3;
         if (format.Length < 16)
             throw new InvalidDataException("the format of its samples is missing");
-        int kind = BinaryPrimitives.ReadUInt16LittleEndian(format);
+        int encoding = BinaryPrimitives.ReadUInt16LittleEndian(format);
         int channels = BinaryPrimitives.ReadUInt16LittleEndian(format[2..]);
         int rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
         int bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
         if (channels is < 1 or > 8 || rate <= 0)
             throw new InvalidDataException($"{channels} channels at {rate} Hz aren't possible");
-        int width = bits / 8;
-        if (width == 0)
+        int bytesPerSample = bits / 8;
+        if (bytesPerSample == 0)
             throw new InvalidDataException("its samples have less than 8 bits");
-        var samples = new float[data.Length / width];
+
+        var samples = new float[data.Length / bytesPerSample];
         for (int i = 0; i < samples.Length; i++)
         {
-            ReadOnlySpan<byte> sample = data[(i * width)..];
-            samples[i] = (kind, bits) switch
+            ReadOnlySpan<byte> sample = data[(i * bytesPerSample)..];
+            samples[i] = (encoding, bits) switch
             {
                 (_, 8) => (sample[0] - 128) / 128f,
                 (_, 16) => BinaryPrimitives.ReadInt16LittleEndian(sample) / 32768f,
                 (_, 24) => (sample[0] << 8 | sample[1] << 16 | sample[2] << 24) / 2147483648f,
-                (3, 32) => BinaryPrimitives.ReadSingleLittleEndian(sample),
+                (FLOATING_POINT, 32) => BinaryPrimitives.ReadSingleLittleEndian(sample),
                 (_, 32) => BinaryPrimitives.ReadInt32LittleEndian(sample) / 2147483648f,
                 _ => throw new InvalidDataException($"samples of {bits} bits aren't supported"),
             };

@@ -6,17 +6,25 @@ namespace Engine;
 public sealed class AudioSource : Behaviour
 {
     private const float MAX_PITCH = 100, MAX_VOLUME = 100;
+    /// <summary>
+    /// The part of its volume that a sound loses on the loudspeaker that is farther away, if it comes from the side.
+    /// </summary>
+    private const float SIDE_LOSS = 0.7f;
 
     private static readonly List<AudioSource> mActive = [];
 
+    /// <summary>The clip on the sound device; null while nothing is played there.</summary>
     private Voice? mVoice;
+    /// <summary>The position in the clip and the remaining delay, in seconds.</summary>
     private double mTime, mDelay;
-    private bool mIsPlaying, mIsPaused;
+    /// <summary>True from the start of the playback to its end, even while it is paused.</summary>
+    private bool mIsPlaying;
+    private bool mIsPaused;
 
     /// <summary>The clip to play. Another clip stops the current playback.</summary>
     public AudioClip? Clip
     {
-        get => field == null ? null : field;
+        get => field.OrNull();
         set
         {
             if (ReferenceEquals(field, value))
@@ -36,9 +44,13 @@ public sealed class AudioSource : Behaviour
     public float Pitch
     {
         get;
-        set => field = value is >= 0 and <= MAX_PITCH
-            ? value
-            : throw new ArgumentOutOfRangeException(nameof(value), value, $"The pitch must be between 0 and {MAX_PITCH}.");
+        set
+        {
+            bool isValid = value is >= 0 and <= MAX_PITCH;
+            if (!isValid)
+                throw new ArgumentOutOfRangeException(nameof(value), value, $"The pitch must be between 0 and {MAX_PITCH}.");
+            field = value;
+        }
     } = 1;
     /// <summary>
     /// 0 for the same volume everywhere, 1 for a volume that decreases with the distance from the listener.
@@ -56,7 +68,8 @@ public sealed class AudioSource : Behaviour
         get => (float)mTime;
         set
         {
-            mTime = Clip is { } clip && value > 0 ? Math.Min(value, clip.Length) : 0;
+            float length = Clip?.Length ?? 0;
+            mTime = value > 0 ? Math.Min(value, length) : 0; // NaN becomes 0.
             StopVoice();
         }
     }
@@ -95,12 +108,18 @@ public sealed class AudioSource : Behaviour
     public void GetOutput(Span<float> samples, int channel)
     {
         samples.Clear();
-        if (!IsPlaying || mDelay > 0 || Clip is not { } clip || channel >= clip.Channels)
+        AudioClip? clip = Clip;
+        if (!IsPlaying || mDelay > 0 || clip is null || channel >= clip.Channels)
             return;
         clip.StartDecoding();
         int first = (int)(mTime * clip.SampleRate);
-        for (int i = 0; i < samples.Length && (first + i) * clip.Channels + channel < clip.ReadyCount; i++)
-            samples[i] = clip.Samples[(first + i) * clip.Channels + channel] / (float)short.MaxValue * Volume;
+        for (int i = 0; i < samples.Length; i++)
+        {
+            int index = (first + i) * clip.Channels + channel;
+            if (index >= clip.ReadyCount)
+                return;
+            samples[i] = clip.Samples[index] / (float)short.MaxValue * Volume;
+        }
     }
 
     protected internal override void OnEnabled()
@@ -126,15 +145,17 @@ public sealed class AudioSource : Behaviour
             StopClip();
             return;
         }
-        bool isHeld = mIsPaused || AudioListener.Paused;
-        if (!isHeld)
+        bool isPaused = mIsPaused || AudioListener.Paused;
+        if (!isPaused)
             AdvanceClip(seconds);
         if (mVoice is null)
             return;
         (mVoice.Left, mVoice.Right) = GetChannelVolumes();
-        (mVoice.Pitch, mVoice.IsPaused) = (Pitch, isHeld);
+        mVoice.Pitch = Pitch;
+        mVoice.IsPaused = isPaused;
     }
 
+    /// <summary>Advances the position in the clip. At its end, stops the playback or begins again.</summary>
     private void AdvanceClip(double seconds)
     {
         if (mDelay > 0)
@@ -142,6 +163,7 @@ public sealed class AudioSource : Behaviour
             mDelay -= seconds;
             if (mDelay > 0)
                 return;
+            // The delay ended within this frame. Only the rest of the frame counts for the clip.
             seconds = -mDelay;
             mDelay = 0;
         }
@@ -181,16 +203,29 @@ public sealed class AudioSource : Behaviour
     /// </summary>
     internal (float Left, float Right) GetChannelVolumes()
     {
-        float volume = Mute ? 0 : IsMusic ? Volume : Volume * AudioListener.Volume;
-        if (SpatialBlend <= 0 || volume <= 0 || AudioListener.ActiveTransform is not { } ear)
+        float volume = IsMusic ? Volume : Volume * AudioListener.Volume;
+        if (Mute)
+            volume = 0;
+        if (SpatialBlend <= 0 || volume <= 0 || AudioListener.ActiveTransform is not { } listener)
             return (ClampVolume(volume), ClampVolume(volume));
-        Vector3 offset = Transform.Position - ear.Position;
+
+        Vector3 offset = Transform.Position - listener.Position;
         float distance = offset.Length();
-        float near = Math.Max(MinDistance, 1e-3f), beyond = Math.Max(distance - near, 0);
-        float heard = beyond == 0 ? 1 : near / distance * Math.Max(1 - beyond / Math.Max(MaxDistance - near, 0), 0);
-        float side = distance < 1e-3f ? 0 : Vector3.Dot(offset / distance, ear.Right) * SpatialBlend;
-        volume *= 1 + (heard - 1) * SpatialBlend;
-        return (ClampVolume(volume * Math.Min(1, 1 - side * 0.7f)), ClampVolume(volume * Math.Min(1, 1 + side * 0.7f)));
+        float minDistance = Math.Max(MinDistance, 1e-3f);
+        float distanceBeyondMin = Math.Max(distance - minDistance, 0);
+        float distanceFactor = 1;
+        if (distanceBeyondMin != 0)
+        {
+            float fade = 1 - distanceBeyondMin / Math.Max(MaxDistance - minDistance, 0);
+            distanceFactor = minDistance / distance * Math.Max(fade, 0);
+        }
+        volume *= 1 + (distanceFactor - 1) * SpatialBlend;
+
+        // The direction of the sound: -1 is on the left, 1 on the right, and 0 straight ahead or behind.
+        float side = distance < 1e-3f ? 0 : Vector3.Dot(offset / distance, listener.Right) * SpatialBlend;
+        float left = volume * Math.Min(1, 1 - side * SIDE_LOSS);
+        float right = volume * Math.Min(1, 1 + side * SIDE_LOSS);
+        return (ClampVolume(left), ClampVolume(right));
     }
 
     /// <summary>Limits a volume. NaN becomes 0, because otherwise it would silence the whole mix for ever.</summary>

@@ -27,7 +27,9 @@ internal sealed class Limiter
     /// </summary>
     private readonly float[] mDelayBuffer = new float[DELAY];
     private int mIndex;
-    private float mInputPeak, mNextPeak;
+    /// <summary>The highest level so far in the part that is arriving, and the highest level in the part before it.</summary>
+    private float mInputPeak, mPreviousPeak;
+    /// <summary>The current volume, and its change from one sample to the next.</summary>
     private float mVolume = 1, mVolumeStep;
 
     /// <param name="samples">The samples of both channels, interleaved, at any volume. They are replaced by the
@@ -39,7 +41,9 @@ internal sealed class Limiter
             if (mIndex % PART_LENGTH == 0)
                 BeginPart();
             mInputPeak = Math.Max(mInputPeak, Math.Abs(sample));
-            (sample, mDelayBuffer[mIndex]) = (mDelayBuffer[mIndex] * mVolume, sample);
+            float output = mDelayBuffer[mIndex] * mVolume;
+            mDelayBuffer[mIndex] = sample;
+            sample = output;
             mVolume += mVolumeStep;
             mIndex = (mIndex + 1) % mDelayBuffer.Length;
         }
@@ -51,8 +55,11 @@ internal sealed class Limiter
     /// </summary>
     private void BeginPart()
     {
-        float end = Math.Min(mVolume + MAX_VOLUME_RISE, MAX_LEVEL / Math.Max(Math.Max(mNextPeak, mInputPeak), MAX_LEVEL));
-        mVolumeStep = (end - mVolume) / PART_LENGTH;
-        (mNextPeak, mInputPeak) = (mInputPeak, 0);
+        float peak = Math.Max(mPreviousPeak, mInputPeak);
+        float maxVolume = MAX_LEVEL / Math.Max(peak, MAX_LEVEL);
+        float endVolume = Math.Min(mVolume + MAX_VOLUME_RISE, maxVolume);
+        mVolumeStep = (endVolume - mVolume) / PART_LENGTH;
+        mPreviousPeak = mInputPeak;
+        mInputPeak = 0;
     }
 }

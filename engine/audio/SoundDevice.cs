@@ -54,10 +54,13 @@ internal static unsafe class SoundDevice
         Raylib.InitAudioDevice();
         if (Raylib.IsAudioDeviceReady())
         {
-            mStream = Raylib.LoadAudioStream(RATE, 32, 2);
+            const int BITS_PER_SAMPLE = 32, CHANNELS = 2;
+            mStream = Raylib.LoadAudioStream(RATE, BITS_PER_SAMPLE, CHANNELS);
             Raylib.SetAudioStreamCallback(mStream, &FillBuffer);
             Raylib.PlayAudioStream(mStream);
-            (mIsOpen, mPlayedFrames, mOpenTime) = (true, 0, Time.RealNow);
+            mIsOpen = true;
+            mPlayedFrames = 0;
+            mOpenTime = Time.RealNow;
         }
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
     }
@@ -70,32 +73,40 @@ internal static unsafe class SoundDevice
     {
         if (!OperatingSystem.IsLinux())
             return true;
-        string runtime = Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "";
-        return Environment.GetEnvironmentVariable("PULSE_SERVER") is { Length: > 0 }
-            || File.Exists(Path.Combine(runtime, "pulse", "native"))
-            || Directory.Exists("/dev/snd") && Directory.EnumerateFiles("/dev/snd", "pcm*p").Any();
+        // A sound server, on another machine or on this one.
+        if (!string.IsNullOrEmpty(Environment.GetEnvironmentVariable("PULSE_SERVER")))
+            return true;
+        string runtimeFolder = Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "";
+        if (File.Exists(Path.Combine(runtimeFolder, "pulse", "native")))
+            return true;
+        // A sound card that can play.
+        return Directory.Exists("/dev/snd") && Directory.EnumerateFiles("/dev/snd", "pcm*p").Any();
     }
 
+    /// <summary>Must be called in each frame. Closes the device if it is only a dummy; see <see cref="MAX_SPEED"/>.</summary>
     public static void Update()
     {
         if (!mIsOpen)
             return;
         mIsPaused = Window.IsMinimised && !App.RunInBackground;
-        double seconds = (double)Interlocked.Read(ref mPlayedFrames) / RATE;
-        if (seconds > (Time.RealNow - mOpenTime + 1) * MAX_SPEED)
-            Close(forGood: true);
+        double playedSeconds = (double)Interlocked.Read(ref mPlayedFrames) / RATE;
+        if (playedSeconds > (Time.RealNow - mOpenTime + 1) * MAX_SPEED)
+            Close(canReopen: false);
     }
 
-    public static void Close() => Close(forGood: false);
+    public static void Close() => Close(canReopen: true);
 
-    private static void Close(bool forGood)
+    /// <param name="canReopen">True if the next sound opens the device again.</param>
+    private static void Close(bool canReopen)
     {
         if (mIsOpen)
         {
             Raylib.UnloadAudioStream(mStream);
             Raylib.CloseAudioDevice();
         }
-        (mIsOpen, mHasTriedToOpen, mVoices) = (false, forGood, []);
+        mIsOpen = false;
+        mHasTriedToOpen = !canReopen;
+        mVoices = [];
     }
 
     /// <summary>Fills the device's buffer with the next samples. The device calls this on its own thread.</summary>

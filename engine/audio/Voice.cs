@@ -8,7 +8,9 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
 {
     private const float SAMPLE_SCALE = 1f / short.MaxValue;
 
+    /// <summary>The position in the clip, in samples.</summary>
     private double mPosition = start * clip.SampleRate;
+    /// <summary>The volumes at the end of the last buffer; -1 before the first one.</summary>
     private float mLastLeft = -1, mLastRight = -1;
 
     public AudioClip Clip => clip;
@@ -30,25 +32,35 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
         float left = isSilent ? 0 : Left, right = isSilent ? 0 : Right;
         // A new voice begins at its full volume, without a fade.
         if (mLastLeft < 0)
-            (mLastLeft, mLastRight) = (left, right);
-        if (!isSilent || mLastLeft > 0 || mLastRight > 0)
+        {
+            mLastLeft = left;
+            mLastRight = right;
+        }
+        // A voice that becomes silent still has to fade out.
+        bool isFading = mLastLeft > 0 || mLastRight > 0;
+        if (!isSilent || isFading)
             MixSamples(output, clip.SampleRate * (double)Pitch / rate, left, right);
-        (mLastLeft, mLastRight) = (left, right);
+        mLastLeft = left;
+        mLastRight = right;
         if (IsFadingOut)
             HasEnded = true;
     }
 
+    /// <param name="step">The number of samples by which the position advances for each sample of the output.</param>
+    /// <param name="left">The volume that the left loudspeaker reaches at the end of the buffer.</param>
+    /// <param name="right">The volume that the right loudspeaker reaches at the end of the buffer.</param>
     private void MixSamples(Span<float> output, double step, float left, float right)
     {
         ReadOnlySpan<short> samples = clip.Samples;
-        int channels = clip.Channels, second = channels > 1 ? 1 : 0;
-        int count = clip.SampleCount, ready = clip.ReadyCount / channels;
+        int channels = clip.Channels;
+        int rightChannel = channels > 1 ? 1 : 0;
+        int count = clip.SampleCount, readyCount = clip.ReadyCount / channels;
         int frames = output.Length / 2;
         float leftStep = (left - mLastLeft) / frames, rightStep = (right - mLastRight) / frames;
         for (int i = 0; i < frames; i++)
         {
-            int at = (int)mPosition, next = at + 1;
-            if (at >= count)
+            int index = (int)mPosition, next = index + 1;
+            if (index >= count)
             {
                 if (!loop || count == 0)
                 {
@@ -57,20 +69,22 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
                 }
                 // At a high speed, a single step may be longer than a short clip, so use the remainder.
                 mPosition %= count;
-                at = (int)mPosition;
-                next = at + 1;
+                index = (int)mPosition;
+                next = index + 1;
             }
             if (next >= count)
-                next = loop ? 0 : at;
+                next = loop ? 0 : index;
             // The next samples aren't decoded yet. Keep the position, and continue there with the next buffer.
-            if (at >= ready || next >= ready)
+            if (index >= readyCount || next >= readyCount)
                 return;
-            float part = (float)(mPosition - at);
-            float a = samples[at * channels], b = samples[at * channels + second];
-            a += (samples[next * channels] - a) * part;
-            b += (samples[next * channels + second] - b) * part;
-            output[i * 2] += a * (mLastLeft + leftStep * i) * SAMPLE_SCALE;
-            output[i * 2 + 1] += b * (mLastRight + rightStep * i) * SAMPLE_SCALE;
+
+            // The position is between two samples, so interpolate them.
+            float part = (float)(mPosition - index);
+            float leftSample = samples[index * channels], rightSample = samples[index * channels + rightChannel];
+            leftSample += (samples[next * channels] - leftSample) * part;
+            rightSample += (samples[next * channels + rightChannel] - rightSample) * part;
+            output[i * 2] += leftSample * (mLastLeft + leftStep * i) * SAMPLE_SCALE;
+            output[i * 2 + 1] += rightSample * (mLastRight + rightStep * i) * SAMPLE_SCALE;
             mPosition += step;
         }
     }

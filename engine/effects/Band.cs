@@ -8,18 +8,22 @@ internal readonly record struct BandStyle(float StartWidth, float EndWidth, Colo
 {
     public float MaxWidth => Math.Max(StartWidth, EndWidth);
 
-    /// <summary>Builds a strip of triangles through the points, turned towards the camera.</summary>
+    /// <summary>
+    /// Builds a strip of triangles through the points, turned towards the camera. Each point has two vertices, one on
+    /// each side of the band.
+    /// </summary>
     public DrawShape CreateStrip(ReadOnlySpan<BandPoint> points, Camera camera, DrawList list)
     {
         int count = points.Length;
-        Vector3 eye = camera.Transform.Position;
+        Vector3 cameraPosition = camera.Transform.Position;
         DrawShape shape = list.AllocateShape(count * 2, (count - 1) * 6);
         Span<UIVertex> vertices = shape.Vertices;
         for (int i = 0; i < count; i++)
         {
             (Vector3 position, float progress) = points[i];
-            Vector3 direction = points[Math.Min(i + 1, count - 1)].Position - points[Math.Max(i - 1, 0)].Position;
-            Vector3 side = Vector3.Cross(direction, eye - position);
+            int previous = Math.Max(i - 1, 0), next = Math.Min(i + 1, count - 1);
+            Vector3 direction = points[next].Position - points[previous].Position;
+            Vector3 side = Vector3.Cross(direction, cameraPosition - position);
             float length = side.Length();
             if (length > 1e-6f)
                 side *= (StartWidth + (EndWidth - StartWidth) * progress) / 2 / length;

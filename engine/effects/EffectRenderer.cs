@@ -34,7 +34,8 @@ public abstract class EffectRenderer : Renderer
             }
             catch (Exception e)
             {
-                if (Guard.HandleFailure(effect, e))
+                bool wasDisabled = Guard.HandleFailure(effect, e);
+                if (wasDisabled)
                     mActive.RemoveAt(i);
             }
         }

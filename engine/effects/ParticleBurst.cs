@@ -11,8 +11,11 @@ public record struct ParticleBurst(float Time, FloatRange Count, int Repeats = 0
     {
         int count = 0;
         for (int i = 0; i <= Repeats; i++)
-            if (Time + i * Interval is var due && due >= from && due < to)
+        {
+            float time = Time + i * Interval;
+            if (time >= from && time < to)
                 count++;
+        }
         return count;
     }
 }

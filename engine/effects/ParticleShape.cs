@@ -11,7 +11,7 @@ internal static class ParticleShapes
     /// <summary>Returns a random start position and direction, in the system's local space.</summary>
     /// <param name="angle">The angle between a cone's axis and its side, in degrees.</param>
     /// <param name="size">The size of a box. Other shapes ignore it.</param>
-    public static (Vector3 Place, Vector3 Direction) GetRandomStart(
+    public static (Vector3 Position, Vector3 Direction) GetRandomStart(
         ParticleShape shape, float radius, float angle, Vector3 size, ref SeededRandom random)
     {
         switch (shape)
@@ -20,7 +20,9 @@ internal static class ParticleShapes
                 Vector3 direction = random.NextDirection();
                 if (shape == ParticleShape.Hemisphere)
                     direction.Z = Math.Abs(direction.Z);
-                return (direction * (radius * MathF.Cbrt(random.NextFloat())), direction);
+                // The cube root spreads the particles evenly over the volume, instead of crowding them in the centre.
+                float distance = radius * MathF.Cbrt(random.NextFloat());
+                return (direction * distance, direction);
             case ParticleShape.Cone:
                 // Particles that start near the rim fly outwards at the widest angle.
                 Vector2 coneStart = random.NextPointInDisc();
@@ -28,7 +30,8 @@ internal static class ParticleShapes
                 return (new(coneStart * radius, 0), Vector3.Normalize(new(coneStart * slope, 1)));
             case ParticleShape.Circle:
                 Vector2 circleStart = random.NextPointInDisc();
-                return (new(circleStart * radius, 0), circleStart == default ? Vector3.UnitX : new(Vector2.Normalize(circleStart), 0));
+                Vector2 outwards = circleStart == default ? Vector2.UnitX : Vector2.Normalize(circleStart);
+                return (new(circleStart * radius, 0), new(outwards, 0));
             case ParticleShape.Box:
                 var inBox = new Vector3(random.NextFloat() - 0.5f, random.NextFloat() - 0.5f, random.NextFloat() - 0.5f);
                 return (inBox * size, Vector3.UnitZ);

@@ -6,12 +6,20 @@ public enum ParticleSpace { Local, World }
 /// <summary>Many small moving images or meshes, simulated on the CPU and drawn in one call.</summary>
 public sealed class ParticleSystem : EffectRenderer
 {
-    private const float GRAVITY = 9.81f, MAX_STEP = 1 / 30f, TO_RADIANS = MathF.PI / 180;
+    /// <summary>The earth's gravity in metres per second, per second.</summary>
+    private const float GRAVITY = 9.81f;
+    /// <summary>The longest step of <see cref="Simulate"/>, in seconds.</summary>
+    private const float MAX_STEP = 1 / 30f;
+    private const float TO_RADIANS = MathF.PI / 180;
 
     private readonly Particles mParticles = new();
     private SeededRandom mRandom;
     private int mCurrentSeed;
     private double mTime;
+    /// <summary>
+    /// The part of the next particle that is already due. For example, it grows by 0.1 in a step of 0.01 seconds if the
+    /// rate is 10 particles per second.
+    /// </summary>
     private float mPendingParticles;
     /// <summary>
     /// The position of the system in the last step. Null before the first step, because callers may start an effect
@@ -133,8 +141,8 @@ public sealed class ParticleSystem : EffectRenderer
             system.mParticles.Clear();
             system.StartEmission(system.mCurrentSeed);
         }
-        for (float left = seconds; left > 0; left -= MAX_STEP)
-            system.AdvanceParticles(Math.Min(left, MAX_STEP));
+        for (float remaining = seconds; remaining > 0; remaining -= MAX_STEP)
+            system.AdvanceParticles(Math.Min(remaining, MAX_STEP));
         system.IsPaused = true;
     });
 
@@ -165,14 +173,16 @@ public sealed class ParticleSystem : EffectRenderer
     {
         if (GetMaterial(0) is not { } material || mParticles.Count == 0)
             return;
-        list.Add(ParticleGeometry.CreateShape(this, mParticles.Alive, camera, list), Bounds.Center, material, Order);
+        DrawShape shape = ParticleGeometry.CreateShape(this, mParticles.Alive, camera, list);
+        list.Add(shape, Bounds.Center, material, Order);
     }
 
     private void StartEmission() => StartEmission(Seed != 0 ? Seed : Random.Shared.Next());
 
     private void StartEmission(int seed)
     {
-        mRandom = new(mCurrentSeed = seed);
+        mCurrentSeed = seed;
+        mRandom = new(seed);
         mTime = 0;
         mPendingParticles = 0;
         mLastPosition = null;
@@ -189,39 +199,60 @@ public sealed class ParticleSystem : EffectRenderer
             Emit(seconds);
     }
 
+    /// <summary>Emits the particles that are due in a step of the given length.</summary>
     private void Emit(float seconds)
     {
+        // The emission time at the start and at the end of the step. It begins after the delay.
         double from = Math.Max(mTime - Delay, 0), to = mTime - Delay + seconds;
         mTime += seconds;
-        Vector3 position = Transform.Position, movement = position - (mLastPosition ?? position);
+        Vector3 position = Transform.Position;
+        Vector3 movement = position - (mLastPosition ?? position);
         if (to > 0)
         {
             double end = Loop ? to : Math.Min(to, Duration);
-            mPendingParticles += (float)Math.Max(end - from, 0) * RateOverTime + movement.Length() * RateOverDistance;
-            // If the system was moved across the whole scene, it must not emit more particles than its maximum.
-            int steadyCount = (int)Math.Min(mPendingParticles, MaxParticles - mParticles.Count);
-            mPendingParticles = float.IsFinite(mPendingParticles) ? mPendingParticles % 1 : 0;
-            // Spread the new particles along the path that the system has moved in this step, each with its own age.
-            for (int i = 0; i < steadyCount; i++)
-                Spawn((i + mRandom.NextFloat()) / steadyCount, seconds, movement);
+            EmitSteadily((float)Math.Max(end - from, 0), seconds, movement);
             foreach (ParticleBurst burst in Bursts)
-                for (int i = CountBursts(burst, from, end); i > 0; i--)
-                    for (int left = (int)(mRandom.NextFloat(burst.Count) + 0.5f); left > 0; left--)
-                        Spawn(0, seconds, movement);
+                EmitBursts(burst, CountBursts(burst, from, end), seconds, movement);
         }
         mLastPosition = position;
         if (!Loop && to >= Duration)
             mIsEmitting = false;
     }
 
+    /// <summary>Emits particles for the time that has passed and for the distance that the system has moved.</summary>
+    /// <param name="emissionTime">The part of the step in which the system emits particles, in seconds.</param>
+    private void EmitSteadily(float emissionTime, float seconds, Vector3 movement)
+    {
+        mPendingParticles += emissionTime * RateOverTime + movement.Length() * RateOverDistance;
+        // If the system was moved across the whole scene, it must not emit more particles than its maximum.
+        int count = (int)Math.Min(mPendingParticles, MaxParticles - mParticles.Count);
+        mPendingParticles = float.IsFinite(mPendingParticles) ? mPendingParticles % 1 : 0;
+        // Spread the new particles along the path that the system has moved in this step, each with its own age.
+        for (int i = 0; i < count; i++)
+            Spawn((i + mRandom.NextFloat()) / count, seconds, movement);
+    }
+
+    private void EmitBursts(in ParticleBurst burst, int burstCount, float seconds, Vector3 movement)
+    {
+        for (int i = 0; i < burstCount; i++)
+        {
+            int particleCount = (int)(mRandom.NextFloat(burst.Count) + 0.5f);
+            for (int j = 0; j < particleCount; j++)
+                Spawn(part: 0, seconds, movement);
+        }
+    }
+
+    /// <summary>Returns how often a burst happens between two times of the emission.</summary>
     private int CountBursts(in ParticleBurst burst, double from, double to)
     {
         if (!Loop || Duration <= 0)
             return burst.CountWithin(from, to);
+        // The step may contain the end of one loop and the start of the next.
         double start = from % Duration, end = start + to - from;
         return burst.CountWithin(start, Math.Min(end, Duration)) + burst.CountWithin(0, end - Duration);
     }
 
+    /// <summary>Adds a particle, unless there are too many already.</summary>
     /// <param name="part">
     /// How long ago the particle started, as a part of the current step: from 0 (now) to 1 (at the start of the step).
     /// </param>
@@ -229,30 +260,40 @@ public sealed class ParticleSystem : EffectRenderer
     {
         if (mParticles.Count >= MaxParticles)
             return;
-        (Vector3 place, Vector3 direction) = ParticleShapes.GetRandomStart(Shape, ShapeRadius, ShapeAngle, ShapeSize, ref mRandom);
+        (Vector3 position, Vector3 direction) =
+            ParticleShapes.GetRandomStart(Shape, ShapeRadius, ShapeAngle, ShapeSize, ref mRandom);
         Vector3 velocity = direction * mRandom.NextFloat(StartSpeed);
         float size = mRandom.NextFloat(StartSize);
         if (Space == ParticleSpace.World)
         {
-            place = Transform.TransformPoint(place) - movement * part;
+            position = Transform.TransformPoint(position) - movement * part;
             velocity = Transform.TransformVector(velocity);
             size *= ParticleGeometry.GetMeanScale(Transform.LocalToWorld);
         }
         float age = part * seconds;
         mParticles.Add(new Particle
         {
-            Position = place + velocity * age,
+            Position = position + velocity * age,
             Velocity = velocity,
             Age = age,
             Life = mRandom.NextFloat(StartLife),
             Size = size,
             Angle = mRandom.NextFloat(StartAngle) * TO_RADIANS,
             Spin = mRandom.NextFloat(Spin) * TO_RADIANS,
-            Color = StartColors.Length == 0 ? Color.White : StartColors[(int)(mRandom.NextFloat() * StartColors.Length)],
+            Color = GetRandomStartColor(),
             Axis = Mesh is null ? default : mRandom.NextDirection(),
         });
     }
 
+    private Color GetRandomStartColor()
+    {
+        if (StartColors.Length == 0)
+            return Color.White;
+        int index = (int)(mRandom.NextFloat() * StartColors.Length);
+        return StartColors[index];
+    }
+
+    /// <summary>Calls an action for this system or, with children, for all systems on this object and below it.</summary>
     private void ForEachSystem(bool withChildren, Action<ParticleSystem> action)
     {
         if (!withChildren)

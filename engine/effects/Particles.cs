@@ -13,6 +13,7 @@ internal struct Particle
 internal sealed class Particles
 {
     private Particle[] mAll = [];
+    /// <summary>The corners of the box around the centres of all particles.</summary>
     private Vector3 mMin, mMax;
 
     public int Count { get; private set; }
@@ -31,19 +32,22 @@ internal sealed class Particles
     {
         if (Count == mAll.Length)
             Array.Resize(ref mAll, Math.Max(16, Count * 2));
-        mAll[Count++] = particle;
+        bool isFirst = Count == 0;
+        mMin = isFirst ? particle.Position : Vector3.Min(mMin, particle.Position);
+        mMax = isFirst ? particle.Position : Vector3.Max(mMax, particle.Position);
         MaxSize = Math.Max(MaxSize, particle.Size);
-        mMin = Count == 1 ? particle.Position : Vector3.Min(mMin, particle.Position);
-        mMax = Count == 1 ? particle.Position : Vector3.Max(mMax, particle.Position);
+        mAll[Count] = particle;
+        Count++;
     }
 
     /// <summary>Advances all particles by one step, and removes those at the end of their life.</summary>
     /// <param name="drag">The part of its speed that a particle loses per second, from 0 to 1.</param>
     public void Advance(float seconds, Vector3 acceleration, float drag)
     {
-        Vector3 min = new(float.MaxValue), max = new(float.MinValue), velocityChange = acceleration * seconds;
+        Vector3 min = new(float.MaxValue), max = new(float.MinValue);
+        Vector3 velocityChange = acceleration * seconds;
         float speedFactor = MathF.Pow(1 - Math.Clamp(drag, 0, 1), seconds);
-        int remaining = 0;
+        int remainingCount = 0;
         for (int i = 0; i < Count; i++)
         {
             ref Particle particle = ref mAll[i];
@@ -55,12 +59,13 @@ internal sealed class Particles
             particle.Angle += particle.Spin * seconds;
             min = Vector3.Min(min, particle.Position);
             max = Vector3.Max(max, particle.Position);
-            if (remaining != i)
-                mAll[remaining] = particle;
-            remaining++;
+            if (remainingCount != i)
+                mAll[remainingCount] = particle;
+            remainingCount++;
         }
-        Count = remaining;
-        (mMin, mMax) = (min, max);
+        Count = remainingCount;
+        mMin = min;
+        mMax = max;
         if (Count == 0)
             MaxSize = 0;
     }

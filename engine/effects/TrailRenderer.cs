@@ -24,6 +24,10 @@ public sealed class TrailRenderer : EffectRenderer
     public override Bounds Bounds =>
         mCount == 0 ? new(Transform.Position, default) : Style.GetBounds(mPath.AsSpan(0, mCount));
 
+    /// <summary>
+    /// The style of the band, with start and end exchanged: the path begins at the oldest point, but the trail begins at
+    /// the object.
+    /// </summary>
     private BandStyle Style => new(EndWidth, StartWidth, EndColor, StartColor);
 
     public void Clear() => mCount = 0;
@@ -37,13 +41,16 @@ public sealed class TrailRenderer : EffectRenderer
 
     private protected override void Advance(float seconds)
     {
-        int expired = 0;
+        int expiredCount = 0;
         float step = seconds / Math.Max(Seconds, 1e-3f);
         for (int i = 0; i < mCount; i++)
-            if ((mPath[i].Progress += step) >= 1)
-                expired = i + 1;
-        mPath.AsSpan(expired, mCount - expired).CopyTo(mPath);
-        mCount -= expired;
+        {
+            mPath[i].Progress += step;
+            if (mPath[i].Progress >= 1)
+                expiredCount = i + 1;
+        }
+        mPath.AsSpan(expiredCount, mCount - expiredCount).CopyTo(mPath);
+        mCount -= expiredCount;
         if (Emitting)
             UpdateLastPoint(Transform.Position);
     }
@@ -75,6 +82,6 @@ public sealed class TrailRenderer : EffectRenderer
                 Array.Resize(ref mPath, mCount * 2);
             mCount++;
         }
-        mPath[mCount - 1] = new(position, 0);
+        mPath[mCount - 1] = new(position, Progress: 0);
     }
 }

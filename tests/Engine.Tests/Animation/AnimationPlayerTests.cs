@@ -2,6 +2,9 @@ using Xunit;
 
 namespace Engine.Tests.Animation;
 
+/// <summary>
+/// The model has the nodes "hip" and "hip/arm". The clips take one second and move nodes along the x axis.
+/// </summary>
 public sealed class AnimationPlayerTests : WorldTest
 {
     private const float FRAME = 0.1f;
@@ -16,148 +19,180 @@ public sealed class AnimationPlayerTests : WorldTest
         mPlayer = mModel.AddComponent<AnimationPlayer>();
     }
 
-    /// <summary>What scripts and tables know a finished motion by.</summary>
+    /// <summary>Scripts and tables rely on these values to find out whether a clip has finished.</summary>
     [Theory]
     [InlineData(WrapMode.Once, false, 0, 1)]
     [InlineData(WrapMode.ClampForever, true, 1.5f, 1)]
     [InlineData(WrapMode.Loop, true, 1.5f, 0.5f)]
-    public void A_clip_ends_as_its_wrap_mode_says(WrapMode wrap, bool plays, float time, float place)
+    public void The_wrap_mode_determines_what_happens_at_the_end_of_a_clip(
+        WrapMode wrap, bool isPlaying, float normalizedTime, float position)
     {
-        Add("walk", wrap, ("hip", 0, 1));
+        AddClip("walk", wrap, ("hip", 0, 1));
         mPlayer.PlayClip("walk");
+
         Step(15, FRAME);
+
         AnimationState state = mPlayer["walk"]!;
-        Assert.Equal((plays, time), (state.Enabled, MathF.Round(state.NormalizedTime, 4)));
-        Assert.Equal(place, X("hip"), 3);
-        if (!plays)
+        Assert.Equal(isPlaying, state.Enabled);
+        Assert.Equal(position, GetX("hip"), 3);
+        // The time of a clip that has ended must be exactly 0.
+        if (isPlaying)
+            Assert.Equal(normalizedTime, state.NormalizedTime, 4);
+        else
             Assert.Equal(0f, state.NormalizedTime);
     }
 
     [Fact]
-    public void A_higher_layer_wins_only_where_its_clip_moves_something()
+    public void A_higher_layer_overrides_only_the_nodes_that_its_clip_moves()
     {
-        Add("ride", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1));
-        Add("wave", WrapMode.Loop, ("hip/arm", 5, 5));
+        AddClip("ride", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1));
+        AddClip("wave", WrapMode.Loop, ("hip/arm", 5, 5));
         mPlayer["wave"]!.Layer = 2;
+
         mPlayer.PlayClip("ride");
         mPlayer.PlayClip("wave");
         Step();
-        Assert.Equal((1, 5), (X("hip"), X("hip/arm")));
+
+        Assert.Equal(1, GetX("hip"));
+        Assert.Equal(5, GetX("hip/arm"));
         Assert.True(mPlayer["ride"]!.Enabled);
     }
 
     [Fact]
-    public void Mixing_limits_a_clip_to_a_node_and_what_is_below_it()
+    public void AddMixing_limits_a_clip_to_a_node_and_its_descendants()
     {
         AddNode("mount");
-        Add("all", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1), ("mount", 1, 1));
-        mPlayer["all"]!.AddMixing(mModel.Transform.Find("hip")!);
+        AddClip("all", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1), ("mount", 1, 1));
+        AnimationState state = mPlayer["all"]!;
+        state.AddMixing(mModel.Transform.Find("hip")!);
+
         mPlayer.PlayClip("all");
         Step();
-        Assert.Equal((1, 1, 0), (X("hip"), X("hip/arm"), X("mount")));
-        mPlayer["all"]!.ClearMixing();
+        Assert.Equal(1, GetX("hip"));
+        Assert.Equal(1, GetX("hip/arm"));
+        Assert.Equal(0, GetX("mount"));
+
+        state.ClearMixing();
         Step();
-        Assert.Equal(1, X("mount"));
+        Assert.Equal(1, GetX("mount"));
     }
 
     [Fact]
-    public void A_cross_fade_goes_evenly_from_one_clip_to_the_other()
+    public void A_cross_fade_moves_evenly_from_one_clip_to_the_other()
     {
-        Add("stand", WrapMode.Loop, ("hip", 0, 0), ("hip/arm", 2, 2));
-        Add("run", WrapMode.Loop, ("hip", 1, 1));
+        AddClip("stand", WrapMode.Loop, ("hip", 0, 0), ("hip/arm", 2, 2));
+        AddClip("run", WrapMode.Loop, ("hip", 1, 1));
         mPlayer.PlayClip("stand");
         Step();
+
         mPlayer.CrossFade("run", 0.4f);
         Step(2, FRAME);
-        Assert.Equal(0.5f, X("hip"), 3);
+        Assert.Equal(0.5f, GetX("hip"), 3);
         Step(3, FRAME);
-        Assert.Equal(1, X("hip"), 3);
+        Assert.Equal(1, GetX("hip"), 3);
         Assert.False(mPlayer["stand"]!.Enabled);
-        // What the new clip doesn't move keeps its place.
-        Assert.Equal(2, X("hip/arm"), 3);
+        // The new clip doesn't move the arm, so the arm stays where it was.
+        Assert.Equal(2, GetX("hip/arm"), 3);
     }
 
-    /// <summary>A clip that ran once is gone when the next one fades in, and the body must not leap all the same.</summary>
+    /// <summary>The finished clip isn't playing any more, but the model must not jump to the new pose.</summary>
     [Fact]
-    public void A_cross_fade_begins_at_the_pose_that_a_finished_clip_left()
+    public void A_cross_fade_starts_from_the_final_pose_of_a_finished_clip()
     {
-        Add("strike", WrapMode.Once, ("hip", 0, 4));
-        Add("stand", WrapMode.Loop, ("hip", 0, 0));
-        mPlayer.CrossFade("strike");
-        Step();
-        // Nothing was posed before, so there is nothing to fade from.
-        Assert.Equal(4 / 30f, X("hip"), 3);
+        AddClip("attack", WrapMode.Once, ("hip", 0, 4));
+        AddClip("stand", WrapMode.Loop, ("hip", 0, 0));
+
+        // There was no pose before the first clip, so it has its full weight at once.
+        mPlayer.CrossFade("attack");
+        Step(1, seconds: 1 / 30f);
+        Assert.Equal(4 / 30f, GetX("hip"), 3);
+
+        // After the end of the clip, the hip is at 4. One of four frames of the fade brings it to 3.
         Step(12, FRAME);
-        mPlayer.CrossFade("stand", 0.4f);
+        mPlayer.CrossFade("stand", 4 * FRAME);
         Step(1, FRAME);
-        Assert.Equal(3, X("hip"), 3);
+        Assert.Equal(3, GetX("hip"), 3);
     }
 
-    /// <summary>Models wait in a pool, and come back as somebody else.</summary>
+    /// <summary>Models are reused for other entities, which must not begin with the pose of the previous one.</summary>
     [Fact]
-    public void Who_was_switched_off_does_not_fade_from_the_pose_he_had_then()
+    public void A_cross_fade_after_a_reactivation_ignores_the_old_pose()
     {
-        Add("die", WrapMode.ClampForever, ("hip", 4, 4));
-        Add("stand", WrapMode.Loop, ("hip", 0, 0));
+        AddClip("die", WrapMode.ClampForever, ("hip", 4, 4));
+        AddClip("stand", WrapMode.Loop, ("hip", 0, 0));
         mPlayer.PlayClip("die");
         Step();
+
         mModel.SetActive(false);
         mPlayer.StopClips();
         mModel.SetActive(true);
         mPlayer.CrossFade("stand");
         Step();
-        Assert.Equal(0, X("hip"));
+
+        Assert.Equal(0, GetX("hip"));
     }
 
     [Fact]
-    public void Nodes_that_come_later_are_moved_too()
+    public void A_clip_also_moves_nodes_that_are_added_later()
     {
-        Add("fly", WrapMode.Loop, ("wing", 3, 3));
+        AddClip("fly", WrapMode.Loop, ("wing", 3, 3));
         mPlayer.PlayClip("fly");
         Step();
+
         AddNode("wing");
         Step();
-        Assert.Equal(3, X("wing"));
+
+        Assert.Equal(3, GetX("wing"));
     }
 
     [Fact]
-    public void Out_of_sight_only_the_posing_stops()
+    public void With_culling_an_invisible_model_keeps_its_pose_while_the_time_advances()
     {
-        var eye = new SceneObject("camera", typeof(Camera));
+        Transform camera = new SceneObject("camera", typeof(Camera)).Transform;
+        // The player searches for renderers now, and must search again after one is added.
         mPlayer.SampleNow();
-        // It has looked for renderers already.
-        mModel.AddComponent<MeshRenderer>().Mesh = Graphics.Shapes.Make("box", Graphics.Shapes.Box(default, Vector3.One, Color.White));
+        Mesh box = Graphics.Shapes.Make("box", Graphics.Shapes.Box(default, Vector3.One, Color.White));
+        mModel.AddComponent<MeshRenderer>().Mesh = box;
         mModel.Transform.Position = new(0, 0, 5);
         mPlayer.Culling = AnimationCulling.WhenVisible;
-        Add("walk", WrapMode.ClampForever, ("hip", 0, 1));
+        AddClip("walk", WrapMode.ClampForever, ("hip", 0, 1));
         mPlayer.PlayClip("walk");
+
         Step(3, FRAME);
-        Assert.Equal(0.3f, X("hip"), 3);
-        eye.Transform.EulerAngles = new(0, 180, 0);
+        Assert.Equal(0.3f, GetX("hip"), 3);
+
+        // The player notices one frame later that no camera sees the model any more.
+        camera.EulerAngles = new(0, 180, 0);
         Step(4, FRAME);
-        Assert.Equal((0.7f, 0.4f), (MathF.Round(mPlayer["walk"]!.Time, 3), MathF.Round(X("hip"), 3)));
-        eye.Transform.EulerAngles = default;
+        Assert.Equal(0.7f, mPlayer["walk"]!.Time, 3);
+        Assert.Equal(0.4f, GetX("hip"), 3);
+
+        camera.EulerAngles = default;
         Step(2, FRAME);
-        Assert.Equal(0.9f, X("hip"), 3);
+        Assert.Equal(0.9f, GetX("hip"), 3);
     }
 
     [Fact]
-    public void A_copy_has_the_same_clips_and_plays_for_itself()
+    public void A_copied_player_has_the_same_clips_but_its_own_playback()
     {
-        Add("walk", WrapMode.Loop, ("hip", 0, 1));
+        AddClip("walk", WrapMode.Loop, ("hip", 0, 1));
         mPlayer["walk"]!.Layer = 2;
         mPlayer.PlayClip("walk");
+
         SceneObject copy = SceneObject.Copy(mModel);
-        AnimationPlayer player = copy.GetComponent<AnimationPlayer>()!;
-        Assert.Equal((2, false), (player["walk"]!.Layer, player.IsPlaying));
-        player.PlayClip("walk");
+        AnimationPlayer copiedPlayer = copy.GetComponent<AnimationPlayer>()!;
+        Assert.Equal(2, copiedPlayer["walk"]!.Layer);
+        Assert.False(copiedPlayer.IsPlaying);
+
+        copiedPlayer.PlayClip("walk");
         mPlayer.StopClips();
         Step(1, FRAME);
-        Assert.Equal((0, 0.1f), (X("hip"), copy.Transform.Find("hip")!.LocalPosition.X));
+        Assert.Equal(0, GetX("hip"));
+        Assert.Equal(0.1f, copy.Transform.Find("hip")!.LocalPosition.X);
     }
 
     [Fact]
-    public void A_crowd_is_posed_without_allocating()
+    public void Blending_clips_allocates_nothing()
     {
         Template dancer = new Content().Read<Template>("Prefab/Role/Dancer/dancer.glb");
         for (int i = 0; i < 5; i++)
@@ -166,6 +201,7 @@ public sealed class AnimationPlayerTests : WorldTest
             player.PlayClip("stand");
             player.CrossFade("run", 1000);
         }
+
         Allocations.AssertNone(() => Host.Step());
     }
 
@@ -173,13 +209,18 @@ public sealed class AnimationPlayerTests : WorldTest
     {
         int slash = path.LastIndexOf('/');
         var node = new SceneObject(path[(slash + 1)..]);
-        node.Transform.SetParent(slash < 0 ? mModel.Transform : mModel.Transform.Find(path[..slash]), keepWorld: false);
+        Transform? parent = slash < 0 ? mModel.Transform : mModel.Transform.Find(path[..slash]);
+        node.Transform.SetParent(parent, keepWorld: false);
     }
 
-    private float X(string path) => mModel.Transform.Find(path)!.LocalPosition.X;
+    private float GetX(string path) => mModel.Transform.Find(path)!.LocalPosition.X;
 
-    /// <summary>A clip of one second in which nodes go along x.</summary>
-    private void Add(string name, WrapMode wrap, params (string Path, float From, float To)[] moves) =>
-        mPlayer.AddClip(new AnimationClip(name, wrap,
-            [.. moves.Select(m => new Curve(m.Path, CurveKind.Position, [0, 1], [new(m.From, 0, 0, 0), new(m.To, 0, 0, 0)]))]), name);
+    /// <summary>Adds a clip of one second that moves nodes evenly along the x axis.</summary>
+    private void AddClip(string name, WrapMode wrap, params (string Path, float From, float To)[] movements)
+    {
+        var curves = new List<Curve>();
+        foreach ((string path, float from, float to) in movements)
+            curves.Add(new Curve(path, CurveKind.Position, [0, 1], [new(from, 0, 0, 0), new(to, 0, 0, 0)]));
+        mPlayer.AddClip(new AnimationClip(name, wrap, curves), name);
+    }
 }

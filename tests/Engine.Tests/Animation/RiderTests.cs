@@ -2,57 +2,75 @@ using Xunit;
 
 namespace Engine.Tests.Animation;
 
-/// <summary>A rider and her pony, drawn as one body: the pony's skeleton hangs below the rider's model.</summary>
+/// <summary>
+/// Draws a rider and a pony as a single mesh. The skeleton of the pony is inside the rider's model, so that one player
+/// animates both.
+/// </summary>
 public sealed class RiderTests : PictureTest
 {
-    private const string PONY = "Prefab/Role/mount/Pony/";
+    private const string PONY_FOLDER = "Prefab/Role/mount/Pony/";
+    /// <summary>The root bone of the pony.</summary>
+    private const string PONY_ROOT = "Bip002";
 
     private readonly Content mContent = new();
 
     [WindowFact]
-    public void A_rider_and_her_pony_are_one_body_with_two_clips()
+    public void A_rider_and_a_pony_in_one_mesh_play_a_clip_each()
     {
         Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
         Layers.Define(12, "Reflection");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
-        (Camera.Main!.Transform.Position, Camera.Main.Transform.EulerAngles) = (new(2.2f, 1.8f, 8), new(5, 180, 0));
+        Transform camera = Camera.Main!.Transform;
+        camera.Position = new(2.2f, 1.8f, 8);
+        camera.EulerAngles = new(5, 180, 0);
+
         SceneObject rider = mContent.Read<Template>("Prefab/Role/Dancer/dancer.glb").Instantiate();
-        SceneObject pony = mContent.Read<Template>(PONY + "pony.glb").Instantiate();
-        (rider.Transform.Position, rider.Transform.EulerAngles) = (new(2, 0, 4), new(0, 50, 0));
-        pony.Transform.Find("Bip002")!.SetParent(rider.Transform, keepWorld: false);
-        Join(rider, pony);
+        rider.Transform.Position = new(2, 0, 4);
+        rider.Transform.EulerAngles = new(0, 50, 0);
+        SceneObject pony = mContent.Read<Template>(PONY_FOLDER + "pony.glb").Instantiate();
+        pony.Transform.Find(PONY_ROOT)!.SetParent(rider.Transform, keepWorld: false);
+        CombineMeshes(rider, pony);
         EngineObject.DestroyNow(pony);
 
         AnimationPlayer player = rider.GetComponent<AnimationPlayer>()!;
-        foreach (string file in new[] { "pony.glb", "dancer_pony.glb" })
-            foreach (AnimationClip clip in mContent.Read(PONY + file).OfType<AnimationClip>())
-                player.AddClip(clip, clip.Name);
-        AnimationState mount = player["mount_run"]!;
+        AddClips(player, PONY_FOLDER + "pony.glb");
+        AddClips(player, PONY_FOLDER + "dancer_pony.glb");
         player["ride_run"]!.Layer = 2;
-        mount.Layer = 1;
-        mount.AddMixing(rider.Transform.Find("Bip002")!);
+        AnimationState ponyClip = player["mount_run"]!;
+        ponyClip.Layer = 1;
+        ponyClip.AddMixing(rider.Transform.Find(PONY_ROOT)!);
         player.PlayClip("ride_run");
         player.PlayClip("mount_run");
         Step(6);
+
         Pictures.Compare("rider");
     }
 
-    /// <summary>Every part becomes a submesh of one mesh, which the bones of both move.</summary>
-    private static void Join(params SceneObject[] things)
+    private void AddClips(AnimationPlayer player, string file)
     {
-        List<SkinnedMeshRenderer> parts = [], found = [];
-        foreach (SceneObject thing in things)
-        {
-            thing.GetInChildren(found);
-            parts.AddRange(found);
-        }
-        var whole = new Mesh();
-        whole.Combine([.. parts.Select(part => new CombineEntry(part.Mesh!, 0, default))], mergeSubmeshes: false, useTransforms: false);
-        things[0].Layer = Layers.IndexOf("Entity");
-        var body = things[0].AddComponent<SkinnedMeshRenderer>();
-        (body.Mesh, body.Bones) = (whole, [.. parts.SelectMany(part => part.Bones)]);
-        body.SharedMaterials = [.. parts.Select(part => part.SharedMaterial)];
+        foreach (AnimationClip clip in mContent.Read(file).OfType<AnimationClip>())
+            player.AddClip(clip, clip.Name);
+    }
+
+    /// <summary>
+    /// Replaces the meshes of two models by a single one on the first model, which the bones of both models move.
+    /// </summary>
+    private static void CombineMeshes(SceneObject first, SceneObject second)
+    {
+        List<SkinnedMeshRenderer> parts = [], secondParts = [];
+        first.GetInChildren(parts);
+        second.GetInChildren(secondParts);
+        parts.AddRange(secondParts);
+
+        var combined = new Mesh();
+        combined.Combine(
+            [.. parts.Select(part => new CombineEntry(part.Mesh!, 0, default))], mergeSubmeshes: false, useTransforms: false);
+        first.Layer = Layers.IndexOf("Entity");
+        var renderer = first.AddComponent<SkinnedMeshRenderer>();
+        renderer.Mesh = combined;
+        renderer.Bones = [.. parts.SelectMany(part => part.Bones)];
+        renderer.SharedMaterials = [.. parts.Select(part => part.SharedMaterial)];
         foreach (SkinnedMeshRenderer part in parts)
             part.SceneObject.SetActive(false);
     }

@@ -8,155 +8,234 @@ public sealed class AudioTests : WorldTest
     private const int RATE = 1000;
 
     private readonly AudioSource mSource = new SceneObject("source", typeof(AudioSource)).GetComponent<AudioSource>()!;
-    private readonly AudioClip mSecond = AudioClip.Create("second", [.. Enumerable.Range(0, RATE).Select(i => i / (float)RATE)], 1, RATE);
+    /// <summary>A clip of one second, in which the value of the samples rises evenly from 0 to 1.</summary>
+    private readonly AudioClip mRisingClip =
+        AudioClip.Create("rising", [.. Enumerable.Range(0, RATE).Select(i => i / (float)RATE)], channels: 1, RATE);
 
-    public AudioTests() => mSource.Clip = mSecond;
+    public AudioTests() => mSource.Clip = mRisingClip;
+
+    private void AssertState(bool isPlaying, float time)
+    {
+        Assert.Equal(isPlaying, mSource.IsPlaying);
+        Assert.Equal(time, mSource.Time, 0.001f);
+    }
 
     [Fact]
-    public void A_sound_ends_by_the_clock_and_one_in_a_loop_begins_again()
+    public void A_clip_stops_at_its_end_unless_it_loops()
     {
         mSource.PlayClip();
         Step(8, FRAME);
-        Assert.Equal((true, 0.8f), (mSource.IsPlaying, MathF.Round(mSource.Time, 3)));
+        AssertState(isPlaying: true, time: 0.8f);
         Step(3, FRAME);
-        Assert.Equal((false, 0f), (mSource.IsPlaying, mSource.Time));
+        AssertState(isPlaying: false, time: 0);
+
         mSource.Loop = true;
         mSource.PlayClip();
         Step(25, FRAME);
-        Assert.Equal((true, 0.5f), (mSource.IsPlaying, MathF.Round(mSource.Time, 3)));
+        AssertState(isPlaying: true, time: 0.5f);
     }
 
     [Fact]
-    public void A_delayed_sound_counts_as_playing_and_a_paused_one_doesnt()
+    public void A_source_counts_as_playing_during_its_delay_but_not_while_it_is_paused()
     {
         mSource.PlayDelayed(0.5f);
         Step(4, FRAME);
-        Assert.Equal((true, 0f), (mSource.IsPlaying, mSource.Time));
+        AssertState(isPlaying: true, time: 0);
         Step(4, FRAME);
-        Assert.Equal(0.3f, mSource.Time, 3);
+        AssertState(isPlaying: true, time: 0.3f);
+
         mSource.Pause();
         Step(5, FRAME);
-        Assert.Equal((false, 0.3f), (mSource.IsPlaying, MathF.Round(mSource.Time, 3)));
+        AssertState(isPlaying: false, time: 0.3f);
+
         mSource.UnPause();
         Step(1, FRAME);
-        Assert.Equal((true, 0.4f), (mSource.IsPlaying, MathF.Round(mSource.Time, 3)));
+        AssertState(isPlaying: true, time: 0.4f);
     }
 
     [Fact]
-    public void Without_a_clip_or_switched_off_nothing_plays()
+    public void A_source_does_not_play_without_a_clip_or_while_it_is_disabled()
     {
         mSource.PlayClip();
         mSource.Enabled = false;
         Assert.False(mSource.IsPlaying);
+
+        // It doesn't begin when it is enabled later.
         mSource.PlayClip();
         mSource.Enabled = true;
         Assert.False(mSource.IsPlaying);
+
         mSource.Clip = null;
         mSource.PlayClip();
         Assert.False(mSource.IsPlaying);
     }
 
     [Theory]
-    [InlineData("theme.ogg", 49.2f, 2)]
-    [InlineData("hit.wav", 0.36f, 1)]
-    public void The_games_sounds_are_read(string file, float length, int channels)
+    [InlineData("theme.ogg", 49.2f, 0.05f, 2)]
+    [InlineData("hit.wav", 0.36f, 0.005f, 1)]
+    public void The_sounds_of_the_game_are_decoded(string file, float length, float tolerance, int channels)
     {
         var clip = new Content().Read<AudioClip>($"Sound/{file}");
-        Assert.Equal((length, channels), (MathF.Round(clip.Length, file == "hit.wav" ? 2 : 1), clip.Channels));
+        Assert.Equal(length, clip.Length, tolerance);
+        Assert.Equal(channels, clip.Channels);
+
         clip.StartDecoding();
         Patience.Until(() => clip.ReadyCount == clip.SampleCount * channels, "all samples");
-        int loudest = 0;
+
+        int peak = 0;
         foreach (short sample in clip.Samples)
-            loudest = Math.Max(loudest, Math.Abs((int)sample));
-        Assert.InRange(loudest, 10_000, 32_767);
+            peak = Math.Max(peak, Math.Abs((int)sample));
+        Assert.InRange(peak, 10_000, short.MaxValue);
     }
 
-    /// <summary>What goes to the loudspeakers: twice as many samples as the clip has, without a gap where it begins again.</summary>
     [Fact]
-    public void Voices_are_mixed_at_the_devices_rate()
+    public void Voices_are_converted_to_the_sample_rate_of_the_device()
     {
-        var looping = new Voice(mSecond, loop: true, start: 0.5) { Left = 0.5f, Right = 0 };
-        var once = new Voice(mSecond, loop: false, start: 0.5) { Left = 0, Right = 0.9f };
-        float[] output = Mix(RATE * 2, looping, once);
-        Assert.Equal(0.25f, output[0], 2);
-        Assert.Equal(0.5f * 0.499f, output[RATE * 2 * 2 - 4], 2);
-        Assert.Equal(0.9f, output[RATE * 2 - 3], 2);
-        Assert.Equal((0f, true, false), (output[^1], once.HasEnded, looping.HasEnded));
+        // The device plays twice as many samples per second as the clip has. Both voices begin in the middle of the
+        // clip, where its value is 0.5, and are mixed for two seconds.
+        const int DEVICE_RATE = RATE * 2;
+        var looping = new Voice(mRisingClip, loop: true, start: 0.5) { Left = 0.5f, Right = 0 };
+        var single = new Voice(mRisingClip, loop: false, start: 0.5) { Left = 0, Right = 0.9f };
 
-        // It leaves softly, and is gone.
-        looping.IsFadingOut = true;
-        Assert.InRange(Mix(RATE * 2, looping)[^2], 0, 0.04f);
-        Assert.True(looping.HasEnded);
+        (float[] left, float[] right) = Mix(DEVICE_RATE, looping, single);
+
+        // The looping voice reaches the same position again after each second.
+        Assert.Equal(0.5f * looping.Left, left[0], 0.005f);
+        Assert.Equal(0.5f * looping.Left, left[^2], 0.005f);
+        Assert.False(looping.HasEnded);
+        // The other one ends after half a second, at the highest value of the clip.
+        Assert.Equal(single.Right, right[DEVICE_RATE / 2 - 1], 0.005f);
+        Assert.Equal(0, right[^1]);
+        Assert.True(single.HasEnded);
     }
 
-    /// <summary>A wave that is cut off keeps its highest value for several samples; one that is turned down doesn't.</summary>
     [Fact]
-    public void Two_dozen_equal_blows_at_once_are_not_cut_off_and_leave_the_music_alone()
+    public void A_voice_that_fades_out_ends_with_the_next_buffer()
+    {
+        var voice = new Voice(mRisingClip, loop: true, start: 0.5) { Left = 0.5f, Right = 0 };
+        Mix(RATE * 2, voice);
+
+        voice.IsFadingOut = true;
+        (float[] left, _) = Mix(RATE * 2, voice);
+
+        Assert.InRange(left[^1], 0, 0.04f);
+        Assert.True(voice.HasEnded);
+    }
+
+    [Fact]
+    public void Many_loud_sounds_at_once_are_not_clipped()
     {
         var hit = new Content().Read<AudioClip>("Sound/hit.wav");
-        Voice[] blows = [.. Enumerable.Range(0, 24).Select(_ => new Voice(hit, loop: false, start: 0))];
-        float[] output = Mix(hit.SampleRate, blows);
-        Assert.InRange(output.Max(Math.Abs), 0.9f, 0.99f);
-        int longest = 0, run = 0;
-        for (int i = 2; i < output.Length; i += 2)
-            longest = Math.Max(longest, run = Math.Abs(output[i]) > 0.9f && MathF.Abs(output[i] - output[i - 2]) < 1e-4f ? run + 1 : 0);
-        Assert.InRange(longest, 0, 2);
 
-        AudioClip tone = AudioClip.Create("tone", [.. Enumerable.Repeat(0.5f, hit.SampleCount)], 1, hit.SampleRate);
-        var music = new Voice(tone, loop: true, start: 0) { IsMusic = true };
-        blows = [.. blows.Select(_ => new Voice(hit, loop: false, start: 0)), music];
-        float[] both = Mix(hit.SampleRate, blows);
-        double mean = both.Take(hit.SampleCount * 2).Average();
-        Assert.InRange(mean, 0.3f, 0.5f);
+        (float[] left, float[] right) = Mix(hit.SampleRate, CreateHits(hit));
+
+        Assert.InRange(Math.Max(left.Max(Math.Abs), right.Max(Math.Abs)), 0.9f, 0.99f);
+        // In a wave that is clipped, several samples in a row have the highest value.
+        int longestPlateau = 0, plateau = 0;
+        for (int i = 1; i < left.Length; i++)
+        {
+            bool isPlateau = Math.Abs(left[i]) > 0.9f && Math.Abs(left[i] - left[i - 1]) < 1e-4f;
+            plateau = isPlateau ? plateau + 1 : 0;
+            longestPlateau = Math.Max(longestPlateau, plateau);
+        }
+        Assert.InRange(longestPlateau, 0, 2);
     }
 
     [Fact]
-    public void Sounds_are_softer_from_afar_and_come_from_their_side()
+    public void Many_loud_sounds_at_once_hardly_make_the_music_softer()
     {
-        new SceneObject("ear").AddComponent<AudioListener>();
+        const float MUSIC_LEVEL = 0.5f;
+        var hit = new Content().Read<AudioClip>("Sound/hit.wav");
+        AudioClip tone = AudioClip.Create(
+            "tone", [.. Enumerable.Repeat(MUSIC_LEVEL, hit.SampleCount)], channels: 1, hit.SampleRate);
+        var music = new Voice(tone, loop: true, start: 0) { IsMusic = true };
+
+        (float[] left, float[] right) = Mix(hit.SampleRate, [.. CreateHits(hit), music]);
+
+        // The waves of the hits are as often above 0 as below, so the mean level while they sound is that of the music.
+        float mean = (left.Take(hit.SampleCount).Average() + right.Take(hit.SampleCount).Average()) / 2;
+        Assert.InRange(mean, 0.3f, MUSIC_LEVEL);
+    }
+
+    private static Voice[] CreateHits(AudioClip hit) =>
+        [.. Enumerable.Range(0, 24).Select(_ => new Voice(hit, loop: false, start: 0))];
+
+    [Fact]
+    public void The_volume_depends_on_the_distance_and_direction_of_the_sound()
+    {
+        new SceneObject("listener").AddComponent<AudioListener>();
         AudioListener.Volume = 0.5f;
-        (mSource.SpatialBlend, mSource.MinDistance, mSource.MaxDistance) = (1, 10, 50);
-        Assert.Equal((0.5f, 0.5f), At(0, 9));
-        (float left, float right) = At(20, 0);
+        mSource.SpatialBlend = 1;
+        mSource.MinDistance = 10;
+        mSource.MaxDistance = 50;
+
+        // Up to the minimum distance, the sound has its full volume.
+        Assert.Equal((0.5f, 0.5f), GetVolumesAt(0, 9));
+        Assert.InRange(GetVolumesAt(0, 40).Left, 0.01f, GetVolumesAt(0, 20).Left / 2);
+        Assert.Equal((0, 0), GetVolumesAt(0, 50));
+
+        // A sound on the right is softer on the left. At 20 metres, a quarter of the fading distance is over.
+        (float left, float right) = GetVolumesAt(20, 0);
         Assert.InRange(left, 0.01f, right / 2);
         Assert.Equal(0.5f * 10 / 20 * 0.75f, right, 3);
-        Assert.InRange(At(0, 40).Left, 0.01f, At(0, 20).Left / 2);
-        Assert.Equal((0, 0), At(0, 50));
+
+        // Neither the distance nor the listener's volume applies to music without a position.
         mSource.IsMusic = true;
         mSource.SpatialBlend = 0;
-        Assert.Equal((1, 1), At(0, 50));
+        Assert.Equal((1, 1), GetVolumesAt(0, 50));
 
-        (float Left, float Right) At(float x, float z)
+        (float Left, float Right) GetVolumesAt(float x, float z)
         {
             mSource.Transform.Position = new(x, 0, z);
             return mSource.GetChannelVolumes();
         }
     }
 
-    /// <summary>The device's thread would take the game with it, or play nothing any more.</summary>
-    [Fact]
-    public void Nothing_that_a_source_is_told_ends_all_sounds()
+    /// <summary>With such a pitch, the thread of the sound device would fail or play nothing any more.</summary>
+    [Theory]
+    [InlineData(-1)]
+    [InlineData(float.NaN)]
+    [InlineData(1e9f)]
+    public void An_invalid_pitch_is_rejected(float pitch) =>
+        Assert.Throws<ArgumentOutOfRangeException>(() => mSource.Pitch = pitch);
+
+    [Theory]
+    [InlineData(float.NaN, 0)]
+    [InlineData(-1, 0)]
+    [InlineData(float.PositiveInfinity, 100)]
+    public void An_invalid_volume_is_limited(float volume, float expected)
     {
-        foreach (float pitch in (ReadOnlySpan<float>)[-1, float.NaN, 1e9f])
-            Assert.Throws<ArgumentOutOfRangeException>(() => mSource.Pitch = pitch);
-        foreach ((float volume, float heard) in (ReadOnlySpan<(float, float)>)[(float.NaN, 0), (-1, 0), (float.PositiveInfinity, 100)])
-        {
-            mSource.Volume = volume;
-            Assert.Equal((heard, heard), mSource.GetChannelVolumes());
-        }
-
-        mSource.Time = float.NaN;
-        Assert.Equal(0, mSource.Time);
-
-        var tick = new Voice(AudioClip.Create("tick", [0.5f, 0.5f], 1, RATE), loop: true, start: 0) { Pitch = 7 };
-        Assert.Equal(0.5f, Mix(RATE, tick)[^1], 2);
+        mSource.Volume = volume;
+        Assert.Equal((expected, expected), mSource.GetChannelVolumes());
     }
 
-    /// <summary>Two seconds, from where the first sample comes out.</summary>
-    private static float[] Mix(int rate, params Voice[] voices)
+    [Fact]
+    public void An_invalid_time_becomes_the_start_of_the_clip()
     {
-        var output = new float[rate * 2 * 2 + Limiter.DELAY * 2];
+        mSource.Time = float.NaN;
+        Assert.Equal(0, mSource.Time);
+    }
+
+    [Fact]
+    public void A_clip_that_is_shorter_than_a_single_step_can_loop()
+    {
+        AudioClip shortClip = AudioClip.Create("short", [0.5f, 0.5f], channels: 1, RATE);
+        var voice = new Voice(shortClip, loop: true, start: 0) { Pitch = 7 };
+
+        (_, float[] right) = Mix(RATE, voice);
+
+        Assert.Equal(0.5f, right[^1], 2);
+    }
+
+    /// <summary>Mixes two seconds. Leaves out the silence at the start, by which the mixer delays its output.</summary>
+    private static (float[] Left, float[] Right) Mix(int rate, params Voice[] voices)
+    {
+        // The mixer applies two limiters. The delay of each is in samples of both channels together.
+        const int DELAY = Limiter.DELAY * 2;
+        var output = new float[rate * 2 * 2 + DELAY];
         new Mixer().Mix(voices, output, rate);
-        return output[(Limiter.DELAY * 2)..];
+        float[] left = [.. output.Skip(DELAY).Where((_, i) => i % 2 == 0)];
+        float[] right = [.. output.Skip(DELAY).Where((_, i) => i % 2 == 1)];
+        return (left, right);
     }
 }

@@ -9,153 +9,227 @@ public sealed class ParticleTests : WorldTest
     private readonly ParticleSystem mSystem = new SceneObject("effect", typeof(ParticleSystem)).GetComponent<ParticleSystem>()!;
 
     [Fact]
-    public void Particles_come_at_their_rate_and_go_at_the_end_of_their_life()
+    public void Particles_appear_at_the_rate_and_disappear_after_their_life()
     {
-        (mSystem.RateOverTime, mSystem.StartLife, mSystem.Duration, mSystem.Loop) = (100, 0.5f, 1, false);
+        mSystem.RateOverTime = 100;
+        mSystem.StartLife = 0.5f;
+        mSystem.Duration = 1;
+        mSystem.Loop = false;
+
         Step(4, FRAME);
         Assert.InRange(mSystem.ParticleCount, 39, 41);
+
+        // From now on, as many particles disappear as new ones appear.
         Step(5, FRAME);
         Assert.InRange(mSystem.ParticleCount, 49, 51);
+
         Step(7, FRAME);
-        Assert.Equal((0, false, false), (mSystem.ParticleCount, mSystem.IsAlive, mSystem.IsPlaying));
+        Assert.Equal(0, mSystem.ParticleCount);
+        Assert.False(mSystem.IsAlive);
+        Assert.False(mSystem.IsPlaying);
     }
 
     [Fact]
-    public void Bursts_come_at_their_times_again_in_each_loop()
+    public void Bursts_happen_at_their_times_in_each_loop()
     {
-        (mSystem.RateOverTime, mSystem.StartLife, mSystem.Duration) = (0, 100, 1.05f);
+        mSystem.RateOverTime = 0;
+        mSystem.StartLife = 100;
+        mSystem.Duration = 1.05f;
+        // 5 particles at the start, and 2 after 0.45 and 0.65 seconds.
         mSystem.Bursts = [new(0, 5), new(0.45f, 2, Repeats: 1, Interval: 0.2f)];
+
         int[] counts = new int[12];
         for (int i = 0; i < counts.Length; i++)
         {
             Step(1, FRAME);
             counts[i] = mSystem.ParticleCount;
         }
+
+        // The second loop begins in the frame that ends after 1.1 seconds.
         Assert.Equal([5, 5, 5, 5, 7, 7, 9, 9, 9, 9, 14, 14], counts);
+    }
+
+    [Fact]
+    public void Bursts_stop_at_the_maximum_number_of_particles()
+    {
+        mSystem.RateOverTime = 0;
+        mSystem.StartLife = 100;
+        mSystem.Duration = 1;
+        mSystem.Bursts = [new(0, 10)];
         mSystem.MaxParticles = 15;
-        Step(10, FRAME);
+
+        Step(25, FRAME);
+
         Assert.Equal(15, mSystem.ParticleCount);
     }
 
     [Theory]
     [InlineData(1e9f)]
     [InlineData(float.PositiveInfinity)]
-    public void Whoever_is_put_far_away_leaves_only_as_many_on_the_way_as_there_can_be(float x)
+    public void A_system_that_is_moved_far_away_emits_no_more_than_the_maximum(float x)
     {
-        (mSystem.RateOverTime, mSystem.RateOverDistance, mSystem.StartLife, mSystem.MaxParticles) = (0, 10, 100, 50);
+        mSystem.RateOverTime = 0;
+        mSystem.RateOverDistance = 10;
+        mSystem.StartLife = 100;
+        mSystem.MaxParticles = 50;
         Step(2, FRAME);
+
         mSystem.Transform.Position = new(x, 0, 0);
         Step(1, FRAME);
+
         Assert.Equal(50, mSystem.ParticleCount);
     }
 
     [Fact]
-    public void Hidden_particles_live_on()
+    public void A_disabled_system_still_advances_and_ends()
     {
-        (mSystem.RateOverTime, mSystem.StartLife, mSystem.Duration, mSystem.Loop) = (10, 1, 1, false);
+        mSystem.RateOverTime = 10;
+        mSystem.StartLife = 1;
+        mSystem.Duration = 1;
+        mSystem.Loop = false;
         Step(5, FRAME);
+
         mSystem.Enabled = false;
         Step(16, FRAME);
+
         Assert.False(mSystem.IsAlive);
     }
 
     [Fact]
-    public void Stopped_particles_age_on_and_paused_ones_wait()
+    public void Pausing_stops_particles_and_time_until_the_effect_is_played_again()
     {
-        (mSystem.RateOverTime, mSystem.StartLife) = (10, 1);
+        mSystem.RateOverTime = 10;
+        mSystem.StartLife = 1;
         Step(5, FRAME);
         int count = mSystem.ParticleCount;
+
         mSystem.Pause();
         Step(20, FRAME);
-        Assert.Equal((count, true, false), (mSystem.ParticleCount, mSystem.IsPaused, mSystem.IsPlaying));
+        Assert.Equal(count, mSystem.ParticleCount);
+        Assert.True(mSystem.IsPaused);
+        Assert.False(mSystem.IsPlaying);
+
         mSystem.PlayEffect();
-        Assert.Equal((0.5f, true), (MathF.Round(mSystem.Time, 3), mSystem.IsPlaying));
+        Assert.Equal(0.5f, mSystem.Time, 3);
+        Assert.True(mSystem.IsPlaying);
+    }
+
+    [Fact]
+    public void Stopping_ends_the_emission_but_existing_particles_live_on()
+    {
+        mSystem.RateOverTime = 10;
+        mSystem.StartLife = 1;
+        Step(5, FRAME);
+        int count = mSystem.ParticleCount;
+
         mSystem.StopEffect();
         Step(5, FRAME);
         Assert.InRange(mSystem.ParticleCount, 1, count);
         Step(6, FRAME);
         Assert.False(mSystem.IsAlive);
+
+        // Playing it again starts from the beginning.
         mSystem.PlayEffect();
         Step(2, FRAME);
         Assert.Equal(0.2f, mSystem.Time, 3);
     }
 
     [Fact]
-    public void Switched_on_again_an_effect_begins_anew()
+    public void An_effect_that_is_activated_again_starts_from_the_beginning()
     {
         mSystem.Bursts = [new(0, 5)];
         mSystem.RateOverTime = 0;
         Step(3, FRAME);
         mSystem.Pause();
+
         mSystem.SceneObject.SetActive(false);
         Assert.False(mSystem.IsAlive);
+
         mSystem.SceneObject.SetActive(true);
         Step(1, FRAME);
-        Assert.Equal((5, 0.1f), (mSystem.ParticleCount, MathF.Round(mSystem.Time, 3)));
+        Assert.Equal(5, mSystem.ParticleCount);
+        Assert.Equal(0.1f, mSystem.Time, 3);
     }
 
-    /// <summary>An effect can be looked at in any moment, and looks the same each time.</summary>
     [Fact]
-    public void Simulated_to_a_time_the_same_picture_stands_again()
+    public void Simulating_to_the_same_time_gives_the_same_particles()
     {
-        (mSystem.Seed, mSystem.StartSpeed, mSystem.StartLife) = (3, new(1, 5), new(0.5f, 2));
+        mSystem.Seed = 3;
+        mSystem.StartSpeed = new(1, 5);
+        mSystem.StartLife = new(0.5f, 2);
+
         mSystem.Simulate(1.5f);
-        Bounds first = mSystem.Bounds;
+        Bounds bounds = mSystem.Bounds;
         int count = mSystem.ParticleCount;
         mSystem.Simulate(0.7f);
         mSystem.Simulate(1.5f);
-        Assert.Equal((first, count, true), (mSystem.Bounds, mSystem.ParticleCount, mSystem.IsPaused));
+
+        Assert.Equal(bounds, mSystem.Bounds);
+        Assert.Equal(count, mSystem.ParticleCount);
+        Assert.True(mSystem.IsPaused);
     }
 
     [Theory]
     [InlineData(ParticleSpace.Local, 10)]
     [InlineData(ParticleSpace.World, 0)]
-    public void Particles_follow_their_object_or_stay_behind(ParticleSpace space, float x)
+    public void Only_particles_in_local_space_move_with_their_system(ParticleSpace space, float expectedX)
     {
-        (mSystem.Space, mSystem.RateOverTime, mSystem.Bursts, mSystem.Shape) = (space, 0, [new(0, 1)], ParticleShape.Point);
+        mSystem.Space = space;
+        mSystem.RateOverTime = 0;
+        mSystem.Bursts = [new(0, 1)];
+        mSystem.Shape = ParticleShape.Point;
         mSystem.StartSpeed = 0;
         Step();
+
         mSystem.Transform.Position = new(10, 0, 0);
         Step();
-        Assert.Equal(x, mSystem.Bounds.Center.X, 3);
+
+        Assert.Equal(expectedX, mSystem.Bounds.Center.X, 3);
     }
 
-    /// <summary>As an effect's author writes it.</summary>
     [Fact]
-    public void A_template_describes_an_effect()
+    public void An_effect_can_be_written_as_a_template_file()
     {
-        var content = new Content();
-        var system = content.Parse<Template>("effect.prefab", """
+        var system = new Content().Parse<Template>("effect.prefab", """
             { "components": [ { "type": "ParticleSystem", "loop": false, "startSpeed": [1, 3], "startSize": 0.5, "shape": "Sphere",
                 "bursts": [ { "count": [20, 30] }, { "time": 0.5, "count": 4, "repeats": 2, "interval": 0.2 } ],
                 "startColors": ["E0B15A", "F3E6C8"], "colorOverLife": ["FFFFFF", "FFFFFF00"], "sizeOverLife": [1, 0] } ] }
             """).Instantiate().GetComponent<ParticleSystem>()!;
-        Assert.Equal([new(0, new(20, 30)), new(0.5f, 4, 2, 0.2f)], system.Bursts);
-        Assert.Equal((new FloatRange(1, 3), new FloatRange(0.5f, 0.5f)), (system.StartSpeed, system.StartSize));
+
+        Assert.Equal([new(0, new(20, 30)), new(0.5f, 4, Repeats: 2, Interval: 0.2f)], system.Bursts);
+        Assert.Equal(new FloatRange(1, 3), system.StartSpeed);
+        Assert.Equal(new FloatRange(0.5f, 0.5f), system.StartSize);
+        // The first burst, and perhaps a particle from the default rate.
         Step();
         Assert.InRange(system.ParticleCount, 20, 31);
     }
 
     [Fact]
-    public void A_trail_follows_its_object_and_fades_when_that_rests()
+    public void A_trail_follows_its_object_and_disappears_when_the_object_stops()
     {
         var trail = new SceneObject("trail").AddComponent<TrailRenderer>();
-        (trail.Seconds, trail.StartWidth) = (0.5f, 0);
-        for (int i = 1; i <= 10; i++)
+        trail.Seconds = 0.5f;
+        trail.StartWidth = 0;
+        for (int x = 1; x <= 10; x++)
         {
-            trail.Transform.Position = new(i, 0, 0);
+            trail.Transform.Position = new(x, 0, 0);
             Step(1, FRAME);
         }
-        Assert.Equal((6, 10), (MathF.Round(trail.Bounds.Min.X), trail.Bounds.Max.X));
+        // The trail consists of the positions in the last 5 frames.
+        Assert.Equal(6, trail.Bounds.Min.X, 0.5f);
+        Assert.Equal(10, trail.Bounds.Max.X);
+
         Step(6, FRAME);
         Assert.Equal(10, trail.Bounds.Min.X);
     }
 
     [Fact]
-    public void Effects_live_without_allocating()
+    public void Particles_and_trails_allocate_nothing()
     {
-        (mSystem.RateOverTime, mSystem.StartLife) = (1000, 0.2f);
+        mSystem.RateOverTime = 1000;
+        mSystem.StartLife = 0.2f;
         var trail = new SceneObject("trail").AddComponent<TrailRenderer>();
+
         Allocations.AssertNone(() =>
         {
             trail.Transform.Position += Vector3.UnitX;
