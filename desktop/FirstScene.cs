@@ -23,8 +23,11 @@ internal static class FirstScene
 
         string sceneBundle = $"scene_{scene.ToLowerInvariant()}{ResMgr.ABNAME_SUFFIX}";
         foreach (string name in manifest.GetAllDependencies(sceneBundle).Append(sceneBundle))
-            if (Bundle.Open(Path.Combine(folder, name)) == null)
+        {
+            Bundle? bundle = Bundle.Open(Path.Combine(folder, name));
+            if (bundle == null)
                 return false;
+        }
         Scenes.Load(scene);
         return true;
     }

@@ -32,10 +32,10 @@ internal sealed partial class LocalServers : Behaviour
     /// <param name="command">The command line that starts the servers again.</param>
     public static void KeepRunning(Task<RunningServers?> servers, string[] command)
     {
-        var home = new SceneObject(nameof(LocalServers));
-        Persist(home);
-        var keeper = home.AddComponent<LocalServers>();
-        keeper.StartRoutine(RestartWhenEnded(servers, command));
+        var sceneObject = new SceneObject(nameof(LocalServers));
+        Persist(sceneObject);
+        var component = sceneObject.AddComponent<LocalServers>();
+        component.StartRoutine(RestartWhenEnded(servers, command));
     }
 
     private static IEnumerator RestartWhenEnded(Task<RunningServers?> start, string[] command)
@@ -43,14 +43,15 @@ internal sealed partial class LocalServers : Behaviour
         while (GlobalContext.platformManager == null)
             yield return null;
         PlatformManager platform = GlobalContext.platformManager;
-        var ends = new Queue<double>();
+        // The times at which the servers have ended recently.
+        var endTimes = new Queue<double>();
         platform.areLocalServersDown = true;
         while (true)
         {
             while (!start.IsCompleted)
                 yield return null;
             platform.areLocalServersRequested = false;
-            bool isWorthwhile = false;
+            bool mustWaitForRequest = true;
             if (start.Result is { } servers)
             {
                 platform.SetServerAddress(GlobalContext.webServer!);
@@ -58,15 +59,21 @@ internal sealed partial class LocalServers : Behaviour
                 Task end = servers.Process.WaitForExitAsync();
                 while (!end.IsCompleted)
                     yield return null;
+
                 platform.areLocalServersDown = true;
                 servers.Process.Dispose();
                 command = servers.Command;
                 Log.Warning("The local servers have ended.");
-                ends.Enqueue(Time.RealNow);
-                isWorthwhile = ends.Count <= MAX_QUICK_ENDS || Time.RealNow - ends.Dequeue() > QUICK_END_SECONDS;
+                endTimes.Enqueue(Time.RealNow);
+                mustWaitForRequest = false;
+                if (endTimes.Count > MAX_QUICK_ENDS)
+                {
+                    double oldestEndTime = endTimes.Dequeue();
+                    mustWaitForRequest = Time.RealNow - oldestEndTime <= QUICK_END_SECONDS;
+                }
             }
             // After too many ends, or a failed start, wait until the game requests the servers.
-            while (!isWorthwhile && !platform.areLocalServersRequested)
+            while (mustWaitForRequest && !platform.areLocalServersRequested)
                 yield return null;
             start = StartAsync(command);
         }
@@ -85,10 +92,13 @@ internal sealed partial class LocalServers : Behaviour
                 CreateNoWindow = true,
             };
             using Process starter = Process.Start(start)!;
-            if (GetOutputPattern().Match(await starter.StandardOutput.ReadLineAsync() ?? "") is not { Success: true } output)
+            string firstLine = await starter.StandardOutput.ReadLineAsync() ?? "";
+            Match output = GetOutputPattern().Match(firstLine);
+            if (!output.Success)
                 return null;
-            GlobalContext.webServer = output.Groups[1].Value;
-            return new(Process.GetProcessById(int.Parse(output.Groups[2].Value)), WithDataFolder(output.Groups[3].Value, command));
+            string address = output.Groups[1].Value, processId = output.Groups[2].Value, dataFolder = output.Groups[3].Value;
+            GlobalContext.webServer = address;
+            return new(Process.GetProcessById(int.Parse(processId)), WithDataFolder(dataFolder, command));
         }
         // All errors are handled in the same way, because the player can let the game try again.
         catch (Exception e)
@@ -106,7 +116,11 @@ internal sealed partial class LocalServers : Behaviour
     private static string[] WithDataFolder(string folder, string[] command)
     {
         int option = Array.IndexOf(command, "--data");
-        return folder == "" || option < 0 ? command : [.. command[..(option + 1)], folder, .. command[(option + 2)..]];
+        if (folder == "" || option < 0)
+            return command;
+        string[] changed = [.. command];
+        changed[option + 1] = folder;
+        return changed;
     }
 
     [GeneratedRegex(@"(http://\S+), process (\d+)(?:, heroes in (.+))?")]

@@ -94,15 +94,20 @@ internal sealed record Options
 
     private static string[] AddDataFolder(string[] servers) => [.. servers, "--data", App.ServerPath];
 
-    private static string TakeValue(string[] args, ref int i) =>
-        ++i < args.Length ? args[i] : throw new FormatException($"{args[i - 1]} needs a value");
+    /// <summary>Returns the argument after an option, and moves the index there.</summary>
+    private static string TakeValue(string[] args, ref int i)
+    {
+        string option = args[i];
+        i++;
+        return i < args.Length ? args[i] : throw new FormatException($"{option} needs a value");
+    }
 
     /// <summary>Returns all arguments after "--servers": a program and its own options.</summary>
     private static string[] TakeRemaining(string[] args, ref int i)
     {
-        string[] rest = args[(i + 1)..];
+        string[] remaining = args[(i + 1)..];
         i = args.Length;
-        return rest.Length > 0 ? rest : throw new FormatException("--servers needs a program to start");
+        return remaining.Length > 0 ? remaining : throw new FormatException("--servers needs a program to start");
     }
 
     private static Options ParseSize(Options options, string size)
@@ -122,12 +127,16 @@ internal sealed record Options
         string address = $"http://{server}/";
         if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) || uri.PathAndQuery != "/" || uri.UserInfo != "")
             throw new FormatException($"--server needs an address like 127.0.0.1 or example.org:80, not {server}");
-        return server.EndsWith($":{uri.Port}", StringComparison.Ordinal) ? address : $"http://{uri.Host}:{DEFAULT_PORT}/";
+        bool hasPort = server.EndsWith($":{uri.Port}", StringComparison.Ordinal);
+        return hasPort ? address : $"http://{uri.Host}:{DEFAULT_PORT}/";
     }
 
-    private static string ParseTestCase(string text) => CaseManager.HasCase(text.Split(':')[0])
-        ? text
-        : throw new FormatException($"there is no test case {text.Split(':')[0]}");
+    /// <param name="text">The name of a test case, which may be followed by a colon and its values.</param>
+    private static string ParseTestCase(string text)
+    {
+        string name = text.Split(':')[0];
+        return CaseManager.HasCase(name) ? text : throw new FormatException($"there is no test case {name}");
+    }
 
     /// <summary>
     /// Creates the folder at once. Otherwise the game would notice only later that it can't be created.

@@ -74,7 +74,8 @@ internal static class Program
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, OnStopSignal);
             if (servers is not null)
                 LocalServers.KeepRunning(servers, options.ServerCommand);
-            if (!FirstScene.Open(options.Scene))
+            bool isSceneOpen = FirstScene.Open(options.Scene);
+            if (!isSceneOpen)
             {
                 Notice.Show(Console.Error, $"Files in {App.PackagePath} are missing or damaged. Please install the game again.");
                 return 1;

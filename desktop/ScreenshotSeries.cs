@@ -6,25 +6,29 @@ namespace Kestrun.Desktop;
 /// <summary>Saves an image of the window every two seconds.</summary>
 internal sealed class ScreenshotSeries : Behaviour
 {
+    /// <summary>The time between two images, in seconds.</summary>
     private const float INTERVAL = 2;
 
     public static void Start(string folder)
     {
-        var home = new SceneObject(nameof(ScreenshotSeries));
-        EngineObject.Persist(home);
-        var series = home.AddComponent<ScreenshotSeries>();
-        series.StartRoutine(SaveScreenshots(folder));
+        var sceneObject = new SceneObject(nameof(ScreenshotSeries));
+        EngineObject.Persist(sceneObject);
+        var component = sceneObject.AddComponent<ScreenshotSeries>();
+        component.StartRoutine(SaveScreenshots(folder));
     }
 
     private static IEnumerator SaveScreenshots(string folder)
     {
-        for (int number = 1; ; number++)
+        int number = 1;
+        while (true)
         {
             yield return Wait.RealSeconds(INTERVAL);
             yield return Wait.FrameEnd;
             string file = Path.Combine(folder, $"{number:D4}.png");
-            if (!Screen.Capture(file))
+            bool isSaved = Screen.Capture(file);
+            if (!isSaved)
                 Log.Error($"The screenshot {file} can't be saved.");
+            number++;
         }
     }
 }

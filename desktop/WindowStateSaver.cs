@@ -9,6 +9,7 @@ namespace Kestrun.Desktop;
 /// </summary>
 internal sealed class WindowStateSaver : Behaviour
 {
+    /// <summary>The time between two savings, in seconds.</summary>
     private const float INTERVAL = 1;
     // The keys in the player's preferences.
     private const string FULL_SCREEN = "full_screen";
@@ -21,17 +22,19 @@ internal sealed class WindowStateSaver : Behaviour
     /// <summary>Restores the window and begins to save its state regularly.</summary>
     public static void RestoreAndWatch()
     {
-        var last = new WindowPlace(Prefs.GetInt(LEFT), Prefs.GetInt(TOP), Prefs.GetInt(WIDTH), Prefs.GetInt(HEIGHT));
-        if (last is { Width: > 0, Height: > 0 })
-            Screen.Place = last;
-        else
+        var savedPlace = new WindowPlace(Prefs.GetInt(LEFT), Prefs.GetInt(TOP), Prefs.GetInt(WIDTH), Prefs.GetInt(HEIGHT));
+        bool isFirstStart = savedPlace.Width <= 0 || savedPlace.Height <= 0;
+        if (isFirstStart)
             Screen.Enlarge();
+        else
+            Screen.Place = savedPlace;
         Screen.IsMaximised = Prefs.GetInt(MAXIMISED) == 1;
         Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
-        var home = new SceneObject(nameof(WindowStateSaver));
-        Persist(home);
-        var keeper = home.AddComponent<WindowStateSaver>();
-        keeper.StartRoutine(SaveRegularly());
+
+        var sceneObject = new SceneObject(nameof(WindowStateSaver));
+        Persist(sceneObject);
+        var component = sceneObject.AddComponent<WindowStateSaver>();
+        component.StartRoutine(SaveRegularly());
     }
 
     private static IEnumerator SaveRegularly()
@@ -57,10 +60,10 @@ internal sealed class WindowStateSaver : Behaviour
         Prefs.Set(MAXIMISED, Screen.IsMaximised ? 1 : 0);
         if (Screen.IsMaximised)
             return;
-        WindowPlace now = Screen.Place;
-        Prefs.Set(LEFT, now.Left);
-        Prefs.Set(TOP, now.Top);
-        Prefs.Set(WIDTH, now.Width);
-        Prefs.Set(HEIGHT, now.Height);
+        WindowPlace place = Screen.Place;
+        Prefs.Set(LEFT, place.Left);
+        Prefs.Set(TOP, place.Top);
+        Prefs.Set(WIDTH, place.Width);
+        Prefs.Set(HEIGHT, place.Height);
     }
 }

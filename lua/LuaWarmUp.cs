@@ -12,11 +12,11 @@ public static class LuaWarmUp
         local sample = Sample("a")
         sample.Name = sample.Name .. "b"
         sample.Count, sample.Size, sample.IsOn = 1, 1.5, true
-        sample.Place = Vector2(1, 2) + sample.Place
+        sample.Position = Vector2(1, 2) + sample.Position
         sample:Link(sample:Find("a", sample.Count, sample.Size, sample.IsOn))
         sample:Get(Sample)
         sample.Changed:AddListener(function() end)
-        local fine, problem = pcall(sample.Find, sample)
+        local isSuccess, problem = pcall(sample.Find, sample)
         """;
 
     private static readonly Lazy<Task> mWarmUp = new(() => Task.Run(Run));
@@ -35,10 +35,10 @@ public static class LuaWarmUp
         byte[][] all = [.. scripts];
         return Task.Run(() =>
         {
-            var names = new ScriptPrecompiler();
+            var precompiler = new ScriptPrecompiler();
             foreach (byte[] script in all)
-                names.AddNames(script);
-            names.Compile(ScriptClass.GetKnownTypes());
+                precompiler.AddNames(script);
+            precompiler.Compile(ScriptClass.GetKnownTypes());
         });
     }
 
@@ -51,13 +51,14 @@ public static class LuaWarmUp
         machine.Close();
     }
 
+    /// <summary>A class with members of the kinds that scripts use most.</summary>
     private sealed class Sample(string name)
     {
         public string Name { get; set; } = name;
         public int Count { get; set; }
         public float Size { get; set; }
         public bool IsOn { get; set; }
-        public Vector2 Place { get; set; }
+        public Vector2 Position { get; set; }
         public Sample? Next { get; private set; }
 
         public event Action? Changed;

@@ -20,10 +20,10 @@ internal sealed class AssetLoader(Bundle bundle, string name)
     /// </summary>
     public static List<AssetLoader> GetLoadOrder(Bundle bundle, string name)
     {
-        var plan = new List<AssetLoader>();
+        var loaders = new List<AssetLoader>();
         var seen = new HashSet<string>();
         Add(bundle, name);
-        return plan;
+        return loaders;
 
         void Add(Bundle bundle, string name)
         {
@@ -32,7 +32,7 @@ internal sealed class AssetLoader(Bundle bundle, string name)
             foreach (string needed in bundle.GetNeededAssets(name))
                 if (Bundle.FindContaining(needed) is { } other)
                     Add(other, needed);
-            plan.Add(bundle.GetLoader(name));
+            loaders.Add(bundle.GetLoader(name));
         }
     }
 

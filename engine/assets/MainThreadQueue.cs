@@ -39,7 +39,7 @@ internal static class MainThreadQueue
             {
                 queue.Enqueue((frame, () => finish(default, e)));
             }
-        }, null);
+        }, state: null);
     }
 
     /// <summary>

@@ -69,15 +69,13 @@ public class Sample
     public const int LIMIT = 12;
 
     public static Sample? Last { get; set; }
+    public static int CreatedCount { get; private set; }
 
     public int Count;
     public readonly int Fixed = 3;
 
-    public Sample()
-    {
-    }
-
-    public Sample(string name) => Name = name;
+    public Sample() => CreatedCount++;
+    public Sample(string name) : this() => Name = name;
 
     public string? Name { get; set; }
     public Mood Mood { get; set; }
