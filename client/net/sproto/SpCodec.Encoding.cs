@@ -4,7 +4,7 @@ using static Kestrun.SpObject;
 
 namespace Kestrun;
 
-/// <content>Encodes messages.</content>
+/// <content>Encodes messages. <see cref="SpCodec"/> explains their words.</content>
 public partial class SpCodec
 {
     /// <summary>The largest integer that a word can contain itself.</summary>
