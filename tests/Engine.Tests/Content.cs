@@ -2,20 +2,22 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>The sample game's files, read as the game reads them, each once.</summary>
+/// <summary>Reads the files of the sample game in the same way as the game. Each file is read only once.</summary>
 internal sealed class Content
 {
-    private readonly Dictionary<string, List<EngineObject>> mRead = [];
+    private readonly Dictionary<string, List<EngineObject>> mAssetsByPath = [];
 
-    /// <summary>All that a file becomes, by its path below "content/resources" or "content".</summary>
+    /// <summary>Returns all assets of a file. The path is relative to "content/resources" or "content".</summary>
     public List<EngineObject> Read(string path)
     {
-        return mRead.TryGetValue(path, out List<EngineObject>? assets) ? assets : Read(path, File.ReadAllBytes(FullName(path)));
+        if (mAssetsByPath.TryGetValue(path, out List<EngineObject>? assets))
+            return assets;
+        return Read(path, File.ReadAllBytes(GetFullPath(path)));
     }
 
     public T Read<T>(string path) where T : EngineObject => Read(path).OfType<T>().First();
 
-    /// <summary>A file that a test writes itself.</summary>
+    /// <summary>Reads a text as if it were the content of a file.</summary>
     public T Parse<T>(string path, string text) where T : EngineObject => Read<T>(path, Encoding.UTF8.GetBytes(text));
     public T Read<T>(string path, byte[] bytes) where T : EngineObject => Read(path, bytes).OfType<T>().First();
 
@@ -24,10 +26,11 @@ internal sealed class Content
         AssetReader reader = AssetReader.FindByExtension(Path.GetExtension(path))!;
         var source = new Source(this, path, bytes) { Prepared = reader.Prepare(path, bytes) };
         reader.Read(source);
-        return mRead[path] = source.Assets;
+        mAssetsByPath[path] = source.Assets;
+        return source.Assets;
     }
 
-    private static string FullName(string path) => Path.Combine(AppContext.BaseDirectory, "Content", path);
+    private static string GetFullPath(string path) => Path.Combine(AppContext.BaseDirectory, "Content", path);
 
     private sealed class Source(Content content, string path, byte[] bytes) : AssetSource
     {
@@ -35,16 +38,21 @@ internal sealed class Content
         public override string Path => path;
         public override byte[] Bytes => bytes;
 
-        public override byte[]? ReadSiblingFile(string suffix) =>
-            FullName(System.IO.Path.ChangeExtension(path, null) + suffix) is var file && File.Exists(file) ? File.ReadAllBytes(file) : null;
+        public override byte[]? ReadSiblingFile(string suffix)
+        {
+            string file = GetFullPath(System.IO.Path.ChangeExtension(path, null) + suffix);
+            return File.Exists(file) ? File.ReadAllBytes(file) : null;
+        }
 
         public override EngineObject? Find(string path, Type type)
         {
-            // Those are baked when the game is packed.
+            // Navigation meshes don't exist yet. The packer creates them.
             if (type == typeof(NavMesh))
                 return null;
+            // The path of an asset inside a file is "FILE#NAME".
             string[] parts = path.Split('#');
-            return content.Read(parts[0]).Find(asset => type.IsInstanceOfType(asset) && (parts.Length == 1 || asset.Name == parts[1]));
+            List<EngineObject> assets = content.Read(parts[0]);
+            return assets.Find(asset => type.IsInstanceOfType(asset) && (parts.Length == 1 || asset.Name == parts[1]));
         }
 
         public override void Report(string place, string problem) => throw new AssetException(path, place, problem);

@@ -2,10 +2,10 @@ using Xunit;
 
 namespace Engine.Tests;
 
-/// <summary>The base of tests that draw into a real window and compare what stands there with a stored picture.</summary>
+/// <summary>The base class of tests that draw into a real window and compare its content with a stored image.</summary>
 public abstract class PictureTest : WorldTest
 {
-    /// <summary>With a graphics card and without one the edges are the same.</summary>
+    /// <summary>Sets the number of samples, so that edges look the same with and without a graphics card.</summary>
     protected PictureTest() => Engine.Graphics.Samples = 4;
 
     protected override HostOptions Options => new() { Window = true, Width = 640, Height = 360, Title = GetType().Name };

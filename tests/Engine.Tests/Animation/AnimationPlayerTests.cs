@@ -151,7 +151,7 @@ public sealed class AnimationPlayerTests : WorldTest
         Transform camera = new SceneObject("camera", typeof(Camera)).Transform;
         // The player searches for renderers now, and must search again after one is added.
         mPlayer.SampleNow();
-        Mesh box = Graphics.Shapes.Make("box", Graphics.Shapes.Box(default, Vector3.One, Color.White));
+        Mesh box = Graphics.Shapes.CreateMesh("box", Graphics.Shapes.CreateBox(default, Vector3.One, Color.White));
         mModel.AddComponent<MeshRenderer>().Mesh = box;
         mModel.Transform.Position = new(0, 0, 5);
         mPlayer.Culling = AnimationCulling.WhenVisible;

@@ -2,7 +2,7 @@ using Xunit;
 
 namespace Engine.Tests.Graphics;
 
-/// <summary>What cameras see and compute without a window.</summary>
+/// <summary>Tests of cameras without a window: coordinates, visible objects and the order of hooks.</summary>
 public sealed class CameraTests : WorldTest
 {
     private readonly Camera mCamera = new SceneObject("camera", typeof(Camera)).GetComponent<Camera>()!;
@@ -11,64 +11,82 @@ public sealed class CameraTests : WorldTest
     [InlineData(false, false)]
     [InlineData(true, false)]
     [InlineData(false, true)]
-    public void World_viewport_and_screen_lead_into_one_another(bool orthographic, bool ownView)
+    public void World_viewport_and_screen_coordinates_can_be_converted_back(bool isOrthographic, bool hasOwnMatrices)
     {
         mCamera.Transform.Position = new(3, 2, -5);
         mCamera.Transform.EulerAngles = new(12, 40, 5);
         mCamera.Transform.LocalScale = new(3, 0.5f, 1);
-        mCamera.Orthographic = orthographic;
+        mCamera.Orthographic = isOrthographic;
         mCamera.Viewport = new(0.25f, 0, 0.5f, 0.5f);
-        if (ownView)
+        if (hasOwnMatrices)
             (mCamera.View, mCamera.Projection) = (mCamera.View, mCamera.Projection);
 
-        foreach (Vector3 point in new Vector3[] { new(0.5f, 0.5f, 10), new(0, 1, 3), new(0.9f, 0.2f, 400) })
+        foreach (Vector3 viewport in new Vector3[] { new(0.5f, 0.5f, 10), new(0, 1, 3), new(0.9f, 0.2f, 400) })
         {
-            Vector3 world = mCamera.ViewportToWorld(point);
-            AssertNear(point, mCamera.WorldToViewport(world), 0.001f * point.Z);
+            float distance = viewport.Z;
+            Vector3 world = mCamera.ViewportToWorld(viewport);
+            AssertNear(viewport, mCamera.WorldToViewport(world), 0.001f * distance);
+
+            // The viewport covers half of the screen in both directions, and begins at a quarter of the width.
             Vector3 screen = mCamera.WorldToScreen(world);
-            AssertNear(new(284 + point.X * 568, point.Y * 320, point.Z), screen, 0.01f * point.Z);
-            AssertNear(world, mCamera.ScreenToWorld(screen), 0.01f * point.Z);
+            float expectedX = (0.25f + viewport.X * 0.5f) * Screen.Width, expectedY = viewport.Y * 0.5f * Screen.Height;
+            AssertNear(new(expectedX, expectedY, distance), screen, 0.01f * distance);
+            AssertNear(world, mCamera.ScreenToWorld(screen), 0.01f * distance);
+
+            // The ray through this point of the screen also goes through the point in the world.
             Ray ray = mCamera.ScreenToRay(new(screen.X, screen.Y));
-            Assert.Equal(0, Vector3.Cross(ray.Direction, world - ray.Origin).Length() / point.Z, 0.002f);
+            float distanceFromRay = Vector3.Cross(ray.Direction, world - ray.Origin).Length();
+            Assert.Equal(0, distanceFromRay / distance, 0.002f);
         }
     }
 
-    /// <summary>Drivers have ended the game at some of these.</summary>
+    /// <summary>Some graphics drivers crash if a texture has a size that isn't possible.</summary>
     [Theory]
     [InlineData(300, 200, 300, 200)]
     [InlineData(0, -5, 1, 1)]
     [InlineData(int.MaxValue, 30, 16384, 30)]
     [InlineData(int.MaxValue, int.MaxValue, 16384, 4096)]
-    public void What_cameras_draw_into_is_no_larger_than_it_can_be(int width, int height, int widest, int highest)
+    public void Render_textures_get_the_nearest_possible_size(int width, int height, int expectedWidth, int expectedHeight)
     {
-        var texture = new RenderTexture(width, height);
-        RenderTexture temporary = RenderTexture.GetTemporary(width, height);
-        Assert.Equal((widest, highest, widest, highest), (texture.Width, texture.Height, temporary.Width, temporary.Height));
+        foreach (RenderTexture texture in new[] { new RenderTexture(width, height), RenderTexture.GetTemporary(width, height) })
+        {
+            Assert.Equal(expectedWidth, texture.Width);
+            Assert.Equal(expectedHeight, texture.Height);
+        }
     }
 
     [Fact]
-    public void The_centre_lies_straight_ahead_and_up_is_up()
+    public void Viewport_coordinates_start_at_the_lower_left_and_contain_the_distance()
     {
         mCamera.Transform.Position = new(0, 1, 0);
         mCamera.Transform.LookAt(new(7, 1, 0));
+
         AssertNear(new(0.5f, 0.5f, 7), mCamera.WorldToViewport(new(7, 1, 0)));
-        Assert.True(mCamera.WorldToViewport(new(7, 2, 0)).Y > 0.5f);
-        // Looking along x, the world's z runs to the left.
-        Assert.True(mCamera.WorldToViewport(new(7, 1, 1)).X < 0.5f);
-        Assert.True(mCamera.WorldToViewport(new(-7, 1, 0)).Z < 0);
+        Vector3 above = mCamera.WorldToViewport(new(7, 2, 0));
+        Assert.True(above.Y > 0.5f);
+        // For a camera that looks along the x axis, the z axis points to the left.
+        Vector3 left = mCamera.WorldToViewport(new(7, 1, 1));
+        Assert.True(left.X < 0.5f);
+        Vector3 behind = mCamera.WorldToViewport(new(-7, 1, 0));
+        Assert.True(behind.Z < 0);
     }
 
+    /// <summary>
+    /// The box has sides of 2 metres. At its distance of 10 metres, the camera sees about 5.8 metres above the middle. The
+    /// camera sees objects up to a distance of 1000 metres.
+    /// </summary>
     [Fact]
     public void Renderers_are_visible_while_a_camera_sees_them()
     {
+        const int LAYER = 4;
         MeshRenderer box = AddBox(new(0, 0, 10));
         Step();
         Assert.True(box.IsVisible);
 
-        (Action Change, bool Visible)[] changes =
+        (Action Change, bool IsVisible)[] changes =
         [
             (() => box.Transform.Position = new(0, 0, -10), false),
-            (() => box.Transform.Position = new(0, 6.2f, 10), true),    // its lower edge reaches into the view
+            (() => box.Transform.Position = new(0, 6.2f, 10), true),
             (() => box.Transform.Position = new(0, 7.5f, 10), false),
             (() => box.Transform.Position = new(0, 0, 1000.5f), true),
             (() => box.Transform.Position = new(0, 0, 1002), false),
@@ -77,100 +95,120 @@ public sealed class CameraTests : WorldTest
             (() => box.Enabled = true, true),
             (() => box.SceneObject.SetActive(false), false),
             (() => box.SceneObject.SetActive(true), true),
-            (() => box.SceneObject.Layer = 4, true),
-            (() => mCamera.CullingMask = ~(1 << 4), false),
-            (() => mCamera.CullingMask = 1 << 4, true),
+            (() => box.SceneObject.Layer = LAYER, true),
+            (() => mCamera.CullingMask = ~(1 << LAYER), false),
+            (() => mCamera.CullingMask = 1 << LAYER, true),
             (() => mCamera.Enabled = false, false),
         ];
         for (int i = 0; i < changes.Length; i++)
         {
             changes[i].Change();
             Step();
-            Assert.True(changes[i].Visible == box.IsVisible, $"change {i}");
+            Assert.True(changes[i].IsVisible == box.IsVisible, $"change {i}");
         }
     }
 
+    /// <summary>
+    /// The hook after the scene is called for the behaviours of all objects, so two recorders receive it. The other hooks
+    /// are only called on the camera's own object.
+    /// </summary>
     [Fact]
-    public void Cameras_run_by_depth_and_their_hooks_in_turn()
+    public void Cameras_draw_in_the_order_of_their_depth_and_call_their_hooks()
     {
+        string[] hooks = ["before", "scene", "scene", "after", "image"];
         var calls = new List<string>();
-        mCamera.SceneObject.AddComponent<Recorder>().Calls = calls;
-        mCamera.SceneObject.AddComponent<Recorder>().Fails = true;
-        var other = new SceneObject("under", typeof(Camera), typeof(Recorder));
-        other.GetComponent<Camera>()!.Depth = -1;
-        other.GetComponent<Recorder>()!.Calls = calls;
-        Step();
-        // What comes after the scene is for everybody, the rest for the camera's own object.
-        string[] each = ["before", "scene", "scene", "after", "image"];
-        Assert.Equal([.. each.Select(c => "under " + c), .. each.Select(c => "camera " + c)], calls);
-        Assert.Equal(5, Errors.Count(e => e.Contains("on purpose")) / 2);
+        mCamera.SceneObject.AddComponent<HookRecorder>().Calls = calls;
+        mCamera.SceneObject.AddComponent<HookRecorder>().ThrowsExceptions = true;
+        var first = new SceneObject("first", typeof(Camera), typeof(HookRecorder));
+        first.GetComponent<Camera>()!.Depth = -1;
+        first.GetComponent<HookRecorder>()!.Calls = calls;
 
+        Step();
+        Assert.Equal([.. hooks.Select(hook => "first " + hook), .. hooks.Select(hook => "camera " + hook)], calls);
+        // In each frame, one recorder throws an exception in the hooks before, after and image, and in the scene hook of both
+        // cameras. There were two frames, because reading the errors runs another one.
+        Assert.Equal(2 * 5, Errors.Count(error => error.Contains(HookRecorder.ERROR)));
+
+        // The second camera doesn't see the layer of the first recorder, which therefore misses one of the four calls.
         calls.Clear();
-        other.Layer = 3;
+        first.Layer = 3;
         mCamera.CullingMask = 1;
         Step();
-        Assert.Equal(3, calls.Count(c => c.EndsWith("scene")));
+        Assert.Equal(3, calls.Count(call => call.EndsWith("scene")));
         mCamera.CullingMask = -1;
 
+        // A disabled camera draws only if Render is called.
         calls.Clear();
         mCamera.Enabled = false;
-        Assert.Equal([other.GetComponent<Camera>()!], Camera.All);
+        Assert.Equal([first.GetComponent<Camera>()!], Camera.All);
         mCamera.Render();
-        Assert.Equal(each.Select(c => "camera " + c), calls);
+        Assert.Equal(hooks.Select(hook => "camera " + hook), calls);
     }
 
     [Fact]
-    public void The_main_camera_is_the_first_enabled_one_with_the_tag()
+    public void The_main_camera_is_the_first_enabled_camera_with_the_tag()
     {
         Assert.True(Camera.Main == null);
+
         mCamera.SceneObject.Tag = "MainCamera";
         var second = new SceneObject("second", typeof(Camera)) { Tag = "MainCamera" };
         Assert.Equal(mCamera, Camera.Main);
+
         mCamera.Enabled = false;
         Assert.Equal(second.GetComponent<Camera>(), Camera.Main);
+
         EngineObject.Destroy(second);
         Assert.True(Camera.Main == null);
     }
 
     [Fact]
-    public void A_steady_frame_of_moving_things_allocates_nothing()
+    public void Finding_visible_objects_that_move_allocates_no_memory()
     {
-        MeshRenderer[] boxes = [.. Enumerable.Range(0, 100).Select(i => AddBox(new(i % 10 - 5, i / 10 - 5, 12)))];
+        const int BOX_COUNT = 100;
+        MeshRenderer[] boxes = [.. Enumerable.Range(0, BOX_COUNT).Select(i => AddBox(new(i % 10 - 5, i / 10 - 5, 12)))];
         var list = new DrawList();
-        float turn = 0;
+        float angle = 0;
+
         Allocations.AssertNone(() =>
         {
-            turn++;
+            angle++;
             foreach (MeshRenderer box in boxes)
-                box.Transform.EulerAngles = new(0, turn, 0);
+                box.Transform.EulerAngles = new(0, angle, 0);
             Host.Step();
             CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, list);
         });
-        Assert.Equal(100, list.Count);
+
+        Assert.Equal(BOX_COUNT, list.Count);
     }
 
-    private static MeshRenderer AddBox(Vector3 position) =>
-        Shapes.Place("box", Shapes.Make("box", Shapes.Box(default, new(2), Color.White)), new Material(Shader.Find("Engine/Lit")), position)
-            .GetComponent<MeshRenderer>()!;
+    private static MeshRenderer AddBox(Vector3 position)
+    {
+        Mesh mesh = Shapes.CreateMesh("box", Shapes.CreateBox(default, new(2), Color.White));
+        SceneObject box = Shapes.AddObject("box", mesh, new Material(Shader.Find("Engine/Lit")), position);
+        return box.GetComponent<MeshRenderer>()!;
+    }
 
     private static void AssertNear(Vector3 expected, Vector3 actual, float tolerance = 0.001f) =>
-        Assert.True(Vector3.Distance(expected, actual) <= tolerance, $"{actual} in place of {expected}");
+        Assert.True(Vector3.Distance(expected, actual) <= tolerance, $"{actual} instead of {expected}");
 
-    private sealed class Recorder : Behaviour
+    /// <summary>Records the rendering hooks, each with the name of the camera that draws.</summary>
+    private sealed class HookRecorder : Behaviour
     {
+        public const string ERROR = "on purpose";
+
         public List<string>? Calls;
-        public bool Fails;
+        public bool ThrowsExceptions;
 
-        protected internal override void OnBeforeRender(Camera camera) => Note(camera, "before");
-        protected internal override void OnAfterScene(Camera camera) => Note(camera, "scene");
-        protected internal override void OnAfterRender(Camera camera) => Note(camera, "after");
+        protected internal override void OnBeforeRender(Camera camera) => Record(camera, "before");
+        protected internal override void OnAfterScene(Camera camera) => Record(camera, "scene");
+        protected internal override void OnAfterRender(Camera camera) => Record(camera, "after");
         protected internal override void OnImage(RenderTexture source, RenderTexture? destination) =>
-            Note(GetComponent<Camera>()!, "image");
+            Record(GetComponent<Camera>()!, "image");
 
-        private void Note(Camera camera, string hook)
+        private void Record(Camera camera, string hook)
         {
-            if (Fails)
-                throw new InvalidOperationException("on purpose");
+            if (ThrowsExceptions)
+                throw new InvalidOperationException(ERROR);
             Calls?.Add($"{camera.Name} {hook}");
         }
     }

@@ -4,45 +4,62 @@ namespace Engine.Tests.Graphics;
 
 public sealed class EdgeSmootherTests : WorldTest
 {
+    /// <summary>Two colours as alpha, red, green and blue.</summary>
     private const uint DARK = 0xFF203040, LIGHT = 0x80E0D0C0;
+    /// <summary>The edge moves by one pixel to the right after this many rows.</summary>
+    private const int ROWS_PER_STEP = 3;
 
     protected override HostOptions Options => new() { Window = true, Width = 64, Height = 64 };
 
-    /// <summary>Neither side is a multiple of what is smoothed at once, and smaller pictures come after larger ones.</summary>
+    /// <summary>
+    /// The image is dark on the left and light on the right of a slanted edge. The sizes aren't multiples of the number of
+    /// pixels that are smoothed at once. The later images are smaller, because the buffers then contain old pixels.
+    /// </summary>
     [WindowFact]
-    public void Steps_of_a_slanting_edge_melt_and_all_else_stays()
+    public void Only_pixels_next_to_a_slanted_edge_are_mixed()
     {
         Step();
         foreach ((int width, int height) in ((int, int)[])[(150, 50), (70, 33), (32, 1)])
         {
-            uint[] before = [.. Enumerable.Range(0, width * height).Select(i => i % width < EdgeIn(i / width) ? DARK : LIGHT)];
-            uint[] after = Smooth(width, height, before);
+            var original = new uint[width * height];
+            for (int y = 0; y < height; y++)
+                for (int x = 0; x < width; x++)
+                    original[y * width + x] = x < GetEdge(y) ? DARK : LIGHT;
+
+            uint[] smoothed = Smooth(width, height, original);
+
             for (int y = 0; y < height; y++)
             {
-                uint[] row = after[(y * width)..((y + 1) * width)];
-                Assert.Equal(before.Skip(y * width).Select(color => color >> 24).Take(width), row.Select(color => color >> 24));
-                Assert.Equal(row.Select(Red).Order(), row.Select(Red));
-                Assert.All(row[..(EdgeIn(y) - 1)], color => Assert.Equal(DARK, color));
-                Assert.All(row[(EdgeIn(y) + 1)..], color => Assert.Equal(LIGHT, color));
+                uint[] originalRow = original[(y * width)..((y + 1) * width)], row = smoothed[(y * width)..((y + 1) * width)];
+                Assert.Equal(originalRow.Select(GetAlpha), row.Select(GetAlpha));
+                // The colours never get darker from left to right, and only the two pixels at the edge may differ.
+                Assert.Equal(row.Select(GetRed).Order(), row.Select(GetRed));
+                Assert.All(row[..(GetEdge(y) - 1)], color => Assert.Equal(DARK, color));
+                Assert.All(row[(GetEdge(y) + 1)..], color => Assert.Equal(LIGHT, color));
             }
-            // Each step is three pixels high: those beside its ends are mixed.
             for (int y = 2; y < height - 2; y++)
-                if (EdgeIn(y) != EdgeIn(y - 1))
-                    Assert.InRange(Red(after[y * width + EdgeIn(y - 1)]), Red(DARK) + 20, Red(LIGHT) - 20);
+            {
+                bool isStep = GetEdge(y) != GetEdge(y - 1);
+                if (isStep)
+                    Assert.InRange(GetRed(smoothed[y * width + GetEdge(y - 1)]), GetRed(DARK) + 20, GetRed(LIGHT) - 20);
+            }
         }
 
-        static int EdgeIn(int y) => 20 + y / 3;
-        static uint Red(uint color) => color >> 16 & 0xFF;
+        // Returns the first light pixel of a row.
+        static int GetEdge(int y) => 20 + y / ROWS_PER_STEP;
+
+        static uint GetAlpha(uint color) => color >> 24;
+        static uint GetRed(uint color) => color >> 16 & 0xFF;
     }
 
     private static uint[] Smooth(int width, int height, uint[] pixels)
     {
-        var picture = new RenderTexture(width, height, depthBits: 0);
-        picture.GpuTarget.WriteBgra(pixels);
-        EdgeSmoother.Smooth(picture.GpuTarget);
+        var image = new RenderTexture(width, height, depthBits: 0);
+        image.GpuTarget.WriteBgra(pixels);
+        EdgeSmoother.Smooth(image.GpuTarget);
         var smoothed = new uint[pixels.Length];
-        picture.GpuTarget.ReadBgra(smoothed);
-        EngineObject.Destroy(picture);
+        image.GpuTarget.ReadBgra(smoothed);
+        EngineObject.Destroy(image);
         return smoothed;
     }
 }

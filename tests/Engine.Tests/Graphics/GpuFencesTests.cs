@@ -4,106 +4,139 @@ using Xunit;
 
 namespace Engine.Tests.Graphics;
 
+/// <summary>
+/// Tests the workaround for a fault in the driver for software rendering (see <see cref="GpuFences"/>). Each fence of the
+/// driver contains a mutex. The tests replace the functions with which the driver creates, signals and destroys it.
+/// </summary>
 public sealed unsafe class GpuFencesTests : WorldTest
 {
-    /// <summary>What the driver calls otherwise.</summary>
-    private static nint mTell, mDestroy, mMake;
-    private static int mTold, mBroken, mMade, mYoungest;
-    private static readonly Dictionary<nint, int> mNumbers = [];
+    private const int IMAGE_SIZE = 32;
+    /// <summary>The number of parts on which the driver works at a time.</summary>
+    private const int MAX_PARTS = 64;
+
+    /// <summary>The functions that the driver calls without this test.</summary>
+    private static nint mOriginalBroadcast, mOriginalDestroyMutex, mOriginalCreateMutex;
+    private static int mBroadcastCount, mDestroyedWhileLockedCount;
+    private static int mCreatedCount;
+    /// <summary>The number of mutexes that were created after a mutex and before its end: the lowest number so far.</summary>
+    private static int mMinAge;
+    /// <summary>The existing mutexes, numbered in the order in which they were created.</summary>
+    private static readonly Dictionary<nint, int> mMutexNumbers = [];
 
     protected override HostOptions Options => new() { Window = true, Width = 64, Height = 64 };
 
     /// <summary>
-    /// The system may hold up a thread of the driver just when it has told that a part is drawn, and has yet to unlock the fence.
-    /// Here it always does.
+    /// The fault occurs if the system suspends a thread of the driver after it has reported a finished part, and before it
+    /// unlocks the fence. In this test, every thread pauses there.
     /// </summary>
     [WindowFact]
-    public void No_fence_goes_while_a_thread_of_the_driver_still_has_it_locked()
+    public void No_fence_is_deleted_while_a_thread_of_the_driver_has_locked_it()
     {
         Step();
-        using DriverCalls? driver = DriverCalls.Of("swrast_dri.so") ?? DriverCalls.Of("libgallium");
-        if (!Gpu.IsSoftware || driver is null)
+        using ImportReplacer? driver = FindDriver();
+        if (driver is null)
             return;
-        (mTold, mBroken) = (0, 0);
-        delegate* unmanaged[Cdecl]<nint, int> tell = &Tell, destroy = &Destroy;
-        driver.Replace("pthread_cond_broadcast", (nint)tell, out mTell);
-        driver.Replace("pthread_mutex_destroy", (nint)destroy, out mDestroy);
-        Assert.True(mTell != 0 && mDestroy != 0);
+        mBroadcastCount = 0;
+        mDestroyedWhileLockedCount = 0;
+        delegate* unmanaged[Cdecl]<nint, int> broadcast = &BroadcastAndPause, destroy = &CheckAndDestroyMutex;
+        driver.Replace("pthread_cond_broadcast", (nint)broadcast, out mOriginalBroadcast);
+        driver.Replace("pthread_mutex_destroy", (nint)destroy, out mOriginalDestroyMutex);
+        Assert.True(mOriginalBroadcast != 0 && mOriginalDestroyMutex != 0);
 
-        RenderTexture[] pictures = [new(32, 32), new(32, 32)];
+        // Changing the target ends a part each time.
+        RenderTexture[] targets = [new(IMAGE_SIZE, IMAGE_SIZE), new(IMAGE_SIZE, IMAGE_SIZE)];
         for (int i = 0; i < 300; i++)
         {
-            pictures[i % 2].GpuTarget.BindForDrawing();
+            targets[i % 2].GpuTarget.BindForDrawing();
             Gpu.Clear(depth: true, color: true, Color.White);
             Thread.Sleep(i % 5);
         }
         Step();
-        Assert.True(mTold > 0);
-        Assert.Equal(0, mBroken);
+
+        Assert.True(mBroadcastCount > 0);
+        Assert.Equal(0, mDestroyedWhileLockedCount);
     }
 
-    /// <summary>Also not those of parts that the driver would end by itself, when a picture is written or read again.</summary>
+    /// <summary>
+    /// This includes the fences of parts that the driver would end by itself, because a texture is changed or read.
+    /// </summary>
     [WindowFact]
-    public void Each_fence_stays_until_dozens_of_others_have_come()
+    public void Each_fence_exists_until_the_driver_has_created_many_others()
     {
         Step();
-        using DriverCalls? driver = DriverCalls.Of("swrast_dri.so") ?? DriverCalls.Of("libgallium");
-        if (!Gpu.IsSoftware || driver is null)
+        using ImportReplacer? driver = FindDriver();
+        if (driver is null)
             return;
-        (mMade, mYoungest) = (0, int.MaxValue);
-        mNumbers.Clear();
-        delegate* unmanaged[Cdecl]<nint, nint, int> make = &Make;
-        delegate* unmanaged[Cdecl]<nint, int> forget = &Forget;
-        driver.Replace("pthread_mutex_init", (nint)make, out mMake);
-        driver.Replace("pthread_mutex_destroy", (nint)forget, out mDestroy);
-        Assert.True(mMake != 0 && mDestroy != 0);
+        mCreatedCount = 0;
+        mMinAge = int.MaxValue;
+        mMutexNumbers.Clear();
+        delegate* unmanaged[Cdecl]<nint, nint, int> create = &CreateNumberedMutex;
+        delegate* unmanaged[Cdecl]<nint, int> destroy = &DestroyNumberedMutex;
+        driver.Replace("pthread_mutex_init", (nint)create, out mOriginalCreateMutex);
+        driver.Replace("pthread_mutex_destroy", (nint)destroy, out mOriginalDestroyMutex);
+        Assert.True(mOriginalCreateMutex != 0 && mOriginalDestroyMutex != 0);
 
-        RenderTexture picture = new(32, 32), other = new(32, 32);
-        uint[] pixels = new uint[32 * 32];
+        RenderTexture target = new(IMAGE_SIZE, IMAGE_SIZE), copy = new(IMAGE_SIZE, IMAGE_SIZE);
+        uint[] pixels = new uint[IMAGE_SIZE * IMAGE_SIZE];
         for (int i = 0; i < 300; i++)
         {
-            picture.GpuTarget.BindForDrawing();
+            target.GpuTarget.BindForDrawing();
             Gpu.Clear(depth: true, color: true, Color.White);
-            picture.GpuTarget.WriteBgra(pixels);
+            target.GpuTarget.WriteBgra(pixels);
             Gpu.Clear(depth: true, color: true, Color.White);
-            Engine.Graphics.Blit(picture, other);
+            Engine.Graphics.Blit(target, copy);
         }
         Step();
-        Assert.InRange(mYoungest, 64, mMade);
+
+        Assert.InRange(mMinAge, MAX_PARTS, mCreatedCount);
+    }
+
+    /// <summary>Finds the driver for software rendering. Returns null if another driver is in use.</summary>
+    private static ImportReplacer? FindDriver()
+    {
+        ImportReplacer? driver = ImportReplacer.TryCreate("swrast_dri.so") ?? ImportReplacer.TryCreate("libgallium");
+        return Gpu.IsSoftware ? driver : null;
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Make(nint mutex, nint kind)
+    private static int BroadcastAndPause(nint condition)
     {
-        lock (mNumbers)
-            mNumbers[mutex] = ++mMade;
-        return ((delegate* unmanaged[Cdecl]<nint, nint, int>)mMake)(mutex, kind);
-    }
-
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Forget(nint mutex)
-    {
-        lock (mNumbers)
-            if (mNumbers.Remove(mutex, out int number))
-                mYoungest = Math.Min(mYoungest, mMade - number);
-        return ((delegate* unmanaged[Cdecl]<nint, int>)mDestroy)(mutex);
-    }
-
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Tell(nint condition)
-    {
-        Interlocked.Increment(ref mTold);
-        int result = ((delegate* unmanaged[Cdecl]<nint, int>)mTell)(condition);
+        Interlocked.Increment(ref mBroadcastCount);
+        int result = ((delegate* unmanaged[Cdecl]<nint, int>)mOriginalBroadcast)(condition);
         Thread.Sleep(1);
         return result;
     }
 
-    /// <summary>A lock begins with a number that is 0 while nobody has it.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Destroy(nint mutex)
+    private static int CheckAndDestroyMutex(nint mutex)
     {
-        if (Volatile.Read(ref *(int*)mutex) != 0)
-            Interlocked.Increment(ref mBroken);
-        return ((delegate* unmanaged[Cdecl]<nint, int>)mDestroy)(mutex);
+        // A mutex begins with a number that is 0 while the mutex isn't locked.
+        bool isLocked = Volatile.Read(ref *(int*)mutex) != 0;
+        if (isLocked)
+            Interlocked.Increment(ref mDestroyedWhileLockedCount);
+        return ((delegate* unmanaged[Cdecl]<nint, int>)mOriginalDestroyMutex)(mutex);
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int CreateNumberedMutex(nint mutex, nint attributes)
+    {
+        lock (mMutexNumbers)
+        {
+            mCreatedCount++;
+            mMutexNumbers[mutex] = mCreatedCount;
+        }
+        return ((delegate* unmanaged[Cdecl]<nint, nint, int>)mOriginalCreateMutex)(mutex, attributes);
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int DestroyNumberedMutex(nint mutex)
+    {
+        lock (mMutexNumbers)
+        {
+            bool isKnown = mMutexNumbers.Remove(mutex, out int number);
+            if (isKnown)
+                mMinAge = Math.Min(mMinAge, mCreatedCount - number);
+        }
+        return ((delegate* unmanaged[Cdecl]<nint, int>)mOriginalDestroyMutex)(mutex);
     }
 }

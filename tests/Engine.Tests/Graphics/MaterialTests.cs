@@ -4,12 +4,15 @@ namespace Engine.Tests.Graphics;
 
 public sealed class MaterialTests : WorldTest
 {
-    private const string PASS = """
+    private const string EMPTY_PASS = """
 
         pass
         vertex
         fragment
         """;
+
+    private const int QUEUE = 2450;
+    private const float DEFAULT_POWER = 2.5f;
 
     private readonly Shader mShader = Shader.Parse("a", """
         shader "Test/A"
@@ -20,127 +23,166 @@ public sealed class MaterialTests : WorldTest
         property color _Tint E0B15A
         property texture _MainTex
         keyword DITHER GREY
-        """ + PASS);
+        """ + EMPTY_PASS);
 
-    private readonly Shader mOther = Shader.Parse("b", "shader \"Test/B\"\ntag UseCameraDepth True" + PASS);
+    private readonly Shader mFallback = Shader.Parse("b", "shader \"Test/B\"\ntag UseCameraDepth True" + EMPTY_PASS);
 
     [Fact]
-    public void Values_come_from_the_material_then_from_the_shader()
+    public void A_material_has_the_values_of_its_shader_until_it_gets_its_own()
     {
         var material = new Material(mShader);
-        Assert.Equal((2.5f, 2450, 1), (material.GetFloat("_Power"), material.Queue, material.PassCount));
-        Assert.Equal(224 / 255f, material.GetColor("_Tint").R);
+        Assert.Equal(DEFAULT_POWER, material.GetFloat("_Power"));
+        Assert.Equal(0xE0 / 255f, material.GetColor("_Tint").R);
+        Assert.Equal(new Vector4(1, 1, 0, 0), material.GetVector("_MainTex_ST"));
+        Assert.Equal(1, material.PassCount);
+
         material.Set("_Power", 4);
         Assert.Equal(4, material.GetFloat("_Power"));
-        Assert.Equal(new Vector4(1, 1, 0, 0), material.GetVector("_MainTex_ST"));
+
+        Assert.Equal(QUEUE, material.Queue);
         material.Queue = 3100;
         Assert.Equal(3100, material.Queue);
         material.Queue = -1;
-        Assert.Equal(2450, material.Queue);
+        Assert.Equal(QUEUE, material.Queue);
     }
 
     [Fact]
-    public void An_undeclared_value_is_kept_for_a_shader_that_declares_it()
+    public void A_material_keeps_values_that_its_shader_does_not_declare()
     {
-        var material = new Material(mOther);
+        var material = new Material(mFallback);
         material.Set("_Power", 7);
         Assert.Equal(7, material.GetFloat("_Power"));
         Assert.False(material.Has("_Power"));
+
         material.Shader = mShader;
-        Assert.True(material.Has("_Power"));
         Assert.Equal(7, material.GetFloat("_Power"));
+        Assert.True(material.Has("_Power"));
+
         material.Shader = null;
-        Assert.Equal((false, 0, 7f), (material.Has("_Power"), material.PassCount, material.GetFloat("_Power")));
+        Assert.Equal(7, material.GetFloat("_Power"));
+        Assert.False(material.Has("_Power"));
+        Assert.Equal(0, material.PassCount);
     }
 
     [Fact]
-    public void Copying_takes_values_keywords_and_queue_but_not_the_shader()
+    public void CopyPropertiesFrom_copies_values_keywords_and_queue_but_not_the_shader()
     {
         var source = new Material(mShader) { Name = "gold", Queue = 2900 };
         source.Set("_Power", 1);
         source.SetKeyword("DITHER", true);
-        var copy = new Material(mOther);
+        var copy = new Material(mFallback);
+
         copy.CopyPropertiesFrom(source);
         source.Set("_Power", 2);
         source.SetKeyword("DITHER", false);
-        Assert.Equal((1f, 2900, mOther), (copy.GetFloat("_Power"), copy.Queue, copy.Shader));
+
+        Assert.Equal(1, copy.GetFloat("_Power"));
+        Assert.Equal(2900, copy.Queue);
         Assert.Equal(["DITHER"], copy.Keywords);
-        Assert.Equal(("gold", mShader), (new Material(source).Name, new Material(source).Shader));
+        Assert.Equal(mFallback, copy.Shader);
     }
 
     [Fact]
-    public void Shaders_are_found_by_name_and_their_tags_through_fallbacks()
+    public void The_copy_constructor_also_copies_the_name_and_the_shader()
+    {
+        var copy = new Material(new Material(mShader) { Name = "gold" });
+
+        Assert.Equal("gold", copy.Name);
+        Assert.Equal(mShader, copy.Shader);
+    }
+
+    [Fact]
+    public void CopyPropertiesFrom_removes_the_old_values()
+    {
+        var material = new Material(mShader);
+        material.Set("_Power", 8);
+        material.MainTexture = new Texture(1, 1);
+
+        material.CopyPropertiesFrom(new Material(mShader));
+
+        Assert.Equal(DEFAULT_POWER, material.GetFloat("_Power"));
+        Assert.Null(material.MainTexture);
+    }
+
+    [Fact]
+    public void Shaders_have_the_tags_of_their_fallbacks_until_these_are_destroyed()
     {
         Assert.Equal(mShader, Shader.Find("Test/A"));
-        Assert.Equal(("true", "True", null), (mShader.GetTag("Bloom"), mShader.GetTag("UseCameraDepth"), mShader.GetTag("None")));
-        EngineObject.DestroyNow(mOther);
+        Assert.Equal("true", mShader.GetTag("Bloom"));
+        Assert.Equal("True", mShader.GetTag("UseCameraDepth"));
+        Assert.Null(mShader.GetTag("None"));
+
+        EngineObject.DestroyNow(mFallback);
+
         Assert.True(Shader.Find("Test/B") == null);
         Assert.Null(mShader.GetTag("UseCameraDepth"));
     }
 
     [Fact]
-    public void Copying_leaves_nothing_of_what_was_there()
-    {
-        var flashing = new Material(mShader);
-        flashing.Set("_Power", 8);
-        flashing.MainTexture = new Texture(1, 1);
-        flashing.CopyPropertiesFrom(new Material(mShader));
-        Assert.Equal(2.5f, flashing.GetFloat("_Power"));
-        Assert.Null(flashing.MainTexture);
-    }
-
-    [Fact]
-    public void A_renderer_copies_what_it_shows_once_and_leaves_the_copies_to_the_reader()
+    public void A_renderer_copies_its_materials_once_and_does_not_destroy_the_copies()
     {
         var shared = new Material(mShader);
         MeshRenderer renderer = AddRenderer();
         renderer.SharedMaterials = [shared, null];
-        Material own = renderer.Materials[0]!;
-        Assert.NotSame(shared, own);
-        Assert.Same(own, renderer.Material);
-        Assert.Equal([own, null], renderer.SharedMaterials);
+
+        Material copy = renderer.Materials[0]!;
+        Assert.NotSame(shared, copy);
+        Assert.Same(copy, renderer.Material);
+        Assert.Equal([copy, null], renderer.SharedMaterials);
 
         EngineObject.DestroyNow(renderer.SceneObject);
         Step();
-        Assert.True(own != null);
+        Assert.True(copy != null);
         Assert.True(shared != null);
     }
 
+    /// <summary>
+    /// Games do this when a character changes its clothes: they destroy the old materials of its renderer, and assign those of
+    /// the clothes, which are used again and again.
+    /// </summary>
     [Fact]
-    public void Assigned_materials_outlive_who_destroys_the_renderers_own_ones()
+    public void Destroying_the_own_materials_of_a_renderer_does_not_destroy_assigned_ones()
     {
-        var worn = new Material(mShader);
-        MeshRenderer body = AddRenderer();
+        var assigned = new Material(mShader);
+        MeshRenderer renderer = AddRenderer();
         for (int i = 0; i < 3; i++)
         {
-            foreach (Material? own in body.Materials)
+            foreach (Material? own in renderer.Materials)
                 EngineObject.Destroy(own);
-            body.Materials = [worn];
-            Assert.Same(worn, body.SharedMaterial);
+            renderer.Materials = [assigned];
+            Assert.Same(assigned, renderer.SharedMaterial);
         }
-        body.SharedMaterials = null;
-        Assert.Empty(body.Materials);
+
+        renderer.SharedMaterials = null;
+        Assert.Empty(renderer.Materials);
     }
 
     [Fact]
-    public void A_copied_object_doesnt_change_with_the_first_one()
+    public void A_copied_object_has_its_own_copies_of_changed_materials()
     {
         MeshRenderer source = AddRenderer();
         source.SharedMaterial = new Material(mShader);
         source.Material!.Set("_Power", 9);
+
         var copy = SceneObject.Copy(source.SceneObject).GetComponent<MeshRenderer>()!;
         source.Material.Set("_Power", 1);
+
         Assert.Equal(9, copy.SharedMaterial!.GetFloat("_Power"));
     }
 
     [Fact]
-    public void A_shader_can_begin_with_another_one_and_say_only_what_differs()
+    public void A_shader_inherits_everything_that_it_does_not_replace()
     {
-        Shader own = Shader.Parse("c", "shader \"Test/C\"\nfrom \"Test/A\"\nproperty float _Power 4\nproperty float _Size 1");
-        var material = new Material(own);
-        Assert.Equal((4, 1, 2450, 1), (material.GetFloat("_Power"), material.GetFloat("_Size"), material.Queue, material.PassCount));
-        Assert.Equal(("true", "True"), (own.GetTag("Bloom"), own.GetTag("UseCameraDepth")));
-        Assert.Equal(2.5f, new Material(mShader).GetFloat("_Power"));
+        Shader shader = Shader.Parse("c", "shader \"Test/C\"\nfrom \"Test/A\"\nproperty float _Power 4\nproperty float _Size 1");
+        var material = new Material(shader);
+
+        Assert.Equal(4, material.GetFloat("_Power"));
+        Assert.Equal(1, material.GetFloat("_Size"));
+        Assert.Equal(QUEUE, material.Queue);
+        Assert.Equal(1, material.PassCount);
+        Assert.Equal("true", shader.GetTag("Bloom"));
+        Assert.Equal("True", shader.GetTag("UseCameraDepth"));
+        Assert.Equal(DEFAULT_POWER, new Material(mShader).GetFloat("_Power"));
     }
 
     [Theory]
@@ -151,12 +193,13 @@ public sealed class MaterialTests : WorldTest
     [InlineData("shader \"A\"\nproperty float", "line 2", "needs a kind and a name")]
     [InlineData("shader \"A\"\npass\nvertex\nvoid main() {}", "", "needs a vertex and a fragment section")]
     [InlineData("queue 2000", "line 1", "doesn't begin with")]
-    public void A_shader_that_makes_no_sense_names_the_line(string text, string place, string problem)
+    public void An_error_in_a_shader_file_is_reported_with_its_line(string text, string line, string problem)
     {
         var error = Assert.Throws<AssetException>(() => Shader.Parse("Scene/Bad.shader", text));
-        Assert.StartsWith(place == "" ? "Scene/Bad.shader:" : $"Scene/Bad.shader ({place}):", error.Message);
+
+        Assert.StartsWith(line == "" ? "Scene/Bad.shader:" : $"Scene/Bad.shader ({line}):", error.Message);
         Assert.Contains(problem, error.Message);
     }
 
-    private static MeshRenderer AddRenderer() => new SceneObject("thing").AddComponent<MeshRenderer>();
+    private static MeshRenderer AddRenderer() => new SceneObject("renderer").AddComponent<MeshRenderer>();
 }

@@ -4,164 +4,227 @@ namespace Engine.Tests.Graphics;
 
 public sealed class MeshTests
 {
+    /// <summary>The ground consists of 40 x 40 squares with sides of 1 metre. Each square has two triangles.</summary>
     [Fact]
-    public void A_large_mesh_that_stands_still_is_also_there_in_cells_of_neighbours()
+    public void A_large_mesh_without_bones_is_divided_into_cells_of_neighbouring_triangles()
     {
-        const int SIDE = 40;
-        var shape = new List<(Vector3, Vector3, Vector3)>();
+        const int SIDE = 40, MAX_CELL_SIZE = SIDE / 4;
+        var corners = new List<Vector3>();
         for (int i = 0; i < SIDE * SIDE; i++)
         {
-            var at = new Vector3(i % SIDE, 0, i / SIDE);
-            shape.Add((at, at + Vector3.UnitZ, at + Vector3.UnitX));
-            shape.Add((at + Vector3.UnitX, at + Vector3.UnitZ, at + Vector3.UnitX + Vector3.UnitZ));
+            var corner = new Vector3(i % SIDE, 0, i / SIDE);
+            Vector3 right = corner + Vector3.UnitX, up = corner + Vector3.UnitZ, opposite = right + Vector3.UnitZ;
+            corners.AddRange([corner, up, right]);
+            corners.AddRange([right, up, opposite]);
         }
-        var ground = new Mesh { Positions = [.. shape.SelectMany(t => new[] { t.Item1, t.Item2, t.Item3 })] };
+        var ground = new Mesh { Positions = [.. corners] };
         ground.SetTriangles(0, [.. Enumerable.Range(0, ground.VertexCount)]);
 
         MeshCells cells = ground.Cells!;
+
+        // Each triangle belongs to exactly one cell.
         Assert.Equal(ground.GetTriangles(0), cells.Indices.Order());
         Assert.Equal(cells.Indices.Length, cells.Cells.Sum(cell => cell.Count));
-        Assert.All(cells.Cells, cell =>
+        foreach (MeshCells.Cell cell in cells.Cells)
         {
-            Assert.True(cell.Box.Size.X <= SIDE / 4 && cell.Box.Size.Z <= SIDE / 4);
-            Assert.All(cells.Indices[cell.FirstIndex..(cell.FirstIndex + cell.Count)], i => Assert.True(
-                Vector3.Max(Vector3.Abs(ground.Positions[i] - cell.Box.Center) - cell.Box.Extents, default).Length() < 0.001f));
-        });
+            Assert.True(cell.Box.Size.X <= MAX_CELL_SIZE && cell.Box.Size.Z <= MAX_CELL_SIZE);
+            foreach (int index in cells.Indices[cell.FirstIndex..(cell.FirstIndex + cell.Count)])
+                AssertContains(cell.Box, ground.Positions[index]);
+        }
+
         ground.BoneWeights = new BoneWeight[ground.VertexCount];
         Assert.Null(ground.Cells);
-    }
 
-    [Fact]
-    public async Task A_body_far_away_has_few_triangles_which_keep_its_shape_and_its_colours()
-    {
-        Mesh ball = Ball(), all = new();
-        ball.LevelsTask = MeshLevels.ComputeAsync(ball);
-        all.Combine([new(Ball(), 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
-        Assert.Null(all.LevelsTask);
-        all.Combine([new(ball, 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
-
-        MeshLevels levels = (await all.LevelsTask!)!;
-        int whole = ball.GetTriangles(0).Length;
-        Assert.Equal(default, levels.GetIndexRange(1, 0.001f));
-        (int near, int far) = (levels.GetIndexRange(1, 0.02f).Count, levels.GetIndexRange(1, 0.1f).Count);
-        Assert.InRange(near, 12, whole / 3);
-        Assert.InRange(far, 12, near / 2);
-        (int first, int count) = levels.GetIndexRange(1, 0.02f);
-        int[] corners = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
-        Assert.All(corners, i => Assert.InRange(i, ball.VertexCount, all.VertexCount - 1));
-        Assert.All(corners.Chunk(3), t =>
+        static void AssertContains(Bounds box, Vector3 point)
         {
-            Assert.Single(t.Select(i => all.Colors[i]).Distinct());
-            Vector3 a = all.Positions[t[0]], b = all.Positions[t[1]], c = all.Positions[t[2]], middle = (a + b + c) / 3;
-            Assert.InRange(middle.Length(), 0.9f, 1.001f);
-            Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), middle) > 0);
-        });
+            Vector3 distanceOutside = Vector3.Max(Vector3.Abs(point - box.Center) - box.Extents, default);
+            Assert.True(distanceOutside.Length() < 0.001f);
+        }
     }
 
-    /// <summary>What it holds up would hang in the air without it.</summary>
+    /// <summary>The mesh is combined from two balls, and the test looks at the second one.</summary>
     [Fact]
-    public async Task A_stick_far_away_stays_as_long_as_it_is()
+    public async Task Simplified_versions_of_a_mesh_keep_its_shape_and_its_colours()
     {
-        const float THIN = 0.01f;
+        const int BALL = 1;
+        Mesh ball = CreateBall(), combined = new();
+        ball.LevelsTask = MeshLevels.ComputeAsync(ball);
+
+        // Without simplified versions of all parts, there are none of the combined mesh.
+        combined.Combine([new(CreateBall(), 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        Assert.Null(combined.LevelsTask);
+        combined.Combine([new(ball, 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        MeshLevels levels = (await combined.LevelsTask!)!;
+
+        // The more the surface may deviate, the fewer triangles remain. At least 12 indices are needed for a closed shape.
+        const int MIN_INDICES = 12;
+        int originalCount = ball.GetTriangles(0).Length;
+        Assert.Equal(default, levels.GetIndexRange(BALL, maxDeviation: 0.001f));
+        (int first, int count) = levels.GetIndexRange(BALL, maxDeviation: 0.02f);
+        Assert.InRange(count, MIN_INDICES, originalCount / 3);
+        Assert.InRange(levels.GetIndexRange(BALL, maxDeviation: 0.1f).Count, MIN_INDICES, count / 2);
+
+        int[] indices = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
+        Assert.All(indices, index => Assert.InRange(index, ball.VertexCount, combined.VertexCount - 1));
+        foreach (int[] triangle in indices.Chunk(3))
+        {
+            Assert.Single(triangle.Select(index => combined.Colors[index]).Distinct());
+            // The triangle is near the surface of the ball, and its front faces outwards.
+            Vector3 a = combined.Positions[triangle[0]], b = combined.Positions[triangle[1]], c = combined.Positions[triangle[2]];
+            Vector3 center = (a + b + c) / 3;
+            Assert.InRange(center.Length(), 0.9f, 1.001f);
+            Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), center) > 0);
+        }
+    }
+
+    /// <summary>If the end of a thin stick disappeared, the object at this end would float in the air.</summary>
+    [Fact]
+    public async Task Simplified_versions_of_a_thin_stick_keep_its_length()
+    {
+        const float WIDTH = 0.01f, LENGTH = 1;
         var stick = new Mesh
         {
-            Positions = [default, new(THIN, 0, 0), new(THIN, THIN, 0), new(0, THIN, 0),
-                Vector3.UnitZ, new(THIN, 0, 1), new(THIN, THIN, 1), new(0, THIN, 1)],
+            Positions =
+            [
+                default, new(WIDTH, 0, 0), new(WIDTH, WIDTH, 0), new(0, WIDTH, 0),
+                new(0, 0, LENGTH), new(WIDTH, 0, LENGTH), new(WIDTH, WIDTH, LENGTH), new(0, WIDTH, LENGTH),
+            ],
             BoneWeights = new BoneWeight[8],
         };
-        stick.SetTriangles(0, [0, 1, 4, 1, 5, 4, 1, 2, 5, 2, 6, 5, 2, 3, 6, 3, 7, 6, 3, 0, 7, 0, 4, 7, 0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7]);
+        int[] sides = [0, 1, 4, 1, 5, 4, 1, 2, 5, 2, 6, 5, 2, 3, 6, 3, 7, 6, 3, 0, 7, 0, 4, 7];
+        int[] ends = [0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7];
+        stick.SetTriangles(0, [.. sides, .. ends]);
 
         MeshLevels levels = (await MeshLevels.ComputeAsync(stick)!)!;
-        (int first, int count) = levels.GetIndexRange(0, 0.1f);
+
+        (int first, int count) = levels.GetIndexRange(submesh: 0, maxDeviation: 0.1f);
         Assert.InRange(count, 12, stick.GetTriangles(0).Length - 3);
-        float[] along = [.. levels.Indices.Slice(first - levels.FirstIndex, count).ToArray().Select(i => stick.Positions[i].Z)];
-        Assert.Equal((0, 1), (along.Min(), along.Max()));
+        int[] indices = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
+        Assert.Equal(0, indices.Min(index => stick.Positions[index].Z));
+        Assert.Equal(LENGTH, indices.Max(index => stick.Positions[index].Z));
     }
 
     [Fact]
-    public void Normals_point_to_the_side_from_which_a_triangle_runs_clockwise()
+    public void Normals_point_to_the_side_from_which_the_corners_are_in_clockwise_order()
     {
-        Mesh mesh = Triangle(default);
+        Mesh mesh = CreateTriangle(default);
+
         mesh.RecalculateNormals();
-        Assert.All(mesh.Normals, n => Assert.Equal(-Vector3.UnitZ, n));
+
+        Assert.All(mesh.Normals, normal => Assert.Equal(-Vector3.UnitZ, normal));
         Assert.Equal(new Bounds(new(0.5f, 0.5f, 0), new(0.5f, 0.5f, 0)), mesh.Bounds);
     }
 
     [Fact]
-    public void Combining_keeps_submeshes_apart_and_lists_a_meshs_bones_once()
+    public void Combined_submeshes_of_the_same_mesh_share_its_vertices_and_bones()
     {
-        Mesh body = Triangle(default), head = Triangle(new(0, 2, 0));
+        Mesh body = CreateTriangle(default), head = CreateTriangle(new(0, 2, 0));
         body.SetTriangles(1, [2, 1, 0]);
         body.BindPoses = [Matrix4x4.Identity, Matrix4x4.Identity];
         head.BindPoses = [Matrix4x4.CreateTranslation(0, -2, 0)];
-        head.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), 3)];
+        head.BoneWeights = CreateBoneWeights(head);
         head.Colors = [new(255, 0, 0), new(255, 0, 0), new(255, 0, 0)];
 
-        var all = new Mesh();
-        all.Combine([new(body, 0, default), new(body, 1, default), new(head, 0, default)], mergeSubmeshes: false, useTransforms: false);
-        Assert.Equal((6, 3, 3), (all.VertexCount, all.SubmeshCount, all.BindPoses.Length));
-        Assert.Equal([2, 1, 0], all.GetTriangles(1));
-        Assert.Equal([3, 4, 5], all.GetTriangles(2));
-        Assert.Equal((0, 2), (all.BoneWeights[0].Bone0, all.BoneWeights[5].Bone0));
-        Assert.Equal((new Color32(255, 255, 255), new Color32(255, 0, 0)), (all.Colors[0], all.Colors[3]));
+        var combined = new Mesh();
+        CombineEntry[] entries = [new(body, 0, default), new(body, 1, default), new(head, 0, default)];
+        combined.Combine(entries, mergeSubmeshes: false, useTransforms: false);
+
+        Assert.Equal(body.VertexCount + head.VertexCount, combined.VertexCount);
+        Assert.Equal(3, combined.SubmeshCount);
+        Assert.Equal([2, 1, 0], combined.GetTriangles(1));
+        Assert.Equal([3, 4, 5], combined.GetTriangles(2));
+        // The head's bone follows the two bones of the body.
+        Assert.Equal(3, combined.BindPoses.Length);
+        Assert.Equal(0, combined.BoneWeights[0].Bone0);
+        Assert.Equal(2, combined.BoneWeights[5].Bone0);
+        // The body has no colours, so its vertices become white.
+        Assert.Equal(new Color32(255, 255, 255), combined.Colors[0]);
+        Assert.Equal(new Color32(255, 0, 0), combined.Colors[3]);
     }
 
     [Fact]
-    public void Two_swords_of_one_kind_hang_on_bones_of_their_own()
+    public void Combining_the_same_submesh_twice_creates_separate_bones()
     {
-        Mesh sword = Triangle(default), both = new();
+        Mesh sword = CreateTriangle(default), combined = new();
         sword.BindPoses = [Matrix4x4.Identity];
-        sword.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), 3)];
-        both.Combine([new(sword, 0, default), new(sword, 0, default)], mergeSubmeshes: false, useTransforms: false);
-        Assert.Equal((2, 0, 1), (both.BindPoses.Length, both.BoneWeights[0].Bone0, both.BoneWeights[3].Bone0));
+        sword.BoneWeights = CreateBoneWeights(sword);
+
+        combined.Combine([new(sword, 0, default), new(sword, 0, default)], mergeSubmeshes: false, useTransforms: false);
+
+        Assert.Equal(2, combined.BindPoses.Length);
+        Assert.Equal(0, combined.BoneWeights[0].Bone0);
+        Assert.Equal(1, combined.BoneWeights[3].Bone0);
     }
 
     [Fact]
-    public void Combining_moves_vertices_and_turns_mirrored_triangles_round()
+    public void Combining_with_transforms_moves_vertices_and_corrects_mirrored_triangles()
     {
-        Mesh mesh = Triangle(default), all = new();
+        Mesh mesh = CreateTriangle(default), combined = new();
         mesh.RecalculateNormals();
-        all.Combine([new(mesh, 0, Matrix4x4.CreateTranslation(5, 0, 0)), new(mesh, 0, Matrix4x4.CreateScale(-1, 1, 1))], true, true);
-        Assert.Equal((6, 1), (all.VertexCount, all.SubmeshCount));
-        Assert.Equal([0, 1, 2, 3, 5, 4], all.GetTriangles(0));
-        Assert.Equal((new Vector3(5, 0, 0), new Vector3(-1, 0, 0)), (all.Positions[0], all.Positions[5]));
-        Vector3[] normals = all.Normals;
-        all.RecalculateNormals();
-        Assert.Equal(normals, all.Normals);
+        CombineEntry moved = new(mesh, 0, Matrix4x4.CreateTranslation(5, 0, 0)), mirrored = new(mesh, 0, Matrix4x4.CreateScale(-1, 1, 1));
+
+        combined.Combine([moved, mirrored], mergeSubmeshes: true, useTransforms: true);
+
+        Assert.Equal(2 * mesh.VertexCount, combined.VertexCount);
+        Assert.Equal(1, combined.SubmeshCount);
+        Assert.Equal(new Vector3(5, 0, 0), combined.Positions[0]);
+        Assert.Equal(new Vector3(-1, 0, 0), combined.Positions[5]);
+        // The mirrored triangle has its last two corners exchanged, so that its front stays on the same side.
+        Assert.Equal([0, 1, 2, 3, 5, 4], combined.GetTriangles(0));
+        Vector3[] normals = combined.Normals;
+        combined.RecalculateNormals();
+        Assert.Equal(normals, combined.Normals);
     }
 
-    /// <summary>Red above and blue below.</summary>
-    private static Mesh Ball()
+    /// <summary>
+    /// Returns a ball with a radius of 1, whose upper half is red and whose lower half is blue. Triangles share a vertex if it
+    /// has the same position and colour.
+    /// </summary>
+    private static Mesh CreateBall()
     {
         const int ROWS = 24, COLUMNS = 48;
-        var corners = new List<(Vector3 Place, Color32 Color)>();
-        for (int i = 0; i < ROWS * COLUMNS; i++)
+        var corners = new List<(Vector3 Position, Color32 Color)>();
+        for (int row = 0; row < ROWS; row++)
+            for (int column = 0; column < COLUMNS; column++)
+            {
+                Color32 color = row < ROWS / 2 ? new(255, 0, 0) : new(0, 0, 255);
+                Vector3 a = GetPosition(row, column), b = GetPosition(row, column + 1);
+                Vector3 c = GetPosition(row + 1, column), d = GetPosition(row + 1, column + 1);
+                foreach (Vector3 position in (Vector3[])[a, d, b, a, c, d])
+                    corners.Add((position, color));
+            }
+        List<(Vector3 Position, Color32 Color)> vertices = [.. corners.Distinct()];
+        var ball = new Mesh
         {
-            (int row, int column) = (i / COLUMNS, i % COLUMNS);
-            Color32 color = row < ROWS / 2 ? new(255, 0, 0) : new(0, 0, 255);
-            Vector3 a = At(row, column), b = At(row, column + 1), c = At(row + 1, column), d = At(row + 1, column + 1);
-            foreach (Vector3 place in (Vector3[])[a, d, b, a, c, d])
-                corners.Add((place, color));
-        }
-        List<(Vector3 Place, Color32 Color)> shared = [.. corners.Distinct()];
-        var ball = new Mesh { Positions = [.. shared.Select(v => v.Place)], Colors = [.. shared.Select(v => v.Color)] };
-        ball.SetTriangles(0, [.. corners.Select(v => shared.IndexOf(v))]);
-        ball.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), shared.Count)];
-        ball.BindPoses = [Matrix4x4.Identity];
+            Positions = [.. vertices.Select(vertex => vertex.Position)],
+            Colors = [.. vertices.Select(vertex => vertex.Color)],
+            BindPoses = [Matrix4x4.Identity],
+        };
+        ball.SetTriangles(0, [.. corners.Select(corner => vertices.IndexOf(corner))]);
+        ball.BoneWeights = CreateBoneWeights(ball);
         return ball;
 
-        static Vector3 At(int row, int column)
+        static Vector3 GetPosition(int row, int column)
         {
-            (float y, float ring) = row is 0 or ROWS ? (row == 0 ? 1 : -1, 0) : MathF.SinCos((0.5f - (float)row / ROWS) * MathF.PI);
+            // All positions in the first and last row must be exactly equal.
+            if (row == 0)
+                return Vector3.UnitY;
+            if (row == ROWS)
+                return -Vector3.UnitY;
+            (float y, float ringRadius) = MathF.SinCos((0.5f - (float)row / ROWS) * MathF.PI);
             (float x, float z) = MathF.SinCos(column % COLUMNS * MathF.Tau / COLUMNS);
-            return new(x * ring, y, z * ring);
+            return new(x * ringRadius, y, z * ringRadius);
         }
     }
 
-    private static Mesh Triangle(Vector3 at)
+    private static Mesh CreateTriangle(Vector3 corner)
     {
-        var mesh = new Mesh { Positions = [at, at + Vector3.UnitY, at + Vector3.UnitX] };
+        var mesh = new Mesh { Positions = [corner, corner + Vector3.UnitY, corner + Vector3.UnitX] };
         mesh.SetTriangles(0, [0, 1, 2]);
         return mesh;
     }
+
+    /// <summary>Returns weights with which the first bone moves all vertices.</summary>
+    private static BoneWeight[] CreateBoneWeights(Mesh mesh) =>
+        [.. Enumerable.Repeat(new BoneWeight { Weight0 = 1 }, mesh.VertexCount)];
 }

@@ -3,21 +3,30 @@ using Xunit;
 
 namespace Engine.Tests.Graphics;
 
+/// <summary>Tests the readers of image and material files.</summary>
 public sealed class ReaderTests : WorldTest
 {
     private static readonly Color32 mRed = new(255, 0, 0), mBlue = new(0, 0, 255);
 
+    /// <summary>The rows of a texture start with the lowest one.</summary>
     [Fact]
-    public void A_picture_brings_its_sprites_and_its_lowest_row_first()
+    public void An_image_file_becomes_a_texture_and_a_sprite_of_the_whole_image()
     {
-        byte[] png = Picture().EncodePng();
-        var plain = new Source("UI/Leaf.png", png);
-        var texture = Assert.IsType<Texture>(plain.Read()[0]);
-        Assert.Equal([mRed, mRed, mBlue, mBlue], texture.GetPixels());
-        var whole = Assert.IsType<Sprite>(plain.Assets[1]);
-        Assert.Equal(("Leaf", new Rect(0, 0, 2, 2)), (whole.Name, whole.Rect));
+        var source = new Source("UI/Leaf.png", CreateImage().EncodePng());
 
-        var cut = new Source("UI/Leaf.png", png)
+        List<EngineObject> assets = source.Read();
+
+        var texture = Assert.IsType<Texture>(assets[0]);
+        Assert.Equal([mRed, mRed, mBlue, mBlue], texture.GetPixels());
+        var sprite = Assert.IsType<Sprite>(assets[1]);
+        Assert.Equal("Leaf", sprite.Name);
+        Assert.Equal(new Rect(0, 0, 2, 2), sprite.Rect);
+    }
+
+    [Fact]
+    public void A_settings_file_defines_the_sprites_of_an_image()
+    {
+        var source = new Source("UI/Leaf.png", CreateImage().EncodePng())
         {
             Settings = """
                 {
@@ -26,28 +35,38 @@ public sealed class ReaderTests : WorldTest
                 }
                 """,
         };
-        cut.Read();
-        Assert.Equal((TextureFilter.Point, TextureWrap.Repeat), (((Texture)cut.Assets[0]).Filter, ((Texture)cut.Assets[0]).Wrap));
-        var low = Assert.IsType<Sprite>(Assert.Single(cut.Assets[1..]));
-        Assert.Equal(
-            ("low", new Rect(0, 0, 2, 1), new Vector4(1, 0, 0, 0), new Vector2(0, 1)),
-            (low.Name, low.Rect, low.Border, low.Pivot));
+
+        List<EngineObject> assets = source.Read();
+
+        var texture = Assert.IsType<Texture>(assets[0]);
+        Assert.Equal(TextureFilter.Point, texture.Filter);
+        Assert.Equal(TextureWrap.Repeat, texture.Wrap);
+        var sprite = Assert.IsType<Sprite>(Assert.Single(assets[1..]));
+        Assert.Equal("low", sprite.Name);
+        Assert.Equal(new Rect(0, 0, 2, 1), sprite.Rect);
+        Assert.Equal(new Vector4(1, 0, 0, 0), sprite.Border);
+        Assert.Equal(new Vector2(0, 1), sprite.Pivot);
     }
 
     [Fact]
-    public void A_material_brings_its_shader_and_its_values()
+    public void A_material_file_defines_the_shader_the_queue_the_keywords_and_the_values()
     {
         var source = new Source("Scene/Gold.mat", """
             { "shader": "Engine/Lit", "queue": 2450, "keywords": ["RIM"],
               "values": { "_Color": "#FF0000", "_RimWidth": 3, "_Offset": [0, 0.5], "_MainTex": "Scene/Leaf.png" } }
             """);
-        Texture picture = source.Others["Scene/Leaf.png"] = Picture();
+        Texture image = CreateImage();
+        source.OtherAssets["Scene/Leaf.png"] = image;
+
         var material = Assert.IsType<Material>(Assert.Single(source.Read()));
-        Assert.Equal(
-            ("Gold", 2450, new Color(1, 0, 0), 3f),
-            (material.Name, material.Queue, material.Color, material.GetFloat("_RimWidth")));
-        Assert.Equal((new Vector4(0, 0.5f, 0, 0), picture), (material.GetVector("_Offset"), material.MainTexture));
+
+        Assert.Equal("Gold", material.Name);
+        Assert.Equal(2450, material.Queue);
         Assert.True(material.HasKeyword("RIM"));
+        Assert.Equal(new Color(1, 0, 0), material.Color);
+        Assert.Equal(3, material.GetFloat("_RimWidth"));
+        Assert.Equal(new Vector4(0, 0.5f, 0, 0), material.GetVector("_Offset"));
+        Assert.Equal(image, material.MainTexture);
     }
 
     [Theory]
@@ -56,44 +75,53 @@ public sealed class ReaderTests : WorldTest
     [InlineData("a.mat", "{ \"shader\": \"Engine/Lit\",\n \"values\": { \"_MainTex\": \"b.png\" } }", "a.mat: there is no \"b.png\"")]
     [InlineData("a.mat", "{ \"shader\": \"Engine/Lit\",\n\n \"queue\": [] }", "a.mat (line 3): ")]
     [InlineData("a.mat", "{ \"shader\": ", "a.mat (line 1): the file ends")]
-    public void A_broken_file_is_named_with_the_place(string file, string text, string message) =>
-        Assert.StartsWith(message, Assert.Throws<AssetException>(() => new Source(file, text).Read()).Message);
+    public void An_error_in_a_file_is_reported_with_the_file_and_the_line(string file, string text, string expectedMessage)
+    {
+        var error = Assert.Throws<AssetException>(() => new Source(file, text).Read());
+        Assert.StartsWith(expectedMessage, error.Message);
+    }
 
-    private static Texture Picture()
+    /// <summary>Returns an image with a red lower row and a blue upper row.</summary>
+    private static Texture CreateImage()
     {
         var texture = new Texture(2, 2);
         texture.SetPixels([mRed, mRed, mBlue, mBlue]);
         return texture;
     }
 
+    /// <summary>A file in memory.</summary>
     private sealed class Source : AssetSource
     {
         public Source(string path, byte[] bytes)
         {
-            (Path, Bytes) = (path, bytes);
+            Path = path;
+            Bytes = bytes;
             Prepared = Reader.Prepare(path, bytes);
         }
 
         public Source(string path, string text) : this(path, Encoding.UTF8.GetBytes(text)) { }
 
+        /// <summary>The content of the ".sprites.json" file next to an image; null if there is none.</summary>
         public string? Settings;
-        public readonly Dictionary<string, Texture> Others = [];
-        public readonly List<EngineObject> Assets = [];
+        /// <summary>The assets of other files, by their paths.</summary>
+        public readonly Dictionary<string, Texture> OtherAssets = [];
+        private readonly List<EngineObject> mAssets = [];
 
         private AssetReader Reader => AssetReader.FindByExtension(System.IO.Path.GetExtension(Path))!;
         public override string Path { get; }
         public override byte[] Bytes { get; }
         public override byte[]? ReadSiblingFile(string suffix) =>
             Settings is null || suffix != ".sprites.json" ? null : Encoding.UTF8.GetBytes(Settings);
-        public override EngineObject? Find(string other, Type type) =>
-            Others.TryGetValue(other, out Texture? found) ? found : throw new AssetException(Path, "", $"there is no \"{other}\"");
+        public override EngineObject? Find(string path, Type type) =>
+            OtherAssets.TryGetValue(path, out Texture? found) ? found : throw new AssetException(Path, "", $"there is no \"{path}\"");
         public override void Report(string place, string problem) => throw new AssetException(Path, place, problem);
-        public override void Add(EngineObject asset) => Assets.Add(asset);
+        public override void Add(EngineObject asset) => mAssets.Add(asset);
 
+        /// <summary>Reads the file, and returns its assets.</summary>
         public List<EngineObject> Read()
         {
             Reader.Read(this);
-            return Assets;
+            return mAssets;
         }
     }
 }
