@@ -29,8 +29,17 @@ public sealed class Font : EngineObject
     internal const int MAX_SIZE = 512;
 
     private readonly record struct Key(int Character, int Size, FontStyle Style);
+
+    /// <summary>The font file that has a character, and the number of its glyph there.</summary>
+    /// <param name="Advance">The distance to the next character, as a fraction of the font size.</param>
+    /// <param name="IsKnown">False for a placeholder, because no font has the character.</param>
     private readonly record struct Source(FontFace Face, int Glyph, float Advance, bool IsKnown = true);
-    private readonly record struct Place(short X, short Y, short Width, short Height, short MinX, short MinY,
+
+    /// <summary>
+    /// The position and the size of a glyph in the texture, and its position relative to the start of the character on the
+    /// baseline (MinX, MinY). All lengths are in pixels.
+    /// </summary>
+    private readonly record struct CachedGlyph(short X, short Y, short Width, short Height, short MinX, short MinY,
         short Advance, bool IsKnown);
 
     private static Font? mDefault;
@@ -38,21 +47,33 @@ public sealed class Font : EngineObject
     private readonly FontFace mFace;
     private readonly GlyphAtlas mAtlas = new();
     private readonly Dictionary<int, Source> mSources = [];
-    private readonly Dictionary<Key, Place> mPlaces = [];
+    private readonly Dictionary<Key, CachedGlyph> mGlyphs = [];
     private Font? mFallback;
+    /// <summary>The frame in which the texture was cleared last.</summary>
     private int mClearedFrame = -FRAMES_BETWEEN_CLEARINGS;
-    private bool mIsRaisingRebuilt, mRaiseAgain, mHasLoggedFull;
+    private bool mIsRaisingRebuilt, mMustRaiseRebuilt, mHasLoggedFull;
 
     private Font(FontFace face) => mFace = face;
 
     /// <summary>
     /// Creates a font from the bytes of a .ttf or .otf file. Returns null if they aren't a valid font.
     /// </summary>
-    public static Font? Decode(string name, byte[] file) =>
-        FontFace.Open(file) is { } face ? new Font(face) { Name = name } : null;
+    public static Font? Decode(string name, byte[] file)
+    {
+        FontFace? face = FontFace.Open(file);
+        return face is null ? null : new Font(face) { Name = name };
+    }
 
     /// <summary>The font that comes with the engine, for messages that are shown before any bundle is open.</summary>
-    public static Font Default => mDefault == null ? mDefault = LoadDefault() : mDefault;
+    public static Font Default
+    {
+        get
+        {
+            if (mDefault == null)
+                mDefault = LoadDefault();
+            return mDefault;
+        }
+    }
 
     public Texture Texture => mAtlas.Texture;
 
@@ -75,7 +96,7 @@ public sealed class Font : EngineObject
                 return;
             for (Font? next = value; next != null; next = next.mFallback)
                 if (next == this)
-                    throw new ArgumentException($"The font {Name} can't stand in for itself.");
+                    throw new ArgumentException($"The font {Name} can't be its own fallback.");
             mFallback = value;
             mSources.Clear();
             ClearGlyphs();
@@ -96,15 +117,16 @@ public sealed class Font : EngineObject
     /// </summary>
     public void Request(string text, int size, FontStyle style = FontStyle.Normal)
     {
-        int before = Version, seen;
+        int originalVersion = Version, previousVersion;
+        // Drawing a character can remove the others from the texture. In that case draw them again.
         do
         {
-            seen = Version;
+            previousVersion = Version;
             for (int i = 0; i < text.Length; i++)
-                GetPlace(new Key(GetCharacter(text, i), ClampSize(size), style));
+                GetOrDrawGlyph(new Key(GetCharacter(text, i), ClampSize(size), style));
         }
-        while (seen != Version);
-        if (before != Version)
+        while (Version != previousVersion);
+        if (Version != originalVersion)
             RaiseRebuilt();
     }
 
@@ -114,27 +136,28 @@ public sealed class Font : EngineObject
     /// </summary>
     public bool Glyph(int character, int size, FontStyle style, out Glyph glyph)
     {
-        int before = Version;
-        Place place = GetPlace(new Key(character, ClampSize(size), style));
-        if (before != Version)
+        int previousVersion = Version;
+        CachedGlyph cached = GetOrDrawGlyph(new Key(character, ClampSize(size), style));
+        if (Version != previousVersion)
             RaiseRebuilt();
 
+        // Texture coordinates go from 0 to 1.
         float u = 1f / mAtlas.Width, v = 1f / mAtlas.Height;
-        float left = place.X * u, right = (place.X + place.Width) * u;
-        float low = place.Y * v, high = (place.Y + place.Height) * v;
+        float left = cached.X * u, right = (cached.X + cached.Width) * u;
+        float low = cached.Y * v, high = (cached.Y + cached.Height) * v;
         glyph = new Glyph
         {
-            MinX = place.MinX,
-            MinY = place.MinY,
-            MaxX = place.MinX + place.Width,
-            MaxY = place.MinY + place.Height,
-            Advance = place.Advance,
+            MinX = cached.MinX,
+            MinY = cached.MinY,
+            MaxX = cached.MinX + cached.Width,
+            MaxY = cached.MinY + cached.Height,
+            Advance = cached.Advance,
             LowerLeft = new(left, low),
             UpperLeft = new(left, high),
             UpperRight = new(right, high),
             LowerRight = new(right, low),
         };
-        return place.IsKnown;
+        return cached.IsKnown;
     }
 
     /// <summary>
@@ -148,7 +171,7 @@ public sealed class Font : EngineObject
     /// Returns the distance from the start of a character to that of the next one, in whole pixels. Doesn't draw the
     /// glyph.
     /// </summary>
-    internal float Advance(int character, int size, FontStyle style)
+    internal float GetAdvance(int character, int size, FontStyle style)
     {
         float advance = GetSource(character).Advance * size;
         if (advance > 0 && (style & FontStyle.Bold) != 0)
@@ -160,10 +183,10 @@ public sealed class Font : EngineObject
     /// Returns by how many pixels the distance between two particular characters differs from the usual distance. The
     /// result is negative if they are closer together.
     /// </summary>
-    internal float Kerning(int left, int right, int size)
+    internal float GetKerning(int left, int right, int size)
     {
         Source a = GetSource(left), b = GetSource(right);
-        return a.Face == b.Face ? MathF.Round(a.Face.Kerning(a.Glyph, b.Glyph) * size) : 0;
+        return a.Face == b.Face ? MathF.Round(a.Face.GetKerning(a.Glyph, b.Glyph) * size) : 0;
     }
 
     /// <summary>
@@ -176,7 +199,8 @@ public sealed class Font : EngineObject
             return c;
         if (char.IsHighSurrogate(c) && index + 1 < text.Length && char.IsLowSurrogate(text[index + 1]))
             return char.ConvertToUtf32(c, text[index + 1]);
-        return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT_CHARACTER;
+        bool isSecondHalf = char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]);
+        return isSecondHalf ? 0 : REPLACEMENT_CHARACTER;
     }
 
     internal static void Reset()
@@ -197,30 +221,43 @@ public sealed class Font : EngineObject
         return Decode("Default", file)!;
     }
 
-    private Place GetPlace(Key key)
+    private CachedGlyph GetOrDrawGlyph(Key key)
     {
-        if (mPlaces.TryGetValue(key, out Place place))
-            return place;
+        if (mGlyphs.TryGetValue(key, out CachedGlyph cached))
+            return cached;
 
         Source source = GetSource(key.Character);
-        place = new Place { Advance = (short)Advance(key.Character, key.Size, key.Style), IsKnown = source.IsKnown };
-        if (source.Advance > 0
-            && source.Face.Draw(source.Glyph, key.Character, key.Size, key.Style, out GlyphImage ink)
-            && FindRoom(ink.Width + MARGIN * 2, ink.Height + MARGIN * 2, out int x, out int y))
+        cached = new CachedGlyph { Advance = (short)GetAdvance(key.Character, key.Size, key.Style), IsKnown = source.IsKnown };
+        if (source.Advance > 0)
+            cached = DrawGlyph(key, source, cached);
+        mGlyphs[key] = cached;
+        return cached;
+    }
+
+    /// <summary>
+    /// Draws a glyph into the texture, and adds its position and size to the given entry. Returns the entry unchanged if
+    /// the glyph is empty or the texture is full.
+    /// </summary>
+    private CachedGlyph DrawGlyph(Key key, in Source source, in CachedGlyph entry)
+    {
+        bool isDrawn = source.Face.Draw(source.Glyph, key.Character, key.Size, key.Style, out GlyphImage image);
+        if (!isDrawn)
+            return entry;
+        int width = image.Width + MARGIN * 2, height = image.Height + MARGIN * 2;
+        bool hasRoom = FindRoom(width, height, out int x, out int y);
+        if (!hasRoom)
+            return entry;
+
+        mAtlas.Write(x + MARGIN, y + MARGIN, image);
+        return entry with
         {
-            mAtlas.Write(x + MARGIN, y + MARGIN, ink);
-            place = place with
-            {
-                X = (short)x,
-                Y = (short)y,
-                Width = (short)(ink.Width + MARGIN * 2),
-                Height = (short)(ink.Height + MARGIN * 2),
-                MinX = (short)(ink.X - MARGIN),
-                MinY = (short)(ink.Y - MARGIN),
-            };
-        }
-        mPlaces[key] = place;
-        return place;
+            X = (short)x,
+            Y = (short)y,
+            Width = (short)width,
+            Height = (short)height,
+            MinX = (short)(image.X - MARGIN),
+            MinY = (short)(image.Y - MARGIN),
+        };
     }
 
     /// <summary>
@@ -232,13 +269,14 @@ public sealed class Font : EngineObject
     {
         while (!mAtlas.TryReserve(width, height, out x, out y))
         {
-            bool clearedLately = Time.Frame - mClearedFrame < FRAMES_BETWEEN_CLEARINGS;
-            if (mAtlas.CanGrow && (mAtlas.Width < LARGE_ATLAS_SIZE || clearedLately))
+            bool wasClearedRecently = Time.Frame - mClearedFrame < FRAMES_BETWEEN_CLEARINGS;
+            bool isSmall = mAtlas.Width < LARGE_ATLAS_SIZE;
+            if (mAtlas.CanGrow && (isSmall || wasClearedRecently))
             {
                 mAtlas.Grow();
                 Version++;
             }
-            else if (!clearedLately)
+            else if (!wasClearedRecently)
             {
                 ClearGlyphs();
             }
@@ -256,7 +294,7 @@ public sealed class Font : EngineObject
     private void ClearGlyphs()
     {
         mClearedFrame = Time.Frame;
-        mPlaces.Clear();
+        mGlyphs.Clear();
         mAtlas.Clear();
         Version++;
     }
@@ -267,13 +305,14 @@ public sealed class Font : EngineObject
     /// </summary>
     private void RaiseRebuilt()
     {
-        mRaiseAgain = true;
+        // If a listener causes this call, the loop of the first call raises the event again.
+        mMustRaiseRebuilt = true;
         if (mIsRaisingRebuilt)
             return;
         mIsRaisingRebuilt = true;
-        while (mRaiseAgain)
+        while (mMustRaiseRebuilt)
         {
-            mRaiseAgain = false;
+            mMustRaiseRebuilt = false;
             Guard.Run(Rebuilt, this);
         }
         mIsRaisingRebuilt = false;
@@ -284,23 +323,29 @@ public sealed class Font : EngineObject
         if (mSources.TryGetValue(character, out Source source))
             return source;
 
-        if (IsInvisible(character))
-            source = new Source(mFace, 0, 0);
-        else if (FindFace(character, out int glyph) is { } face)
-            source = new Source(face, glyph, face.Advance(glyph));
-        else
-            source = GetPlaceholder();
+        source = FindSource(character);
+        // A tab is as wide as four spaces.
         if (character == '\t')
             source = source with { Advance = GetSource(' ').Advance * 4 };
-        return mSources[character] = source;
+        mSources[character] = source;
+        return source;
+    }
+
+    private Source FindSource(int character)
+    {
+        if (IsInvisible(character))
+            return new Source(mFace, Glyph: 0, Advance: 0);
+        FontFace? face = FindFace(character, out int glyph);
+        return face is null ? GetPlaceholder() : new Source(face, glyph, face.GetAdvance(glyph));
     }
 
     private Source GetPlaceholder()
     {
         FontFace face = FindFace(PLACEHOLDER, out int dot) ?? mFace;
-        return new Source(face, dot, face.Advance(dot), IsKnown: false);
+        return new Source(face, dot, face.GetAdvance(dot), IsKnown: false);
     }
 
+    /// <summary>Returns the font file that has a character, from this font or its fallbacks; null if none has.</summary>
     private FontFace? FindFace(int character, out int glyph)
     {
         glyph = mFace.FindGlyph(character);

@@ -18,11 +18,15 @@ internal sealed unsafe class FontFace
     /// <summary>How much thicker the strokes of a bold letter are, as a fraction of the font size.</summary>
     private const float BOLDNESS = 1 / 20f;
     private const int FIRST_EAST_ASIAN = 0x2E80;
+    /// <summary>The first number in a file that contains several fonts. Only the first font is used.</summary>
     private const uint COLLECTION_TAG = 0x74746366;
+    /// <summary>The sizes of a font's header, and of each entry in the list of tables behind it, in bytes.</summary>
+    private const int HEADER_SIZE = 12, TABLE_ENTRY_SIZE = 16;
     /// <summary>
     /// The sum of all 32-bit numbers in a font file. The format prescribes this result for undamaged files.
     /// </summary>
     private const uint FILE_CHECKSUM = 0xB1B0AFBA;
+    /// <summary>The first number of a font, for the formats that StbTrueType can read.</summary>
     private static readonly uint[] mOutlineFormats = [0x00010000, 0x4F54544F, 0x74727565];
     /// <summary>The names of the tables that the library StbTrueType reads from a font file.</summary>
     private const string USED_TABLES = "cmap head hhea hmtx maxp loca glyf kern GPOS CFF ";
@@ -30,6 +34,7 @@ internal sealed unsafe class FontFace
 
     private readonly byte[] mFile;
     private readonly stbtt_fontinfo mInfo = new();
+    /// <summary>The heights of "x" and "H", in the units of the font file.</summary>
     private readonly int mLowerCaseHeight, mCapitalHeight;
 
     private FontFace(byte[] file)
@@ -64,6 +69,7 @@ internal sealed unsafe class FontFace
     public float Descent { get; }
     public float LineGap { get; }
 
+    /// <summary>Reads a font file. Returns null if it isn't a valid font.</summary>
     public static FontFace? Open(byte[] file)
     {
         if (!HasValidTables(file))
@@ -78,7 +84,7 @@ internal sealed unsafe class FontFace
     /// <summary>
     /// Returns the distance from the start of a glyph to that of the next one, as a fraction of the font size.
     /// </summary>
-    public float Advance(int glyph)
+    public float GetAdvance(int glyph)
     {
         int advance, bearing;
         stbtt_GetGlyphHMetrics(mInfo, glyph, &advance, &bearing);
@@ -89,63 +95,79 @@ internal sealed unsafe class FontFace
     /// Returns by how much the distance between two particular glyphs differs from the usual distance, as a fraction of
     /// the font size.
     /// </summary>
-    public float Kerning(int left, int right) => stbtt_GetGlyphKernAdvance(mInfo, left, right) * EmScale;
+    public float GetKerning(int left, int right) => stbtt_GetGlyphKernAdvance(mInfo, left, right) * EmScale;
 
     /// <summary>
     /// Draws a glyph. Letters are stretched a little in height, so that they end exactly at the edge of a pixel and
     /// look sharp.
     /// </summary>
     /// <returns>False if the glyph is empty.</returns>
-    public bool Draw(int glyph, int character, int size, FontStyle style, out GlyphImage picture)
+    public bool Draw(int glyph, int character, int size, FontStyle style, out GlyphImage image)
     {
-        picture = default;
+        image = default;
         int left, bottom, right, top;
         if (stbtt_GetGlyphBox(mInfo, glyph, &left, &bottom, &right, &top) == 0)
             return false;
         if (right <= left || top <= bottom)
             return false;
 
+        // Find the pixels that the glyph covers. In the image, y points down.
         float slant = (style & FontStyle.Italic) != 0 ? SLANT : 0;
-        float across = EmScale * size;
-        float up = across * GetStretch(character, across);
-        int x = (int)MathF.Floor((left + bottom * slant) * across);
-        int y = (int)MathF.Floor(-top * up);
         float thickening = (style & FontStyle.Bold) != 0 ? size * BOLDNESS : 0;
-        int width = (int)MathF.Ceiling((right + top * slant) * across + thickening) - x;
-        int height = (int)MathF.Ceiling(-bottom * up) - y;
+        float scaleX = EmScale * size;
+        float scaleY = scaleX * GetStretch(character, scaleX);
+        int x = (int)MathF.Floor((left + bottom * slant) * scaleX);
+        int y = (int)MathF.Floor(-top * scaleY);
+        int width = (int)MathF.Ceiling((right + top * slant) * scaleX + thickening) - x;
+        int height = (int)MathF.Ceiling(-bottom * scaleY) - y;
         if (width <= 0 || height <= 0)
             return false;
 
-        picture = new GlyphImage(x, -y - height, width, height, new byte[width * height]);
+        image = new GlyphImage(x, -y - height, width, height, new byte[width * height]);
         stbtt_vertex* outline;
         int count = stbtt_GetGlyphShape(mInfo, glyph, &outline);
         if (slant != 0)
             Slant(new Span<stbtt_vertex>(outline, count), slant);
-        fixed (byte* pixels = picture.Coverage)
+        fixed (byte* pixels = image.Coverage)
         {
+            // How far the drawn outline may differ from the exact curves, in pixels.
+            const float TOLERANCE = 0.25f;
+            const int INVERT_Y = 1;
             var target = new stbtt__bitmap { w = width, h = height, stride = width, pixels = pixels };
-            stbtt_Rasterize(&target, 0.25f, outline, count, across, up, 0, 0, x, y, 1, null, false);
+            stbtt_Rasterize(&target, TOLERANCE, outline, count, scaleX, scaleY, 0, 0, x, y, INVERT_Y, null, false);
         }
         stbtt_FreeShape(mInfo, outline);
         if (thickening > 0)
-            Thicken(picture, thickening);
+            Thicken(image, thickening);
         return true;
     }
 
+    /// <summary>Returns the height of a letter in the units of the font file; 0 if the letter is missing.</summary>
     private int GetTop(char letter)
     {
         int left, bottom, right, top;
-        return stbtt_GetGlyphBox(mInfo, FindGlyph(letter), &left, &bottom, &right, &top) == 0 ? 0 : top;
+        bool isFound = stbtt_GetGlyphBox(mInfo, FindGlyph(letter), &left, &bottom, &right, &top) != 0;
+        return isFound ? top : 0;
     }
 
+    /// <summary>
+    /// Returns the factor by which a letter is stretched in height, so that letters of its kind are a whole number of
+    /// pixels high.
+    /// </summary>
     private float GetStretch(int character, float scale)
     {
         if (character >= FIRST_EAST_ASIAN)
             return 1;
-        bool tall = character < 0x80 ? char.IsAsciiLetterUpper((char)character) || char.IsAsciiDigit((char)character)
-            : character <= char.MaxValue && char.IsUpper((char)character);
-        float height = (tall ? mCapitalHeight : mLowerCaseHeight) * scale;
+        float height = (IsTall(character) ? mCapitalHeight : mLowerCaseHeight) * scale;
         return height < 3 ? 1 : MathF.Round(height) / height;
+    }
+
+    /// <summary>True for capital letters and digits.</summary>
+    private static bool IsTall(int character)
+    {
+        if (character < 0x80)
+            return char.IsAsciiLetterUpper((char)character) || char.IsAsciiDigit((char)character);
+        return character <= char.MaxValue && char.IsUpper((char)character);
     }
 
     private static void Slant(Span<stbtt_vertex> outline, float slant)
@@ -161,21 +183,22 @@ internal sealed unsafe class FontFace
     /// <summary>
     /// Makes the strokes of a glyph thicker. Each covered area is extended to the right by this number of pixels.
     /// </summary>
-    private static void Thicken(in GlyphImage picture, float pixels)
+    private static void Thicken(in GlyphImage image, float pixels)
     {
-        int whole = (int)pixels;
-        float rest = pixels - whole;
-        for (int row = 0; row < picture.Height; row++)
+        int wholePixels = (int)pixels;
+        float rest = pixels - wholePixels;
+        for (int row = 0; row < image.Height; row++)
         {
-            Span<byte> line = picture.Coverage.AsSpan(row * picture.Width, picture.Width);
+            Span<byte> line = image.Coverage.AsSpan(row * image.Width, image.Width);
+            // Begin on the right, because each pixel depends on the original values to its left.
             for (int x = line.Length - 1; x > 0; x--)
             {
-                int covered = line[x];
-                for (int i = 1; i <= whole && i <= x; i++)
-                    covered = Math.Max(covered, line[x - i]);
-                if (x > whole)
-                    covered = Math.Max(covered, (int)(line[x - whole - 1] * rest));
-                line[x] = (byte)covered;
+                int coverage = line[x];
+                for (int i = 1; i <= wholePixels && i <= x; i++)
+                    coverage = Math.Max(coverage, line[x - i]);
+                if (x > wholePixels)
+                    coverage = Math.Max(coverage, (int)(line[x - wholePixels - 1] * rest));
+                line[x] = (byte)coverage;
             }
         }
     }
@@ -188,57 +211,62 @@ internal sealed unsafe class FontFace
     /// </summary>
     private static bool HasValidTables(ReadOnlySpan<byte> file)
     {
-        if (file.Length < 12)
+        if (file.Length < HEADER_SIZE)
             return false;
         int start = 0;
         if (BinaryPrimitives.ReadUInt32BigEndian(file) == COLLECTION_TAG)
         {
-            if (file.Length < 16)
+            // The header of the collection is followed by the position of its first font.
+            if (file.Length < HEADER_SIZE + sizeof(int))
                 return false;
-            start = BinaryPrimitives.ReadInt32BigEndian(file[12..]);
-            if (start < 0 || start > file.Length - 12)
+            start = BinaryPrimitives.ReadInt32BigEndian(file[HEADER_SIZE..]);
+            if (start < 0 || start > file.Length - HEADER_SIZE)
                 return false;
         }
-        bool isUnchanged = start == 0 && GetChecksum(file) == FILE_CHECKSUM;
-        if (Array.IndexOf(mOutlineFormats, BinaryPrimitives.ReadUInt32BigEndian(file[start..])) < 0)
+        bool hasFileChecksum = start == 0 && GetChecksum(file) == FILE_CHECKSUM;
+        uint format = BinaryPrimitives.ReadUInt32BigEndian(file[start..]);
+        if (!mOutlineFormats.Contains(format))
             return false;
 
-        int tables = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
-        if (start + 12 + tables * 16 > file.Length)
+        int tableCount = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
+        if (start + HEADER_SIZE + tableCount * TABLE_ENTRY_SIZE > file.Length)
             return false;
         // Without the table that contains the number of glyphs, StbTrueType would accept any glyph number.
         bool hasGlyphCount = false;
-        for (int i = 0; i < tables; i++)
+        for (int i = 0; i < tableCount; i++)
         {
-            ReadOnlySpan<byte> entry = file[(start + 12 + i * 16)..];
+            ReadOnlySpan<byte> entry = file[(start + HEADER_SIZE + i * TABLE_ENTRY_SIZE)..];
             string name = Encoding.ASCII.GetString(entry[..4]);
+            uint checksum = BinaryPrimitives.ReadUInt32BigEndian(entry[4..]);
             long offset = BinaryPrimitives.ReadUInt32BigEndian(entry[8..]);
             long length = BinaryPrimitives.ReadUInt32BigEndian(entry[12..]);
             if (offset + length > file.Length)
                 return false;
-            hasGlyphCount |= name == GLYPH_COUNT_TABLE;
-            if (!isUnchanged && USED_TABLES.Contains(name, StringComparison.Ordinal) &&
-                GetChecksum(name, file.Slice((int)offset, (int)length)) != BinaryPrimitives.ReadUInt32BigEndian(entry[4..]))
+            if (name == GLYPH_COUNT_TABLE)
+                hasGlyphCount = true;
+            bool needsChecksum = !hasFileChecksum && USED_TABLES.Contains(name, StringComparison.Ordinal);
+            if (needsChecksum && GetTableChecksum(name, file.Slice((int)offset, (int)length)) != checksum)
                 return false;
         }
         return hasGlyphCount;
     }
 
-    private static uint GetChecksum(string name, ReadOnlySpan<byte> table)
+    private static uint GetTableChecksum(string name, ReadOnlySpan<byte> table)
     {
         // The head table contains a number that makes the checksum of the whole file correct. The table's own checksum
         // was calculated without that number.
-        uint extra = name == HEAD_TABLE && table.Length >= 12 ? BinaryPrimitives.ReadUInt32BigEndian(table[8..]) : 0;
-        return GetChecksum(table) - extra;
+        uint correction = name == HEAD_TABLE && table.Length >= 12 ? BinaryPrimitives.ReadUInt32BigEndian(table[8..]) : 0;
+        return GetChecksum(table) - correction;
     }
 
-    private static uint GetChecksum(ReadOnlySpan<byte> file)
+    /// <summary>Returns the sum of all 32-bit numbers. Missing bytes at the end count as 0.</summary>
+    private static uint GetChecksum(ReadOnlySpan<byte> bytes)
     {
         uint sum = 0;
-        foreach (uint number in MemoryMarshal.Cast<byte, uint>(file))
+        foreach (uint number in MemoryMarshal.Cast<byte, uint>(bytes))
             sum += BinaryPrimitives.ReverseEndianness(number);
         Span<byte> rest = stackalloc byte[sizeof(uint)];
-        file[(file.Length / sizeof(uint) * sizeof(uint))..].CopyTo(rest);
+        bytes[(bytes.Length / sizeof(uint) * sizeof(uint))..].CopyTo(rest);
         return sum + BinaryPrimitives.ReadUInt32BigEndian(rest);
     }
 }

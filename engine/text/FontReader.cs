@@ -6,6 +6,7 @@ internal sealed class FontReader : AssetReader
     public override void Read(AssetSource source)
     {
         string name = Path.GetFileNameWithoutExtension(source.Path);
-        source.Add(Font.Decode(name, source.Bytes) ?? throw new AssetException(source.Path, "", "isn't a font"));
+        Font font = Font.Decode(name, source.Bytes) ?? throw new AssetException(source.Path, "", "isn't a font");
+        source.Add(font);
     }
 }

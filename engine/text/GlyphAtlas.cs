@@ -21,10 +21,12 @@ internal sealed class GlyphAtlas
     private static readonly byte[] mStrengthenedCoverage =
         [.. Enumerable.Range(0, 256).Select(cover => (byte)(MathF.Pow(cover / 255f, 0.8f) * 255 + 0.5f))];
 
+    /// <summary>Columns next to each other in which the texture is used up to the same row (Y).</summary>
     private readonly record struct SkylineStep(int X, int Y, int Width);
 
     private readonly List<SkylineStep> mSkyline = [];
-    private Color32[] mScratch = [];
+    /// <summary>The pixels of the glyph that is being written. The array is used again for the next glyph.</summary>
+    private Color32[] mPixels = [];
 
     public GlyphAtlas()
     {
@@ -65,32 +67,41 @@ internal sealed class GlyphAtlas
     {
         width += GAP;
         height += GAP;
-        x = y = 0;
-        int best = -1, bestTop = int.MaxValue;
+        x = 0;
+        y = 0;
+        // Choose the position at which the upper edge of the glyph is lowest.
+        int bestStep = -1, bestTop = int.MaxValue;
         for (int i = 0; i < mSkyline.Count; i++)
         {
             int bottom = FindLowestRow(i, width);
-            if (bottom < 0 || bottom + height > Height || bottom + height >= bestTop)
+            int top = bottom + height;
+            if (bottom < 0 || top > Height || top >= bestTop)
                 continue;
-            (best, bestTop) = (i, bottom + height);
-            (x, y) = (mSkyline[i].X, bottom);
+            bestStep = i;
+            bestTop = top;
+            x = mSkyline[i].X;
+            y = bottom;
         }
-        if (best < 0)
+        if (bestStep < 0)
             return false;
-        RaiseSkyline(best, new SkylineStep(x, bestTop, width));
+        RaiseSkyline(bestStep, new SkylineStep(x, bestTop, width));
         return true;
     }
 
-    public void Write(int x, int y, in GlyphImage picture)
+    public void Write(int x, int y, in GlyphImage image)
     {
-        int count = picture.Width * picture.Height;
-        if (mScratch.Length < count)
-            mScratch = new Color32[Math.Max(count, 4096)];
-        for (int row = 0; row < picture.Height; row++)
-            for (int column = 0; column < picture.Width; column++)
-                mScratch[(picture.Height - 1 - row) * picture.Width + column] =
-                    new Color32(255, 255, 255, mStrengthenedCoverage[picture.Coverage[row * picture.Width + column]]);
-        Texture.SetPixels(x, y, picture.Width, picture.Height, mScratch.AsSpan(0, count));
+        int count = image.Width * image.Height;
+        if (mPixels.Length < count)
+            mPixels = new Color32[Math.Max(count, 4096)];
+        // The image starts with its upper row, and the texture with the lowest one.
+        for (int row = 0; row < image.Height; row++)
+            for (int column = 0; column < image.Width; column++)
+            {
+                byte coverage = image.Coverage[row * image.Width + column];
+                int target = (image.Height - 1 - row) * image.Width + column;
+                mPixels[target] = new Color32(255, 255, 255, mStrengthenedCoverage[coverage]);
+            }
+        Texture.SetPixels(x, y, image.Width, image.Height, mPixels.AsSpan(0, count));
     }
 
     /// <summary>
@@ -101,28 +112,33 @@ internal sealed class GlyphAtlas
     {
         if (mSkyline[index].X + width > Width)
             return -1;
-        int bottom = 0;
-        for (int left = width; left > 0; left -= mSkyline[index++].Width)
+        int bottom = 0, remainingWidth = width;
+        while (remainingWidth > 0)
+        {
             bottom = Math.Max(bottom, mSkyline[index].Y);
+            remainingWidth -= mSkyline[index].Width;
+            index++;
+        }
         return bottom;
     }
 
-    private void RaiseSkyline(int index, SkylineStep taken)
+    /// <summary>Inserts a step for a new glyph, and removes the steps or parts of steps that it covers.</summary>
+    private void RaiseSkyline(int index, SkylineStep added)
     {
-        mSkyline.Insert(index, taken);
-        int end = taken.X + taken.Width;
-        for (int i = index + 1; i < mSkyline.Count;)
+        mSkyline.Insert(index, added);
+        int end = added.X + added.Width, nextIndex = index + 1;
+        while (nextIndex < mSkyline.Count)
         {
-            SkylineStep next = mSkyline[i];
-            int covered = end - next.X;
-            if (covered <= 0)
-                break;
-            if (covered < next.Width)
+            SkylineStep next = mSkyline[nextIndex];
+            int coveredWidth = end - next.X;
+            if (coveredWidth <= 0)
+                return;
+            if (coveredWidth < next.Width)
             {
-                mSkyline[i] = new SkylineStep(end, next.Y, next.Width - covered);
-                break;
+                mSkyline[nextIndex] = new SkylineStep(end, next.Y, next.Width - coveredWidth);
+                return;
             }
-            mSkyline.RemoveAt(i);
+            mSkyline.RemoveAt(nextIndex);
         }
     }
 }

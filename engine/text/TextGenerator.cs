@@ -89,11 +89,13 @@ public sealed class TextGenerator
     {
         if (!settings.BestFit || Fits(text, settings, scale, settings.Size))
             return 1;
+        // The lower size fits, or is the smallest one that is allowed. The higher size doesn't fit.
         int low = Math.Clamp(settings.MinSize, 1, settings.Size), high = settings.Size;
         while (high - low > 1)
         {
             int middle = (low + high) / 2;
-            if (Fits(text, settings, scale, middle))
+            bool fits = Fits(text, settings, scale, middle);
+            if (fits)
                 low = middle;
             else
                 high = middle;
@@ -104,72 +106,87 @@ public sealed class TextGenerator
     private static bool Fits(string text, in TextSettings settings, float scale, int size)
     {
         TextLayout layout = TextLayout.Shared;
-        float maxWidth = settings.Extents.X * scale;
+        float maxWidth = settings.Extents.X * scale, maxHeight = settings.Extents.Y * scale;
         layout.LayOut(text, settings, scale * size / settings.Size, settings.Wrap ? maxWidth : 0);
-        return !layout.HasCutWords && layout.Width <= maxWidth + 0.5f
-            && layout.Height <= settings.Extents.Y * scale + 0.5f;
+        return !layout.HasCutWords
+            && layout.Width <= maxWidth + TextLayout.TOLERANCE && layout.Height <= maxHeight + TextLayout.TOLERANCE;
     }
 
     /// <summary>Determines which lines are visible, and the position at which the first one begins.</summary>
     private void FindVisibleLines(TextLayout layout, in TextSettings settings, float scale)
     {
         Vector2 extents = settings.Extents * scale;
-        float height = 0, shown = 0;
-        int lines = 0;
+        bool hasMaxHeight = !settings.Overflow && extents.Y > 0;
+        float lineTop = 0, visibleHeight = 0;
+        int visibleCount = 0;
         foreach (ref readonly LayoutLine line in layout.Lines)
         {
             // The first line is always visible. Otherwise a text whose rectangle is slightly too low would disappear.
-            if (!settings.Overflow && lines > 0 && extents.Y > 0 && height + line.Height > extents.Y + 0.5f)
+            bool fits = lineTop + line.Height <= extents.Y + TextLayout.TOLERANCE;
+            if (hasMaxHeight && visibleCount > 0 && !fits)
                 break;
-            shown = height + line.Height;
-            height += line.Advance;
-            lines++;
+            visibleHeight = lineTop + line.Height;
+            lineTop += line.Advance;
+            visibleCount++;
         }
-        mOrigin = new Vector2(-settings.Pivot.X * extents.X, (1 - settings.Pivot.Y) * extents.Y
-            - (extents.Y - shown) * (1 - settings.Align.GetAnchor().Y));
+
+        float spaceAbove = (extents.Y - visibleHeight) * (1 - settings.Align.GetAnchor().Y);
+        mOrigin = new Vector2(-settings.Pivot.X * extents.X, (1 - settings.Pivot.Y) * extents.Y - spaceAbove);
         PixelOrigin = mOrigin / scale;
-        CollectionsMarshal.SetCount(Lines, lines);
-        VisibleCharacters = layout.Lines[lines - 1].End;
+        CollectionsMarshal.SetCount(Lines, visibleCount);
+        VisibleCharacters = layout.Lines[visibleCount - 1].End;
     }
 
+    /// <summary>
+    /// Fills the vertices, the carets and the visible lines. The layout's lengths are in pixels, and the results are in
+    /// units of the interface.
+    /// </summary>
     private void FillVertices(string text, TextLayout layout, in TextSettings settings, float scale)
     {
         CollectionsMarshal.SetCount(Vertices, (text.Length + 1) * 4);
         CollectionsMarshal.SetCount(Carets, text.Length + 1);
         Span<UIVertex> vertices = CollectionsMarshal.AsSpan(Vertices);
         Span<Vector2> carets = CollectionsMarshal.AsSpan(Carets);
-        Span<TextLine> shown = CollectionsMarshal.AsSpan(Lines);
+        Span<TextLine> visibleLines = CollectionsMarshal.AsSpan(Lines);
         int size = Math.Max(1, (int)MathF.Round(FittedSize * scale));
         float toUnits = 1 / scale, top = mOrigin.Y, lineX = 0;
+        // The start of the current character on the baseline. Characters of hidden lines stay where the visible ones end.
         Vector2 pen = default;
         for (int l = 0; l < layout.Lines.Length; l++)
         {
             LayoutLine line = layout.Lines[l];
+            bool isVisible = l < visibleLines.Length;
             lineX = mOrigin.X + MathF.Round((settings.Extents.X * scale - line.Width) * settings.Align.GetAnchor().X);
-            if (l < shown.Length)
-                shown[l] = new TextLine(line.Start, top * toUnits, line.Height * toUnits, line.Width * toUnits);
+            if (isVisible)
+                visibleLines[l] = new TextLine(line.Start, top * toUnits, line.Height * toUnits, line.Width * toUnits);
             for (int i = line.Start; i < line.End; i++)
             {
                 ref TextCell cell = ref layout.Cells[i];
                 carets[i] = new Vector2(lineX + cell.X, top) * toUnits;
-                if (l < shown.Length)
+                if (isVisible)
                     pen = new Vector2(lineX + cell.X, top - line.Ascent);
                 Span<UIVertex> corners = vertices.Slice(i * 4, 4);
-                if (l >= shown.Length)
-                    CollapseCorners(corners, pen * toUnits, cell.Color);
-                else if (cell.Kind == TextCellKind.Glyph)
+                if (isVisible && cell.Kind == TextCellKind.Glyph)
                     PlaceGlyph(corners, text, i, cell, settings.Font, pen, toUnits);
-                else if (cell.Kind == TextCellKind.Box)
+                else if (isVisible && cell.Kind == TextCellKind.Box)
                     PlaceBox(corners, cell, settings.Font, size, pen, toUnits);
                 else
                     CollapseCorners(corners, pen * toUnits, cell.Color);
             }
-            if (l < layout.Lines.Length - 1)
+            bool isLastLine = l == layout.Lines.Length - 1;
+            if (!isLastLine)
                 top -= line.Advance;
         }
-        LayoutLine last = layout.Lines[^1];
-        float end = last.End > last.Start ? layout.Cells[last.End - 1].X + layout.Cells[last.End - 1].Advance : 0;
-        carets[^1] = new Vector2(lineX + end, top) * toUnits;
+
+        // Add the caret and the vertices after the last character.
+        LayoutLine lastLine = layout.Lines[^1];
+        float endX = 0;
+        if (lastLine.End > lastLine.Start)
+        {
+            ref TextCell lastCell = ref layout.Cells[lastLine.End - 1];
+            endX = lastCell.X + lastCell.Advance;
+        }
+        carets[^1] = new Vector2(lineX + endX, top) * toUnits;
         CollapseCorners(vertices[^4..], pen * toUnits, settings.Color);
     }
 
@@ -185,6 +202,7 @@ public sealed class TextGenerator
         corners[3].Coordinates = glyph.LowerLeft;
     }
 
+    /// <summary>Sets the corners of the empty box that a "quad" tag leaves for an icon.</summary>
     private static void PlaceBox(Span<UIVertex> corners, in TextCell cell, Font font, int lineSize, Vector2 pen,
         float toUnits)
     {
@@ -192,6 +210,7 @@ public sealed class TextGenerator
         SetCorners(corners, lower * toUnits, (lower + new Vector2(cell.Advance, cell.Size)) * toUnits, cell.Color);
     }
 
+    /// <summary>Sets all corners to the same point, so that nothing is drawn.</summary>
     private static void CollapseCorners(Span<UIVertex> corners, Vector2 point, Color32 color) =>
         SetCorners(corners, point, point, color);
 

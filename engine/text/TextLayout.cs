@@ -22,7 +22,7 @@ internal sealed class TextLayout
     /// A number of pixels that is added to the maximum width. So a text isn't wrapped because of rounding errors if its
     /// rectangle is exactly as wide as the measured text.
     /// </summary>
-    private const float TOLERANCE = 0.5f;
+    public const float TOLERANCE = 0.5f;
     /// <summary>
     /// The height of the middle of capital letters above the baseline, as a fraction of the font's ascent. Boxes for
     /// icons are centred at this height.
@@ -55,12 +55,14 @@ internal sealed class TextLayout
     public static float GetBoxBottom(Font font, int lineSize, int height) =>
         MathF.Round(font.Ascent(lineSize) * CAPITAL_MIDDLE - height / 2f);
 
+    /// <summary>Sets the position of each character, and begins a new line where the text becomes too wide.</summary>
     private void BreakLines(string text, Font font, float maxWidth)
     {
         mLines.Clear();
         HasCutWords = false;
         Span<TextCell> cells = Cells;
-        int start = 0, opportunity = 0, before = -1;
+        // The last position at which the current line may end, and the last visible character in it (-1 if there is none).
+        int lineStart = 0, lastBreak = 0, previous = -1;
         float x = 0;
         for (int i = 0; i < cells.Length; i++)
         {
@@ -70,38 +72,50 @@ internal sealed class TextLayout
                 cell.X = x;
                 continue;
             }
-            if (before >= start)
+            if (previous >= 0)
             {
-                if (CanBreak(text, cells, before, i))
-                    opportunity = i;
-                x += GetKerning(text, font, cells[before], cell, before, i);
+                if (CanBreak(text, cells, previous, i))
+                    lastBreak = i;
+                x += GetKerning(text, font, cells[previous], cell, previous, i);
             }
             cell.X = x;
             if (cell.Kind == TextCellKind.LineEnd)
             {
-                mLines.Add(new LayoutLine(start, i + 1));
-                (start, opportunity, before, x) = (i + 1, i + 1, -1, 0);
+                EndLine(i + 1);
                 continue;
             }
+
             if (cell.Kind != TextCellKind.Box)
-                cell.Advance = font.Advance(Font.GetCharacter(text, i), cell.Size, cell.Style);
-            if (x + cell.Advance > maxWidth && before >= start && cell.Kind != TextCellKind.Space)
+                cell.Advance = font.GetAdvance(Font.GetCharacter(text, i), cell.Size, cell.Style);
+            bool isTooWide = x + cell.Advance > maxWidth && cell.Kind != TextCellKind.Space;
+            if (isTooWide && previous >= 0)
             {
-                HasCutWords |= opportunity <= start;
-                int end = opportunity > start ? opportunity : i;
-                mLines.Add(new LayoutLine(start, end));
-                (start, opportunity, before, x) = (end, end, -1, 0);
-                i = end - 1;
+                bool mustCutWord = lastBreak <= lineStart;
+                if (mustCutWord)
+                    HasCutWords = true;
+                EndLine(mustCutWord ? i : lastBreak);
+                // Continue with the first character of the new line, which may be one that was already measured.
+                i = lineStart - 1;
                 continue;
             }
             x += cell.Advance;
-            before = i;
+            previous = i;
         }
-        mLines.Add(new LayoutLine(start, cells.Length));
+        mLines.Add(new LayoutLine(lineStart, cells.Length));
+
+        void EndLine(int end)
+        {
+            mLines.Add(new LayoutLine(lineStart, end));
+            lineStart = end;
+            lastBreak = end;
+            previous = -1;
+            x = 0;
+        }
     }
 
     private static bool CanBreak(string text, Span<TextCell> cells, int before, int after)
     {
+        // A line may end before and after an icon, but no line begins with a space.
         if (cells[before].Kind == TextCellKind.Box || cells[after].Kind == TextCellKind.Box)
             return cells[after].Kind != TextCellKind.Space;
         return LineBreaks.CanBreak(text[before], text[after]);
@@ -113,14 +127,15 @@ internal sealed class TextLayout
             return 0;
         if (LineBreaks.IsEastAsian(text[before]) || LineBreaks.IsEastAsian(text[after]))
             return 0;
-        return font.Kerning(text[before], text[after], left.Size);
+        return font.GetKerning(text[before], text[after], left.Size);
     }
 
     private void Measure(in TextSettings settings, float scale)
     {
         float spacing = settings.LineSpacing > 0 ? settings.LineSpacing : 1;
         int size = Math.Max(1, (int)MathF.Round(settings.Size * scale));
-        Width = Height = 0;
+        Width = 0;
+        Height = 0;
         Span<LayoutLine> lines = CollectionsMarshal.AsSpan(mLines);
         for (int i = 0; i < lines.Length; i++)
         {
@@ -128,25 +143,29 @@ internal sealed class TextLayout
             MeasureLine(ref line, settings.Font, size);
             line.Advance = MathF.Round(line.Height * spacing);
             Width = Math.Max(Width, line.Width);
-            Height += i == lines.Length - 1 ? line.Height : line.Advance;
+            bool isLast = i == lines.Length - 1;
+            Height += isLast ? line.Height : line.Advance;
         }
     }
 
+    /// <summary>Measures the width and the height of a line.</summary>
+    /// <param name="size">The font size of a line without characters.</param>
     private void MeasureLine(ref LayoutLine line, Font font, int size)
     {
         ReadOnlySpan<TextCell> cells = Cells[line.Start..line.End];
-        int largest = 0;
+        int largestSize = 0;
         foreach (ref readonly TextCell cell in cells)
         {
             if (cell.Kind is TextCellKind.Glyph or TextCellKind.Space)
-                largest = Math.Max(largest, cell.Size);
+                largestSize = Math.Max(largestSize, cell.Size);
             if (cell.Kind is TextCellKind.Glyph or TextCellKind.Box)
                 line.Width = cell.X + cell.Advance;
         }
-        if (largest == 0)
-            largest = size;
-        line.Ascent = font.Ascent(largest);
-        float below = font.LineHeight(largest) - line.Ascent;
+        if (largestSize == 0)
+            largestSize = size;
+        line.Ascent = font.Ascent(largestSize);
+        float below = font.LineHeight(largestSize) - line.Ascent;
+        // Icons can extend above and below the characters.
         foreach (ref readonly TextCell cell in cells)
         {
             if (cell.Kind != TextCellKind.Box)

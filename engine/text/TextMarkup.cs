@@ -24,9 +24,11 @@ internal sealed class TextMarkup
 {
     private const int MAX_TAG_LENGTH = 256;
 
+    /// <summary>The colours and sizes of the open tags. The first entry is that of the whole text.</summary>
     private readonly List<Color32> mOpenColors = [];
     private readonly List<int> mOpenSizes = [];
-    private int mBold, mItalic;
+    /// <summary>The numbers of open tags for bold and italic text.</summary>
+    private int mBoldCount, mItalicCount;
     private Color32 mBaseColor;
     private float mScale;
     /// <summary>The width and height in pixels of the box that the last "quad" tag requested.</summary>
@@ -38,28 +40,31 @@ internal sealed class TextMarkup
     {
         mOpenColors.Clear();
         mOpenSizes.Clear();
-        mBold = (settings.Style & FontStyle.Bold) != 0 ? 1 : 0;
-        mItalic = (settings.Style & FontStyle.Italic) != 0 ? 1 : 0;
+        mBoldCount = (settings.Style & FontStyle.Bold) != 0 ? 1 : 0;
+        mItalicCount = (settings.Style & FontStyle.Italic) != 0 ? 1 : 0;
         mBaseColor = settings.Color;
         mScale = scale;
         mOpenColors.Add(mBaseColor);
         mOpenSizes.Add(ToPixels(settings.Size));
 
-        for (int i = 0; i < text.Length;)
+        int i = 0;
+        while (i < text.Length)
         {
-            int tag = settings.Rich && text[i] == '<' ? GetTagLength(text.AsSpan(i)) : 0;
+            int tagLength = settings.Rich && text[i] == '<' ? GetTagLength(text.AsSpan(i)) : 0;
+            // A "quad" tag sets the box.
             mBox = default;
-            if (tag > 0 && TryApplyTag(text.AsSpan(i + 1, tag - 2)))
+            bool isTag = tagLength > 0 && TryApplyTag(text.AsSpan(i + 1, tagLength - 2));
+            if (!isTag)
             {
-                TextCell hidden = CreateCell(TextCellKind.Hidden);
-                cells.Slice(i, tag).Fill(hidden);
-                if (mBox.Width > 0)
-                    cells[i] = hidden with { Kind = TextCellKind.Box, Size = mBox.Height, Advance = mBox.Width };
-                i += tag;
+                cells[i] = CreateCell(GetKind(text[i]));
+                i++;
                 continue;
             }
-            cells[i] = CreateCell(GetKind(text[i]));
-            i++;
+            TextCell hidden = CreateCell(TextCellKind.Hidden);
+            cells.Slice(i, tagLength).Fill(hidden);
+            if (mBox.Width > 0)
+                cells[i] = hidden with { Kind = TextCellKind.Box, Size = mBox.Height, Advance = mBox.Width };
+            i += tagLength;
         }
     }
 
@@ -73,13 +78,14 @@ internal sealed class TextMarkup
     private TextCell CreateCell(TextCellKind kind) => new()
     {
         Kind = kind,
-        Style = (mBold > 0 ? FontStyle.Bold : 0) | (mItalic > 0 ? FontStyle.Italic : 0),
+        Style = (mBoldCount > 0 ? FontStyle.Bold : 0) | (mItalicCount > 0 ? FontStyle.Italic : 0),
         Color = mOpenColors[^1],
         Size = mOpenSizes[^1],
     };
 
     private int ToPixels(float size) => (int)MathF.Round(Math.Clamp(size * mScale, 1, Font.MAX_SIZE));
 
+    /// <summary>Returns the number of characters up to the next "&gt;"; 0 if there is none nearby.</summary>
     private static int GetTagLength(ReadOnlySpan<char> text) =>
         text[..Math.Min(text.Length, MAX_TAG_LENGTH)].IndexOf('>') + 1;
 
@@ -91,15 +97,16 @@ internal sealed class TextMarkup
         ReadOnlySpan<char> value = equals < 0 ? "" : tag[(equals + 1)..].Trim("\"' ");
         switch (name)
         {
-            case "b": mBold++; return true;
-            case "i": mItalic++; return true;
-            case "/b": return TryCloseTag(ref mBold);
-            case "/i": return TryCloseTag(ref mItalic);
+            case "b": mBoldCount++; return true;
+            case "i": mItalicCount++; return true;
+            case "/b": return TryCloseTag(ref mBoldCount);
+            case "/i": return TryCloseTag(ref mItalicCount);
             case "/color": return TryCloseTag(mOpenColors);
             case "/size": return TryCloseTag(mOpenSizes);
             case "color" when Color.TryParse(value, out Color color):
-                Color32 shown = color;
-                mOpenColors.Add(shown with { A = (byte)(shown.A * mBaseColor.A / 255) });
+                // If the whole text is transparent, so are its coloured parts.
+                Color32 ownColor = color;
+                mOpenColors.Add(ownColor with { A = (byte)(ownColor.A * mBaseColor.A / 255) });
                 return true;
             case "size" when TryReadNumber(value, out float size) && size > 0:
                 mOpenSizes.Add(ToPixels(size));
@@ -108,11 +115,11 @@ internal sealed class TextMarkup
         return tag.StartsWith("quad ") && TryReadQuad(tag);
     }
 
-    private static bool TryCloseTag(ref int depth)
+    private static bool TryCloseTag(ref int openCount)
     {
-        if (depth == 0)
+        if (openCount == 0)
             return false;
-        depth--;
+        openCount--;
         return true;
     }
 

@@ -13,7 +13,12 @@ public sealed class VideoClip : EngineObject
 
     internal VideoClip(byte[] file, Range[] images, int width, int height, float rate, AudioClip? sound)
     {
-        (mFile, mImages, Width, Height, Rate, Sound) = (file, images, width, height, rate, sound);
+        mFile = file;
+        mImages = images;
+        Width = width;
+        Height = height;
+        Rate = rate;
+        Sound = sound;
     }
 
     public int Width { get; }
@@ -33,7 +38,8 @@ public sealed class VideoClip : EngineObject
     internal bool DecodeImage(int number, Color32[] pixels)
     {
         byte[] file = mFile[mImages[number]];
-        if (file.Length == 0 || Texture.DecodeImage(file) is not { } image || (image.Width, image.Height) != (Width, Height))
+        ImageResult? image = file.Length == 0 ? null : Texture.DecodeImage(file);
+        if (image is null || image.Width != Width || image.Height != Height)
             return false;
         Texture.CopyRows(image, pixels);
         return true;

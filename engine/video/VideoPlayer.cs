@@ -11,13 +11,16 @@ public sealed class VideoPlayer : Behaviour
     private Color32[] mPixels = [];
     /// <summary>The task that decodes the next image into <see cref="mPixels"/>.</summary>
     private Task<bool>? mNextImage;
-    private int mNextNumber, mShownNumber = -1;
+    /// <summary>The index of the image that <see cref="mNextImage"/> decodes.</summary>
+    private int mNextNumber;
+    /// <summary>The index of the current image; -1 if there is none.</summary>
+    private int mCurrentNumber = -1;
     private double mTime;
 
     /// <summary>Setting another clip stops the current one.</summary>
     public VideoClip? Clip
     {
-        get => field == null ? null : field;
+        get => field.OrNull();
         set
         {
             if (ReferenceEquals(field, value))
@@ -34,7 +37,7 @@ public sealed class VideoPlayer : Behaviour
     public float Time => (float)mTime;
 
     /// <summary>The current image, or the last one after the end of the video; null before the first one.</summary>
-    public Texture? Texture => mTexture == null ? null : mTexture;
+    public Texture? Texture => mTexture.OrNull();
 
     /// <summary>The number of sounds whose volume can be set: 1 if the video has a sound, otherwise 0.</summary>
     public int SoundCount => Clip?.Sound is null ? 0 : 1;
@@ -43,7 +46,8 @@ public sealed class VideoPlayer : Behaviour
     public void Play()
     {
         Stop();
-        if (Clip is not { } clip || !IsActiveAndEnabled)
+        VideoClip? clip = Clip;
+        if (clip is null || !IsActiveAndEnabled)
             return;
         IsPlaying = true;
         if (mTexture == null || (mTexture.Width, mTexture.Height) != (clip.Width, clip.Height))
@@ -53,14 +57,15 @@ public sealed class VideoPlayer : Behaviour
             mPixels = new Color32[clip.Width * clip.Height];
         }
         PlaySound(clip);
-        ShowImage(clip, 0);
+        ShowImage(clip, number: 0);
     }
 
     public void Stop()
     {
         IsPlaying = false;
         mTime = 0;
-        mShownNumber = -1;
+        mCurrentNumber = -1;
+        // Wait for the task, because it writes into the pixels that the next clip may use.
         mNextImage?.Wait();
         mNextImage = null;
         if (mSound != null)
@@ -91,23 +96,38 @@ public sealed class VideoPlayer : Behaviour
     {
         if (!IsPlaying)
             return;
-        if (Clip is not { } clip)
+        VideoClip? clip = Clip;
+        if (clip is null)
         {
             Stop();
             return;
         }
         mTime += Engine.Time.RealDelta;
-        if (mTime >= clip.Length)
+        bool isAtEnd = mTime >= clip.Length;
+        if (isAtEnd && Loop)
         {
-            IsPlaying = Loop;
-            mTime = Loop ? mTime % clip.Length : clip.Length;
-            if (Loop)
-                PlaySound(clip);
+            mTime %= clip.Length;
+            PlaySound(clip);
         }
-        ShowImage(clip, Math.Min((int)(mTime * clip.Rate), clip.ImageCount - 1));
+        else if (isAtEnd)
+        {
+            IsPlaying = false;
+            mTime = clip.Length;
+        }
+        int number = (int)(mTime * clip.Rate);
+        ShowImage(clip, Math.Min(number, clip.ImageCount - 1));
     }
 
-    private AudioSource SoundSource => mSound == null ? mSound = SceneObject.AddComponent<AudioSource>() : mSound;
+    /// <summary>The component that plays the sound, created by the first access.</summary>
+    private AudioSource SoundSource
+    {
+        get
+        {
+            if (mSound == null)
+                mSound = SceneObject.AddComponent<AudioSource>();
+            return mSound;
+        }
+    }
 
     private void PlaySound(VideoClip clip)
     {
@@ -118,17 +138,21 @@ public sealed class VideoPlayer : Behaviour
         SoundSource.PlayClip();
     }
 
+    /// <summary>Shows an image, and starts to decode the next one on another thread.</summary>
     private void ShowImage(VideoClip clip, int number)
     {
-        if (number == mShownNumber)
+        if (number == mCurrentNumber)
             return;
-        mShownNumber = number;
-        bool isReady = mNextImage?.Result is true;
+        mCurrentNumber = number;
+        // Wait for the image that is being decoded. If it isn't the right one, decode the right one now.
+        bool isDecoded = mNextImage?.Result is true;
         if (mNextImage is null || mNextNumber != number)
-            isReady = clip.DecodeImage(number, mPixels);
-        if (isReady)
+            isDecoded = clip.DecodeImage(number, mPixels);
+        if (isDecoded)
             mTexture!.SetPixels(mPixels);
-        int nextNumber = mNextNumber = (number + 1) % clip.ImageCount;
+
+        int nextNumber = (number + 1) % clip.ImageCount;
+        mNextNumber = nextNumber;
         mNextImage = Task.Run(() => clip.DecodeImage(nextNumber, mPixels));
     }
 }

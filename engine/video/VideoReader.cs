@@ -40,7 +40,10 @@ internal sealed class VideoReader : AssetReader
         private readonly List<Range> mImages = [];
         private readonly MemoryStream mSamples = new();
         private byte[]? mSoundFormat;
-        private int mStreamCount, mImageStream = -1, mSoundStream = -1;
+        private int mStreamCount;
+        /// <summary>The number of the first stream with images, and of the first one with sound; -1 if there is none.</summary>
+        private int mImageStream = -1, mSoundStream = -1;
+        /// <summary>True if the last stream header was that of a sound. The format that follows then belongs to it.</summary>
         private bool mIsInSoundStream;
         private int mWidth, mHeight;
         private float mRate;
@@ -50,7 +53,8 @@ internal sealed class VideoReader : AssetReader
             if (file.Length < LIST_HEADER_SIZE || !HasName(0, "RIFF") || !HasName(8, "AVI "))
                 throw new InvalidDataException("it is no .avi");
             ReadBlocks(LIST_HEADER_SIZE, file.Length);
-            if (mImages.Count == 0 || !(mRate > 0) || !float.IsFinite(mRate))
+            bool hasValidRate = mRate > 0 && float.IsFinite(mRate);
+            if (mImages.Count == 0 || !hasValidRate)
                 throw new InvalidDataException("it has no images");
             ImageResult? first = Texture.DecodeImage(file[mImages[0]]);
             if (first is null || (first.Width, first.Height) != (mWidth, mHeight))
@@ -59,68 +63,83 @@ internal sealed class VideoReader : AssetReader
             return new VideoClip(file, [.. mImages], mWidth, mHeight, mRate, sound);
         }
 
-        private void ReadBlocks(int at, int end)
+        /// <summary>Reads all blocks between two positions in the file, including those in nested lists.</summary>
+        private void ReadBlocks(int position, int end)
         {
-            while (at + BLOCK_HEADER_SIZE <= end)
+            while (position + BLOCK_HEADER_SIZE <= end)
             {
-                int start = at + BLOCK_HEADER_SIZE;
+                int start = position + BLOCK_HEADER_SIZE;
+                uint storedSize = BinaryPrimitives.ReadUInt32LittleEndian(file.AsSpan(position + 4));
                 // A truncated video plays up to where it ends.
-                int size = (int)Math.Min(BinaryPrimitives.ReadUInt32LittleEndian(file.AsSpan(at + 4)), end - start);
-                if (HasName(at, "LIST"))
-                    ReadBlocks(at + LIST_HEADER_SIZE, start + size);
+                int size = (int)Math.Min(storedSize, end - start);
+                if (HasName(position, "LIST"))
+                    ReadBlocks(position + LIST_HEADER_SIZE, start + size);
                 else
-                    ReadBlock(at, start, size);
-                at = start + size + (size & 1);
+                    ReadBlock(position, start, size);
+                // Blocks begin at even positions.
+                position = start + size + (size & 1);
             }
         }
 
-        private void ReadBlock(int at, int start, int size)
+        /// <param name="position">The position of the block's header.</param>
+        /// <param name="start">The position of its content.</param>
+        private void ReadBlock(int position, int start, int size)
         {
-            if (HasName(at, "strh"))
+            if (HasName(position, "strh"))
                 ReadStreamHeader(start);
-            else if (HasName(at, "strf"))
+            else if (HasName(position, "strf"))
                 ReadFormat(start, size);
-            else if (IsBlockOfStream(mImageStream, at))
+            else if (IsBlockOfStream(mImageStream, position))
                 mImages.Add(start..(start + size));
-            else if (IsBlockOfStream(mSoundStream, at))
+            else if (IsBlockOfStream(mSoundStream, position))
                 mSamples.Write(file, start, size);
         }
 
         private void ReadStreamHeader(int start)
         {
-            int number = mStreamCount++;
+            int number = mStreamCount;
+            mStreamCount++;
             mIsInSoundStream = HasName(start, "auds");
             if (mIsInSoundStream && mSoundStream < 0)
                 mSoundStream = number;
             if (!HasName(start, "vids") || mImageStream >= 0)
                 return;
             mImageStream = number;
-            mRate = (float)ReadNumber(start + 24) / ReadNumber(start + 20);
+            // The rate is stored as a fraction.
+            int denominator = ReadNumber(start + 20), numerator = ReadNumber(start + 24);
+            mRate = (float)numerator / denominator;
         }
 
+        /// <summary>Reads the format of the stream whose header came last. Only the first format of each kind counts.</summary>
         private void ReadFormat(int start, int size)
         {
             if (mIsInSoundStream)
+            {
                 mSoundFormat ??= file.AsSpan(start, size).ToArray();
+            }
             else if (mWidth == 0)
-                (mWidth, mHeight) = (ReadNumber(start + 4), Math.Abs(ReadNumber(start + 8)));
+            {
+                mWidth = ReadNumber(start + 4);
+                // The height is negative if the rows start with the upper one.
+                mHeight = Math.Abs(ReadNumber(start + 8));
+            }
         }
 
         /// <summary>
         /// True if a block belongs to a stream. The names of such blocks begin with the number of the stream: "00dc",
         /// "01wb".
         /// </summary>
-        private bool IsBlockOfStream(int stream, int at) =>
-            stream >= 0 && file[at] == '0' + stream / 10 && file[at + 1] == '0' + stream % 10;
+        private bool IsBlockOfStream(int stream, int position) =>
+            stream >= 0 && file[position] == '0' + stream / 10 && file[position + 1] == '0' + stream % 10;
 
-        private bool HasName(int at, string name)
+        private bool HasName(int position, string name)
         {
             for (int i = 0; i < name.Length; i++)
-                if (file[at + i] != name[i])
+                if (file[position + i] != name[i])
                     return false;
             return true;
         }
 
-        private int ReadNumber(int at) => BinaryPrimitives.ReadInt32LittleEndian(file.AsSpan(at));
+        private int ReadNumber(int position) => BinaryPrimitives.ReadInt32LittleEndian(file.AsSpan(position));
     }
 }

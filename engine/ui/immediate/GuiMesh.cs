@@ -22,7 +22,7 @@ internal sealed class GuiMesh
     {
         float width = 0;
         for (int i = 0; i < text.Length; i++)
-            width += Font.Advance(Font.GetCharacter(text, i), FONT_SIZE, FontStyle.Normal);
+            width += Font.GetAdvance(Font.GetCharacter(text, i), FONT_SIZE, FontStyle.Normal);
         return width;
     }
 

@@ -4,42 +4,37 @@ namespace Engine.Tests.TextTests;
 
 public sealed class TextGeneratorTests : WorldTest
 {
+    private const int FONT_SIZE = 20;
+    private const int VERTICES_PER_CHARACTER = 4;
+    /// <summary>The order of the vertices of a character.</summary>
+    private const int UPPER_LEFT = 0, UPPER_RIGHT = 1, LOWER_RIGHT = 2, LOWER_LEFT = 3;
+
     private readonly TextGenerator mGenerator = new();
 
-    private static TextSettings Settings(float width = 0, float height = 0) => new()
-    {
-        Font = Font.Default,
-        Size = 20,
-        Color = Color.White,
-        Rich = true,
-        Wrap = true,
-        Overflow = true,
-        Extents = new Vector2(width, height),
-        Pivot = new Vector2(0, 1),
-    };
-
-    private string[] LinesOf(string text, float width)
-    {
-        mGenerator.Populate(text, Settings(width, 1000));
-        var ends = mGenerator.Lines.Skip(1).Select(line => line.Start).Append(text.Length);
-        return [.. mGenerator.Lines.Zip(ends, (line, end) => text[line.Start..end].Trim())];
-    }
-
+    /// <param name="widestText">A text that just fits into a line.</param>
+    /// <param name="expectedLines">The lines, separated by "|".</param>
     [Theory]
-    // Latin breaks between words, and after hyphens.
+    // Latin text can be wrapped between words, and after hyphens.
     [InlineData("the quick brown fox", "brown fox", "the quick|brown fox")]
     [InlineData("a well-behaved text", "a well-be", "a well-|behaved|text")]
-    // A word wider than the line is cut.
+    // A word that is wider than the line is cut.
     [InlineData("mmmmmmmm", "mmm", "mmm|mmm|mm")]
-    // Chinese breaks between any two characters, but no line begins with a closing mark or ends with an opening one.
+    // Chinese text can be wrapped between any two characters, but no line begins with closing punctuation or ends with
+    // opening punctuation.
     [InlineData("云端之上的山谷", "云端之", "云端之|上的山|谷")]
     [InlineData("云端之，上的山", "云端之", "云端|之，上|的山")]
     [InlineData("云端（之上）的", "云端之", "云端|（之|上）的")]
     [InlineData("山谷Kestrun城", "Kestrun", "山谷|Kestrun|城")]
     [InlineData("one\ntwo\n", "longer", "one|two|")]
-    public void Lines_end_where_readers_expect(string text, string widest, string lines)
+    public void Long_text_is_wrapped_at_the_right_characters(string text, string widestText, string expectedLines)
     {
-        Assert.Equal(lines.Split('|'), LinesOf(text, mGenerator.MeasureWidth(widest, Settings())));
+        float width = mGenerator.MeasureWidth(widestText, CreateSettings());
+
+        mGenerator.Populate(text, CreateSettings(width, height: 1000));
+
+        IEnumerable<int> lineEnds = mGenerator.Lines.Skip(1).Select(line => line.Start).Append(text.Length);
+        IEnumerable<string> lines = mGenerator.Lines.Zip(lineEnds, (line, end) => text[line.Start..end].Trim());
+        Assert.Equal(expectedLines.Split('|'), lines);
     }
 
     [Theory]
@@ -48,27 +43,33 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData("a <quad name=gold size=20 width=1.5 /> b")]
     [InlineData("山谷 🦅\nnext <size=30>line</size>")]
     [InlineData("")]
-    public void Every_character_has_four_vertices_tags_included(string text)
+    public void Every_character_has_four_vertices_and_a_caret_even_in_tags(string text)
     {
-        mGenerator.Populate(text, Settings(60, 1000));
-        Assert.Equal((text.Length + 1) * 4, mGenerator.Vertices.Count);
+        mGenerator.Populate(text, CreateSettings(width: 60, height: 1000));
+
+        // The end of the text counts as another character.
+        Assert.Equal((text.Length + 1) * VERTICES_PER_CHARACTER, mGenerator.Vertices.Count);
         Assert.Equal(text.Length + 1, mGenerator.Carets.Count);
     }
 
     [Fact]
-    public void Tags_colour_size_and_hide_themselves()
+    public void Tags_change_the_colour_and_the_size_of_the_text_and_are_invisible()
     {
-        const string TEXT = "a<color=#ff0000>b<size=40>c</size></color>d";
-        mGenerator.Populate(TEXT, Settings() with { Color = new Color(0, 1, 0, 0.5f) });
-        UIVertex At(char c) => mGenerator.Vertices[TEXT.LastIndexOf(c) * 4];
+        const string TEXT = "1<color=#ff0000>2<size=40>3</size></color>4";
+        int second = TEXT.IndexOf('2'), third = TEXT.IndexOf('3');
 
-        Assert.Equal(new Color32(0, 255, 0, 128), At('a').Color);
-        Assert.Equal(new Color32(255, 0, 0, 128), mGenerator.Vertices[TEXT.IndexOf(">b") * 4 + 4].Color);
-        Assert.Equal(new Color32(0, 255, 0, 128), At('d').Color);
-        float Height(int i) => mGenerator.Vertices[i * 4].Position.Y - mGenerator.Vertices[i * 4 + 3].Position.Y;
-        Assert.True(Height(TEXT.IndexOf("c<")) > Height(TEXT.IndexOf(">b") + 1));
-        for (int i = 1; i < TEXT.IndexOf(">b") + 1; i++)
-            Assert.Equal(0, Height(i));
+        // The text is half transparent, and so are its coloured parts.
+        mGenerator.Populate(TEXT, CreateSettings() with { Color = new Color(0, 1, 0, 0.5f) });
+
+        Assert.Equal(new Color32(0, 255, 0, 128), GetVertex(0, UPPER_LEFT).Color);
+        Assert.Equal(new Color32(255, 0, 0, 128), GetVertex(second, UPPER_LEFT).Color);
+        Assert.Equal(new Color32(0, 255, 0, 128), GetVertex(TEXT.Length - 1, UPPER_LEFT).Color);
+        Assert.True(GetHeight(third) > GetHeight(second));
+        for (int i = 1; i < second; i++)
+            Assert.Equal(0, GetHeight(i));
+
+        float GetHeight(int character) =>
+            GetVertex(character, UPPER_LEFT).Position.Y - GetVertex(character, LOWER_LEFT).Position.Y;
     }
 
     [Theory]
@@ -78,34 +79,42 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData("<color=nonsense>x")]
     [InlineData("<size=-4>x")]
     [InlineData("<quad name=x>")]
-    public void What_is_no_tag_stays_text(string text)
+    public void Invalid_tags_are_shown_as_text(string text)
     {
-        mGenerator.Populate(text, Settings());
+        mGenerator.Populate(text, CreateSettings());
+
         for (int i = 0; i < text.Length; i++)
         {
-            bool isSeen = mGenerator.Vertices[i * 4].Position != mGenerator.Vertices[i * 4 + 2].Position;
-            Assert.Equal(text[i] != ' ', isSeen);
+            bool isVisible = GetVertex(i, UPPER_LEFT).Position != GetVertex(i, LOWER_RIGHT).Position;
+            Assert.Equal(text[i] != ' ', isVisible);
         }
     }
 
+    /// <summary>The vertices of the tag's first character are the corners of the box.</summary>
     [Fact]
-    public void A_quad_tag_keeps_a_box_free_and_gives_it_to_its_first_character()
+    public void A_quad_tag_leaves_an_empty_box_in_the_text()
     {
         const string TEXT = "ab<quad name=gold size=20 width=1.5 />c";
-        mGenerator.Populate(TEXT, Settings());
-        UIVertex lowerLeft = mGenerator.Vertices[2 * 4 + 3], upperRight = mGenerator.Vertices[2 * 4 + 1];
-        Assert.Equal(new Vector3(30, 20, 0), upperRight.Position - lowerLeft.Position);
-        Assert.Equal(30, mGenerator.Carets[^2].X - mGenerator.Carets[2].X);
+        const float HEIGHT = 20, WIDTH = 1.5f * HEIGHT;
+        int tag = TEXT.IndexOf('<'), next = TEXT.Length - 1;
+
+        mGenerator.Populate(TEXT, CreateSettings());
+
+        Vector3 size = GetVertex(tag, UPPER_RIGHT).Position - GetVertex(tag, LOWER_LEFT).Position;
+        Assert.Equal(new Vector3(WIDTH, HEIGHT, 0), size);
+        Assert.Equal(WIDTH, mGenerator.Carets[next].X - mGenerator.Carets[tag].X);
     }
 
     [Theory]
     [InlineData(1f)]
     [InlineData(1.6875f)]
     [InlineData(2.4f)]
-    public void Glyphs_lie_on_whole_pixels_at_every_scale(float scale)
+    public void Glyphs_are_placed_at_whole_pixels_at_every_scale(float scale)
     {
-        TextSettings settings = Settings(333, 77) with { Scale = scale, Align = TextAlign.MiddleCenter };
+        TextSettings settings = CreateSettings(width: 333, height: 77) with { Scale = scale, Align = TextAlign.MiddleCenter };
+
         mGenerator.Populate("Hamburg 山谷\nsecond line", settings);
+
         foreach (UIVertex vertex in mGenerator.Vertices)
         {
             Vector2 pixel = (new Vector2(vertex.Position.X, vertex.Position.Y) - mGenerator.PixelOrigin) * scale;
@@ -113,55 +122,84 @@ public sealed class TextGeneratorTests : WorldTest
         }
     }
 
+    /// <param name="left">The share of the free space that is to the left of the text.</param>
+    /// <param name="above">The share of the free space that is above the text.</param>
     [Theory]
     [InlineData(TextAlign.UpperLeft, 0, 0)]
     [InlineData(TextAlign.MiddleCenter, 0.5f, 0.5f)]
     [InlineData(TextAlign.LowerRight, 1, 1)]
-    public void The_block_stands_where_it_is_aligned(TextAlign align, float across, float down)
+    public void The_alignment_determines_the_position_in_the_rectangle(TextAlign align, float left, float above)
     {
-        mGenerator.Populate("one\nlonger", Settings(300, 200) with { Align = align });
-        float width = mGenerator.Lines[1].Width, height = mGenerator.Lines.Sum(line => line.Height);
-        Assert.Equal((300 - width) * across, mGenerator.Carets[4].X, 1f);
-        Assert.Equal(-(200 - height) * down, mGenerator.Lines[0].Top, 1f);
+        const string TEXT = "one\nlonger";
+        const float WIDTH = 300, HEIGHT = 200;
+
+        mGenerator.Populate(TEXT, CreateSettings(WIDTH, HEIGHT) with { Align = align });
+
+        float textWidth = mGenerator.Lines[1].Width, textHeight = mGenerator.Lines.Sum(line => line.Height);
+        float secondLineX = mGenerator.Carets[TEXT.IndexOf("longer")].X;
+        Assert.Equal((WIDTH - textWidth) * left, secondLineX, 1f);
+        Assert.Equal(-(HEIGHT - textHeight) * above, mGenerator.Lines[0].Top, 1f);
     }
 
     [Fact]
-    public void Lines_that_do_not_fit_are_left_out_but_never_the_first()
+    public void Lines_that_do_not_fit_into_the_height_are_hidden_except_the_first_one()
     {
         const string TEXT = "one\ntwo\nthree";
-        mGenerator.Populate(TEXT, Settings(300, 50) with { Overflow = false });
+        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 50) with { Overflow = false });
         Assert.Equal(2, mGenerator.Lines.Count);
         Assert.Equal(TEXT.IndexOf("three"), mGenerator.VisibleCharacters);
-        mGenerator.Populate(TEXT, Settings(300, 5) with { Overflow = false });
+
+        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 5) with { Overflow = false });
         Assert.Single(mGenerator.Lines);
     }
 
     [Fact]
-    public void Best_fit_shrinks_until_everything_fits()
+    public void BestFit_reduces_the_font_size_until_the_text_fits()
     {
-        TextSettings settings = Settings(120, 40) with { BestFit = true, MinSize = 8 };
+        const int MIN_SIZE = 8;
+        const float HEIGHT = 40;
+        TextSettings settings = CreateSettings(width: 120, HEIGHT) with { BestFit = true, MinSize = MIN_SIZE };
+
         mGenerator.Populate("Quite a long label", settings);
-        Assert.InRange(mGenerator.FittedSize, 8, 19);
-        Assert.True(mGenerator.Lines.Sum(line => line.Height) <= 40.5f);
+        Assert.InRange(mGenerator.FittedSize, MIN_SIZE, FONT_SIZE - 1);
+        Assert.True(mGenerator.Lines.Sum(line => line.Height) <= HEIGHT + 0.5f);
+
         mGenerator.Populate("Short", settings);
-        Assert.Equal(20, mGenerator.FittedSize);
+        Assert.Equal(FONT_SIZE, mGenerator.FittedSize);
     }
 
     [Fact]
-    public void A_measured_text_fits_into_its_own_size()
+    public void A_text_is_not_wrapped_in_a_rectangle_with_its_measured_width()
     {
         const string TEXT = "Welcome to the 山谷, traveller";
-        TextSettings settings = Settings() with { Scale = 1.6875f };
+        TextSettings settings = CreateSettings() with { Scale = 1.6875f };
+
         float width = mGenerator.MeasureWidth(TEXT, settings);
         mGenerator.Populate(TEXT, settings with { Extents = new Vector2(width, 100) });
+
         Assert.Single(mGenerator.Lines);
     }
 
     [Fact]
-    public void Nothing_is_laid_out_twice()
+    public void Populate_does_nothing_if_neither_the_text_nor_the_settings_have_changed()
     {
-        Assert.True(mGenerator.Populate("text", Settings()));
-        Assert.False(mGenerator.Populate("text", Settings()));
-        Assert.True(mGenerator.Populate("text", Settings() with { Scale = 2 }));
+        Assert.True(mGenerator.Populate("text", CreateSettings()));
+        Assert.False(mGenerator.Populate("text", CreateSettings()));
+        Assert.True(mGenerator.Populate("text", CreateSettings() with { Scale = 2 }));
     }
+
+    private static TextSettings CreateSettings(float width = 0, float height = 0) => new()
+    {
+        Font = Font.Default,
+        Size = FONT_SIZE,
+        Color = Color.White,
+        Rich = true,
+        Wrap = true,
+        Overflow = true,
+        Extents = new Vector2(width, height),
+        Pivot = new Vector2(0, 1),
+    };
+
+    /// <param name="corner">One of the constants from <see cref="UPPER_LEFT"/> to <see cref="LOWER_LEFT"/>.</param>
+    private UIVertex GetVertex(int character, int corner) => mGenerator.Vertices[character * VERTICES_PER_CHARACTER + corner];
 }

@@ -4,91 +4,138 @@ using Xunit;
 
 namespace Engine.Tests.Video;
 
-/// <summary>A film of four grey pictures, half a second each, with a sound as long.</summary>
+/// <summary>Plays a video of four grey images. Each is visible for half a second. The sound has the same length.</summary>
 public sealed class VideoTests : WorldTest
 {
-    private const int RATE = 2, SOUND_RATE = 100;
+    private const int WIDTH = 16, HEIGHT = 8;
+    /// <summary>Images and samples per second.</summary>
+    private const int IMAGE_RATE = 2, SAMPLE_RATE = 100;
+    /// <summary>The length in seconds.</summary>
+    private const float LENGTH = 2;
+
     private static readonly byte[] mGreys = [10, 80, 150, 220];
 
     private readonly VideoPlayer mPlayer = new SceneObject("player", typeof(VideoPlayer)).GetComponent<VideoPlayer>()!;
 
-    private int Grey => mPlayer.Texture!.GetPixels()[0].R;
-
     [Fact]
-    public void Pictures_keep_time_with_the_clock_and_the_last_one_stays()
+    public void The_player_shows_each_image_at_its_time_and_keeps_the_last_one()
     {
-        mPlayer.Clip = Film(MakeFilm());
-        Assert.Equal((2f, 4, 1), (mPlayer.Clip.Length, mPlayer.Clip.ImageCount, mPlayer.SoundCount));
+        mPlayer.Clip = ReadVideo(CreateVideoFile());
+        Assert.Equal(LENGTH, mPlayer.Clip.Length);
+        Assert.Equal(mGreys.Length, mPlayer.Clip.ImageCount);
+        Assert.Equal(1, mPlayer.SoundCount);
         Assert.Null(mPlayer.Texture);
+
         mPlayer.Play();
-        Assert.InRange(Grey, 8, 12);
-        var seen = new List<int>();
-        for (int i = 0; i < 5; i++)
+        Assert.Equal(0, FindImageIndex());
+        foreach (int expectedIndex in (int[])[0, 1, 2, 3, 3])
         {
-            Step(1, 0.45f);
-            seen.Add((Grey + 35) / 70);
+            Step(1, seconds: 0.45f);
+            Assert.Equal(expectedIndex, FindImageIndex());
         }
-        Assert.Equal([0, 1, 2, 3, 3], seen);
-        Assert.Equal((false, 2f), (mPlayer.IsPlaying, mPlayer.Time));
+
+        Assert.False(mPlayer.IsPlaying);
+        Assert.Equal(LENGTH, mPlayer.Time);
         Assert.False(mPlayer.GetComponent<AudioSource>()!.IsPlaying);
     }
 
     [Fact]
-    public void In_a_loop_picture_and_sound_begin_again_together_also_after_a_long_frame()
+    public void A_loop_continues_at_the_right_time_after_a_long_frame()
     {
-        (mPlayer.Clip, mPlayer.Loop) = (Film(MakeFilm()), true);
+        mPlayer.Clip = ReadVideo(CreateVideoFile());
+        mPlayer.Loop = true;
         mPlayer.Play();
-        mPlayer.SetVolume(0, 0.1f);
-        Step(1, 5.25f);
-        Assert.Equal((true, 1.25f, 2), (mPlayer.IsPlaying, mPlayer.Time, (Grey + 35) / 70));
+        mPlayer.SetVolume(sound: 0, 0.1f);
+
+        // After two loops, the video is at 1.25 seconds, which is in its third image.
+        Step(1, seconds: 2 * LENGTH + 1.25f);
+        Assert.True(mPlayer.IsPlaying);
+        Assert.Equal(1.25f, mPlayer.Time);
+        Assert.Equal(2, FindImageIndex());
         AudioSource sound = mPlayer.GetComponent<AudioSource>()!;
-        Assert.Equal((true, 0.1f), (sound.IsPlaying, sound.Volume));
-        Step(1, 1);
+        Assert.True(sound.IsPlaying);
+        Assert.Equal(0.1f, sound.Volume);
+
+        Step(1, seconds: 1);
         Assert.Equal(0.25f, mPlayer.Time, 3);
+
         mPlayer.SceneObject.SetActive(false);
         Assert.False(mPlayer.IsPlaying);
     }
 
-    /// <summary>A file that was cut off plays as far as it goes; one without a whole picture is refused by its name.</summary>
     [Fact]
-    public void A_broken_film_is_refused_or_shorter()
+    public void A_truncated_video_can_be_played_if_it_contains_an_image()
     {
-        byte[] file = MakeFilm();
-        Assert.Equal(4, Film(file[..^60]).ImageCount);
+        byte[] file = CreateVideoFile();
+        Assert.Equal(mGreys.Length, ReadVideo(file[..^60]).ImageCount);
+
         foreach (int length in (int[])[0, 11, 40, 200])
-            Assert.StartsWith("a.avi", Assert.Throws<AssetException>(() => Film(file[..length])).Message);
-        foreach (int at in Enumerable.Range(0, 400))
         {
-            byte[] spoiled = [.. file];
-            spoiled[at] ^= 0xFF;
-            // Whatever comes of it, the reader answers with a film or with its own refusal.
-            Assert.True(Record.Exception(() => Film(spoiled)) is null or AssetException, $"byte {at}");
+            var error = Assert.Throws<AssetException>(() => ReadVideo(file[..length]));
+            Assert.StartsWith("a.avi", error.Message);
         }
     }
 
-    private static VideoClip Film(byte[] file) => new Content().Read<VideoClip>("a.avi", file);
-
-    private static byte[] MakeFilm()
+    /// <summary>The result may be a video or an <see cref="AssetException"/>, but no other exception.</summary>
+    [Fact]
+    public void A_damaged_byte_in_the_header_causes_no_unexpected_exception()
     {
-        byte[] picture = Numbers(40, 16, 8), wave = [1, 0, 1, 0, .. Numbers(SOUND_RATE, SOUND_RATE * 2), 2, 0, 16, 0];
-        byte[] header = List("hdrl",
-            List("strl", Block("strh", [.. "vidsMJPG"u8, .. Numbers(0, 0, 0, 1, RATE)]), Block("strf", picture)),
-            List("strl", Block("strh", [.. "auds"u8, .. Numbers(0, 0, 0, 0, 1, SOUND_RATE)]), Block("strf", wave)));
-        byte[] pictures = [.. mGreys.SelectMany(grey =>
-            Block("00dc", Picture(grey)).Concat(Block("01wb", new byte[SOUND_RATE / RATE * 2])))];
-        return Block("RIFF", [.. "AVI "u8, .. header, .. List("movi", pictures)]);
+        byte[] file = CreateVideoFile();
+        for (int i = 0; i < 400; i++)
+        {
+            byte[] damaged = [.. file];
+            damaged[i] ^= 0xFF;
+            Exception? error = Record.Exception(() => ReadVideo(damaged));
+            Assert.True(error is null or AssetException, $"byte {i}");
+        }
     }
 
-    private static byte[] Picture(byte grey)
+    /// <summary>Returns the index of the current image. Its grey differs a little from the original because of the compression.</summary>
+    private int FindImageIndex()
     {
+        const int TOLERANCE = 2;
+        int grey = mPlayer.Texture!.GetPixels()[0].R;
+        return Array.FindIndex(mGreys, original => Math.Abs(original - grey) <= TOLERANCE);
+    }
+
+    private static VideoClip ReadVideo(byte[] file) => new Content().Read<VideoClip>("a.avi", file);
+
+    /// <summary>Returns an .avi file with a stream of .jpg images and a stream of sound samples.</summary>
+    private static byte[] CreateVideoFile()
+    {
+        const int BYTES_PER_SAMPLE = 2;
+        byte[] imageFormat = ToBytes(40, WIDTH, HEIGHT);
+        byte[] soundFormat = [1, 0, 1, 0, .. ToBytes(SAMPLE_RATE, SAMPLE_RATE * BYTES_PER_SAMPLE), BYTES_PER_SAMPLE, 0, 16, 0];
+        byte[] header = CreateList("hdrl",
+            CreateList("strl",
+                CreateBlock("strh", [.. "vidsMJPG"u8, .. ToBytes(0, 0, 0, 1, IMAGE_RATE)]), CreateBlock("strf", imageFormat)),
+            CreateList("strl",
+                CreateBlock("strh", [.. "auds"u8, .. ToBytes(0, 0, 0, 0, 1, SAMPLE_RATE)]), CreateBlock("strf", soundFormat)));
+
+        // Each image is followed by the sound for the same time.
+        var content = new List<byte>();
+        foreach (byte grey in mGreys)
+        {
+            content.AddRange(CreateBlock("00dc", CreateImageFile(grey)));
+            content.AddRange(CreateBlock("01wb", new byte[SAMPLE_RATE / IMAGE_RATE * BYTES_PER_SAMPLE]));
+        }
+        return CreateBlock("RIFF", [.. "AVI "u8, .. header, .. CreateList("movi", [.. content])]);
+    }
+
+    private static byte[] CreateImageFile(byte grey)
+    {
+        byte[] pixels = [.. Enumerable.Repeat(grey, WIDTH * HEIGHT * 3)];
         using var file = new MemoryStream();
-        new ImageWriter().WriteJpg([.. Enumerable.Repeat(grey, 16 * 8 * 3)], 16, 8, ColorComponents.RedGreenBlue, file, 90);
+        new ImageWriter().WriteJpg(pixels, WIDTH, HEIGHT, ColorComponents.RedGreenBlue, file, quality: 90);
         return file.ToArray();
     }
 
-    private static byte[] Numbers(params int[] numbers) => [.. numbers.SelectMany(BitConverter.GetBytes)];
-    private static byte[] List(string name, params byte[][] blocks) =>
-        Block("LIST", [.. Encoding.ASCII.GetBytes(name), .. blocks.SelectMany(block => block)]);
-    private static byte[] Block(string name, byte[] data) =>
-        [.. Encoding.ASCII.GetBytes(name), .. BitConverter.GetBytes(data.Length), .. data, .. new byte[data.Length & 1]];
+    private static byte[] CreateList(string name, params byte[][] blocks) =>
+        CreateBlock("LIST", [.. Encoding.ASCII.GetBytes(name), .. blocks.SelectMany(block => block)]);
+
+    /// <summary>Returns a block: its name, the length of its content, and its content. Its total length is always even.</summary>
+    private static byte[] CreateBlock(string name, byte[] content) =>
+        [.. Encoding.ASCII.GetBytes(name), .. BitConverter.GetBytes(content.Length), .. content, .. new byte[content.Length & 1]];
+
+    private static byte[] ToBytes(params int[] numbers) => [.. numbers.SelectMany(BitConverter.GetBytes)];
 }
