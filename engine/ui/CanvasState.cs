@@ -8,7 +8,7 @@ internal record struct CanvasState(float Alpha, bool ReceivesPointer, Rect Clip)
     private const float FAR = 1e7f;
 
     public static readonly Rect NoClip = new(-FAR, -FAR, FAR * 2, FAR * 2);
-    public static readonly CanvasState Default = new(1, true, NoClip);
+    public static readonly CanvasState Default = new(Alpha: 1, ReceivesPointer: true, NoClip);
 
     /// <summary>Returns the state of a group's object and of everything inside it.</summary>
     public readonly CanvasState Within(CanvasGroup group)

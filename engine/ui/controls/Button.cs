@@ -7,7 +7,7 @@ public sealed class Button : Selectable, IPointerClick
 
     public void OnPointerClick(PointerEvent e)
     {
-        if (e.PointerId >= -1 && IsInteractable)
+        if (e.IsPrimary && IsInteractable)
             Clicked?.Invoke();
     }
 }

@@ -124,7 +124,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (e.PointerId < -1)
+        if (!e.IsPrimary)
             return;
         int index = FindCaretIndex(e);
         if (e.ClickCount == 2)
@@ -138,7 +138,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     public void OnDrag(PointerEvent e)
     {
-        if (e.PointerId < -1)
+        if (!e.IsPrimary)
             return;
         mEditor.MoveTo(FindCaretIndex(e), selecting: true);
         UpdateView();
@@ -154,7 +154,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         Input.IsWriting = true;
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
-        mIgnoresHeldKeys &= Input.IsOnlyHoldingKeys;
+        if (!Input.IsOnlyHoldingKeys)
+            mIgnoresHeldKeys = false;
         if (Input.Typed.Length > 0 && !mIgnoresHeldKeys)
             mEditor.Insert(Input.Typed);
         HandleKeys();
@@ -187,24 +188,25 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     private void HandleKeys()
     {
-        bool selecting = IsHeld(Key.LeftShift, Key.RightShift), command = IsControlHeld;
+        bool selecting = IsHeld(Key.LeftShift, Key.RightShift);
+        bool isControlHeld = IsControlHeld;
         if (mKeys.IsDue(Key.Left))
-            mEditor.MoveCaret(-1, command, selecting);
+            mEditor.MoveCaret(-1, word: isControlHeld, selecting);
         if (mKeys.IsDue(Key.Right))
-            mEditor.MoveCaret(1, command, selecting);
+            mEditor.MoveCaret(1, word: isControlHeld, selecting);
         if (mKeys.IsDue(Key.Up))
             MoveToNextLine(up: true, selecting);
         if (mKeys.IsDue(Key.Down))
             MoveToNextLine(up: false, selecting);
         if (mKeys.IsDue(Key.Home))
-            mEditor.MoveTo(command ? 0 : FindLineStart(), selecting);
+            mEditor.MoveTo(isControlHeld ? 0 : FindLineStart(), selecting);
         if (mKeys.IsDue(Key.End))
-            mEditor.MoveTo(command ? mEditor.Text.Length : FindLineEnd(), selecting);
+            mEditor.MoveTo(isControlHeld ? mEditor.Text.Length : FindLineEnd(), selecting);
         if (mKeys.IsDue(Key.Backspace))
-            mEditor.Delete(-1, command);
+            mEditor.Delete(-1, word: isControlHeld);
         if (mKeys.IsDue(Key.Delete))
-            mEditor.Delete(1, command);
-        if (command)
+            mEditor.Delete(1, word: isControlHeld);
+        if (isControlHeld)
             HandleClipboard();
         if (Input.GetKeyDown(Key.Enter))
             HandleEnter();
@@ -345,7 +347,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         view.Overflow = true;
         view.Value = Kind == InputKind.Password ? new string(BULLET, mEditor.Text.Length) : mEditor.Text;
         view.Generator.Populate(view.Value, view.GetSettings(view.Rect.Rect.Size));
-        mScroll = ScrollToCaret(view);
+        mScroll = GetScrollPosition(view);
         view.ScrollOffset = mScroll;
         ShowCaret(view);
     }
@@ -354,7 +356,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     /// Returns the scroll position at which the caret is visible. While the field isn't selected, its text isn't
     /// scrolled.
     /// </summary>
-    private Vector2 ScrollToCaret(Text view)
+    private Vector2 GetScrollPosition(Text view)
     {
         if (!IsFocused)
             return Vector2.Zero;

@@ -12,6 +12,15 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     /// The time in seconds in which content that was pulled beyond its edge covers most of the way back.
     /// </summary>
     private const float SPRING_SECONDS = 0.1f;
+    /// <summary>
+    /// How quickly the measured speed of a drag follows the pointer, and how quickly the content moves after a turn of
+    /// the wheel. With a value of 20, the remaining difference shrinks by 20 % in a hundredth of a second.
+    /// </summary>
+    private const float SPEED_SMOOTHING = 20, WHEEL_SMOOTHING = 18;
+    /// <summary>
+    /// The part of a short pull by which content moves beyond its edge. Of longer pulls, it is a smaller part.
+    /// </summary>
+    private const float EDGE_MOVEMENT = 0.55f;
     /// <summary>Content that glides more slowly than this stops. Units of the interface per second.</summary>
     private const float MIN_SPEED = 5;
 
@@ -93,7 +102,7 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     public void OnBeginDrag(PointerEvent e)
     {
-        if (e.PointerId < -1 || mContent == null)
+        if (!e.IsPrimary || mContent == null)
             return;
         if (!ViewportOrSelf.TryGetLocalPoint(e.PressPosition, e.Camera, out mPointerStart))
             return;
@@ -146,7 +155,10 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         {
             // Smooth the speed, because the pointer doesn't move evenly. The content glides on with it after the drag.
             if (seconds > 0)
-                mSpeed = Vector2.Lerp(mSpeed, (position - mLastPosition) / seconds, Math.Min(1, seconds * 20));
+            {
+                Vector2 currentSpeed = (position - mLastPosition) / seconds;
+                mSpeed = Vector2.Lerp(mSpeed, currentSpeed, Math.Min(1, seconds * SPEED_SMOOTHING));
+            }
         }
         else if (mWheelDistance != Vector2.Zero)
             position += TakeWheelStep(seconds);
@@ -177,7 +189,7 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         for (int axis = 0; axis < 2; axis++)
         {
             float length = Math.Max(1, view[axis]);
-            float fractionOfView = 1 - 1 / (Math.Abs(excess[axis]) * 0.55f / length + 1);
+            float fractionOfView = 1 - 1 / (Math.Abs(excess[axis]) * EDGE_MOVEMENT / length + 1);
             excess[axis] = MathF.CopySign(fractionOfView, excess[axis]) * length;
         }
         return excess;
@@ -222,7 +234,7 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     /// </summary>
     private Vector2 TakeWheelStep(float seconds)
     {
-        Vector2 step = mWheelDistance * Math.Min(1, seconds * 18);
+        Vector2 step = mWheelDistance * Math.Min(1, seconds * WHEEL_SMOOTHING);
         if (mWheelDistance.LengthSquared() < 0.25f)
             step = mWheelDistance;
         mWheelDistance -= step;

@@ -54,7 +54,7 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
 
     public virtual void OnPointerDown(PointerEvent e)
     {
-        if (e.PointerId < -1)
+        if (!e.IsPrimary)
             return;
         IsPressed = true;
         Refresh();
@@ -62,7 +62,7 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
 
     public virtual void OnPointerUp(PointerEvent e)
     {
-        if (e.PointerId < -1)
+        if (!e.IsPrimary)
             return;
         IsPressed = false;
         Refresh();

@@ -68,7 +68,7 @@ public sealed class Slider : Selectable, IDrag
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (e.PointerId < -1 || !IsInteractable)
+        if (!e.IsPrimary || !IsInteractable)
             return;
         mGripOffset = default;
         Vector2 local = default;
@@ -83,7 +83,7 @@ public sealed class Slider : Selectable, IDrag
 
     public void OnDrag(PointerEvent e)
     {
-        if (e.PointerId >= -1 && IsInteractable)
+        if (e.IsPrimary && IsInteractable)
             MoveToPointer(e);
     }
 

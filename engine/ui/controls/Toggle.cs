@@ -42,7 +42,7 @@ public sealed class Toggle : Selectable, IPointerClick
 
     public void OnPointerClick(PointerEvent e)
     {
-        if (e.PointerId < -1 || !IsInteractable)
+        if (!e.IsPrimary || !IsInteractable)
             return;
         if (Group == null || !mIsOn)
             IsOn = !mIsOn;

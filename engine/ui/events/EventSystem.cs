@@ -7,7 +7,6 @@ namespace Engine;
 /// </summary>
 public sealed class EventSystem : Behaviour
 {
-    private const int MOUSE_ID = -1;
     private const int MOUSE_BUTTONS = 3;
     private const float DOUBLE_CLICK_SECONDS = 0.3f;
 
@@ -63,7 +62,7 @@ public sealed class EventSystem : Behaviour
     }
 
     /// <summary>Returns true if a pointer is over any element. The ID -1 is the mouse.</summary>
-    public bool IsPointerOver(int pointerId = MOUSE_ID)
+    public bool IsPointerOver(int pointerId = PointerEvent.LEFT_BUTTON_ID)
     {
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == pointerId)
@@ -173,7 +172,7 @@ public sealed class EventSystem : Behaviour
         SceneObject? hit = FindTopmost(Input.MousePosition, out Camera? camera);
         for (int button = 0; button < MOUSE_BUTTONS; button++)
         {
-            PointerEvent e = GetOrAddPointer(MOUSE_ID - button);
+            PointerEvent e = GetOrAddPointer(PointerEvent.LEFT_BUTTON_ID - button);
             UpdatePosition(e, Input.MousePosition, hit, camera);
             if (Input.GetMouseButtonDown(button))
                 Press(e);
@@ -181,7 +180,7 @@ public sealed class EventSystem : Behaviour
             if (Input.GetMouseButtonUp(button))
                 Release(e);
             e.Scroll = Input.Scroll;
-            if (e.SendsHoverEvents && e.Scroll != Vector2.Zero)
+            if (e.IsPrimary && e.Scroll != Vector2.Zero)
                 SendToNearest<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
         }
     }
@@ -208,7 +207,7 @@ public sealed class EventSystem : Behaviour
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == id)
                 return pointer;
-        var added = new PointerEvent { PointerId = id, SendsHoverEvents = id >= MOUSE_ID };
+        var added = new PointerEvent { PointerId = id };
         if (id < 0)
             added.Position = Input.MousePosition;
         mPointers.Add(added);
@@ -248,7 +247,7 @@ public sealed class EventSystem : Behaviour
         if (ReferenceEquals(previous, hit))
             return;
         e.Entered = hit;
-        if (!e.SendsHoverEvents)
+        if (!e.IsPrimary)
             return;
         for (Transform? exited = previous?.Transform; exited is not null; exited = exited.Parent)
         {

@@ -3,6 +3,8 @@ namespace Engine;
 /// <summary>The state of a pointer: a mouse button or a finger.</summary>
 public sealed class PointerEvent
 {
+    internal const int LEFT_BUTTON_ID = -1;
+
     /// <summary>The ID of the pointer: -1 to -3 for the mouse buttons, 0 or more for touches.</summary>
     public int PointerId { get; internal set; }
     public Vector2 Position { get; internal set; }
@@ -32,9 +34,10 @@ public sealed class PointerEvent
     public Vector3 WorldPosition { get; internal set; }
 
     /// <summary>
-    /// True if this pointer sends enter and exit events. Of the mouse buttons, only the first one does.
+    /// True for touches and for the left mouse button. The other mouse buttons don't use controls, and don't send enter
+    /// and exit events.
     /// </summary>
-    internal bool SendsHoverEvents;
+    internal bool IsPrimary => PointerId >= LEFT_BUTTON_ID;
     /// <summary>
     /// The element that receives the click if the pointer is released over it. It is determined when the pointer is
     /// pressed.
