@@ -19,7 +19,7 @@ internal sealed class EventScene : IDisposable
         var stage = new Stage(Until);
         stage.Open("resources_prefab*", "resources_shader*");
         Scene = stage.Scene;
-        Ground.Lay(MEADOW);
+        Ground.Create(MEADOW);
         WindowHelper.InitSceen();
         // Nobody tells the scripts anything.
         GlobalContext.luaManager = null!;

@@ -65,7 +65,10 @@ public abstract class ArithParser
         resultKey = texts.Length > 0 ? texts[0] : "";
         mPostfixExpression.Clear();
         mPostfixStack.Clear();
-        for (int i = Array.IndexOf(types, ArithPartType.Equal) + 1; i < texts.Length; i++)
+
+        // Begin after the equals sign, or with the first part if there is no equals sign.
+        int start = Array.IndexOf(types, ArithPartType.Equal) + 1;
+        for (int i = start; i < texts.Length; i++)
         {
             switch (types[i])
             {
@@ -88,8 +91,12 @@ public abstract class ArithParser
     {
         if (operation == ")")
         {
-            while (PopOperator(expression) is var inner && inner != "(")
+            string inner = PopOperator(expression);
+            while (inner != "(")
+            {
                 AddOperator(inner);
+                inner = PopOperator(expression);
+            }
             return;
         }
         if (operation != "(")

@@ -15,7 +15,8 @@ internal static partial class ArithTokenizer
     {
         List<string> textList = [];
         List<ArithPartType> typeList = [];
-        for (int position = 0; position < expression.Length;)
+        int position = 0;
+        while (position < expression.Length)
         {
             string rest = expression[position..];
             int blanks = BlanksPattern().Match(rest).Length;
@@ -24,6 +25,7 @@ internal static partial class ArithTokenizer
                 position += blanks;
                 continue;
             }
+
             if (!FindNextPart(rest, typeList, out ArithPartType type, out int length))
             {
                 ReplaceByInvalidOperator(textList, typeList, rest);
@@ -37,29 +39,39 @@ internal static partial class ArithTokenizer
         types = [.. typeList];
     }
 
-    private static bool FindNextPart(string rest, List<ArithPartType> before, out ArithPartType type, out int length)
+    /// <summary>
+    /// Finds the type and the length of the part at the beginning of the text. Characters that aren't allowed are taken
+    /// for the beginning of the next number or operator, which makes the formula invalid. Returns false if no number or
+    /// operator follows them.
+    /// </summary>
+    /// <param name="previousTypes">The types of the parts before this one.</param>
+    private static bool FindNextPart(string rest, List<ArithPartType> previousTypes, out ArithPartType type,
+        out int length)
     {
-        type = ArithPartType.Word;
-        length = WordPattern().Match(rest).Length;
-        if (length > 0)
+        int wordLength = WordPattern().Match(rest).Length;
+        if (wordLength > 0)
+        {
+            type = ArithPartType.Word;
+            length = wordLength;
             return true;
-
-        type = ArithPartType.Equal;
-        length = 1;
+        }
         if (rest[0] == '=')
+        {
+            type = ArithPartType.Equal;
+            length = 1;
             return true;
+        }
+
+        bool isAfterValue = previousTypes.Count > 0 && previousTypes[^1] is ArithPartType.Number or ArithPartType.Word;
+        Regex numberPattern = isAfterValue ? NumberPattern() : SignedNumberPattern();
+        Match number = numberPattern.Match(rest);
+        int operatorIndex = rest.AsSpan().IndexOfAny(OPERATORS);
 
         // Use the match that begins first. If both begin at the same position, use the number.
-        bool afterValue = before.Count > 0 && before[^1] is ArithPartType.Number or ArithPartType.Word;
-        Match number = (afterValue ? NumberPattern() : SignedNumberPattern()).Match(rest);
-        int operation = rest.AsSpan().IndexOfAny(OPERATORS);
-        type = ArithPartType.Operation;
-        if (number.Success && (operation < 0 || number.Index <= operation))
-        {
-            type = ArithPartType.Number;
-            length = number.Length;
-        }
-        return number.Success || operation >= 0;
+        bool isNumber = number.Success && (operatorIndex < 0 || number.Index <= operatorIndex);
+        type = isNumber ? ArithPartType.Number : ArithPartType.Operation;
+        length = isNumber ? number.Length : 1;
+        return isNumber || operatorIndex >= 0;
     }
 
     /// <summary>

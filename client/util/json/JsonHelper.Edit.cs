@@ -17,8 +17,12 @@ public static partial class JsonHelper
         JsonValue node = rootJsonData;
         foreach (string name in names.AsSpan(0, names.Length - 1))
         {
-            if (GetMemberOrNull(node, name) is not { } next)
-                node[name] = next = new JsonValue();
+            JsonValue? next = GetMemberOrNull(node, name);
+            if (next == null)
+            {
+                next = new JsonValue();
+                node[name] = next;
+            }
             node = next;
         }
         node[names[^1]] = newJsonData;
@@ -80,12 +84,19 @@ public static partial class JsonHelper
         string nameInParent = "";
         foreach (string name in names.AsSpan(0, names.Length - 1))
         {
-            if (GetMemberOrNull(node, name) is not { } next)
+            JsonValue? next = GetMemberOrNull(node, name);
+            if (next == null)
                 return;
-            (parent, nameInParent, node) = (node, name, next);
+            parent = node;
+            nameInParent = name;
+            node = next;
         }
+
         if (!deletions.TryGetValue(node, out Deletion? deletion))
-            deletions.Add(node, deletion = new Deletion(node, parent, nameInParent, names.Length));
+        {
+            deletion = new Deletion(node, parent, nameInParent, Depth: names.Length);
+            deletions.Add(node, deletion);
+        }
         deletion.Names.Add(names[^1]);
     }
 
@@ -119,7 +130,8 @@ public static partial class JsonHelper
             return -1;
         for (int i = 0; i < data.Count; i++)
         {
-            if (data[i] is { } element && element[checkKey]?.ToString() == checkValue)
+            JsonValue? element = data[i];
+            if (element != null && element[checkKey]?.ToString() == checkValue)
                 return i;
         }
         return -1;

@@ -20,7 +20,8 @@ public static partial class JsonHelper
 
     public static int GetInt(JsonValue jsonData, string key)
     {
-        if (GetMember(jsonData, key, nameof(GetInt)) is not { } member)
+        JsonValue? member = GetMember(jsonData, key, nameof(GetInt));
+        if (member == null)
             return 0;
         if (member.Kind != JsonKind.Int)
             LogHelper.Error("JsonHelper GetInt 对应的key值不是int类型");
@@ -36,7 +37,8 @@ public static partial class JsonHelper
 
     public static double GetDouble(JsonValue jsonData, string key)
     {
-        if (GetMember(jsonData, key, nameof(GetDouble)) is not { } member)
+        JsonValue? member = GetMember(jsonData, key, nameof(GetDouble));
+        if (member == null)
             return 0;
         if (member.Kind != JsonKind.Double)
             LogHelper.Error("JsonHelper GetDouble 对应的key值不是double类型");
@@ -45,7 +47,8 @@ public static partial class JsonHelper
 
     public static bool GetBool(JsonValue jsonData, string key)
     {
-        if (GetMember(jsonData, key, nameof(GetBool)) is not { } member)
+        JsonValue? member = GetMember(jsonData, key, nameof(GetBool));
+        if (member == null)
             return false;
         if (member.Kind != JsonKind.Boolean)
             LogHelper.Error("JsonHelper GetBool 对应的key值不是boolean类型");
@@ -55,7 +58,8 @@ public static partial class JsonHelper
     [Given]
     public static string? GetString(JsonValue? jsonData, string key)
     {
-        if (!ContainsKey(jsonData, key) || jsonData![key] is not { } member)
+        JsonValue? member = ContainsKey(jsonData, key) ? jsonData![key] : null;
+        if (member == null)
             return null;
         if (member.Kind != JsonKind.String)
             LogHelper.Error("JsonHelper GetString 对应的key值不是string类型");
@@ -90,8 +94,11 @@ public static partial class JsonHelper
     }
 
     [Given]
-    public static Vector3 GetVector3(JsonValue jsonData, string key) =>
-        GetArray(jsonData, key) is { } member ? ConvertToVector3(member) : Vector3.Zero;
+    public static Vector3 GetVector3(JsonValue jsonData, string key)
+    {
+        JsonValue? member = GetArray(jsonData, key);
+        return member == null ? Vector3.Zero : ConvertToVector3(member);
+    }
 
     /// <summary>
     /// Converts a value to a float. An integer that doesn't fit into 32 bits is an error in the table: it is logged,
@@ -143,7 +150,7 @@ public static partial class JsonHelper
         jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToBool()) : null;
 
     public static bool[]? GetBoolArray(JsonValue jsonData, string key) =>
-        GetMember(jsonData, key, nameof(GetArray)) is { } member ? GetBoolArray(member) : null;
+        GetBoolArray(GetMember(jsonData, key, nameof(GetArray)));
 
     public static int[]? GetIntArray(JsonValue? jsonData) =>
         jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToInt()) : null;
@@ -157,8 +164,11 @@ public static partial class JsonHelper
         return ReadElements(jsonData, ConvertToFloat);
     }
 
-    public static float[]? GetFloatArray(JsonValue jsonData, string key) =>
-        GetMember(jsonData, key, nameof(GetArray)) is { } member ? GetFloatArray(member) : null;
+    public static float[]? GetFloatArray(JsonValue jsonData, string key)
+    {
+        JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
+        return member == null ? null : GetFloatArray(member);
+    }
 
     public static string?[] ConvertStringArray(JsonValue jsonData)
     {
@@ -167,8 +177,11 @@ public static partial class JsonHelper
         return ReadElements(jsonData, element => element?.ToString());
     }
 
-    public static string?[]? ConvertStringArray(JsonValue jsonData, string key) =>
-        GetMember(jsonData, key, nameof(GetArray)) is { } member ? ConvertStringArray(member) : null;
+    public static string?[]? ConvertStringArray(JsonValue jsonData, string key)
+    {
+        JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
+        return member == null ? null : ConvertStringArray(member);
+    }
 
     /// <summary>Creates an object of any type from its JSON text.</summary>
     [Given] public static T? ToObject<T>(string text) => JsonConvert.DeserializeObject<T>(text);
@@ -177,6 +190,8 @@ public static partial class JsonHelper
     [Given] public static string PrettyPrintJson(object? obj, bool pretty = true) =>
         JsonConvert.SerializeObject(obj, pretty ? Formatting.Indented : Formatting.None);
 
+    /// <summary>Returns a member, or null if there is none. Logs an error if the value isn't an object.</summary>
+    /// <param name="operation">The name of the calling method, for the error message.</param>
     private static JsonValue? GetMember(JsonValue jsonData, string key, string operation)
     {
         if (jsonData.IsObject)

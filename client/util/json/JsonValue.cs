@@ -43,7 +43,17 @@ public sealed class JsonValue
     public bool IsArray => Kind == JsonKind.Array;
 
     /// <summary>The number of members or elements.</summary>
-    public int Count => mScalar == null ? mMembers?.Count ?? mElements?.Count ?? 0 : throw CreateKindError("a list");
+    public int Count
+    {
+        get
+        {
+            if (mScalar != null)
+                throw CreateKindError("a list");
+            if (mMembers != null)
+                return mMembers.Count;
+            return mElements?.Count ?? 0;
+        }
+    }
 
     public IEnumerable<KeyValuePair<string, JsonValue?>> Members => AsObject();
 

@@ -17,10 +17,16 @@ public static partial class MathHelper
     private const float PLANE_TOLERANCE = 0.001f;
 
     public const int BOX_EDGE_COUNT = 12;
+    private const int BOX_CORNER_COUNT = 8;
+
+    // The bits of a corner's index.
+    private const int RIGHT = 1;
+    private const int UP = 2;
+    private const int FORWARD = 4;
 
     /// <summary>
-    /// Calculates the corners of a box. The index of a corner consists of three bits: 1 for right, 2 for up, 4 for
-    /// forward.
+    /// Calculates the corners of a box. The index of a corner says where it is. For example, UP | FORWARD is the upper
+    /// left corner at the front.
     /// </summary>
     private static void GetCorners(Transform transform, float width, float distance, float height, float juLi,
         Span<Vector3> corners)
@@ -28,10 +34,10 @@ public static partial class MathHelper
         Vector3 bottom = transform.Position - transform.Up * juLi;
         for (int i = 0; i < corners.Length; i++)
         {
-            corners[i] = bottom + transform.Right * ((i & 1) == 0 ? -width : width);
-            if ((i & 2) != 0)
+            corners[i] = bottom + transform.Right * ((i & RIGHT) == 0 ? -width : width);
+            if ((i & UP) != 0)
                 corners[i] += transform.Up * height;
-            if ((i & 4) != 0)
+            if ((i & FORWARD) != 0)
                 corners[i] += transform.Forward * distance;
         }
     }
@@ -40,9 +46,18 @@ public static partial class MathHelper
     public static bool Cubecollision(Transform transform, Vector3 targetPos, float width, float distance, float height,
         float JuLi)
     {
-        Span<Vector3> c = stackalloc Vector3[8];
-        GetCorners(transform, width, distance, height, JuLi, c);
-        return Cubedetection(targetPos, c[6], c[7], c[2], c[3], c[4], c[5], c[0], c[1]);
+        Span<Vector3> corners = stackalloc Vector3[BOX_CORNER_COUNT];
+        GetCorners(transform, width, distance, height, JuLi, corners);
+        return Cubedetection(
+            targetPos,
+            UpLeftforward: corners[UP | FORWARD],
+            UpRightforward: corners[UP | FORWARD | RIGHT],
+            UpLeftback: corners[UP],
+            UpRightback: corners[UP | RIGHT],
+            DownLeftforward: corners[FORWARD],
+            DownRightforward: corners[FORWARD | RIGHT],
+            DownLeftback: corners[0],
+            DownRightback: corners[RIGHT]);
     }
 
     /// <inheritdoc cref="Cubecollision"/>
@@ -59,36 +74,43 @@ public static partial class MathHelper
         Vector3 DownRightback)
     {
         Vector3 offset = Point - UpLeftback;
-        Vector3 beside = offset;
-        bool inside = IsWithinEdge(offset, UpLeftforward - UpLeftback, ref beside) &&
-            IsWithinEdge(offset, UpRightback - UpLeftback, ref beside) &&
-            IsWithinEdge(offset, DownLeftback - UpLeftback, ref beside) && beside.Length() < PLANE_TOLERANCE;
-        Log.Info(inside ? "对方在立方体内" : "对方不在立方体内");
-        return inside;
+        Vector3 forward = UpLeftforward - UpLeftback;
+        Vector3 right = UpRightback - UpLeftback;
+        Vector3 down = DownLeftback - UpLeftback;
+
+        bool isInside = IsWithinEdge(offset, forward) && IsWithinEdge(offset, right) && IsWithinEdge(offset, down);
+        if (isInside)
+        {
+            // If the box is flat, one of its edges has no length. The point must then lie in the plane of the box.
+            Vector3 distanceFromPlane = offset - Project(offset, forward) - Project(offset, right) - Project(offset, down);
+            isInside = distanceFromPlane.Length() < PLANE_TOLERANCE;
+        }
+        Log.Info(isInside ? "对方在立方体内" : "对方不在立方体内");
+        return isInside;
     }
 
     /// <summary>
     /// True if a point lies between the two ends of an edge, measured along the edge. The offset leads from the start
     /// of the edge to the point.
     /// </summary>
-    /// <param name="beside">
-    /// The part of the offset that isn't parallel to any edge so far. This method subtracts the part that is parallel
-    /// to this edge. Nothing is left after all three edges of a box, unless the box is flat.
-    /// </param>
-    private static bool IsWithinEdge(Vector3 offset, Vector3 edge, ref Vector3 beside)
+    private static bool IsWithinEdge(Vector3 offset, Vector3 edge)
     {
         float along = Vector3.Dot(offset, edge);
-        float length = edge.LengthSquared();
-        if (length > 0)
-            beside -= edge * (along / length);
-        return along >= 0 && along <= length;
+        return along >= 0 && along <= edge.LengthSquared();
+    }
+
+    /// <summary>Returns the part of an offset that is parallel to an edge. It is zero if the edge has no length.</summary>
+    private static Vector3 Project(Vector3 offset, Vector3 edge)
+    {
+        float lengthSquared = edge.LengthSquared();
+        return lengthSquared > 0 ? edge * (Vector3.Dot(offset, edge) / lengthSquared) : Vector3.Zero;
     }
 
     /// <summary>Draws the edges of the box in front of an object.</summary>
     [Given]
     public static void Cubedrawingline(Transform transform, float width, float distance, float hight, float JuLi)
     {
-        Span<Vector3> corners = stackalloc Vector3[8];
+        Span<Vector3> corners = stackalloc Vector3[BOX_CORNER_COUNT];
         GetCorners(transform, width, distance, hight, JuLi, corners);
         Span<Vector3> edges = stackalloc Vector3[BOX_EDGE_COUNT * 2];
         GetEdges(corners, edges);
@@ -102,10 +124,10 @@ public static partial class MathHelper
     public static void GetEdges(ReadOnlySpan<Vector3> corners, Span<Vector3> edges)
     {
         int count = 0;
-        for (int i = 0; i < 8; i++)
+        for (int i = 0; i < BOX_CORNER_COUNT; i++)
         {
             // Connect the corner to the neighbours whose index has one bit more, so that each edge is added once.
-            for (int bit = 1; bit < 8; bit <<= 1)
+            for (int bit = 1; bit < BOX_CORNER_COUNT; bit <<= 1)
             {
                 if ((i & bit) != 0)
                     continue;

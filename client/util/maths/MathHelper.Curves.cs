@@ -33,12 +33,13 @@ public static partial class MathHelper
         Vector2 a = p2 - p1;
         Vector2 b = Vector2(p4) - p3;
         Vector2 between = p3 - p1;
-        float d = a.X * b.Y - a.Y * b.X;
-        if (d == 0)
+        float determinant = a.X * b.Y - a.Y * b.X;
+        if (determinant == 0)
             return false;
 
-        float alongB = (a.Y * between.X - a.X * between.Y) / d;
-        float alongA = (between.X * b.Y - between.Y * b.X) / d;
+        // The position of the intersection on each line, from 0 at its start to 1 at its end.
+        float alongB = (a.Y * between.X - a.X * between.Y) / determinant;
+        float alongA = (between.X * b.Y - between.Y * b.X) / determinant;
         if (alongA is < 0 or > 1 || alongB is < 0 or > 1)
             return false;
 

@@ -63,16 +63,20 @@ public static class RandomHelper
         if (seed < max)
             seed += max;
         float digits = MathF.Floor((float)Math.Log10((float)seed) + 1);
-        float half = MathF.Floor(digits * 0.5f);
+        float halfOfDigits = MathF.Floor(digits * 0.5f);
         double square = (long)seed * seed;
-        int middle = (int)Math.Floor(square / Math.Pow(10, half) % Math.Pow(10, digits));
-        return min + middle % (max - min);
+        int middleOfSquare = (int)Math.Floor(square / Math.Pow(10, halfOfDigits) % Math.Pow(10, digits));
+        return min + middleOfSquare % (max - min);
     }
 
     /// <summary>
     /// Returns a number that depends only on the seed, in steps of 0.0001. Returns -0.0001 if <see cref="RandomIntA"/>
     /// doesn't accept the bounds.
     /// </summary>
-    public static float RandomFloatA(int seed, float max, float min = 0) =>
-        RandomIntA(seed, (int)MathF.Floor(max * STEPS_PER_UNIT), (int)MathF.Floor(min * STEPS_PER_UNIT)) * FRACTION_STEP;
+    public static float RandomFloatA(int seed, float max, float min = 0)
+    {
+        int maxSteps = (int)MathF.Floor(max * STEPS_PER_UNIT);
+        int minSteps = (int)MathF.Floor(min * STEPS_PER_UNIT);
+        return RandomIntA(seed, maxSteps, minSteps) * FRACTION_STEP;
+    }
 }

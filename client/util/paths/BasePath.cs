@@ -22,6 +22,7 @@ public abstract class BasePath
     private bool mIsZLimitToMesh;
     private bool mIsHitGround;
     private bool mIsHitWall;
+    /// <summary>The game time in seconds of the previous step, or 0 before the first step.</summary>
     private double mLastLoopTime;
     private double mPauseStartTime;
 
@@ -181,7 +182,7 @@ public abstract class BasePath
         if (mCheckBlockCollider != null)
         {
             Vector3 movement = expected - before;
-            CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, movement, movement.Length(), ref reached, true);
+            CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, movement, movement.Length(), ref reached, isSlide: true);
         }
         transform.Position = reached;
         CheckHitWallOrGround(expected, GetNavPos(expected), before);
@@ -206,7 +207,8 @@ public abstract class BasePath
             OnHitWall(navigation with { Y = expected.Y });
 
         bool isFalling = expected.Y < before.Y && expected.Y < navigation.Y - GROUND_TOLERANCE;
-        if (isFalling && !mIsHitGround && (isOnMesh || (mIsXLimitToMesh && mIsZLimitToMesh)))
+        bool canHitGround = isOnMesh || (mIsXLimitToMesh && mIsZLimitToMesh);
+        if (isFalling && canHitGround && !mIsHitGround)
             OnHitGround(navigation);
     }
 

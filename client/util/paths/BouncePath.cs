@@ -16,6 +16,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
     private float mYSpeedFadeRate;
     private float mXZSpeedFadeRate;
     private float mMinYSpeed;
+    /// <summary>The number of arcs and slides that have started.</summary>
     private int mBounceTime;
 
     /// <summary>The path of the current arc or slide.</summary>
@@ -39,9 +40,11 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
     /// <summary>Starts the next arc, or the slide if the upward speed is too low for an arc.</summary>
     public void OnBounce()
     {
-        float forward = MathF.Pow(mXZSpeedFadeRate, mBounceTime);
-        Vector3 speed = mInitSpeed * new Vector3(forward, MathF.Pow(mYSpeedFadeRate, mBounceTime), forward);
+        float forwardFactor = MathF.Pow(mXZSpeedFadeRate, mBounceTime);
+        float upwardFactor = MathF.Pow(mYSpeedFadeRate, mBounceTime);
+        Vector3 speed = mInitSpeed * new Vector3(forwardFactor, upwardFactor, forwardFactor);
         mBounceTime++;
+
         EndChildPath();
         if (speed.Y > mMinYSpeed)
             StartArc(speed);
@@ -51,6 +54,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
 
     private void StartArc(Vector3 speed)
     {
+        // The last parameter says that the vector is a speed.
         var parameters = new JArray(new JArray(speed.X, speed.Y, speed.Z), mGrav, true);
         mChildPath = PathFactory.Create(PathType.Parabola, transform, parameters)!;
         mChildPath.onHitGround = OnSubPathHitGruond;
@@ -61,15 +65,17 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
     private void StartSlide(Vector3 speed)
     {
         float deceleration = GlobalContext.streamcfgManager.GetParamConfig()?.GetFloat("resistanceAtten") ?? 0;
-        float pace = speed.Length();
-        if (pace <= 0 || deceleration <= 0)
+        float metresPerSecond = speed.Length();
+        if (metresPerSecond <= 0 || deceleration <= 0)
         {
             // Without speed the object can't slide, and without deceleration it would never stop.
             Stop();
             return;
         }
-        Vector3 brake = speed * (-deceleration / pace);
-        var parameters = new JArray(speed.X, speed.Z, brake.X, brake.Z, pace / deceleration);
+
+        Vector3 acceleration = speed * (-deceleration / metresPerSecond);
+        float duration = metresPerSecond / deceleration;
+        var parameters = new JArray(speed.X, speed.Z, acceleration.X, acceleration.Z, duration);
         mChildPath = PathFactory.Create(PathType.Linear, transform, parameters)!;
         mChildPath.onStop = OnSubPathStop;
         mChildPath.SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
@@ -98,8 +104,12 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
             Stop();
     }
 
-    public override bool Loop(Vector3 targetPos) =>
-        base.Loop(targetPos) && (mChildPath == null || mChildPath.Loop(targetPos));
+    public override bool Loop(Vector3 targetPos)
+    {
+        if (!base.Loop(targetPos))
+            return false;
+        return mChildPath == null || mChildPath.Loop(targetPos);
+    }
 
     public override void Stop()
     {

@@ -10,7 +10,9 @@ namespace Kestrun;
 /// </summary>
 public sealed class CurvePath(Transform transform, JToken? data) : SampledPath(PathType.Curve, transform, data)
 {
+    /// <summary>The speed at the start.</summary>
     private float mV0;
+    /// <summary>The acceleration.</summary>
     private float mA;
     private float mCycle;
     private float mRange;
@@ -26,6 +28,7 @@ public sealed class CurvePath(Transform transform, JToken? data) : SampledPath(P
     public override Vector3 SamplePosition(float t)
     {
         float distance = mV0 * t + mA * 0.5f * t * t;
-        return new(MathF.Sin(distance / mCycle * MathF.PI) * mRange * 0.5f, 0, distance);
+        float sideways = MathF.Sin(distance / mCycle * MathF.PI) * mRange * 0.5f;
+        return new(sideways, 0, distance);
     }
 }

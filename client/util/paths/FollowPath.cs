@@ -30,17 +30,18 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
         return true;
     }
 
-    private void TurnTowards(Vector3 aim, float degrees)
+    private void TurnTowards(Vector3 toTarget, float degrees)
     {
-        if (aim == Vector3.Zero)
+        if (toTarget == Vector3.Zero)
             return;
         SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
-        float angle = Angles.GetAngle(transform.Forward, aim);
-        Vector3 level = aim with { Y = 0 };
-        if (level == Vector3.Zero)
-            return;
 
-        float part = angle > 0 ? degrees / angle : 1;
-        transform.Rotation = Angles.Interpolate(transform.Rotation, Angles.LookRotation(level, Vector3.UnitY), part);
+        Vector3 horizontalDirection = toTarget with { Y = 0 };
+        if (horizontalDirection == Vector3.Zero)
+            return;
+        Quaternion targetRotation = Angles.LookRotation(horizontalDirection, Vector3.UnitY);
+        float remainingAngle = Angles.GetAngle(transform.Forward, toTarget);
+        float fraction = remainingAngle > 0 ? degrees / remainingAngle : 1;
+        transform.Rotation = Angles.Interpolate(transform.Rotation, targetRotation, fraction);
     }
 }

@@ -32,8 +32,9 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
             step = MathF.Min(step, mLimitSpeed * Time.Delta);
 
         // Don't move beyond the target. Otherwise a fast object would jump back and forth over it forever.
-        Vector3 aim = GetVectorToTarget();
-        SetPosOffset(Vectors.NormalizeOrZero(aim) * MathF.Min(step, aim.Length()));
+        Vector3 toTarget = GetVectorToTarget();
+        SetPosOffset(Vectors.NormalizeOrZero(toTarget) * MathF.Min(step, toTarget.Length()));
+
         // Because of rounding, the object can stop a tiny distance away from the target, so don't compare with 0.
         if (GetVectorToTarget().Length() > Math.Max(mStopDistance, POSITION_TOLERANCE))
             return true;

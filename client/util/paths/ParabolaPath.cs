@@ -15,7 +15,7 @@ public class ParabolaPath : SampledPath
     private Vector3 mSpeed;
     private bool mIsPassHightestPoint;
 
-    public ParabolaPath(Transform transform, JToken? data) : this(PathType.Parabola, transform, data, true) { }
+    public ParabolaPath(Transform transform, JToken? data) : this(PathType.Parabola, transform, data, isWalking: true) { }
 
     private protected ParabolaPath(PathType type, Transform transform, JToken? data, bool isWalking)
         : base(type, transform, data, isWalking) { }
@@ -43,8 +43,8 @@ public class ParabolaPath : SampledPath
             return;
         }
         // If the height or the gravity is zero, the speed isn't a finite number, and the first step ends the path.
-        float rise = MathF.Sqrt(2 * MoveData.Y / Gravity);
-        mSpeed = new(MoveData.X / (2 * rise), rise * Gravity, MoveData.Z / (2 * rise));
+        float riseTime = MathF.Sqrt(2 * MoveData.Y / Gravity);
+        mSpeed = new(MoveData.X / (2 * riseTime), riseTime * Gravity, MoveData.Z / (2 * riseTime));
     }
 
     [Given] public float GetXSpeed() => mSpeed.X;

@@ -69,8 +69,9 @@ public sealed class PatrolPath : BasePath
             mIsStay = Time.ExactNow - mStartStayTime <= mPatrolDatas[mIndex].StayTime;
             return true;
         }
-        Vector3 rest = mPatrolDatas[NextWaypointIndex].Pos - transform.Position;
-        if (rest == Vector3.Zero)
+
+        Vector3 toWaypoint = mPatrolDatas[NextWaypointIndex].Pos - transform.Position;
+        if (toWaypoint == Vector3.Zero)
         {
             mIndex = NextWaypointIndex;
             GetDirSpeed();
@@ -78,7 +79,10 @@ public sealed class PatrolPath : BasePath
             mIsStay = true;
             return true;
         }
-        SetPosOffset(mDirSpeed.LengthSquared() > rest.LengthSquared() ? rest : mDirSpeed);
+
+        // Don't move beyond the waypoint.
+        bool isLastStep = mDirSpeed.LengthSquared() > toWaypoint.LengthSquared();
+        SetPosOffset(isLastStep ? toWaypoint : mDirSpeed);
         return true;
     }
 

@@ -12,8 +12,11 @@ namespace Kestrun;
 public sealed class PowerParabolaPath(Transform transform, JToken? data)
     : SampledPath(PathType.PowerParabola, transform, data)
 {
+    /// <summary>The height.</summary>
     private float mH;
+    /// <summary>Half of the duration, which is the time until the object is at its highest point.</summary>
     private float mFT;
+    /// <summary>The exponent.</summary>
     private float mP;
     private float mZSpeed;
 

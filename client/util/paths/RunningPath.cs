@@ -11,8 +11,11 @@ namespace Kestrun;
 public abstract class RunningPath(PathType type, Transform transform, JToken? data, Vector3 target)
     : TargetPath(type, transform, data, target)
 {
+    /// <summary>The speed at the start.</summary>
     private float mV0;
+    /// <summary>The acceleration.</summary>
     private float mA;
+    /// <summary>The distance from the start to the position after the previous step.</summary>
     private float mPreZ;
 
     public override void Start()

@@ -8,6 +8,7 @@ namespace Kestrun;
 public abstract class SampledPath(PathType type, Transform transform, JToken? data, bool isWalking = true)
     : BasePath(type, transform, data, isWalking)
 {
+    /// <summary>The sampled position of the previous step, relative to the start of the path.</summary>
     private Vector3 mPrePos;
 
     [Given] public abstract override Vector3 SamplePosition(float t);
@@ -27,6 +28,7 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
             Stop();
             return false;
         }
+
         Vector3 before = mPrePos;
         mPrePos = SamplePosition(intervalTime);
         if (!SetPosOffset(mPrePos - before))

@@ -9,7 +9,7 @@ namespace Kestrun;
 /// parameters are the height of the arc, and the gravity.
 /// </summary>
 public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector3 target)
-    : ParabolaPath(PathType.TargetParabola, transform, data, false)
+    : ParabolaPath(PathType.TargetParabola, transform, data, isWalking: false)
 {
     private float mHeight;
 
@@ -22,9 +22,11 @@ public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector
     public override void Start()
     {
         base.Start();
+        // Without a target, the object flies straight up and down.
+        bool hasTarget = target != Vector3.Zero;
         Vector3 toTarget = target - transform.Position;
-        float distance = target == Vector3.Zero ? 0 : new Vector2(toTarget.X, toTarget.Z).Length();
-        if (target != Vector3.Zero && toTarget != Vector3.Zero)
+        float distance = hasTarget ? new Vector2(toTarget.X, toTarget.Z).Length() : 0;
+        if (hasTarget && toTarget != Vector3.Zero)
             transform.Rotation = Angles.LookRotation(toTarget, Vector3.UnitY);
         MoveData = new(0, mHeight, distance);
         InitXYZV0();

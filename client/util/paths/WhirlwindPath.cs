@@ -27,6 +27,9 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     private float mDownSpeed;
     private float mStayTime;
     private float mOnGroundAtten;
+    /// <summary>
+    /// The time in seconds from the start until the object hit the ground, or 0 if it hasn't hit the ground yet.
+    /// </summary>
     private float mHitGroundTime;
     private float mGroundY;
 
@@ -60,22 +63,25 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
 
         Vector3 position = transform.Position;
         Vector3 center = targetPos;
+        // An object at the centre has no direction in which it could leave. Let it circle around a point beside it.
         if (MathHelper.Vector3EqualNoY(position, center, CENTER_TOLERANCE))
             center.Z += 1;
 
         Phase phase = GetPhase(intervalTime);
         Vector3 offset = GetRadialOffset(position, center, phase) + GetCircularOffset(position, center);
         offset.Y += GetVerticalOffset(position.Y - mGroundY, phase);
+
         if (mHitGroundTime != 0)
         {
-            float left = MathF.Pow(mOnGroundAtten, intervalTime - mHitGroundTime);
-            if (left < MIN_SPEED_FACTOR)
+            float speedFactor = MathF.Pow(mOnGroundAtten, intervalTime - mHitGroundTime);
+            if (speedFactor < MIN_SPEED_FACTOR)
             {
                 Stop();
                 return true;
             }
-            offset *= left;
+            offset *= speedFactor;
         }
+
         SetPosOffset(offset);
         onForward?.Invoke([center]);
         return true;
@@ -95,8 +101,9 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
         bool isLeaving = phase == Phase.Leaving;
         float radius = isLeaving ? LEAVING_RADIUS : mRadius;
         float speed = isLeaving ? mToTargetCircleSpeed * LEAVING_SPEED_FACTOR : mToTargetCircleSpeed;
-        Vector3 level = position with { Y = center.Y };
-        Vector3 toCircle = center + Vectors.NormalizeOrZero(level - center) * radius - level;
+        Vector3 positionAtCenterHeight = position with { Y = center.Y };
+        Vector3 fromCenter = Vectors.NormalizeOrZero(positionAtCenterHeight - center);
+        Vector3 toCircle = center + fromCenter * radius - positionAtCenterHeight;
         return Vectors.NormalizeOrZero(toCircle) * MathF.Min(speed * deltaTime, toCircle.Length());
     }
 
@@ -105,10 +112,11 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     /// </summary>
     private Vector3 GetCircularOffset(Vector3 position, Vector3 center)
     {
-        Vector3 arm = position - center;
-        float degrees = mAngleSpeed * deltaTime / (arm with { Y = 0 }).Length();
+        Vector3 fromCenter = position - center;
+        float horizontalDistance = (fromCenter with { Y = 0 }).Length();
+        float degrees = mAngleSpeed * deltaTime / horizontalDistance;
         Quaternion turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, float.DegreesToRadians(degrees));
-        return Vector3.Transform(arm, turn) - arm;
+        return Vector3.Transform(fromCenter, turn) - fromCenter;
     }
 
     private float GetVerticalOffset(float height, Phase phase) => phase switch

@@ -24,23 +24,35 @@ public static partial class CommonHelper
     /// <param name="lastPosition">The position that is as close to the target as an entity can walk.</param>
     public static bool CanReach(Vector3 sourcePosition, Vector3 targetPosition, float checkDis, out Vector3 lastPosition)
     {
-        const int MAX_STEPS = 11;
-        bool isComplete = NavMesh.CalculatePath(sourcePosition, targetPosition, NavMesh.ALL_AREAS, mPath) &&
-            mPath.Status == NavPathStatus.Complete;
-        if (mPath.Corners.Count > 0)
-            lastPosition = mPath.Corners[^1];
-        else
+        bool isPathFound = NavMesh.CalculatePath(sourcePosition, targetPosition, NavMesh.ALL_AREAS, mPath);
+        if (!isPathFound)
         {
-            bool isFound = NavMesh.FindClosestEdge(targetPosition, NavMesh.ALL_AREAS, out NavHit edge);
-            Vector3 step = Vectors.NormalizeOrZero(sourcePosition - targetPosition) * checkDis;
-            for (int i = 0; !isFound && checkDis > 0 && i < MAX_STEPS; i++)
-            {
-                targetPosition += step;
-                isFound = NavMesh.FindClosestEdge(targetPosition, NavMesh.ALL_AREAS, out edge);
-            }
-            lastPosition = isFound ? edge.Position : sourcePosition;
+            lastPosition = FindEdgeNearTarget(sourcePosition, targetPosition, checkDis) ?? sourcePosition;
+            return false;
         }
+        lastPosition = mPath.Corners[^1];
+        bool isComplete = mPath.Status == NavPathStatus.Complete;
         return isComplete && Vectors.AreClose(targetPosition with { Y = lastPosition.Y }, lastPosition);
+    }
+
+    private static Vector3? FindEdgeNearTarget(Vector3 sourcePosition, Vector3 targetPosition, float checkDis)
+    {
+        const int MAX_STEPS = 11;
+
+        if (NavMesh.FindClosestEdge(targetPosition, NavMesh.ALL_AREAS, out NavHit edge))
+            return edge.Position;
+        if (checkDis <= 0)
+            return null;
+
+        Vector3 step = Vectors.NormalizeOrZero(sourcePosition - targetPosition) * checkDis;
+        Vector3 position = targetPosition;
+        for (int i = 0; i < MAX_STEPS; i++)
+        {
+            position += step;
+            if (NavMesh.FindClosestEdge(position, NavMesh.ALL_AREAS, out edge))
+                return edge.Position;
+        }
+        return null;
     }
 
     /// <summary>
@@ -91,8 +103,9 @@ public static partial class CommonHelper
         // If the bodies overlap from the beginning, there is no contact point, and its position is zero.
         if (contact == Vector3.Zero)
             return center;
-        Vector3 offset = center - contact with { Y = center.Y };
-        float reach = offset.Length();
-        return reach < radius + distance ? center + Vectors.NormalizeOrZero(offset) * (radius - reach) : center;
+        Vector3 fromContact = center - contact with { Y = center.Y };
+        float contactDistance = fromContact.Length();
+        bool isReached = contactDistance < radius + distance;
+        return isReached ? center + Vectors.NormalizeOrZero(fromContact) * (radius - contactDistance) : center;
     }
 }

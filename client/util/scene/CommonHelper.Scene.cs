@@ -45,9 +45,15 @@ public static partial class CommonHelper
         if (t == null)
             return null;
         Transform? found = t.Find(childName);
-        for (int i = 0; found == null && i < t.ChildCount; i++)
+        if (found != null)
+            return found;
+        for (int i = 0; i < t.ChildCount; i++)
+        {
             found = FindChild(t.GetChild(i), childName);
-        return found;
+            if (found != null)
+                return found;
+        }
+        return null;
     }
 
     /// <summary>Returns all active nodes of a tree that have this name.</summary>
@@ -82,7 +88,7 @@ public static partial class CommonHelper
         if (includeRoot)
             action(obj);
         for (int i = 0; i < obj.Transform.ChildCount; i++)
-            ForEachChildren(obj.Transform.GetChild(i).SceneObject, action, true);
+            ForEachChildren(obj.Transform.GetChild(i).SceneObject, action, includeRoot: true);
     }
 
     public static void ForEachChildren(SceneObject? obj, string url, Action<SceneObject, string> action,
@@ -144,11 +150,12 @@ public static partial class CommonHelper
     public static AnimationClip[] GetAnimationClips(SceneObject go)
     {
         var clips = new List<AnimationClip>();
-        if (go.GetComponent<AnimationPlayer>().OrNull() is { } player)
+        AnimationPlayer? player = go.GetComponent<AnimationPlayer>();
+        if (player != null)
             clips.AddRange(player.Select(state => state.Clip));
-        AnimationClip? now = go.GetComponent<Animator>().OrNull()?.Clip;
-        if (now != null)
-            clips.Add(now);
+        AnimationClip? animatorClip = go.GetComponent<Animator>().OrNull()?.Clip;
+        if (animatorClip != null)
+            clips.Add(animatorClip);
         return [.. clips];
     }
 

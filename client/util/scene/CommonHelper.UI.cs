@@ -39,10 +39,11 @@ public static partial class CommonHelper
         SceneObject? parent = FindPopupParent();
         if (before == null || parent == null || before == parent)
             return;
+
         var popups = new List<MessagePanel>();
         before.GetInChildren(popups, inactive: true);
         foreach (MessagePanel popup in popups)
-            popup.Transform.SetParent(parent.Transform, false);
+            popup.Transform.SetParent(parent.Transform, keepWorld: false);
     }
 
     /// <summary>
@@ -53,7 +54,8 @@ public static partial class CommonHelper
     {
         SceneObject? loading = NullIfHidden(GetLoadingUICameraGO());
         SceneObject? game = NullIfHidden(SceneObject.Find(GAME_CAMERA));
-        SceneObject? top = loading != null && GetCameraDepth(loading) >= GetCameraDepth(game) ? loading : game;
+        bool isLoadingOnTop = loading != null && GetCameraDepth(loading) >= GetCameraDepth(game);
+        SceneObject? top = isLoadingOnTop ? loading : game;
         if (top == null)
             return null;
         Transform? layer = top.Transform.Find("PopupLayer");
@@ -86,23 +88,26 @@ public static partial class CommonHelper
             LogHelper.Error("ShowMsgPanel: can not create msg panel!");
             return null;
         }
+
         Transform t = panel.Transform;
         t.SetParent(parent.Transform);
         t.LocalPosition = Vector3.Zero;
         t.LocalScale = Vector3.One;
         t.Rotation = Quaternion.Identity;
+
         // The player's input is ignored while the scene changes, but this message needs an answer.
         SetEventSystemInputEnabled(true);
+        Action? onCancelClicked = cancelAction is null ? null : () => CloseAndInvoke(cancelAction);
         panel.AddComponent<MessagePanel>().Show(
-            text, () => Answer(action), cancelAction is null ? null : () => Answer(cancelAction),
+            text, () => CloseAndInvoke(action), onCancelClicked,
             confirmWord ?? MessagePanel.defaultTexts.Confirm, cancelWord ?? MessagePanel.defaultTexts.Cancel);
         return panel;
 
-        void Answer(Action? answer)
+        void CloseAndInvoke(Action? clickAction)
         {
             if (!dontDestroy)
                 EngineObject.Destroy(panel);
-            answer?.Invoke();
+            clickAction?.Invoke();
         }
     }
 
@@ -124,7 +129,7 @@ public static partial class CommonHelper
         {
             // The message can't be shown, so the player can't confirm it. Most callers try again after this method, so
             // wait a little to avoid a fast endless loop.
-            LogHelper.Error($"Nobody could be asked to confirm: {tips}");
+            LogHelper.Error($"The player couldn't be asked to confirm: {tips}");
             yield return Wait.RealSeconds(UNSEEN_CONFIRM_DELAY);
             yield break;
         }
@@ -150,9 +155,10 @@ public static partial class CommonHelper
             return null;
         var mask = new SceneObject("clickableMask", typeof(RectTransform), typeof(Image), typeof(Button));
         var rect = (RectTransform)mask.Transform;
-        rect.SetParent(parent.Transform, false);
+        rect.SetParent(parent.Transform, keepWorld: false);
         // With these anchors, the mask grows together with the window.
-        (rect.AnchorMin, rect.AnchorMax) = (Vector2.Zero, Vector2.One);
+        rect.AnchorMin = Vector2.Zero;
+        rect.AnchorMax = Vector2.One;
         SetSizeFullScreen(rect);
         mask.GetComponent<Image>()!.Color = Color.Clear;
         mask.GetComponent<Button>()!.Clicked += () => action?.Invoke();
@@ -172,17 +178,26 @@ public static partial class CommonHelper
     /// </summary>
     public static void SetSameRateScreenBg(RectTransform? rt)
     {
-        if (rt == null || FindBackground().OrNull() is not { } background)
+        if (rt == null)
             return;
-        Vector2 size = rt.Rect.Size, room = background.Rect.Size * background.LocalScale.Y;
-        rt.SetSize(size * MathF.Max(room.X / size.X, room.Y / size.Y));
+        RectTransform? background = FindBackground();
+        if (background == null)
+            return;
+
+        Vector2 size = rt.Rect.Size;
+        Vector2 backgroundSize = background.Rect.Size * background.LocalScale.Y;
+        float scale = MathF.Max(backgroundSize.X / size.X, backgroundSize.Y / size.Y);
+        rt.SetSize(size * scale);
         rt.LocalPosition = Vector3.Zero;
     }
 
     /// <summary>Makes a rectangle as wide as the background of the loading screen.</summary>
     public static void SetAssemblyLengthAdaptScreen(RectTransform? rt)
     {
-        if (rt != null && FindBackground().OrNull() is { } background)
+        if (rt == null)
+            return;
+        RectTransform? background = FindBackground();
+        if (background != null)
             rt.SetSize(rt.Rect.Size with { X = background.Rect.Size.X });
     }
 

@@ -13,7 +13,8 @@ public static partial class CommonHelper
     /// </summary>
     public static object? CreateInstance(string className, object?[]? parameters = null, string nameSpace = "Kestrun")
     {
-        if (typeof(CommonHelper).Assembly.GetType($"{nameSpace}.{className}") is not { } type)
+        Type? type = typeof(CommonHelper).Assembly.GetType($"{nameSpace}.{className}");
+        if (type == null)
             return null;
         try
         {

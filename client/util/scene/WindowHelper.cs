@@ -29,12 +29,15 @@ public static class WindowHelper
 
     /// <summary>The height in design units that is added at the top and at the bottom.</summary>
     public static float BorderHeight { get; private set; }
+
     // The next four properties are the edges of the area in which objects count as visible, in pixels from the middle
     // of the screen.
     [Given] public static float Left => -Right;
     public static float Right { get; private set; }
     [Given] public static float Bottom => -Top;
     public static float Top { get; private set; }
+
+    // The size of the screen in design units, rounded down.
     public static int ViewportWidth { get; private set; }
     public static int ViewportHeight { get; private set; }
 

@@ -26,7 +26,10 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
 
     public bool Check(StateMachine fsm)
     {
-        if (ParamName <= 0 || fsm.GetParam(ParamName) is not { } param)
+        if (ParamName <= 0)
+            return false;
+        Param? param = fsm.GetParam(ParamName);
+        if (param == null)
             return false;
 
         return param.Type switch

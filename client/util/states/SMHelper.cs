@@ -5,7 +5,7 @@ public static class SMHelper
 {
     public static void TransitionTo(StateMachine fsm, int srcStateName, int targetStateName,
         params Condition[] conditions) =>
-        TransitionTo(fsm, srcStateName, targetStateName, conditions, true);
+        TransitionTo(fsm, srcStateName, targetStateName, conditions, addInSameStateNameTransition: true);
 
     /// <summary>Makes a machine change from the source state to the target state when all conditions are met.</summary>
     /// <param name="addInSameStateNameTransition">
@@ -32,7 +32,8 @@ public static class SMHelper
     {
         transition = null;
         pipeline = null;
-        if (fsm.GetState(srcStateName) is not { } state)
+        BaseState? state = fsm.GetState(srcStateName);
+        if (state == null)
             return;
 
         if (addInSameStateNameTransition)

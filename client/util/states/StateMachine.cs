@@ -67,7 +67,8 @@ public sealed class StateMachine
 
     public void SetParamValue(int name, int value)
     {
-        if (GetParam(name) is not { } param)
+        Param? param = GetParam(name);
+        if (param == null)
             return;
         param.intValue = value;
         CurState?.DirtyState();
@@ -75,7 +76,8 @@ public sealed class StateMachine
 
     public void SetParamValue(int name, long value)
     {
-        if (GetParam(name) is not { } param)
+        Param? param = GetParam(name);
+        if (param == null)
             return;
         param.longValue = value;
         CurState?.DirtyState();
@@ -83,7 +85,8 @@ public sealed class StateMachine
 
     public void SetParamValue(int name, bool value)
     {
-        if (GetParam(name) is not { } param)
+        Param? param = GetParam(name);
+        if (param == null)
             return;
         param.boolValue = value;
         CurState?.DirtyState();
@@ -91,7 +94,8 @@ public sealed class StateMachine
 
     public void SetParamValue(int name, FuncParamHandler? value)
     {
-        if (GetParam(name) is not { } param)
+        Param? param = GetParam(name);
+        if (param == null)
             return;
         param.funcValue = value;
         CurState?.DirtyState();

@@ -52,13 +52,13 @@ public abstract class BaseTween(TweenType type)
     {
         if (started)
             return;
-        Restart(true);
+        Restart(start: true);
         OnStarted();
         Loop();
     }
 
     /// <summary>Sets the tween back to its start. It doesn't run until it is executed again.</summary>
-    public virtual void Reset() => Restart(false);
+    public virtual void Reset() => Restart(start: false);
 
     private void Restart(bool start)
     {

@@ -11,6 +11,7 @@ public sealed class ParallelTween() : ComposeTween(TweenType.Parallel)
         for (int i = mChild.Count - 1; i >= 0; i--)
         {
             BaseTween child = mChild[i];
+            // This starts the child in the first step, and has no effect later.
             if (!child.finished)
                 child.ExecuteInternal();
             allFinished &= child.finished;

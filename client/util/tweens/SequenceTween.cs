@@ -21,6 +21,7 @@ public sealed class SequenceTween() : ComposeTween(TweenType.Sequence)
             mChild[i].Loop();
 
         BaseTween current = mChild[mCurStep];
+        // This starts the child if it isn't running yet.
         if (!current.finished)
             current.ExecuteInternal();
         if (current.finished)

@@ -7,6 +7,7 @@ namespace Kestrun.Game;
 public sealed class TweenManager : FrameSingleton<TweenManager>
 {
     private readonly TweenPools mTweenPools = new();
+    /// <summary>The running tweens. A tween that is removed leaves null, until the end of the next update.</summary>
     private readonly List<BaseTween?> mTweenList = [];
     private readonly List<BaseTween> mTweensToPool = [];
     private bool mIsUpdating;
@@ -66,7 +67,8 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         mIsUpdating = true;
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
-            if (mTweenList[i] is { } tween)
+            BaseTween? tween = mTweenList[i];
+            if (tween != null)
                 UpdateTween(tween);
         }
         mIsUpdating = false;
@@ -83,10 +85,10 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
     /// </summary>
     private void UpdateTween(BaseTween tween)
     {
-        bool finished = tween.finished;
+        bool hadFinished = tween.finished;
         try
         {
-            if (finished)
+            if (hadFinished)
                 tween.OnFinished();
             else
                 tween.Loop();
@@ -95,7 +97,9 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         {
             LogHelper.Exception(e);
         }
-        if (finished && tween.ListIndex >= 0)
+        // OnFinished may have put the tween back into its pool already.
+        bool isInList = tween.ListIndex >= 0;
+        if (hadFinished && isInList)
             CollectTween(tween);
     }
 
@@ -104,10 +108,12 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         int count = 0;
         for (int i = 0; i < mTweenList.Count; i++)
         {
-            if (mTweenList[i] is not { } tween)
+            BaseTween? tween = mTweenList[i];
+            if (tween == null)
                 continue;
             tween.ListIndex = count;
-            mTweenList[count++] = tween;
+            mTweenList[count] = tween;
+            count++;
         }
         mTweenList.RemoveRange(count, mTweenList.Count - count);
     }
@@ -119,7 +125,8 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
     {
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
-            if (mTweenList[i] is { } tween)
+            BaseTween? tween = mTweenList[i];
+            if (tween != null)
                 CollectTween(tween);
         }
     }

@@ -5,6 +5,7 @@ internal sealed class TweenPools
 {
     private const int MAX_POOL_COUNT = 200;
 
+    /// <summary>One pool for each type. The index is the number of the type.</summary>
     private readonly Stack<BaseTween>[] mPools = [.. Enum.GetValues<TweenType>().Select(_ => new Stack<BaseTween>())];
 
     /// <summary>

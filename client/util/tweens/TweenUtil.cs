@@ -31,24 +31,28 @@ public static partial class TweenUtil
             return t;
         if (type is < EaseType.Linear or > EaseType.InOutCirc)
             return 0;
-        (int shape, int variant) = Math.DivRem((int)type - (int)EaseType.InQuad, 3);
+
+        // The enum lists the three types of each shape one after the other: In, Out, InOut.
+        int variant = (type - EaseType.InQuad) % 3;
+        EaseType inType = type - variant;
         return variant switch
         {
-            0 => SpeedUp(shape, t),
-            1 => 1 - SpeedUp(shape, 1 - t),
-            _ => t < 0.5f ? SpeedUp(shape, 2 * t) / 2 : 1 - SpeedUp(shape, 2 - 2 * t) / 2,
+            0 => EaseIn(inType, t),
+            1 => 1 - EaseIn(inType, 1 - t),
+            _ => t < 0.5f ? EaseIn(inType, 2 * t) / 2 : 1 - EaseIn(inType, 2 - 2 * t) / 2,
         };
     }
 
-    private static float SpeedUp(int shape, float t) => shape switch
+    private static float EaseIn(EaseType inType, float t) => inType switch
     {
-        0 => t * t,
-        1 => t * t * t,
-        2 => t * t * t * t,
-        3 => t * t * t * t * t,
-        4 => 1 - MathF.Cos(t * MathF.PI / 2),
+        EaseType.InQuad => t * t,
+        EaseType.InCubic => t * t * t,
+        EaseType.InQuart => t * t * t * t,
+        EaseType.InQuint => t * t * t * t * t,
+        EaseType.InSine => 1 - MathF.Cos(t * MathF.PI / 2),
         // This curve begins at 0.001 instead of 0.
-        5 => MathF.Pow(2, 10 * (t - 1)),
-        _ => 1 - MathF.Sqrt(1 - t * t),
+        EaseType.InExpo => MathF.Pow(2, 10 * (t - 1)),
+        EaseType.InCirc => 1 - MathF.Sqrt(1 - t * t),
+        _ => throw new ArgumentOutOfRangeException(nameof(inType)),
     };
 }

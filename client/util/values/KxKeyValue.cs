@@ -12,7 +12,11 @@ public sealed class KxKeyValue
     public object? value
     {
         get => mIsNumber ? mNumber : mValue;
-        set => (mValue, mIsNumber) = (value, false);
+        set
+        {
+            mValue = value;
+            mIsNumber = false;
+        }
     }
 
     public KxKeyValue()
@@ -28,7 +32,12 @@ public sealed class KxKeyValue
     /// <summary>
     /// Sets a number. Use this for values that change in every frame, because it creates no object for the number.
     /// </summary>
-    public void SetNumber(float number) => (mValue, mNumber, mIsNumber) = (null, number, true);
+    public void SetNumber(float number)
+    {
+        mValue = null;
+        mNumber = number;
+        mIsNumber = true;
+    }
 
     public bool TryGetNumber(out float number)
     {

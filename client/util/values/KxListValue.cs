@@ -20,6 +20,7 @@ public sealed class KxListValue
     private readonly List<KxKeyValue> mKeyValues = [];
     /// <summary>Records that were removed from the list and can be used again.</summary>
     private readonly Queue<KxKeyValue> mCache = [];
+    /// <summary>The position of the next record that is added without a name.</summary>
     private int mIndex = 1;
 
     /// <summary>Returns the list itself, not a copy.</summary>
@@ -38,7 +39,8 @@ public sealed class KxListValue
     {
         while (mIndex >= KEYSTR.Count)
             KEYSTR.Add(KEYSTR.Count.ToString(CultureInfo.InvariantCulture));
-        AddValue(KEYSTR[mIndex++], value);
+        AddValue(KEYSTR[mIndex], value);
+        mIndex++;
     }
 
     public void UpdateID(object? value) => AddValue(ID_DEFINE, value);

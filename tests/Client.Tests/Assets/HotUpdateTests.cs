@@ -155,7 +155,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void An_update_with_the_signature_of_another_publisher_is_refused()
     {
-        ExpectErrors("signature", "UI camera", "Nobody could be asked");
+        ExpectErrors("signature", "UI camera", "The player couldn't be asked");
         mGame.PublishVersion2();
         GlobalContext.Init(ContextType.Start);
         KeyValueConfig platform = GlobalContext.logManager.GetPlatFormCfg();
@@ -176,7 +176,7 @@ public sealed class HotUpdateTests : WorldTest
     public void Old_content_with_a_new_number_is_only_accepted_if_the_publisher_has_signed_that_number(
         ulong signedVersion, bool isAccepted)
     {
-        ExpectErrors("signature", "UI camera", "Nobody could be asked");
+        ExpectErrors("signature", "UI camera", "The player couldn't be asked");
         mGame.PublishVersion1AsVersion2(signedVersion);
         GlobalContext.Init(ContextType.Start);
         // The record is in the folder in which updates are unpacked.
@@ -335,7 +335,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void A_download_with_one_wrong_bit_is_downloaded_again_at_the_next_login()
     {
-        ExpectErrors("damaged", "UI camera", "Nobody could be asked");
+        ExpectErrors("damaged", "UI camera", "The player couldn't be asked");
         mGame.PublishVersion2();
         StartClient();
         string file = Path.Combine(mGame.WritableFolder, "Resources/resources_part3.assets");
@@ -385,7 +385,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void An_error_names_a_damaged_file_of_the_package_and_asks_for_a_new_installation()
     {
-        ExpectErrors("damaged", "UI camera", "Nobody could be asked");
+        ExpectErrors("damaged", "UI camera", "The player couldn't be asked");
         string file = Path.Combine(mGame.PackageFolder, "Windows/Resources/resources_part4.assets");
         FlipBit(file, "part 4");
 

@@ -17,7 +17,7 @@ public sealed class MoveTests : StageTest
     public MoveTests()
     {
         Open("resources_prefab_role*");
-        Ground.Lay((-20, 10), (15, 20));
+        Ground.CreateStrips((-20, 10), (15, 20));
         mRam = Being.Make(Scene, 1);
     }
 

@@ -23,7 +23,7 @@ public sealed class TrackTests : StageTest
     public TrackTests()
     {
         Open("resources_prefab_role*");
-        Ground.Lay(20);
+        Ground.Create(20);
         mRam = Being.Make(Scene, 1);
         mRam.Become(RAM, default);
     }

@@ -14,7 +14,7 @@ public sealed class RoamingTests : WorldTest
 
     public RoamingTests()
     {
-        Ground.Lay(20);
+        Ground.Create(20);
         mView = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform;
         mWalker = new SceneObject("walker", typeof(NavAgent)).AddComponent<SceneRoamingController>();
         Step();

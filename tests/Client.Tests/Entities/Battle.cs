@@ -51,7 +51,7 @@ internal sealed class Battle
     /// <summary>A meadow and a camera that has all of it in view.</summary>
     public static void Prepare()
     {
-        Ground.Lay(REACH + 1);
+        Ground.Create(REACH + 1);
         WindowHelper.InitSceen();
         var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
         camera.Transform.Position = new(0, 30, -40);

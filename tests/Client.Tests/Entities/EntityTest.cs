@@ -20,7 +20,7 @@ public abstract class EntityTest : StageTest
     protected EntityTest()
     {
         WindowHelper.InitSceen();
-        Ground.Lay(20);
+        Ground.Create(20);
         (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
         GlobalContext.loginManager.playerInfo.UpdateProps(
             new Dictionary<string, object?> { [PropDefine.hpMax] = 1000, [PropDefine.hp] = 1000L });

@@ -197,7 +197,7 @@ public sealed class EffectTests : StageTest
     [Fact]
     public void A_ring_lies_on_the_ground_below_the_place_that_it_is_given()
     {
-        Ground.Lay(20);
+        Ground.Create(20);
         BaseEffect ring = Add(new() { effectId = 4, isStickFloor = true });
         ring.SetInitialParent(GlobalContext.effectParent.Transform);
         ring.SetIntialTransform(new(2, 3, 4), Quaternion.Identity);

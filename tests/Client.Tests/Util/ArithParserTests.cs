@@ -20,24 +20,30 @@ public class ArithParserTests : WorldTest
     {
         var parser = new DefalutParser();
         parser.SetProp("base", 3);
+        string key = formula[..formula.IndexOf(' ')];
 
         Assert.Equal(expected, parser.Parse(formula));
-        Assert.Equal(formula[..formula.IndexOf(' ')], parser.resultKey);
-        Assert.Equal(expected, parser.GetValue(parser.resultKey));
+
+        Assert.Equal(key, parser.resultKey);
+        Assert.Equal(expected, parser.GetValue(key));
     }
 
-    // The tables hold formulas written for these readings.
+    /// <summary>Formulas in the tables rely on these results.</summary>
     [Theory]
+    // The minus sign belongs to the number, because it doesn't follow a number or a name.
     [InlineData("x = (2)-1", -1)]
+    // The name of a variable has no digits, so this is the variable "hp" and the number 2.
     [InlineData("x = hp2", 2)]
     [InlineData("x = 1 = 2", 2)]
+    // There is no value at all.
     [InlineData("x =", 0)]
-    public void Values_without_an_operator_between_them_give_the_last_one(string formula, float expected)
+    public void A_formula_that_lacks_an_operator_is_reported_and_returns_its_last_value(string formula, float expected)
     {
         var parser = new DefalutParser();
         parser.SetProp("hp", 50);
 
         Assert.Equal(expected, parser.Parse(formula));
+
         Assert.Equal(expected, parser.GetValue("x"));
         Assert.Equal(1, CountErrors("表达式格式错误"));
     }
@@ -48,7 +54,7 @@ public class ArithParserTests : WorldTest
     [InlineData("x = 5 , y", "Lexical:表达式格式错误")]
     [InlineData("x = 攻击", "Lexical:表达式格式错误")]
     [InlineData("x = 5 ( 3", "未知操作符 (")]
-    public void A_malformed_formula_is_reported_each_time_and_worth_0(string formula, string error)
+    public void An_invalid_formula_returns_0_and_is_reported_each_time(string formula, string error)
     {
         var parser = new DefalutParser();
         parser.SetProp("y", 1);
@@ -56,41 +62,49 @@ public class ArithParserTests : WorldTest
 
         parser.Parse(formula);
         Assert.Equal(0, parser.Parse(formula));
+
         Assert.Equal(0, parser.GetValue("x"));
         Assert.Equal(2, CountErrors(error));
     }
 
     [Fact]
-    public void A_closing_parenthesis_too_many_is_an_error() =>
+    public void An_unmatched_closing_parenthesis_throws_an_exception() =>
         Assert.Throws<FormatException>(() => new DefalutParser().Parse("x = 1 + 2)"));
 
     [Fact]
-    public void The_first_piece_is_the_key()
+    public void The_first_part_of_a_formula_is_its_key()
     {
         var parser = new DefalutParser();
         parser.SetProp("base", 3);
 
+        // Without an equals sign, the first part is also a part of the expression.
         Assert.Equal(6, parser.Parse("base * 2"));
         Assert.Equal(6, parser.GetValue("base"));
+
+        // Other parts before the equals sign are ignored.
         parser.Parse("a b = 3");
         Assert.Equal(3, parser.GetValue("a"));
+
+        // An empty formula has no key and no value.
         Assert.Equal(0, parser.Parse("  "));
         Assert.Equal(0, parser.Parse(null));
     }
 
     [Fact]
-    public void Variables_are_looked_up_afresh_each_time()
+    public void A_formula_uses_the_current_values_of_its_variables()
     {
+        const string FORMULA = "dmg = unset_power + 1";
         var parser = new DefalutParser();
 
-        Assert.Equal(1, parser.Parse("dmg = unset_power + 1"));
+        Assert.Equal(1, parser.Parse(FORMULA));
         Assert.Equal(1, CountErrors("Can't find the keyword unset_power"));
+
         parser.SetProp("unset_power", 4);
-        Assert.Equal(5, parser.Parse("dmg = unset_power + 1"));
+        Assert.Equal(5, parser.Parse(FORMULA));
     }
 
     [Fact]
-    public void Whole_results_round_down()
+    public void ParseToInt_rounds_the_result_down()
     {
         Assert.Equal(-1, new DefalutParser().ParseToInt("x = -0.5"));
         Assert.Equal(2, new DefalutParser().ParseToInt("x = 2.9"));
@@ -101,6 +115,7 @@ public class ArithParserTests : WorldTest
     {
         var parser = new DefalutParser();
         parser.SetProp("atk", 10);
+
         Allocations.AssertNone(() => parser.Parse("dmg = (atk * 1.5 - 3) ^ 2 / 4"));
     }
 }

@@ -7,31 +7,38 @@ namespace Kestrun.Tests.Util;
 
 public class JsonHelperTests : WorldTest
 {
-    private static JsonValue Json(string text) => JsonValue.Parse(text)!;
+    private static JsonValue Parse(string text) => JsonValue.Parse(text)!;
 
     [Fact]
-    public void Members_are_read_by_their_type()
+    public void Members_are_read_as_the_type_that_the_caller_needs()
     {
-        JsonValue data = Json("""{"i":3,"f":1.5,"b":true,"s":"2026-01-02T03:04:05","a":[1,2.5,3],"n":null}""");
-        Assert.Equal(3, JsonHelper.GetInt(data, "i"));
-        Assert.Equal(3, JsonHelper.GetFloat(data, "i"));
-        Assert.Equal(1.5, JsonHelper.GetDouble(data, "f"));
-        Assert.True(JsonHelper.GetBool(data, "b"));
-        Assert.Equal("2026-01-02T03:04:05", JsonHelper.GetString(data, "s"));
-        Assert.Equal(new Vector3(1, 2.5f, 3), JsonHelper.GetVector3(data, "a"));
-        Assert.Equal([1, 2.5f, 3], JsonHelper.GetFloatArray(data, "a")!);
-        Assert.Equal("1 2.5 3", string.Join(" ", JsonHelper.ConvertStringArray(data, "a")!));
-        Assert.Null(JsonHelper.GetString(data, "n"));
+        JsonValue data = Parse("""
+            {
+                "integer": 3, "fraction": 1.5, "flag": true, "date": "2026-01-02T03:04:05",
+                "array": [1, 2.5, 3], "nothing": null
+            }
+            """);
+
+        Assert.Equal(3, JsonHelper.GetInt(data, "integer"));
+        Assert.Equal(3, JsonHelper.GetFloat(data, "integer"));
+        Assert.Equal(1.5, JsonHelper.GetDouble(data, "fraction"));
+        Assert.True(JsonHelper.GetBool(data, "flag"));
+        Assert.Equal("2026-01-02T03:04:05", JsonHelper.GetString(data, "date"));
+        Assert.Equal(new Vector3(1, 2.5f, 3), JsonHelper.GetVector3(data, "array"));
+        Assert.Equal([1, 2.5f, 3], JsonHelper.GetFloatArray(data, "array")!);
+        Assert.Equal<IEnumerable<string?>>(["1", "2.5", "3"], JsonHelper.ConvertStringArray(data, "array"));
+        Assert.Null(JsonHelper.GetString(data, "nothing"));
     }
 
     [Fact]
-    public void An_integer_beyond_64_bits_is_read_as_a_broken_number() =>
-        Assert.Equal(1e20, JsonHelper.GetDouble(Json("""{"n":100000000000000000000}"""), "n"));
+    public void An_integer_of_more_than_64_bits_is_read_as_a_double() =>
+        Assert.Equal(1e20, JsonHelper.GetDouble(Parse("""{"n":100000000000000000000}"""), "n"));
 
     [Fact]
-    public void A_missing_member_has_a_default_of_its_own()
+    public void Each_type_has_its_own_default_for_a_missing_member()
     {
-        JsonValue data = Json("{}");
+        JsonValue data = Parse("{}");
+
         Assert.Equal(-1, JsonHelper.GetFloat(data, "k"));
         Assert.Equal(0, JsonHelper.GetInt(data, "k"));
         Assert.Equal(0, JsonHelper.GetDouble(data, "k"));
@@ -44,40 +51,59 @@ public class JsonHelperTests : WorldTest
     }
 
     [Fact]
-    public void A_member_of_the_wrong_kind_is_logged()
+    public void A_member_of_the_wrong_type_is_reported_and_converted_if_possible()
     {
-        JsonValue data = Json("""{"big":5000000000,"short":[1,2],"v":{"x":1,"y":2,"z":3},"s":"x"}""");
+        JsonValue data = Parse("""
+            {
+                "longInteger": 5000000000, "twoNumbers": [1, 2], "vectorObject": { "x": 1, "y": 2, "z": 3 }, "text": "x"
+            }
+            """);
 
-        Assert.Equal(0, JsonHelper.GetFloat(data, "big"));
+        Assert.Equal(0, JsonHelper.GetFloat(data, "longInteger"));
         Assert.Equal(1, CountErrors("JsonHelper GetFloat 参数jsonData必须是int或者double类型"));
-        Assert.Equal(Vector3.Zero, JsonHelper.GetVector3(data, "short"));
+
+        Assert.Equal(Vector3.Zero, JsonHelper.GetVector3(data, "twoNumbers"));
         Assert.Equal(1, CountErrors("JsonHelper:ConvertToVector3 failure"));
-        Assert.Equal(new Vector3(1, 2, 3), JsonHelper.GetVector3(data, "v"));
+
+        // GetVector3 expects an array, but can also convert an object.
+        Assert.Equal(new Vector3(1, 2, 3), JsonHelper.GetVector3(data, "vectorObject"));
         Assert.Equal(1, CountErrors("JsonHelper GetArray 对应的key值不是array类型"));
-        Assert.Throws<InvalidOperationException>(() => JsonHelper.GetBool(data, "s"));
-        Assert.Throws<InvalidOperationException>(() => JsonHelper.GetFloatArray(data, "s"));
-        Assert.Null(JsonHelper.GetIntArray(data["s"]));
+
+        Assert.Throws<InvalidOperationException>(() => JsonHelper.GetBool(data, "text"));
+        Assert.Throws<InvalidOperationException>(() => JsonHelper.GetFloatArray(data, "text"));
+        Assert.Null(JsonHelper.GetIntArray(data["text"]));
     }
 
     [Theory]
     [InlineData("[1,2,3,4]", 1, 2, 3)]
     [InlineData("""{"x":1}""", 1, 0, 0)]
-    [InlineData("[1,2]", 0, 0, 0)]
-    [InlineData("7", 0, 0, 0)]
-    public void Both_kinds_of_JSON_give_the_same_vector(string text, float x, float y, float z)
+    public void A_JsonValue_and_a_JToken_are_converted_to_the_same_vector(string text, float x, float y, float z)
     {
-        bool isVector = new Vector3(x, y, z) != Vector3.Zero;
-        Assert.Equal(new Vector3(x, y, z), JsonHelper.ConvertToVector3(Json(text)));
-        Assert.Equal(new Vector3(x, y, z), JsonHelper.ConvertToVector3(JToken.Parse(text)));
-        Assert.Equal(isVector ? 0 : 2, CountErrors("JsonHelper:ConvertToVector3 failure"));
+        Vector3 expected = new(x, y, z);
+
+        Assert.Equal(expected, JsonHelper.ConvertToVector3(Parse(text)));
+        Assert.Equal(expected, JsonHelper.ConvertToVector3(JToken.Parse(text)));
+        Assert.Equal(0, CountErrors("JsonHelper:ConvertToVector3 failure"));
+    }
+
+    [Theory]
+    [InlineData("[1,2]")]
+    [InlineData("7")]
+    public void A_value_that_isnt_a_vector_is_reported_and_converted_to_zero(string text)
+    {
+        Assert.Equal(Vector3.Zero, JsonHelper.ConvertToVector3(Parse(text)));
+        Assert.Equal(Vector3.Zero, JsonHelper.ConvertToVector3(JToken.Parse(text)));
+        Assert.Equal(2, CountErrors("JsonHelper:ConvertToVector3 failure"));
     }
 
     [Fact]
-    public void Saving_makes_the_objects_on_the_way()
+    public void SaveJsonData_creates_the_missing_objects_on_the_path()
     {
-        JsonValue root = Json("{}");
+        JsonValue root = Parse("{}");
+
         JsonHelper.SaveJsonData(root, "a/b/c", 5);
         Assert.Equal("""{"a":{"b":{"c":5}}}""", root.ToJson());
+
         JsonHelper.SaveJsonData(root, "a/b/c", "six");
         JsonHelper.SaveJsonData(root, "a/d", 0.5);
         Assert.Equal("""{"a":{"b":{"c":"six"},"d":0.5}}""", root.ToJson());
@@ -89,38 +115,43 @@ public class JsonHelperTests : WorldTest
     [InlineData("""{"b":2}""", "b", "{}")]
     [InlineData("""{"a":1}""", "b", """{"a":1}""")]
     [InlineData("""{"q\"b":2,"a":1}""", "q\"b", """{"a":1}""")]
-    public void Deleting_a_member_gives_a_copy_without_it(string text, string key, string expected) =>
-        Assert.Equal(expected, JsonHelper.DeleteKey(Json(text), key)!.ToJson());
+    public void DeleteKey_returns_a_copy_without_the_member(string text, string key, string expected) =>
+        Assert.Equal(expected, JsonHelper.DeleteKey(Parse(text), key)!.ToJson());
 
     [Fact]
-    public void The_object_that_lost_a_member_keeps_a_mark()
+    public void DeleteKey_marks_the_member_as_deleted_in_the_original_object()
     {
-        JsonValue data = Json("""{"a":1,"b":2}""");
+        JsonValue data = Parse("""{"a":1,"b":2}""");
+
         JsonHelper.DeleteKey(data, "b");
+
         Assert.Equal("[b] deleted", JsonHelper.GetString(data, "b"));
     }
 
     [Fact]
-    public void Deletions_at_every_depth_hold_whatever_their_order()
+    public void Members_at_any_depth_can_be_deleted_in_any_order()
     {
         const string TEXT = """{"a":1,"b":{"c":2,"d":{"e":3,"f":4,"g":5}},"h":6}""";
-        string[] paths = ["a", "b/c", "b/d/e", "nowhere/x", "b/d/f", "h/deeper"];
+        string[] paths = ["a", "b/c", "b/d/e", "missing/x", "b/d/f", "h/deeper"];
+
         foreach (string[] order in new string[][] { paths, [.. Enumerable.Reverse(paths)] })
-            Assert.Equal("""{"b":{"d":{"g":5}},"h":6}""", JsonHelper.DeleteKeyPaths(Json(TEXT), order)!.ToJson());
+            Assert.Equal("""{"b":{"d":{"g":5}},"h":6}""", JsonHelper.DeleteKeyPaths(Parse(TEXT), order)!.ToJson());
     }
 
     [Fact]
-    public void Elements_are_found_and_left_out_by_a_member()
+    public void Array_elements_are_found_and_removed_by_the_value_of_a_member()
     {
-        JsonValue data = Json("""[{"id":1},null,{"id":"2"},{"id":3}]""");
+        JsonValue data = Parse("""[{"id":1},null,{"id":"2"},{"id":3}]""");
+
         Assert.Equal(2, JsonHelper.GetArrDataIndex(data, "id", "2"));
         Assert.Equal(-1, JsonHelper.GetArrDataIndex(data, "id", "9"));
+
         Assert.Equal("""[null,{"id":"2"}]""", JsonHelper.DeleteArrKey(data, ["1", "3"], "id").ToJson());
         Assert.Same(data, JsonHelper.DeleteArrKey(data, [], "id"));
     }
 
     [Fact]
-    public void Text_resources_become_dictionaries()
+    public void A_text_resource_is_read_as_a_dictionary_of_its_members()
     {
         ResourceHelper.Loader = (path, _, _) => path switch
         {
@@ -128,9 +159,12 @@ public class JsonHelperTests : WorldTest
             "bad.txt" => new TextAsset("bad", """{"b":"""u8.ToArray()),
             _ => null,
         };
+
         Assert.Equal(["b", "a"], JsonHelper.ParseJsonFile("good.txt").Keys);
         Assert.Equal(2, (int)JsonHelper.ParseJsonFileEx("good.txt")["a"]);
+
         Assert.Empty(JsonHelper.ParseJsonFile("missing.txt"));
+
         Assert.Empty(JsonHelper.ParseJsonFile("bad.txt"));
         Assert.Empty(JsonHelper.ParseJsonFileEx("bad.txt"));
         Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFile bad.txt error "));

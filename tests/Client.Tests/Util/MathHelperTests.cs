@@ -7,18 +7,19 @@ namespace Kestrun.Tests.Util;
 public class MathHelperTests : WorldTest
 {
     [Fact]
-    public void Numbers_are_equal_when_less_than_epsilon_apart()
+    public void Numbers_are_equal_if_they_differ_by_less_than_epsilon()
     {
+        // The default epsilon is 0.0001.
         Assert.True(MathHelper.FloatEqual(1, 1.00009f));
         Assert.False(MathHelper.FloatEqual(1, 1.0002f));
-        Assert.False(MathHelper.FloatEqual(1, 1, 0));
+        Assert.False(MathHelper.FloatEqual(1, 1, epsilon: 0));
         Assert.False(MathHelper.FloatEqual(float.NaN, float.NaN));
         Assert.True(MathHelper.Vector3EqualNoY(new(1, 5, 2), new(1, -7, 2)));
         Assert.False(MathHelper.QuaternionEqual(Quaternion.Identity, -Quaternion.Identity));
     }
 
     [Fact]
-    public void Arrays_are_equal_by_length_and_elements()
+    public void Arrays_are_equal_if_their_lengths_and_elements_are_equal()
     {
         Assert.True(MathHelper.FloatArrayEqual(null, null));
         Assert.False(MathHelper.FloatArrayEqual(null, []));
@@ -28,50 +29,68 @@ public class MathHelperTests : WorldTest
     }
 
     [Fact]
-    public void Arrays_of_the_right_length_are_vectors_and_colours()
+    public void Arrays_are_converted_to_vectors_if_they_have_the_right_length()
     {
         Assert.Equal(new Vector3(1, 2, 3), MathHelper.ToVector3([1, 2, 3]));
         Assert.Equal(Vector3.Zero, MathHelper.ToVector3([1, 2, 3, 4]));
+
         Assert.Equal(new Vector2(1, 2), MathHelper.Vector2([1f, 2f]));
         Assert.Equal(Vector2.Zero, MathHelper.Vector2([1f, 2f, 3f]));
         Assert.Equal(1, CountErrors("传入的float[]无法转为Vector2."));
+    }
+
+    [Fact]
+    public void Arrays_are_converted_to_colours_and_back()
+    {
+        // Only the lowest 8 bits of each number count, so the alpha 256 is 0. The fifth number is ignored.
         Assert.Equal(new Color(1, 0, 128 / 255f, 0), MathHelper.Color([255, 0, 128, 256, 7]));
         Assert.Equal(Color.White, MathHelper.Color([255, 0, 128]));
         Assert.Equal([255, 127, 254, 0], MathHelper.Int4Array(new(1, 0.5f, 0.999f, 0)));
     }
 
     [Theory]
-    [InlineData(1, 0, 0, 0, 0x3F800000)]
-    [InlineData(0, 1, 0, 0, 0x3B808081)]
-    [InlineData(0, 0, 1, 0, 0x37810182)]
-    [InlineData(0, 0, 0, 1, 0x31D5F88C)]
-    public void Packed_colours_have_the_weights_of_the_shaders(float r, float g, float b, float a, int bits) =>
-        Assert.Equal(bits, BitConverter.SingleToInt32Bits(MathHelper.PackColorToFloat(r, g, b, a)));
+    [InlineData(1, 0, 0, 0, 1)]
+    [InlineData(0, 1, 0, 0, 1 / 255f)]
+    [InlineData(0, 0, 1, 0, 1 / 65025f)]
+    [InlineData(0, 0, 0, 1, 1 / 160581375f)]
+    public void PackColorToFloat_uses_the_factors_that_the_shaders_expect(
+        float r, float g, float b, float a, float expected)
+    {
+        float packed = MathHelper.PackColorToFloat(r, g, b, a);
+
+        // Compare the bits, because even the smallest difference would change the colour.
+        Assert.Equal(BitConverter.SingleToInt32Bits(expected), BitConverter.SingleToInt32Bits(packed));
+    }
 
     [Theory]
+    // This box reaches from -1 to 1 along x, from -0.5 to 1.5 along y, and from 0 to 4 along z.
     [InlineData(1, 4, 2, 0.5f, 0.9f, 1.4f, 3.9f, true)]
     [InlineData(1, 4, 2, 0.5f, 0, 1.6f, 2, false)]
     [InlineData(1, 4, 2, 0.5f, 0, 0, -0.1f, false)]
-    // Without width it holds only its plane, and without height and depth only a line.
+    // A box without a width is a plane, and a box that has only a width is a line.
     [InlineData(0, 4, 2, 0.5f, 0, 1, 2, true)]
     [InlineData(0, 4, 2, 0.5f, 0.1f, 1, 2, false)]
     [InlineData(1, 0, 0, 0, 0.5f, 0, 0, true)]
     [InlineData(1, 0, 0, 0, 0.5f, 0, 3, false)]
-    public void A_box_before_an_object_holds_what_lies_in_it(
+    public void A_point_is_found_in_the_box_in_front_of_an_object(
         float width, float distance, float height, float below, float x, float y, float z, bool isInside)
     {
         Transform body = new SceneObject("body").Transform;
         Assert.Equal(isInside, MathHelper.Cubecollision(body, new(x, y, z), width, distance, height, below));
+
+        // The result is the same when the object has moved and turned. The box is a little wider here, because the
+        // corners are rounded.
         body.Position = new(500, 0, -300);
         body.EulerAngles = new(0, 30, 0);
-        Vector3 turned = body.TransformPoint(new(x, y, z));
-        Assert.Equal(isInside, MathHelper.Cubecollision(body, turned, width * 1.001f, distance, height, below));
+        Vector3 point = body.TransformPoint(new(x, y, z));
+        Assert.Equal(isInside, MathHelper.Cubecollision(body, point, width * 1.001f, distance, height, below));
     }
 
     [Fact]
-    public void Rectangles_are_cut_and_grown()
+    public void Rectangles_can_be_cut_and_enlarged()
     {
         var rect = new Rect(0, 0, 10, 10);
+
         Assert.Equal(new(0, 2, 10, 8), MathHelper.OffsetTop(rect, 2));
         Assert.Equal(new(0, 0, 10, 12), MathHelper.OffsetBottom(rect, 2));
         Assert.Equal(new(2, 0, 8, 10), MathHelper.OffsetLeft(rect, 2));
@@ -82,24 +101,39 @@ public class MathHelperTests : WorldTest
     }
 
     [Fact]
-    public void A_curve_stays_between_its_ends()
+    public void A_Bezier_curve_leads_from_the_first_point_to_the_last()
     {
-        Vector3 p0 = new(0, 0, 0), p1 = new(0, 1, 0), p2 = new(1, 1, 0), p3 = new(1, 0, 0);
+        Vector3 p0 = new(0, 0, 0);
+        Vector3 p1 = new(0, 1, 0);
+        Vector3 p2 = new(1, 1, 0);
+        Vector3 p3 = new(1, 0, 0);
+
+        // A time before the start or after the end has no effect.
         Assert.Equal(p0, MathHelper.GetBezierPoint(p0, p1, p2, p3, -1));
         Assert.Equal(p3, MathHelper.GetBezierPoint(p0, p1, p2, p3, 2));
+
         Assert.Equal(new(0.5f, 0.75f, 0), MathHelper.GetBezierPoint(p0, p1, p2, p3, 0.5f));
         Assert.Equal(new(1.5f, 0, 0), MathHelper.GetBezierVelocity(p0, p1, p2, p3, 0.5f));
     }
 
     [Fact]
-    public void Lines_cross_also_at_their_ends()
+    public void Lines_intersect_between_or_at_their_ends()
     {
-        Assert.True(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(1, -1), new(1, 1, 9), out var at));
-        Assert.Equal(new(1, 0), at);
-        Assert.True(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(2, 0), new(2, 5, 0), out _));
-        Assert.False(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(3, -1), new(3, 1, 0), out _));
-        Assert.False(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(0, 1), new(2, 1, 0), out at));
-        Assert.Equal(Vector2.Zero, at);
+        Vector2 start = new(0, 0);
+        Vector2 end = new(2, 0);
+
+        // The z of the last point is ignored.
+        Assert.True(MathHelper.LineSegmentsIntersection(start, end, new(1, -1), new(1, 1, 9), out Vector2 intersection));
+        Assert.Equal(new(1, 0), intersection);
+
+        Assert.True(MathHelper.LineSegmentsIntersection(start, end, end, new(2, 5, 0), out _));
+
+        // The first line ends before the other one.
+        Assert.False(MathHelper.LineSegmentsIntersection(start, end, new(3, -1), new(3, 1, 0), out _));
+
+        // The lines are parallel.
+        Assert.False(MathHelper.LineSegmentsIntersection(start, end, new(0, 1), new(2, 1, 0), out intersection));
+        Assert.Equal(Vector2.Zero, intersection);
     }
 
     private class Frame
@@ -116,23 +150,29 @@ public class MathHelperTests : WorldTest
     }
 
     [Fact]
-    public void A_deep_copy_shares_nothing_but_texts()
+    public void A_deep_copy_has_equal_values_but_its_own_objects()
     {
         var frame = new EffectFrame { Time = 3, Name = null, Points = { new float[] { 1, 2 } }, Offset = Vector3.One };
+
         EffectFrame copy = MathHelper.DeepClone(frame);
 
-        Assert.Equal((3, "default", Vector3.One), (copy.Time, copy.Name, copy.Offset));
+        Assert.Equal(3, copy.Time);
+        Assert.Equal(Vector3.One, copy.Offset);
         Assert.Equal([1, 2], copy.Points[0]);
         Assert.NotSame(frame.Points[0], copy.Points[0]);
+        // If a field is null, the copy keeps the value from its constructor.
+        Assert.Equal("default", copy.Name);
+
         Assert.Throws<ArgumentNullException>(() => MathHelper.DeepClone<Frame>(null));
     }
 
     [Fact]
-    public void Objects_are_equal_when_all_their_fields_are()
+    public void Objects_are_equal_if_all_their_fields_are_equal()
     {
-        EffectFrame Make(float time) => new() { Time = time, Points = { new float[] { 1, 2 } } };
-        Assert.True(MathHelper.SerializableObjectEqual(Make(1), Make(1)));
-        Assert.False(MathHelper.SerializableObjectEqual(Make(1), Make(2)));
-        Assert.False(MathHelper.SerializableObjectEqual(Make(1), null));
+        Assert.True(MathHelper.SerializableObjectEqual(CreateFrame(time: 1), CreateFrame(time: 1)));
+        Assert.False(MathHelper.SerializableObjectEqual(CreateFrame(time: 1), CreateFrame(time: 2)));
+        Assert.False(MathHelper.SerializableObjectEqual(CreateFrame(time: 1), null));
+
+        EffectFrame CreateFrame(float time) => new() { Time = time, Points = { new float[] { 1, 2 } } };
     }
 }

@@ -4,48 +4,60 @@ namespace Kestrun.Tests.Util;
 
 public class PoolTests : WorldTest
 {
-    private sealed class Thing
+    private sealed class PooledObject
     {
-        public int Taken;
-        public int Returned;
+        public int GetCount;
+        public int ReleaseCount;
     }
 
     [Fact]
-    public void The_last_object_returned_is_the_first_handed_out()
+    public void The_object_that_was_released_last_is_returned_first()
     {
-        var pool = new ObjectPool<Thing>(t => t.Taken++, t => t.Returned++);
-        Thing a = pool.Get(), b = pool.Get();
-        Assert.Equal((2, 2, 0), (pool.countAll, pool.countActive, pool.countInactive));
+        var pool = new ObjectPool<PooledObject>(actionOnGet: o => o.GetCount++, actionOnRelease: o => o.ReleaseCount++);
+        PooledObject first = pool.Get();
+        PooledObject second = pool.Get();
+        AssertCounts(pool, active: 2, inactive: 0);
 
-        pool.Release(a);
-        pool.Release(b);
-        Assert.Equal((2, 0, 2), (pool.countAll, pool.countActive, pool.countInactive));
-        Assert.Same(b, pool.Get());
-        Assert.Same(a, pool.Get());
-        Assert.Equal((2, 1), (a.Taken, a.Returned));
+        pool.Release(first);
+        pool.Release(second);
+        AssertCounts(pool, active: 0, inactive: 2);
+
+        Assert.Same(second, pool.Get());
+        Assert.Same(first, pool.Get());
+        Assert.Equal(2, first.GetCount);
+        Assert.Equal(1, first.ReleaseCount);
+    }
+
+    private static void AssertCounts(ObjectPool<PooledObject> pool, int active, int inactive)
+    {
+        Assert.Equal(active, pool.countActive);
+        Assert.Equal(inactive, pool.countInactive);
+        Assert.Equal(active + inactive, pool.countAll);
     }
 
     [Fact]
-    public void An_object_returned_twice_in_a_row_is_kept_once()
+    public void An_object_that_is_released_twice_in_a_row_is_in_the_pool_once()
     {
-        var pool = new ObjectPool<Thing>();
-        Thing thing = pool.Get();
-        pool.Release(thing);
-        pool.Release(thing);
+        var pool = new ObjectPool<PooledObject>();
+        PooledObject released = pool.Get();
+
+        pool.Release(released);
+        pool.Release(released);
 
         Assert.Equal(1, CountErrors("Internal error. Trying to destroy object that is already released to pool."));
-        Assert.Same(thing, pool.Get());
-        Assert.NotSame(thing, pool.Get());
+        Assert.Same(released, pool.Get());
+        Assert.NotSame(released, pool.Get());
     }
 
     [Fact]
-    public void A_list_comes_back_empty()
+    public void A_released_list_is_empty_when_it_is_used_again()
     {
-        List<Thing> list = ListPool<Thing>.Get();
-        list.Add(new Thing());
-        ListPool<Thing>.Release(list);
+        List<PooledObject> list = ListPool<PooledObject>.Get();
+        list.Add(new PooledObject());
 
-        Assert.Same(list, ListPool<Thing>.Get());
+        ListPool<PooledObject>.Release(list);
+
+        Assert.Same(list, ListPool<PooledObject>.Get());
         Assert.Empty(list);
     }
 }

@@ -4,15 +4,24 @@ namespace Kestrun.Tests.Util;
 
 public class StateMachineTests : WorldTest
 {
+    // The IDs of states.
     private const int IDLE = 1;
     private const int WALK = 2;
     private const int FIGHT = 3;
-    private const int SPEED = 1;
-    private const int ENEMY = 2;
+    private const int UNKNOWN_STATE = 404;
 
+    // The IDs of parameters.
+    private const int SPEED = 1;
+    private const int HAS_ENEMY = 2;
+    private const int FUNCTION = 3;
+    private const int FLOAT = 4;
+    private const int UNKNOWN_PARAMETER = 77;
+
+    /// <summary>A state that writes a list of the calls of its methods.</summary>
     private sealed class State(int name, List<string>? calls) : BaseState(name)
     {
         public Action<StateMachine>? OnExcute;
+
         public override void Init(StateMachine fsm) => calls?.Add($"init {Name}");
         public override void EnterState(StateMachine fsm) => calls?.Add($"enter {Name}");
         public override void LeaveState(StateMachine fsm) => calls?.Add($"leave {Name}");
@@ -22,72 +31,88 @@ public class StateMachineTests : WorldTest
     private readonly List<string> mCalls = [];
     private readonly StateMachine mMachine;
 
-    public StateMachineTests() => mMachine = Build(mCalls);
+    public StateMachineTests() => mMachine = CreateMachine(mCalls);
 
-    private static StateMachine Build(List<string>? calls)
+    private static StateMachine CreateMachine(List<string>? calls)
     {
         var machine = new StateMachine();
         foreach (int name in new[] { IDLE, WALK, FIGHT })
             machine.AddState(new State(name, calls));
         machine.AddParam(SPEED, ParamType.Int);
-        machine.AddParam(new ParamBoolean(ENEMY));
+        machine.AddParam(new ParamBoolean(HAS_ENEMY));
         return machine;
     }
 
     [Fact]
-    public void A_parameter_moves_the_machine_on()
+    public void The_state_changes_when_a_parameter_meets_the_condition()
     {
         SMHelper.TransitionTo(mMachine, IDLE, WALK, new Condition(SPEED, 0, ConditionType.Greater));
-        mMachine.CurStateChangedEvent += fsm => mCalls.Add($"changed {fsm.CurState!.Name}");
+        mMachine.CurStateChangedEvent += fsm => mCalls.Add($"changed to {fsm.CurState!.Name}");
+
+        // Setting the same state again has no effect.
         mMachine.SetCurState(IDLE);
         mMachine.SetCurState(IDLE);
         mMachine.Update();
+        Assert.Equal([$"enter {IDLE}", $"changed to {IDLE}", $"init {IDLE}"], mCalls);
+
+        mCalls.Clear();
         mMachine.SetParamValue(SPEED, 3);
         mMachine.Update();
-
-        Assert.Equal(["enter 1", "changed 1", "init 1", "leave 1", "enter 2", "changed 2"], mCalls);
+        Assert.Equal([$"leave {IDLE}", $"enter {WALK}", $"changed to {WALK}"], mCalls);
         Assert.Same(mMachine.GetState(WALK), mMachine.LastState);
     }
 
     [Fact]
-    public void Transitions_are_tested_only_after_a_parameter_was_set()
+    public void Conditions_are_checked_only_after_a_parameter_was_set()
     {
-        int tests = 0;
-        mMachine.AddParam(new ParamFunc(9));
-        mMachine.SetParamValue(9, () => ++tests < 0);
-        SMHelper.TransitionTo(mMachine, IDLE, WALK, new Condition(9, null, ConditionType.Func));
+        int checkCount = 0;
+        mMachine.AddParam(new ParamFunc(FUNCTION));
+        mMachine.SetParamValue(FUNCTION, () =>
+        {
+            checkCount++;
+            return false;
+        });
+        SMHelper.TransitionTo(mMachine, IDLE, WALK, new Condition(FUNCTION, null, ConditionType.Func));
+
         mMachine.SetCurState(IDLE);
         mMachine.Update();
         mMachine.Update();
-        Assert.Equal(1, tests);
+        Assert.Equal(1, checkCount);
 
         mMachine.SetParamValue(SPEED, 0);
         mMachine.Update();
-        Assert.Equal(2, tests);
+        Assert.Equal(2, checkCount);
     }
 
     [Fact]
-    public void The_state_that_the_work_switched_to_tests_its_transitions_in_the_same_step()
+    public void If_a_state_changes_to_another_one_the_new_state_checks_its_transitions_in_the_same_update()
     {
         ((State)mMachine.GetState(IDLE)!).OnExcute = fsm => fsm.SetCurState(WALK);
-        SMHelper.TransitionTo(mMachine, WALK, FIGHT, new Condition(ENEMY, true, ConditionType.Equals));
-        mMachine.SetParamValue(ENEMY, true);
+        SMHelper.TransitionTo(mMachine, WALK, FIGHT, new Condition(HAS_ENEMY, true, ConditionType.Equals));
+        mMachine.SetParamValue(HAS_ENEMY, true);
         mMachine.SetCurState(IDLE);
+
         mMachine.Update();
 
-        Assert.Equal(["enter 1", "leave 1", "enter 2", "init 2", "leave 2", "enter 3"], mCalls);
+        Assert.Equal(
+            [$"enter {IDLE}", $"leave {IDLE}", $"enter {WALK}", $"init {WALK}", $"leave {WALK}", $"enter {FIGHT}"],
+            mCalls);
     }
 
     [Theory]
     [InlineData(true, IDLE)]
     [InlineData(false, WALK)]
-    public void Conditions_added_twice_for_a_pair_must_all_hold_or_open_a_second_way(bool together, int expected)
+    public void Added_conditions_must_be_met_too_or_are_an_alternative(bool mustMeetAll, int expected)
     {
-        SMHelper.TransitionTo(mMachine, IDLE, WALK, [new Condition(SPEED, 0, ConditionType.Greater)], together);
-        SMHelper.TransitionTo(mMachine, IDLE, WALK, [new Condition(ENEMY, true, ConditionType.Equals)], together);
+        Condition isFast = new(SPEED, 0, ConditionType.Greater);
+        Condition hasEnemy = new(HAS_ENEMY, true, ConditionType.Equals);
+        SMHelper.TransitionTo(mMachine, IDLE, WALK, [isFast], addInSameStateNameTransition: mustMeetAll);
+        SMHelper.TransitionTo(mMachine, IDLE, WALK, [hasEnemy], addInSameStateNameTransition: mustMeetAll);
         mMachine.SetCurState(IDLE);
-        mMachine.SetParamValue(ENEMY, true);
+
+        mMachine.SetParamValue(HAS_ENEMY, true);
         mMachine.Update();
+
         Assert.Equal(expected, mMachine.CurState!.Name);
     }
 
@@ -96,62 +121,73 @@ public class StateMachineTests : WorldTest
     [InlineData(5, ConditionType.LessEquals | ConditionType.Greater, 5, true)]
     [InlineData(5, ConditionType.NotEquals, 4, true)]
     [InlineData(5, ConditionType.None, 5, false)]
-    public void The_lowest_comparison_counts(int value, ConditionType type, int target, bool expected) =>
+    public void If_several_types_of_condition_are_combined_the_lowest_one_counts(
+        int value, ConditionType type, int target, bool expected) =>
         Assert.Equal(expected, Condition.CheckInt(value, target, type));
 
     [Fact]
-    public void Conditions_that_can_never_pass_or_be_tested()
+    public void A_condition_isnt_met_if_its_parameter_is_unknown_or_its_comparison_isnt_supported()
     {
-        mMachine.SetParamValue(ENEMY, true);
-        Assert.False(new Condition(0, 0, ConditionType.Equals).Check(mMachine));
-        Assert.False(new Condition(77, 0, ConditionType.Equals).Check(mMachine));
-        Assert.False(new Condition(ENEMY, true, ConditionType.Equals | ConditionType.NotEquals).Check(mMachine));
+        mMachine.SetParamValue(HAS_ENEMY, true);
 
-        mMachine.AddParam(8, ParamType.Float);
-        var condition = new Condition(8, 0, ConditionType.Less);
+        Assert.False(new Condition(0, 0, ConditionType.Equals).Check(mMachine));
+        Assert.False(new Condition(UNKNOWN_PARAMETER, 0, ConditionType.Equals).Check(mMachine));
+        Assert.False(new Condition(HAS_ENEMY, true, ConditionType.Equals | ConditionType.NotEquals).Check(mMachine));
+    }
+
+    [Fact]
+    public void A_parameter_can_neither_be_checked_as_a_float_nor_change_its_type()
+    {
+        mMachine.AddParam(FLOAT, ParamType.Float);
+        var condition = new Condition(FLOAT, 0, ConditionType.Less);
+
         Assert.Throws<StateMachineParamInvalidatedException>(() => condition.Check(mMachine));
-        Assert.Throws<StateMachineParamInvalidatedException>(() => mMachine.AddParam(8, ParamType.Int));
+        Assert.Throws<StateMachineParamInvalidatedException>(() => mMachine.AddParam(FLOAT, ParamType.Int));
     }
 
     [Fact]
     public void An_unknown_state_stops_the_machine_and_a_known_one_starts_it_again()
     {
         mMachine.SetCurState(IDLE);
-        mMachine.SetCurState(404);
-        mMachine.SetCurState(404);
+
+        mMachine.SetCurState(UNKNOWN_STATE);
+        mMachine.SetCurState(UNKNOWN_STATE);
         mMachine.Update();
-        Assert.Equal(1, CountErrors("StateMachine:SetCurState() can't Find State404"));
+        Assert.Equal(1, CountErrors($"StateMachine:SetCurState() can't Find State{UNKNOWN_STATE}"));
 
         mMachine.SetCurState(WALK);
-        Assert.Equal(["enter 1", "leave 1", "enter 2"], mCalls);
+        Assert.Equal([$"enter {IDLE}", $"leave {IDLE}", $"enter {WALK}"], mCalls);
     }
 
     [Fact]
-    public void Clearing_forgets_the_state_without_leaving_it()
+    public void Clear_removes_the_current_state_without_calling_LeaveState()
     {
         mMachine.SetCurState(IDLE);
         mMachine.SetParamValue(SPEED, 5);
         mMachine.Blackboard.AddData("target", "wolf");
+
         mMachine.Clear();
         mMachine.SetCurState(WALK);
 
-        Assert.Equal(["enter 1", "enter 2"], mCalls);
+        Assert.Equal([$"enter {IDLE}", $"enter {WALK}"], mCalls);
         Assert.Equal(0, mMachine.GetIntParamValue(SPEED));
         Assert.False(mMachine.Blackboard.HaveDatas);
-        Assert.Equal(-1, mMachine.GetIntParamValue(77));
+        Assert.Equal(-1, mMachine.GetIntParamValue(UNKNOWN_PARAMETER));
     }
 
     [Fact]
-    public void Running_allocates_nothing()
+    public void Changing_the_state_allocates_nothing()
     {
-        StateMachine machine = Build(null);
+        StateMachine machine = CreateMachine(null);
         SMHelper.TransitionTo(machine, IDLE, WALK, new Condition(SPEED, 0, ConditionType.Greater));
         SMHelper.TransitionTo(machine, WALK, IDLE, new Condition(SPEED, 0, ConditionType.Equals));
         machine.SetCurState(IDLE);
+
         int speed = 0;
         Allocations.AssertNone(() =>
         {
-            machine.SetParamValue(SPEED, speed = 1 - speed);
+            speed = speed == 0 ? 1 : 0;
+            machine.SetParamValue(SPEED, speed);
             machine.Update();
         });
     }

@@ -8,38 +8,45 @@ namespace Kestrun.Tests.Util;
 public class TweenTests : WorldTest
 {
     private readonly TweenManager mManager = TweenManager.Instance;
+    /// <summary>The callbacks that were called, in their order.</summary>
     private readonly List<string> mCalls = [];
 
     private T Create<T>(TweenType type) where T : BaseTween => (T)mManager.CreateTween(type)!;
 
-    private void Pass(float seconds = 0.1f) => Step(1, seconds);
+    private void RunFrame(float seconds = 0.1f) => Step(1, seconds);
 
-    private PositionTween Move(float time, Vector3 to = default)
+    /// <summary>
+    /// Creates a tween that moves a point along x from 0 to 1. It adds each x and the final "end" to the list of calls.
+    /// </summary>
+    private PositionTween CreateMove(float time)
     {
         PositionTween tween = Create<PositionTween>(TweenType.Position);
-        tween.SetParam(Vector3.Zero, to == default ? Vector3.UnitX : to, time, EaseType.Linear);
+        tween.SetParam(Vector3.Zero, Vector3.UnitX, time, EaseType.Linear);
         tween.onChange = point => mCalls.Add($"{point.X:0.##}");
         tween.onFinish = () => mCalls.Add("end");
         return tween;
     }
 
     [Fact]
-    public void A_position_goes_to_its_end_and_reports_it_once()
+    public void A_position_tween_reports_its_end_position_once()
     {
-        mManager.ExecuteTween(Move(1));
-        Pass(0.25f);
-        Pass(0.5f);
-        Pass(0.5f);
-        Pass();
-        Pass();
+        mManager.ExecuteTween(CreateMove(time: 1));
+
+        RunFrame(0.25f);
+        RunFrame(0.5f);
+        RunFrame(0.5f);
+        RunFrame();
+        RunFrame();
+
         Assert.Equal(["0", "0.25", "0.75", "1", "end"], mCalls);
     }
 
     [Fact]
-    public void A_tween_without_a_duration_ends_where_it_should()
+    public void A_tween_without_a_duration_goes_to_its_end_position_at_once()
     {
-        mManager.ExecuteTween(Move(0));
-        Pass();
+        mManager.ExecuteTween(CreateMove(time: 0));
+        RunFrame();
+
         Assert.Equal(["1", "end"], mCalls);
     }
 
@@ -47,56 +54,69 @@ public class TweenTests : WorldTest
     [InlineData(0, 3)]
     [InlineData(-2, 3)]
     [InlineData(2, 3)]
+    // The end is higher than the height of the throw, so the point only rises.
     [InlineData(5, 3)]
+    // With a negative height, the point only falls.
     [InlineData(-2, -1)]
     [InlineData(0, -1)]
-    public void A_throw_rises_to_its_height_and_lands_on_its_end(float endY, float height)
+    public void A_throw_rises_to_its_height_and_lands_at_its_end_position(float rise, float height)
     {
+        Vector3 start = new(0, 10, 0);
+        Vector3 end = new(4, start.Y + rise, 0);
         PositionTween tween = Create<PositionTween>(TweenType.Position);
-        tween.SetParam(new(0, 10, 0), new(4, 10 + endY, 0), 1, EaseType.Linear);
+        tween.SetParam(start, end, 1, EaseType.Linear);
         tween.SetDropTweenParam(height);
         List<Vector3> points = [];
         tween.onChange = points.Add;
+
+        // Stop just before the end, to see whether the throw leads there without a jump.
         mManager.ExecuteTween(tween);
         for (int i = 0; i < 100; i++)
-            Pass(0.00999f);
+            RunFrame(0.00999f);
+        float highestY = start.Y + Math.Max(0, Math.Max(height, rise));
+        Assert.Equal(highestY, points.Max(p => p.Y), 0.01f);
+        Assert.Equal(end.Y, points[^1].Y, 0.1f);
 
-        Assert.Equal(10 + endY, points[^1].Y, 0.1f);
-        Assert.Equal(10 + Math.Max(0, Math.Max(height, endY)), points.Max(p => p.Y), 0.01f);
-        Pass();
-        Assert.Equal(new(4, 10 + endY, 0), points[^1]);
+        RunFrame();
+        Assert.Equal(end, points[^1]);
     }
 
     [Theory]
     [InlineData(JumpTweenType.Up, 0, 3)]
+    // With this gravity, a fall from a height of 4.9 metres takes one second.
     [InlineData(JumpTweenType.Down, -9.8f, -4.9f)]
-    public void A_jump_leads_to_its_end(JumpTweenType type, float gravity, float endY)
+    public void A_jump_leads_to_its_end_position(JumpTweenType type, float gravity, float endY)
     {
+        Vector3 end = new(2, endY, 4);
         JumpTween tween = Create<JumpTween>(TweenType.Jump);
-        tween.SetParam(Vector3.Zero, new(2, endY, 4), 1, type, gravity);
-        Vector3 last = default;
-        tween.onChange = point => last = point;
+        tween.SetParam(Vector3.Zero, end, time: 1, type, gravity);
+        Vector3 position = default;
+        tween.onChange = point => position = point;
+
         mManager.ExecuteTween(tween);
-        Pass(0.9999f);
-        Assert.True(Vector3.Distance(new(2, endY, 4), last) < 0.01f, $"{last}");
+        RunFrame(0.9999f);
+
+        Assert.True(Vector3.Distance(end, position) < 0.01f, $"{position}");
     }
 
     [Fact]
-    public void A_material_changes_as_long_as_it_is_there()
+    public void A_material_tween_changes_its_material_until_the_material_is_destroyed()
     {
         var material = new Material(Shader.Find("Engine/Lit"));
         MaterialTween tween = Create<MaterialTween>(TweenType.Material);
-        tween.SetParam(material, "_RimWidth", 1, 3, 1, EaseType.Linear);
+        tween.SetParam(material, "_RimWidth", from: 1, to: 3, time: 1, EaseType.Linear);
         TweenHandle handle = mManager.ExecuteTween(tween);
-        Pass(0.5f);
+
+        RunFrame(0.5f);
         Assert.Equal(2, material.GetFloat("_RimWidth"), 0.001f);
+
         EngineObject.DestroyNow(material);
-        Pass();
+        RunFrame();
         Assert.False(handle.IsRunning);
     }
 
     [Fact]
-    public void A_sequence_runs_one_after_the_other()
+    public void A_sequence_runs_its_tweens_one_after_the_other()
     {
         SequenceTween sequence = Create<SequenceTween>(TweenType.Sequence);
         sequence.AppendInterval(0.5f);
@@ -104,110 +124,141 @@ public class TweenTests : WorldTest
         sequence.AppendOneParamCallback(args => mCalls.Add($"call {((int[])args[0]!).Length}"), new int[3]);
         sequence.onFinish = () => mCalls.Add("end");
         mManager.ExecuteTween(sequence);
-        Pass(0.4f);
-        Pass(0.2f);
+
+        // The pause ends in the second frame, and the first call follows one frame later.
+        RunFrame(0.4f);
+        RunFrame(0.2f);
         Assert.Empty(mCalls);
-        Pass();
+
+        RunFrame();
         Assert.Equal(["call a 2"], mCalls);
-        Pass();
-        Pass();
+
+        RunFrame();
+        RunFrame();
         Assert.Equal(["call a 2", "call 3"], mCalls);
-        Pass();
+
+        RunFrame();
         Assert.Equal(["call a 2", "call 3", "end"], mCalls);
     }
 
     [Fact]
-    public void Parallel_tweens_end_one_step_after_the_last()
+    public void A_parallel_tween_ends_one_frame_after_its_last_child()
     {
         ParallelTween parallel = Create<ParallelTween>(TweenType.Parallel);
         parallel.AppendInterval(0.1f);
         parallel.AppendInterval(0.5f);
         TweenHandle handle = mManager.ExecuteTween(parallel);
-        Pass(0.6f);
-        Assert.True(handle.IsRunning);
-        Pass();
-        Assert.False(handle.IsRunning);
 
+        RunFrame(0.6f);
+        Assert.True(handle.IsRunning);
+
+        RunFrame();
+        Assert.False(handle.IsRunning);
+    }
+
+    [Fact]
+    public void A_parallel_tween_that_only_calls_functions_ends_when_it_starts()
+    {
         ParallelTween calls = Create<ParallelTween>(TweenType.Parallel);
         calls.AppendCallback(_ => { });
         calls.AppendCallback(_ => { });
+
         mManager.ExecuteTween(calls);
+
         Assert.True(calls.finished);
     }
 
     [Fact]
-    public void A_tween_stopped_and_started_again_is_stepped_once_a_frame()
+    public void A_tween_that_is_started_several_times_is_updated_once_in_each_frame()
     {
-        PositionTween tween = Move(1);
+        PositionTween tween = CreateMove(time: 1);
         mManager.ExecuteTween(tween);
         tween.Stop();
         mManager.ExecuteTween(tween);
         mManager.ExecuteTween(tween);
+
         mCalls.Clear();
-        Pass(0.5f);
+        RunFrame(0.5f);
+
         Assert.Equal(["0.5"], mCalls);
     }
 
     [Fact]
-    public void A_former_owner_cant_touch_what_others_use_by_now()
+    public void A_finished_tween_cant_be_controlled_by_its_previous_owner()
     {
-        PositionTween tween = Move(0.1f);
-        TweenHandle former = mManager.ExecuteTween(tween);
-        Pass(0.2f);
-        Pass();
+        PositionTween tween = CreateMove(time: 0.1f);
+        TweenHandle oldHandle = mManager.ExecuteTween(tween);
+        RunFrame(0.2f);
+        RunFrame();
+
+        // The tween is in its pool now, so it can't be started.
         mManager.ExecuteTween(tween);
         Assert.Equal(1, CountErrors("A Position tween was executed after it had gone back to its pool."));
 
-        PositionTween again = Move(1);
-        Assert.Same(tween, again);
-        TweenHandle present = mManager.ExecuteTween(again);
-        former.Stop();
-        Assert.True(present.IsRunning);
-        Assert.Null(former.Tween);
-        present.Stop();
-        Assert.False(present.IsRunning);
+        // Other code gets the same tween. The old handle has no effect on it.
+        PositionTween reused = CreateMove(time: 1);
+        Assert.Same(tween, reused);
+        TweenHandle newHandle = mManager.ExecuteTween(reused);
+        oldHandle.Stop();
+        Assert.True(newHandle.IsRunning);
+        Assert.Null(oldHandle.Tween);
+
+        newHandle.Stop();
+        Assert.False(newHandle.IsRunning);
     }
 
     [Fact]
-    public void A_callback_that_throws_stops_nothing_else()
+    public void A_callback_that_throws_an_exception_stops_neither_its_sequence_nor_other_tweens()
     {
-        mManager.ExecuteTween(Move(1));
-        SequenceTween broken = Create<SequenceTween>(TweenType.Sequence);
-        broken.AppendInterval(0.1f);
-        broken.AppendCallback(_ => throw new InvalidOperationException("broken"));
-        broken.AppendCallback(_ => mCalls.Add("after"));
-        mManager.ExecuteTween(broken);
+        mManager.ExecuteTween(CreateMove(time: 1));
+        SequenceTween sequence = Create<SequenceTween>(TweenType.Sequence);
+        sequence.AppendInterval(0.1f);
+        sequence.AppendCallback(_ => throw new InvalidOperationException("broken"));
+        sequence.AppendCallback(_ => mCalls.Add("next callback"));
+        mManager.ExecuteTween(sequence);
+
         mCalls.Clear();
         for (int i = 0; i < 5; i++)
-            Pass(0.15f);
+            RunFrame(0.15f);
 
-        Assert.Equal(["0.15", "0.3", "0.45", "0.6", "0.75", "after"], mCalls.Order());
+        Assert.Equal(["0.15", "0.3", "0.45", "0.6", "0.75", "next callback"], mCalls.Order());
         Assert.Equal(1, CountErrors("InvalidOperationException: broken"));
     }
 
     [Fact]
-    public void A_scene_change_in_the_middle_of_a_step_ends_all_tweens_without_their_finish_calls()
+    public void A_change_of_scene_during_an_update_ends_all_tweens_without_calling_onFinish()
     {
-        mManager.ExecuteTween(Move(10));
+        mManager.ExecuteTween(CreateMove(time: 10));
         SequenceTween change = Create<SequenceTween>(TweenType.Sequence);
         change.AppendInterval(0.05f);
         change.AppendCallback(_ => mManager.DoChangeBefore());
-        change.AppendCallback(_ => mCalls.Add("never"));
+        change.AppendCallback(_ => mCalls.Add("after the change"));
         mManager.ExecuteTween(change);
+
         mCalls.Clear();
         for (int i = 0; i < 5; i++)
-            Pass();
+            RunFrame();
+
+        // The scene changes in the second frame, before the other tween is updated.
         Assert.Equal(["0.01"], mCalls);
     }
 
     [Fact]
-    public void A_pool_that_is_full_lets_go_of_what_comes_back()
+    public void A_full_pool_keeps_no_more_tweens()
     {
-        List<BaseTween> tweens = [.. Enumerable.Range(0, 201).Select(_ => mManager.CreateTween(TweenType.Callback)!)];
+        const int MAX_POOL_COUNT = 200;
+        List<BaseTween> tweens = [];
+        for (int i = 0; i < MAX_POOL_COUNT + 1; i++)
+            tweens.Add(mManager.CreateTween(TweenType.Callback)!);
+
         tweens.ForEach(mManager.CollectTween);
-        Assert.Same(tweens[199], mManager.CreateTween(TweenType.Callback));
-        Assert.Null(mManager.CreateTween((TweenType)8));
+
+        // The pool returns the tween that it has kept last.
+        Assert.Same(tweens[MAX_POOL_COUNT - 1], mManager.CreateTween(TweenType.Callback));
     }
+
+    [Fact]
+    public void An_unknown_type_of_tween_cant_be_created() => Assert.Null(mManager.CreateTween((TweenType)8));
 
     [Theory]
     [InlineData(EaseType.InQuad, 0.25f, 1.625f)]
@@ -216,12 +267,19 @@ public class TweenTests : WorldTest
     [InlineData(EaseType.InOutSine, 0.5f, 6)]
     [InlineData(EaseType.InExpo, 0, 1.009765625f)]
     [InlineData(EaseType.OutCirc, 0.5f, 9.660254f)]
+    // An unknown curve stays at its start.
     [InlineData((EaseType)22, 0.5f, 1)]
-    public void Curves_lead_from_start_to_end(EaseType type, float factor, float expected) =>
-        Assert.Equal(expected, TweenUtil.EaseValue(type, 1, 11, factor * 4, 4), 0.0001f);
+    public void Each_easing_curve_goes_from_the_start_to_the_end_value_in_its_own_way(
+        EaseType type, float timeFactor, float expected)
+    {
+        const float DURATION = 4;
+        float value = TweenUtil.EaseValue(type, from: 1, to: 11, timeFactor * DURATION, DURATION);
+
+        Assert.Equal(expected, value, 0.0001f);
+    }
 
     [Fact]
-    public void Stepping_allocates_nothing()
+    public void Updating_tweens_allocates_nothing()
     {
         float sum = 0;
         for (int i = 0; i < 20; i++)
@@ -231,6 +289,7 @@ public class TweenTests : WorldTest
             tween.onChange = point => sum += point.X;
             mManager.ExecuteTween(tween);
         }
+
         Allocations.AssertNone(mManager.Loop);
     }
 }
