@@ -29,8 +29,14 @@ public sealed class PostEffect : Behaviour
     /// <summary>
     /// Determines which of the enabled effects is the last one, because only the last effect draws to the destination.
     /// </summary>
-    public void DeterminEndPhase() => mEndPhase =
-        enableRadialBlur ? PostEffectPhase.RadialBlur : enableBCS ? PostEffectPhase.BCS : PostEffectPhase.None;
+    public void DeterminEndPhase()
+    {
+        mEndPhase = PostEffectPhase.None;
+        if (enableBCS)
+            mEndPhase = PostEffectPhase.BCS;
+        if (enableRadialBlur)
+            mEndPhase = PostEffectPhase.RadialBlur;
+    }
 
     protected override void OnStart()
     {
@@ -52,22 +58,25 @@ public sealed class PostEffect : Behaviour
             Graphics.Blit(source, destination);
             return;
         }
-        RenderTexture? between = null;
+
+        // If both effects are enabled, the second one continues with the result of the first one.
+        RenderTexture? firstResult = null;
         if (enableBCS)
         {
             if (mEndPhase != PostEffectPhase.BCS)
-                between = RenderTexture.GetTemporary(source.Width, source.Height);
+                firstResult = RenderTexture.GetTemporary(source.Width, source.Height);
             mMaterialBCS.Set("_Brightness", brightness);
             mMaterialBCS.Set("_Contrast", contrast);
             mMaterialBCS.Set("_Saturation", saturation);
-            Graphics.Blit(source, between == null ? destination : between, mMaterialBCS);
+            Graphics.Blit(source, firstResult == null ? destination : firstResult, mMaterialBCS);
         }
         if (!enableRadialBlur)
             return;
+
         mMaterialRadialBlur.Set("_SampleDist", sampleDist);
         mMaterialRadialBlur.Set("_SampleStrength", sampleStrength);
-        Graphics.Blit(between == null ? source : between, destination, mMaterialRadialBlur);
-        if (between != null)
-            RenderTexture.ReturnTemporary(between);
+        Graphics.Blit(firstResult == null ? source : firstResult, destination, mMaterialRadialBlur);
+        if (firstResult != null)
+            RenderTexture.ReturnTemporary(firstResult);
     }
 }

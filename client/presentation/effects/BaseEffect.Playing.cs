@@ -10,7 +10,9 @@ public sealed partial class BaseEffect
     /// <summary>True if the particles and animations have been started since the last call of <see cref="Play"/>.</summary>
     private bool mHasStarted;
     private bool mIsPartsPaused;
+    /// <summary>The seconds that remain of <see cref="mDuration"/>.</summary>
     private float mLife;
+    /// <summary>Seconds, or 0 if the effect plays until it is stopped.</summary>
     private float mDuration;
     private EmptyDelegate? mPlayEndCall;
 
@@ -18,7 +20,11 @@ public sealed partial class BaseEffect
     public bool IsDestory() => mStatus == Status.ToBeDestroyed;
 
     /// <param name="seconds">The time after which the effect ends, or 0 if it plays until it is stopped.</param>
-    public void SetDuration(float seconds) => mLife = mDuration = seconds;
+    public void SetDuration(float seconds)
+    {
+        mDuration = seconds;
+        mLife = seconds;
+    }
 
     /// <summary>
     /// Hides the effect while its owner is invisible. The duration continues to run. An effect that should start in
@@ -41,10 +47,12 @@ public sealed partial class BaseEffect
     /// <summary>Plays the effect from its start, even if it was stopped.</summary>
     public void Play()
     {
-        bool isSpent = mHasStarted && mModel.isSingleUse;
+        // The object of a single-use effect destroys itself after its start, so a new one is needed.
+        bool needsNewObject = mHasStarted && mModel.isSingleUse;
         mStatus = Status.Playing;
-        mHasStarted = mIsPartsPaused = false;
-        if (isSpent)
+        mHasStarted = false;
+        mIsPartsPaused = false;
+        if (needsNewObject)
             CreateByPath(path);
         else
             Show();
@@ -115,17 +123,23 @@ public sealed partial class BaseEffect
 
     public override void Loop()
     {
-        if (mHasStarted && transform == null)
+        bool hasDestroyedItself = mHasStarted && transform == null;
+        if (hasDestroyedItself)
             Finish();
         else
             RetryLoad();
         if (mStatus != Status.Playing)
             return;
+
         mModel.Loop();
         UpdateFacing();
         AdjustPosRot();
-        if (mDuration > 0 && (mLife -= Time.Delta) <= 0)
-            Finish();
+        if (mDuration > 0)
+        {
+            mLife -= Time.Delta;
+            if (mLife <= 0)
+                Finish();
+        }
     }
 
     /// <summary>Ends the effect because its duration is over, or because its object has destroyed itself.</summary>

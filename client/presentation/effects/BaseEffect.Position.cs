@@ -37,7 +37,8 @@ public sealed partial class BaseEffect
     /// <summary>Sets the position and rotation relative to the parent.</summary>
     public void SetIntialTransform(Vector3 position, Quaternion rotation)
     {
-        (mInitialPos, mInitialRot) = (position, rotation);
+        mInitialPos = position;
+        mInitialRot = rotation;
         mModel.SetIntialTransform(position, rotation);
         StickToGround();
     }
@@ -98,22 +99,26 @@ public sealed partial class BaseEffect
     /// <summary>Copies the position and rotation of the nodes that the effect follows.</summary>
     public void AdjustPosRot()
     {
-        if (transform == null || bindRoleType is not (EffectBindRoleType.PosHorizontalRot or EffectBindRoleType.Pos))
+        bool isBoundByPosition = bindRoleType is EffectBindRoleType.PosHorizontalRot or EffectBindRoleType.Pos;
+        if (!isBoundByPosition || transform == null)
             return;
+
         if (mPosTransform.Node != null && transform.Parent != null)
-            mModel.SetPosition(
-                mPosTransform.Node.Position + transform.Parent.TransformVector(mOffsetPos), isWorld: true);
+        {
+            Vector3 offset = transform.Parent.TransformVector(mOffsetPos);
+            mModel.SetPosition(mPosTransform.Node.Position + offset, isWorld: true);
+        }
         if (mRotTransform.Node != null)
-            SetRotation(mRotTransform.Node.Rotation * mSelfRotation, false, 0);
+            SetRotation(mRotTransform.Node.Rotation * mSelfRotation, isAnim: false, rotateSpeed: 0);
     }
 
     private void UpdateFacing()
     {
         Camera? camera = isBillboard ? GlobalContext.mainCamera : null;
         if (camera != null)
-            FaceToDirection(camera.Transform.Position - position, false, 0);
+            FaceToDirection(camera.Transform.Position - position, isAnim: false, rotateSpeed: 0);
         if (isFacePoint)
-            FaceToDirection(facePoint - position, false, 0);
+            FaceToDirection(facePoint - position, isAnim: false, rotateSpeed: 0);
     }
 
     private void StickToGround()
@@ -127,10 +132,14 @@ public sealed partial class BaseEffect
     /// </summary>
     private struct ModelNode
     {
+        /// <summary>
+        /// The name of the node in the removed model, or "" for the model itself. Null unless a model was removed.
+        /// </summary>
         private string? mRemovedNodeName;
 
         public Transform? Node;
 
+        /// <summary>Stores the name of the node if the node belongs to the removed model. Returns false if not.</summary>
         public bool TryDetach(Transform removedModel)
         {
             if (Node == null || !Node.IsChildOf(removedModel))
@@ -139,6 +148,7 @@ public sealed partial class BaseEffect
             return true;
         }
 
+        /// <summary>Finds the node in the new model. Returns false if the node wasn't in the removed model.</summary>
         public bool TryAttach(Transform newModel)
         {
             if (mRemovedNodeName is null)

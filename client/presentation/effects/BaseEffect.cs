@@ -27,7 +27,9 @@ public sealed partial class BaseEffect : KxObject
     private readonly bool mIsGroundEffect;
     private EffectType mTag;
     private int mTagID;
+    /// <summary>The number of frames until the next attempt to load the template.</summary>
     private int mLoadCount = LOAD_DELAY;
+    /// <summary>The number of repeated attempts to load the template.</summary>
     private int mLoadTimes;
 
     /// <param name="isGroundEffect">True to place the effect on the ground.</param>
@@ -116,7 +118,8 @@ public sealed partial class BaseEffect : KxObject
         var effectObject = (SceneObject)args[0]!;
         mModel.isSingleUse = effectObject.GetInChildren<SfxDestroy>(inactive: true) != null;
         mParts.SetObject(effectObject);
-        mParts.SetParticlePercent(GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 });
+        int particlePercent = GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 };
+        mParts.SetParticlePercent(particlePercent);
         StickToGround();
         if (mMaterial is not null)
         {
@@ -125,6 +128,7 @@ public sealed partial class BaseEffect : KxObject
             if (ownerMaterialEffect is { } materialEffect)
                 SetMaterialEffect(materialEffect.Type, materialEffect.Args);
         }
+
         // If other code has destroyed the old object, the effect still counts as visible. This call corrects the
         // number.
         SetActive(false);
@@ -138,11 +142,19 @@ public sealed partial class BaseEffect : KxObject
             Stop();
     }
 
+    /// <summary>Tries again to load the template if it wasn't available before. Called in each frame.</summary>
     private void RetryLoad()
     {
-        if (!isLoadWait || mInHide || transform != null || GlobalContext.performManager.IsLowFps() || mLoadCount-- >= 0)
+        bool isObjectNeeded = isLoadWait && !mInHide && transform == null;
+        if (!isObjectNeeded || GlobalContext.performManager.IsLowFps())
             return;
-        mLoadCount = LOAD_DELAY * ++mLoadTimes;
+        if (mLoadCount >= 0)
+        {
+            mLoadCount--;
+            return;
+        }
+        mLoadTimes++;
+        mLoadCount = LOAD_DELAY * mLoadTimes;
         CreateByPath(path);
     }
 }

@@ -6,10 +6,16 @@ namespace Kestrun.Effect;
 /// <summary>Adds a glow around the bright parts of the image.</summary>
 public sealed class BloomEffect : ImageEffect
 {
+    // The shared values of DownSampleNum, ColorThreshold, BloomColor and BloomFactor.
     public static int ChangeValue;
     public static Color ChangeValue2;
     public static Color ChangeValue3;
     public static float ChangeValue4;
+
+    // The passes of the shader.
+    private const int EXTRACT_PASS = 0;
+    private const int BLUR_PASS = 1;
+    private const int COMBINE_PASS = 2;
 
     /// <summary>
     /// How often the image is halved before the glow is calculated. Higher values make the glow wider and faster to draw.
@@ -24,28 +30,40 @@ public sealed class BloomEffect : ImageEffect
 
     public BloomEffect() => ShaderPath = ResourceDefine.postEffectBloomShader;
 
-    public override void OnValidate() => (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4) =
-        (DownSampleNum, ColorThreshold, BloomColor, BloomFactor);
+    public override void OnValidate()
+    {
+        ChangeValue = DownSampleNum;
+        ChangeValue2 = ColorThreshold;
+        ChangeValue3 = BloomColor;
+        ChangeValue4 = BloomFactor;
+    }
 
-    protected override void OnFrame() => (DownSampleNum, ColorThreshold, BloomColor, BloomFactor) =
-        (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4);
+    protected override void OnFrame()
+    {
+        DownSampleNum = ChangeValue;
+        ColorThreshold = ChangeValue2;
+        BloomColor = ChangeValue3;
+        BloomFactor = ChangeValue4;
+    }
 
     protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
-        RenderTexture a = GetReducedTexture(source, DownSampleNum), b = GetReducedTexture(source, DownSampleNum);
-        Graphics.Blit(source, a);
+        // Each step reads one of these textures and draws to the other.
+        RenderTexture reduced = GetReducedTexture(source, DownSampleNum);
+        RenderTexture glow = GetReducedTexture(source, DownSampleNum);
+        Graphics.Blit(source, reduced);
         material.Set("_colorThreshold", ColorThreshold);
-        Graphics.Blit(a, b, material, 0);
+        Graphics.Blit(reduced, glow, material, EXTRACT_PASS);
         material.Set("_offsets", new Vector4(0, SamplerScale, 0, 0));
-        Graphics.Blit(b, a, material, 1);
+        Graphics.Blit(glow, reduced, material, BLUR_PASS);
         material.Set("_offsets", new Vector4(SamplerScale, 0, 0, 0));
-        Graphics.Blit(a, b, material, 1);
+        Graphics.Blit(reduced, glow, material, BLUR_PASS);
 
-        material.Set("_BlurTex", b);
+        material.Set("_BlurTex", glow);
         material.Set("_bloomColor", BloomColor);
         material.Set("_bloomFactor", BloomFactor);
-        Graphics.Blit(source, destination, material, 2);
-        RenderTexture.ReturnTemporary(a);
-        RenderTexture.ReturnTemporary(b);
+        Graphics.Blit(source, destination, material, COMBINE_PASS);
+        RenderTexture.ReturnTemporary(reduced);
+        RenderTexture.ReturnTemporary(glow);
     }
 }

@@ -10,6 +10,7 @@ namespace Kestrun.Effect;
 /// </summary>
 public sealed class CatlikeBloomEffect : PostEffect
 {
+    // The shared values of the settings below, in the same order.
     public static int ChangeValue;
     public static float ChangeValue2;
     public static float ChangeValue3;
@@ -22,6 +23,12 @@ public sealed class CatlikeBloomEffect : PostEffect
     /// their own depth from the first time could hide them.
     /// </summary>
     private const float DEPTH_OFFSET = 0.0005f;
+
+    // The passes of the shader.
+    private const int EXTRACT_PASS = 0;
+    private const int REDUCE_PASS = 1;
+    private const int ENLARGE_PASS = 2;
+    private const int COMBINE_PASS = 3;
 
     public int iterations = 2;
     public float downSampleScale = 0.5f;
@@ -37,41 +44,64 @@ public sealed class CatlikeBloomEffect : PostEffect
 
     public CatlikeBloomEffect() => ShaderPath = ResourceDefine.postEffectCatlikeBloomShader;
 
-    public override void OnValidate() => (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4, ChangeValue5, ChangeValue6) =
-        (iterations, downSampleScale, threshold, intensity, upSample, boxSample);
+    public override void OnValidate()
+    {
+        ChangeValue = iterations;
+        ChangeValue2 = downSampleScale;
+        ChangeValue3 = threshold;
+        ChangeValue4 = intensity;
+        ChangeValue5 = upSample;
+        ChangeValue6 = boxSample;
+    }
 
     protected override void OnEnabled() => CheckBloomCamera();
 
     protected override void OnDisabled() => DestroyBloomCamera();
 
-    protected override void OnFrame() => (iterations, downSampleScale, threshold, intensity, upSample, boxSample) =
-        (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4, ChangeValue5, ChangeValue6);
+    protected override void OnFrame()
+    {
+        iterations = ChangeValue;
+        downSampleScale = ChangeValue2;
+        threshold = ChangeValue3;
+        intensity = ChangeValue4;
+        upSample = ChangeValue5;
+        boxSample = ChangeValue6;
+    }
 
     protected override void OnAfterRender(Camera camera)
     {
         CheckBloomCamera();
         if (CurShader == null || mBloomCamera == null)
             return;
-        DrawGlowingObjects(camera);
 
+        DrawGlowingObjects(camera);
         material.SetKeyword("BOXSAMPLE", boxSample);
         material.Set("_Threshold", threshold);
         material.Set("_BloomTex", mBloomRT);
         material.Set("_SourceTex", mCameraRT);
         material.Set("_Intensity", intensity);
+
+        // Draw the glowing objects in their full size, and then smaller and smaller.
+        RenderTexture glow = mCameraRT!;
         for (int i = 0; i <= Math.Max(iterations, 0); i++)
         {
             float scale = MathF.Pow(downSampleScale, i);
-            mTempRTs.Add(RenderTexture.GetTemporary((int)(mCameraRT!.Width * scale), (int)(mCameraRT.Height * scale)));
-            Graphics.Blit(i == 0 ? mCameraRT : mTempRTs[i - 1], mTempRTs[i], material, i == 0 ? 0 : 1);
+            RenderTexture reduced = RenderTexture.GetTemporary((int)(mCameraRT!.Width * scale), (int)(mCameraRT.Height * scale));
+            mTempRTs.Add(reduced);
+            Graphics.Blit(glow, reduced, material, i == 0 ? EXTRACT_PASS : REDUCE_PASS);
+            glow = reduced;
         }
-        RenderTexture glow = mTempRTs[^1];
-        for (int i = iterations - 2; upSample && i >= 0; i--)
+        if (upSample)
         {
-            Graphics.Blit(glow, mTempRTs[i], material, 2);
-            glow = mTempRTs[i];
+            // Add each image to the next larger one.
+            for (int i = iterations - 2; i >= 0; i--)
+            {
+                Graphics.Blit(glow, mTempRTs[i], material, ENLARGE_PASS);
+                glow = mTempRTs[i];
+            }
         }
-        Graphics.Blit(glow, null, material, 3);
+        Graphics.Blit(glow, null, material, COMBINE_PASS);
+
         mTempRTs.ForEach(RenderTexture.ReturnTemporary);
         mTempRTs.Clear();
     }
@@ -91,11 +121,14 @@ public sealed class CatlikeBloomEffect : PostEffect
     {
         Camera? main = Camera.Main;
         RenderTexture? cameraTexture = main == null ? null : main.Target;
-        // The main camera has received a new texture, because the size of the window or the quality has changed.
-        if (cameraTexture != null && mBloomCamera != null && cameraTexture != mCameraRT)
-            DestroyBloomCamera();
-        if (mBloomCamera != null || cameraTexture == null)
+        if (cameraTexture == null)
             return;
+        // The main camera gets a new texture when the size of the window or the quality changes.
+        if (mBloomCamera != null && cameraTexture != mCameraRT)
+            DestroyBloomCamera();
+        if (mBloomCamera != null)
+            return;
+
         mCameraRT = cameraTexture;
         mBloomRT = new RenderTexture(cameraTexture.Width, cameraTexture.Height, 0) { Name = "Bloom RT" };
         mBloomCamera = new SceneObject("BloomCamera").AddComponent<Camera>();
@@ -104,7 +137,8 @@ public sealed class CatlikeBloomEffect : PostEffect
         mBloomCamera.Enabled = false;
         mBloomCamera.Clear = ClearMode.Nothing;
         mBloomCamera.CullingMask = 1 << Layers.IndexOf("Bloom");
-        (mBloomCamera.Target, mBloomCamera.TargetDepth) = (mBloomRT, cameraTexture);
+        mBloomCamera.Target = mBloomRT;
+        mBloomCamera.TargetDepth = cameraTexture;
     }
 
     private void DestroyBloomCamera()
@@ -112,13 +146,18 @@ public sealed class CatlikeBloomEffect : PostEffect
         if (mBloomCamera == null)
             return;
         Camera? main = Camera.Main;
-        if (main != null && main.CullingMask != 0)
-            main.CullingMask |= mBloomCamera.CullingMask;
-        else if (main != null)
-            KxCoroutine.Execute(RestoreLayersLater(main, mBloomCamera.CullingMask));
+        if (main != null)
+        {
+            if (main.CullingMask != 0)
+                main.CullingMask |= mBloomCamera.CullingMask;
+            else
+                KxCoroutine.Execute(RestoreLayersLater(main, mBloomCamera.CullingMask));
+        }
         DestroyNow(mBloomCamera.SceneObject);
         DestroyNow(mBloomRT);
-        (mBloomCamera, mBloomRT, mCameraRT) = (null, null, null);
+        mBloomCamera = null;
+        mBloomRT = null;
+        mCameraRT = null;
     }
 
     /// <summary>

@@ -35,16 +35,18 @@ internal sealed class EffectParts
     /// </summary>
     public static List<Component> GetActiveComponents(SceneObject effectObject)
     {
-        List<Component> all = [], own = [];
+        List<Component> all = [];
+        List<Component> partComponents = [];
         Visit(effectObject);
         return all;
 
         void Visit(SceneObject part)
         {
-            part.GetComponents(own);
-            if (!part.ActiveSelf && !own.Exists(component => component is SfxDelay { IsWaiting: true }))
+            part.GetComponents(partComponents);
+            bool isUsed = part.ActiveSelf || partComponents.Exists(component => component is SfxDelay { IsWaiting: true });
+            if (!isUsed)
                 return;
-            all.AddRange(own);
+            all.AddRange(partComponents);
             for (int i = 0; i < part.Transform.ChildCount; i++)
                 Visit(part.Transform.GetChild(i).SceneObject);
         }

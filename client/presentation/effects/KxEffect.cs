@@ -32,13 +32,18 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
             { isMovePlay: true } => EffectType.MOVE_PLAY,
             _ => EffectType.DEFAULT,
         };
-        BaseEffect? effect = useCache
-            ? mEffects.Find(known => IsSame(known) && known.GetTagID() == tagId) ??
-                mEffects.Find(known => IsSame(known) && known.IsDestory())
-            : null;
+
+        BaseEffect? effect = null;
+        if (useCache)
+        {
+            // If there is no effect with the same tag ID, use one that has ended.
+            effect = mEffects.Find(existing => IsSame(existing) && existing.GetTagID() == tagId);
+            effect ??= mEffects.Find(existing => IsSame(existing) && existing.IsDestory());
+        }
         if (effect is null)
         {
-            effect = new(path, config.isStickFloor, config.isPartEffect, tag, ++mLastId, isLoadWait, mID)
+            mLastId++;
+            effect = new(path, config.isStickFloor, config.isPartEffect, tag, mLastId, isLoadWait, mID)
             {
                 scene = scene,
                 isHeroEffect = isHeroEffect,
@@ -48,6 +53,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
             effect.Init();
             mEffects.Add(effect);
         }
+
         effect.SetTagID(tagId);
         effect.isLoadWait = isLoadWait;
         effect.effectID = config.effectId;
@@ -57,12 +63,13 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         effect.SetDuration(config.duration);
         if (mOriginObject != null)
             CommonHelper.SetGOLayer(effect.transform, mOriginObject.Layer);
+
         effect.Play();
         if (tag == EffectType.MOVE_PLAY && !mIsMoving)
             effect.Pause();
         return effect;
 
-        bool IsSame(BaseEffect known) => known.effectID == config.effectId && known.GetTag() == tag;
+        bool IsSame(BaseEffect existing) => existing.effectID == config.effectId && existing.GetTag() == tag;
     }
 
     public void MoveStateChange(bool isMoving)
@@ -73,9 +80,9 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 
     public bool CheckBehitEffect()
     {
-        BaseEffect? last = mEffects.Find(effect => effect.IsPlaying() && effect.GetTagID() == BEHIT_TAG);
-        last?.Stop();
-        return last is not null;
+        BaseEffect? hitEffect = mEffects.Find(effect => effect.IsPlaying() && effect.GetTagID() == BEHIT_TAG);
+        hitEffect?.Stop();
+        return hitEffect is not null;
     }
 
     /// <summary>
@@ -118,6 +125,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     public void AdjustPosRot() => mEffects.ForEach(effect => effect.AdjustPosRot());
 
     public void Remove(long effectId) => mEffects.Find(effect => effect.id == effectId)?.Stop();
+
     /// <summary>
     /// Stops the effects with a tag. This runs at the end of each animation, so it must not allocate memory.
     /// </summary>
@@ -145,7 +153,8 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         RemoveStopped();
         // Effects that are added during this loop start in the next frame. The end of an effect may also remove others,
         // so check the count again.
-        for (int i = 0, count = mEffects.Count; i < count && i < mEffects.Count; i++)
+        int count = mEffects.Count;
+        for (int i = 0; i < count && i < mEffects.Count; i++)
             mEffects[i].Loop();
     }
 
@@ -164,7 +173,8 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         RemoveEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
         RemoveEvent(ComEvent.MODEL_VISIBLE_EVENT, OnVisible);
         RemoveEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
-        mIsModelHidden = mIsMoving = false;
+        mIsModelHidden = false;
+        mIsMoving = false;
         mMaterialEffect = null;
     }
 

@@ -9,7 +9,11 @@ namespace Kestrun.Effect;
 public sealed partial class KxPostEffect
 {
     private const string PRE_PASS_CAMERA = "PrePassCamera";
-    private const int EXTRACT_PASS = 0, REDUCE_PASS = 1, ENLARGE_PASS = 2;
+
+    // The passes of the bloom shader.
+    private const int EXTRACT_PASS = 0;
+    private const int REDUCE_PASS = 1;
+    private const int ENLARGE_PASS = 2;
 
     /// <summary>The image of the glowing objects, followed by its reduced versions.</summary>
     private readonly List<RenderTexture> mBloomTempRTs = [];
@@ -39,6 +43,9 @@ public sealed partial class KxPostEffect
         mPrePassCamera = null;
     }
 
+    /// <summary>
+    /// Draws the glow into a texture, and sets this texture in the material that combines all effects.
+    /// </summary>
     /// <returns>False if the image is too small for a glow.</returns>
     private bool DrawBloom(Material mega, RenderTexture source)
     {
@@ -48,7 +55,8 @@ public sealed partial class KxPostEffect
         for (int i = 1; i <= bloom.iterations; i++)
         {
             float scale = MathF.Pow(bloom.downSampleScale, i);
-            int width = (int)(scale * glowingObjects.Width), height = (int)(scale * glowingObjects.Height);
+            int width = (int)(scale * glowingObjects.Width);
+            int height = (int)(scale * glowingObjects.Height);
             if (width < 2 || height < 2)
                 break;
             mBloomTempRTs.Add(RenderTexture.GetTemporary(width, height));
@@ -57,19 +65,25 @@ public sealed partial class KxPostEffect
         Material material = GetPostEffectMaterial(PostEffectType.Bloom);
         material.SetKeyword("BOXSAMPLE", bloom.boxSample);
         material.Set("_BloomThreshold", bloom.threshold);
-        int count = mBloomTempRTs.Count - 1, now = count;
-        for (int i = 1; i <= count; i++)
+        int reducedCount = mBloomTempRTs.Count - 1;
+        for (int i = 1; i <= reducedCount; i++)
             Graphics.Blit(mBloomTempRTs[i - 1], mBloomTempRTs[i], material, i == 1 ? EXTRACT_PASS : REDUCE_PASS);
-        for (; bloom.upSample && now > 1; now--)
-            Graphics.Blit(mBloomTempRTs[now], mBloomTempRTs[now - 1], material, ENLARGE_PASS);
+        int resultIndex = reducedCount;
+        if (bloom.upSample)
+        {
+            // Add each image to the next larger one, up to the largest reduced image.
+            for (; resultIndex > 1; resultIndex--)
+                Graphics.Blit(mBloomTempRTs[resultIndex], mBloomTempRTs[resultIndex - 1], material, ENLARGE_PASS);
+        }
+
         // Smooth the glow now, while its image is still smaller than the screen. The final pass then has to read it
         // only once for each pixel.
         RenderTexture glow = RenderTexture.GetTemporary(glowingObjects.Width, glowingObjects.Height);
-        Graphics.Blit(mBloomTempRTs[now], glow, mega, SMOOTH_PASS);
+        Graphics.Blit(mBloomTempRTs[resultIndex], glow, mega, SMOOTH_PASS);
         mBloomTempRTs.Add(glow);
         mega.Set("_BloomIntensity", bloom.intensity);
         mega.Set("_BloomTex", glow);
-        return count > 0;
+        return reducedCount > 0;
     }
 
     private void ReturnTemporaries()
@@ -81,7 +95,8 @@ public sealed partial class KxPostEffect
     private RenderTexture DrawGlowingObjects(RenderTexture source)
     {
         float scale = bloomParams.startDownSampleScale;
-        (int width, int height) = ((int)(source.Width * scale), (int)(source.Height * scale));
+        int width = (int)(source.Width * scale);
+        int height = (int)(source.Height * scale);
         // The glow is blurred anyway, so it needs no anti-aliasing.
         RenderTexture glowingObjects = RenderTexture.GetTemporary(width, height, 16, highRange: false, isSmooth: false);
         if (mBloomObjShader == null)
@@ -89,9 +104,12 @@ public sealed partial class KxPostEffect
         Camera? camera = GetPrePassCamera();
         if (camera == null || mBloomObjShader == null)
             return glowingObjects;
+
         Graphics.SetGlobal("_CameraTex", source);
         camera.CopyFrom(mCamera!);
-        (camera.Clear, camera.Background, camera.Target) = (ClearMode.Color, default, glowingObjects);
+        camera.Clear = ClearMode.Color;
+        camera.Background = default;
+        camera.Target = glowingObjects;
         camera.RenderWith(mBloomObjShader, "Bloom");
         return glowingObjects;
     }

@@ -12,7 +12,10 @@ public sealed partial class KxPostEffect : Behaviour
     public const string megaShaderPath = "Shader/Kestrun/PostEffect/PostEffectMega.shader";
     public const string bloomObjectShaderPath = "Shader/Kestrun/Scene/Fx/BloomObject.shader";
 
-    private const int FINAL_PASS = 0, COPY_PASS = 1, SMOOTH_PASS = 2;
+    // The passes of the shader that combines all effects ("mega").
+    private const int FINAL_PASS = 0;
+    private const int COPY_PASS = 1;
+    private const int SMOOTH_PASS = 2;
 
     public RadialBlurParams radialBlurParams = RadialBlurParams.Default();
     public WaterWaveParams waterWaveParams = WaterWaveParams.Default();
@@ -71,12 +74,20 @@ public sealed partial class KxPostEffect : Behaviour
         mCameraRT = null;
     }
 
-    public Material GetMegaMaterial() => mMegaMat == null ? mMegaMat = new Material(LoadShader(megaShaderPath)) : mMegaMat;
+    public Material GetMegaMaterial()
+    {
+        if (mMegaMat == null)
+            mMegaMat = new Material(LoadShader(megaShaderPath));
+        return mMegaMat;
+    }
 
     public Material GetPostEffectMaterial(PostEffectType type)
     {
         if (!mPostEffectMats.TryGetValue(type, out Material? material) || material == null)
-            mPostEffectMats[type] = material = new Material(LoadShader(type));
+        {
+            material = new Material(LoadShader(type));
+            mPostEffectMats[type] = material;
+        }
         return material;
     }
 
@@ -104,9 +115,8 @@ public sealed partial class KxPostEffect : Behaviour
             mCameraRT = null;
             GetOrCreateCameraRT();
         }
-        if (mCameraRT == null)
-            return;
-        camera.Target = mCameraRT;
+        if (mCameraRT != null)
+            camera.Target = mCameraRT;
     }
 
     protected override void OnAfterRender(Camera camera)
@@ -116,7 +126,8 @@ public sealed partial class KxPostEffect : Behaviour
         Material mega = GetMegaMaterial();
         SetRadialBlur(mega);
         SetWaterWave(mega);
-        mega.SetKeyword("BLOOM", bloomParams.enable && DrawBloom(mega, mCameraRT));
+        bool hasGlow = bloomParams.enable && DrawBloom(mega, mCameraRT);
+        mega.SetKeyword("BLOOM", hasGlow);
 
         if (mIsBlitToScreen)
         {
@@ -134,7 +145,12 @@ public sealed partial class KxPostEffect : Behaviour
     }
 
     /// <summary>True if other code has given the camera another texture, or has made it draw to the screen.</summary>
-    private bool HasOtherTarget(Camera camera) => camera.Target != mCameraRT && !(mIsBlitToScreen && camera.Target == null);
+    private bool HasOtherTarget(Camera camera)
+    {
+        // Between two frames, a camera that draws to the screen has no target.
+        bool isExpected = camera.Target == mCameraRT || (mIsBlitToScreen && camera.Target == null);
+        return !isExpected;
+    }
 
     /// <summary>True if this component's own texture no longer has the size of the screen.</summary>
     private bool HasOldSize(Camera camera) => mIsBlitToScreen && mCameraRT != null &&

@@ -38,26 +38,37 @@ public sealed class PlanarMirror
         CheckCameraAndRenderTex();
         if (mReflectionCamera == null || mMainCamera == null)
             return false;
+
         // The image is blurred while a menu is open, so movements in the reflection wouldn't be visible. Draw it again
         // only if the camera has moved.
         Matrix4x4 viewProjection = mMainCamera.View * mMainCamera.Projection;
         if (mMainCamera.ResolutionDivisor > 1 && mFade >= 1 && viewProjection == mLastView)
             return true;
         mLastView = viewProjection;
+
         Rect window = GetScreenBounds(mMainCamera, water);
         if (window.Width <= 0 || window.Height <= 0)
             return true;
-        Vector3 normal = Vector3.UnitY, position = water.Transform.Position;
+
+        // Place the reflection camera where the main camera appears in the mirror.
+        Vector3 normal = Vector3.UnitY;
+        Vector3 position = water.Transform.Position;
         Matrix4x4 mirror = CalculateReflectionMatrix(new(normal, -Vector3.Dot(normal, position) - offset));
-        Transform cameraTransform = mMainCamera.Transform, reflectionTransform = mReflectionCamera.Transform;
+        Transform cameraTransform = mMainCamera.Transform;
+        Transform reflectionTransform = mReflectionCamera.Transform;
         Vector3 angles = cameraTransform.EulerAngles;
         reflectionTransform.Position = Vector3.Transform(cameraTransform.Position, mirror);
         reflectionTransform.EulerAngles = new(0, angles.Y, angles.Z);
         mReflectionCamera.View = mirror * mMainCamera.View;
-        Vector4 clip = CameraSpacePlane(mReflectionCamera, position, normal, 1, offset);
+
+        // Draw only the visible part of the water, and nothing that is below its surface.
+        Vector4 clipPlane = CameraSpacePlane(mReflectionCamera, position, normal, sideSign: 1, offset);
+        Matrix4x4 projection = ZoomTo(mMainCamera.Projection, window);
         mReflectionCamera.Viewport = window;
-        mReflectionCamera.Projection = CalculateObliqueMatrix(ZoomTo(mMainCamera.Projection, window), clip, -1);
+        mReflectionCamera.Projection = CalculateObliqueMatrix(projection, clipPlane, sideSign: -1);
         mReflectionCamera.Target = mRenderTexture;
+
+        // In a mirror, the front of each triangle looks like its back.
         bool wasInverted = Graphics.InvertCulling;
         Graphics.InvertCulling = !wasInverted;
         try
@@ -69,6 +80,7 @@ public sealed class PlanarMirror
             Graphics.InvertCulling = wasInverted;
             reflectionTransform.Position = cameraTransform.Position;
         }
+
         mFade = Math.Min(mFade + Time.Delta / FADE_TIME, 1);
         Graphics.SetGlobal(FADE_PROPERTY, mFade);
         Graphics.SetGlobal(TEXTURE_PROPERTY, mRenderTexture);
@@ -190,43 +202,63 @@ public sealed class PlanarMirror
         mSurfaces.RemoveAll(surface => !surface.Enabled || !surface.SceneObject.ActiveInHierarchy);
         if (mSurfaces.Count == 0)
             return default;
+
         Bounds bounds = mSurfaces[0].Bounds;
         foreach (Renderer surface in mSurfaces)
             bounds = bounds.Union(surface.Bounds);
-        Vector2 min = Vector2.One, max = Vector2.Zero;
+
+        Vector2 min = Vector2.One;
+        Vector2 max = Vector2.Zero;
         Matrix4x4 toClipSpace = camera.View * camera.Projection;
         for (int corner = 0; corner < 4; corner++)
         {
-            Vector4 from = GetCorner(corner), to = GetCorner(corner + 1);
-            // If an edge continues behind the camera, use only the part in front of it.
-            if (from.W < camera.Near && to.W < camera.Near)
+            Vector4 from = GetCorner(corner);
+            Vector4 to = GetCorner(corner + 1);
+            bool isFromBehind = from.W < camera.Near;
+            bool isToBehind = to.W < camera.Near;
+            if (isFromBehind && isToBehind)
                 continue;
-            Include(from.W < camera.Near ? Vector4.Lerp(from, to, (camera.Near - from.W) / (to.W - from.W)) : from);
-            Include(to.W < camera.Near ? Vector4.Lerp(to, from, (camera.Near - to.W) / (from.W - to.W)) : to);
+            // If an edge continues behind the camera, use only the part in front of it.
+            Include(isFromBehind ? MoveToNearPlane(from, to) : from);
+            Include(isToBehind ? MoveToNearPlane(to, from) : to);
         }
-        Vector2 size = new(mRenderTexture!.Width, mRenderTexture.Height), margin = new(MARGIN);
+
+        Vector2 size = new(mRenderTexture!.Width, mRenderTexture.Height);
+        Vector2 margin = new(MARGIN);
         min = Vector2.Truncate(Vector2.Max(min - margin, default) * size) / size;
         max = Vector2.Truncate(Vector2.Min(max + margin, Vector2.One) * size) / size;
         return new(min.X, min.Y, max.X - min.X, max.Y - min.Y);
 
-        // Returns a corner of the upper side in clip space. Successive numbers are neighbouring corners.
+        // Returns a corner of the upper side in clip space. Successive numbers are neighbouring corners, and 4 is the
+        // first corner again.
         Vector4 GetCorner(int corner)
         {
-            var side = new Vector3((corner + 1) / 2 % 2 * 2 - 1, 1, corner / 2 % 2 * 2 - 1);
+            Vector3 side = corner switch
+            {
+                1 => new(1, 1, -1),
+                2 => new(1, 1, 1),
+                3 => new(-1, 1, 1),
+                _ => new(-1, 1, -1),
+            };
             return Vector4.Transform(new Vector4(bounds.Center + bounds.Extents * side, 1), toClipSpace);
         }
+
+        Vector4 MoveToNearPlane(Vector4 behind, Vector4 inFront) =>
+            Vector4.Lerp(behind, inFront, (camera.Near - behind.W) / (inFront.W - behind.W));
 
         void Include(Vector4 point)
         {
             Vector2 position = (point.AsVector2() / point.W + Vector2.One) / 2;
-            (min, max) = (Vector2.Min(min, position), Vector2.Max(max, position));
+            min = Vector2.Min(min, position);
+            max = Vector2.Max(max, position);
         }
     }
 
     /// <summary>Changes a projection so that a part of its image fills the whole image.</summary>
     private static Matrix4x4 ZoomTo(Matrix4x4 projection, Rect part)
     {
-        Vector2 size = part.Size, middle = part.Center * 2 - Vector2.One;
+        Vector2 size = part.Size;
+        Vector2 middle = part.Center * 2 - Vector2.One;
         return projection * new Matrix4x4(
             1 / size.X, 0, 0, 0, 0, 1 / size.Y, 0, 0, 0, 0, 1, 0, -middle.X / size.X, -middle.Y / size.Y, 0, 1);
     }

@@ -13,7 +13,15 @@ public class PostEffect : Behaviour
     public Shader? CurShader;
     public Material? CurMaterial;
 
-    public Material material => CurMaterial == null ? CurMaterial = new Material(CurShader) : CurMaterial;
+    public Material material
+    {
+        get
+        {
+            if (CurMaterial == null)
+                CurMaterial = new Material(CurShader);
+            return CurMaterial;
+        }
+    }
 
     /// <summary>Copies the settings of this effect to all effects of the same type.</summary>
     public virtual void OnValidate() { }

@@ -5,6 +5,7 @@ namespace Kestrun.Effect;
 /// <summary>Adds a radial blur, which stretches the image away from its center.</summary>
 public sealed class RadialBlurEffect : ImageEffect
 {
+    // The shared values of DownSampleNum, SampleDist and SampleStrength.
     public static int ChangeValue;
     public static float ChangeValue2;
     public static float ChangeValue3;
@@ -16,11 +17,19 @@ public sealed class RadialBlurEffect : ImageEffect
 
     public RadialBlurEffect() => ShaderPath = ResourceDefine.postEffectRadialBlurShader;
 
-    public override void OnValidate() =>
-        (ChangeValue, ChangeValue2, ChangeValue3) = (DownSampleNum, SampleDist, SampleStrength);
+    public override void OnValidate()
+    {
+        ChangeValue = DownSampleNum;
+        ChangeValue2 = SampleDist;
+        ChangeValue3 = SampleStrength;
+    }
 
-    protected override void OnFrame() =>
-        (DownSampleNum, SampleDist, SampleStrength) = (ChangeValue, ChangeValue2, ChangeValue3);
+    protected override void OnFrame()
+    {
+        DownSampleNum = ChangeValue;
+        SampleDist = ChangeValue2;
+        SampleStrength = ChangeValue3;
+    }
 
     protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
@@ -29,11 +38,12 @@ public sealed class RadialBlurEffect : ImageEffect
             Graphics.Blit(source, destination);
             return;
         }
+
         material.Set("_SampleDist", SampleDist);
         material.Set("_SampleStrength", SampleStrength);
         RenderTexture smaller = GetReducedTexture(source, DownSampleNum);
         Graphics.Blit(source, smaller);
-        Graphics.Blit(smaller, destination, material, 0);
+        Graphics.Blit(smaller, destination, material, pass: 0);
         RenderTexture.ReturnTemporary(smaller);
     }
 }

@@ -5,9 +5,15 @@ namespace Kestrun.Effect;
 /// <summary>Blurs the whole image, for example the world behind a menu.</summary>
 public sealed class RapidBlurEffect : ImageEffect
 {
+    // The shared values of DownSampleNum, BlurSpreadSize and BlurIterations.
     public static int ChangeValue;
     public static float ChangeValue2;
     public static int ChangeValue3;
+
+    // The passes of the shader.
+    private const int REDUCE_PASS = 0;
+    private const int VERTICAL_PASS = 1;
+    private const int HORIZONTAL_PASS = 2;
 
     /// <summary>How often the image is halved before it is blurred. Higher values are softer and faster.</summary>
     public int DownSampleNum = 2;
@@ -20,11 +26,19 @@ public sealed class RapidBlurEffect : ImageEffect
 
     public RapidBlurEffect() => ShaderPath = "Shader/Kestrun/PostEffect/RapidBlurEffect.shader";
 
-    public override void OnValidate() =>
-        (ChangeValue, ChangeValue2, ChangeValue3) = (DownSampleNum, BlurSpreadSize, BlurIterations);
+    public override void OnValidate()
+    {
+        ChangeValue = DownSampleNum;
+        ChangeValue2 = BlurSpreadSize;
+        ChangeValue3 = BlurIterations;
+    }
 
-    protected override void OnFrame() =>
-        (DownSampleNum, BlurSpreadSize, BlurIterations) = (ChangeValue, ChangeValue2, ChangeValue3);
+    protected override void OnFrame()
+    {
+        DownSampleNum = ChangeValue;
+        BlurSpreadSize = ChangeValue2;
+        BlurIterations = ChangeValue3;
+    }
 
     /// <summary>
     /// Makes the camera draw the world with fewer pixels, because the image is reduced for the blur anyway. In the
@@ -44,19 +58,21 @@ public sealed class RapidBlurEffect : ImageEffect
     protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
         float spread = BlurSpreadSize / (1 << DownSampleNum);
-        RenderTexture a = GetReducedTexture(source, 0), b = GetReducedTexture(source, 0);
+        // The camera has already drawn a reduced image, so these textures have the same size.
+        RenderTexture result = GetReducedTexture(source, steps: 0);
+        RenderTexture vertical = GetReducedTexture(source, steps: 0);
         material.Set("_DownSampleValue", spread);
-        Graphics.Blit(source, a, material, 0);
+        Graphics.Blit(source, result, material, REDUCE_PASS);
         for (int i = 0; i < BlurIterations; i++)
         {
             material.Set("_DownSampleValue", spread + i);
             material.Set("_Brightness", 1);
-            Graphics.Blit(a, b, material, 1);
+            Graphics.Blit(result, vertical, material, VERTICAL_PASS);
             material.Set("_Brightness", Brightness);
-            Graphics.Blit(b, a, material, 2);
+            Graphics.Blit(vertical, result, material, HORIZONTAL_PASS);
         }
-        Graphics.Blit(a, destination);
-        RenderTexture.ReturnTemporary(a);
-        RenderTexture.ReturnTemporary(b);
+        Graphics.Blit(result, destination);
+        RenderTexture.ReturnTemporary(result);
+        RenderTexture.ReturnTemporary(vertical);
     }
 }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
 using Kestrun.Game;
 
 namespace Kestrun.Effect;
@@ -72,13 +73,19 @@ public sealed class ReflectionEffect(SceneManager scene)
     {
         if (mReflectionGO == null && Time.Frame % SEARCH_PERIOD == 0)
             CheckReflectionGO();
-        if (mReflectionGO == null || scene.GetHeroData() is not { } hero)
+        if (mReflectionGO == null)
             return;
+        HeroData? hero = scene.GetHeroData();
+        if (hero is null)
+            return;
+
         float distance = GlobalContext.performManager.CanShowReflections()
             ? Vector3.Distance(hero.GetPosData().GetPos(), mReflectionGO.Transform.Position)
             : float.PositiveInfinity;
-        if (IsEnabled ? distance > AUTO_DISABLE_DIST : distance < AUTO_ENABLE_DIST)
-            EnableRlectionTex(!IsEnabled);
+        if (!IsEnabled && distance < AUTO_ENABLE_DIST)
+            EnableRlectionTex(true);
+        else if (IsEnabled && distance > AUTO_DISABLE_DIST)
+            EnableRlectionTex(false);
     }
 
     private void CheckReflectionGO()

@@ -53,8 +53,10 @@ public sealed class SceneMaskEffect
     {
         if (!IsPlaying)
             return;
-        float time = (float)(Time.ExactNow - mStartTime), opening = time - mFadeInTime - mPersistTime;
-        if (opening >= mFadeOutTime)
+        float time = (float)(Time.ExactNow - mStartTime);
+        // The time since the mask began to fade out. It is negative before that.
+        float fadeOutTime = time - mFadeInTime - mPersistTime;
+        if (fadeOutTime >= mFadeOutTime)
         {
             Stop();
             return;
@@ -63,7 +65,7 @@ public sealed class SceneMaskEffect
             return;
         FitToView();
         mMaterial.Set(RADIUS_PROPERTY, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
-        mMaterial.Set(ALPHA_PROPERTY, 1 - Math.Clamp(opening / mFadeOutTime, 0, 1));
+        mMaterial.Set(ALPHA_PROPERTY, 1 - Math.Clamp(fadeOutTime / mFadeOutTime, 0, 1));
     }
 
     /// <summary>
@@ -88,9 +90,9 @@ public sealed class SceneMaskEffect
         {
             mMaterial = new Material(ResourceHelper.LoadResource<Shader>(maskShaderPath));
             mQuadGO = new SceneObject("scene_mask_quad");
-            MeshRenderer sheet = mQuadGO.AddComponent<MeshRenderer>();
-            sheet.Mesh = Mesh.Quad;
-            sheet.SharedMaterial = mMaterial;
+            MeshRenderer renderer = mQuadGO.AddComponent<MeshRenderer>();
+            renderer.Mesh = Mesh.Quad;
+            renderer.SharedMaterial = mMaterial;
             mQuadGO.Transform.SetParent(camera.Transform, keepWorld: false);
             mQuadGO.Transform.LocalPosition = new(0, 0, 1);
         }

@@ -50,7 +50,7 @@ public sealed partial class ScreenEffect
     /// <summary>Removes the cover and lets the main camera draw to the screen again.</summary>
     public void Clear()
     {
-        SetCustomEnable(false, false);
+        SetCustomEnable(enable: false, hideMainCamera: false);
         DisableImageEffect();
         EnableImageEffectCover(false);
         EngineObject.Destroy(mCameraGO);
@@ -106,9 +106,9 @@ public sealed partial class ScreenEffect
     /// </summary>
     public void EnableWaterWave(bool affectUI)
     {
-        PostEffect? last = mEffectScripts.GetValueOrDefault(ScreenEffectType.WaterWave);
-        if (last != null)
-            last.Enabled = false;
+        PostEffect? runningWave = mEffectScripts.GetValueOrDefault(ScreenEffectType.WaterWave);
+        if (runningWave != null)
+            runningWave.Enabled = false;
         ShowEffect(ScreenEffectType.WaterWave, ResourceDefine.imageEffectNoneShader, affectUI);
     }
 
@@ -141,13 +141,15 @@ public sealed partial class ScreenEffect
         // Do nothing without a cover, because nothing would show the texture on the screen.
         if (mCameraGO == null)
             return;
+
         if (!enable)
             camera.Target = null;
         else if (!mHideMainCamera)
             camera.Target = mRenderTexture;
         if (mAffectUI && mUiCamera != null)
         {
-            (mUiCamera.Clear, mUiCamera.Background) = (enable ? ClearMode.Color : ClearMode.Depth, default);
+            mUiCamera.Clear = enable ? ClearMode.Color : ClearMode.Depth;
+            mUiCamera.Background = default;
             if (!enable)
                 mUiCamera.Target = null;
         }
@@ -185,7 +187,7 @@ public sealed partial class ScreenEffect
 
     /// <summary>Fades the current effect in from nothing, or out to nothing.</summary>
     public void RunFadeTween(float fadeTime, bool isFadeIn) =>
-        RunFadeTweens(fadeTime, now => isFadeIn ? (0, now) : (now, 0));
+        RunFadeTweens(fadeTime, currentValue => isFadeIn ? (0, currentValue) : (currentValue, 0));
 
     public void RunFadeTween(float fadeTime, float fromValue, float toValue) =>
         RunFadeTweens(fadeTime, _ => (fromValue, toValue));
@@ -197,14 +199,15 @@ public sealed partial class ScreenEffect
         mMatTweens.Clear();
     }
 
-    private void RunFadeTweens(float fadeTime, Func<float, (float From, float To)> range)
+    /// <param name="getRange">Returns the start and end value for a property from its current value.</param>
+    private void RunFadeTweens(float fadeTime, Func<float, (float From, float To)> getRange)
     {
         Material? cover = GetImageEffectMaterial();
         if (CurType == ScreenEffectType.None || cover == null)
             return;
         foreach (string parameter in mTweenMatParams)
         {
-            (float from, float to) = range(cover.GetFloat(parameter));
+            (float from, float to) = getRange(cover.GetFloat(parameter));
             var tween = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
             tween.SetParam(cover, parameter, from, to, fadeTime, EaseType.Linear);
             mMatTweens.Add(EffectHelper.ExecuteTween(tween));

@@ -29,16 +29,23 @@ public sealed class HudRenderer : Renderer
 
     public void UpdateBounds()
     {
-        (mMin, mMax) = Shape.Vertices is [var first, ..] ? (first.Position, first.Position) : default;
+        mMin = Shape.Vertices.Count > 0 ? Shape.Vertices[0].Position : default;
+        mMax = mMin;
         foreach (ref readonly UIVertex vertex in CollectionsMarshal.AsSpan(Shape.Vertices))
-            (mMin, mMax) = (Vector3.Min(mMin, vertex.Position), Vector3.Max(mMax, vertex.Position));
+        {
+            mMin = Vector3.Min(mMin, vertex.Position);
+            mMax = Vector3.Max(mMax, vertex.Position);
+        }
     }
 
     protected override void AddToDrawList(Camera camera, DrawList list)
     {
         if (Shape.Indices.Count == 0 || Opacity <= 0)
             return;
-        Vector3 position = Position + GetPixelOffset(Position + Shape.Vertices[^1].Position, camera);
+
+        // The last vertex is a corner of the text or image itself, because outlines are added first.
+        Vector3 corner = Position + Shape.Vertices[^1].Position;
+        Vector3 position = Position + GetPixelOffset(corner, camera);
         DrawShape shape = list.AllocateShape(Shape.Vertices.Count, Shape.Indices.Count);
         CollectionsMarshal.AsSpan(Shape.Vertices).CopyTo(shape.Vertices);
         CollectionsMarshal.AsSpan(Shape.Indices).CopyTo(shape.Indices);

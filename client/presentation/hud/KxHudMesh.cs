@@ -95,7 +95,8 @@ public abstract class KxHudMesh
     public void Reactive(string name, long tagId)
     {
         this.tagId = tagId;
-        mGO.Name = this.name = name;
+        this.name = name;
+        mGO.Name = name;
         Opacity = 1;
         IsOwnerHidden = false;
         HasRoom = true;
@@ -272,9 +273,15 @@ public abstract class KxHudMesh
     protected abstract Material? UpdateMaterial();
 
     /// <summary>Returns the lower left corner of a mesh with this size, relative to the mesh's position.</summary>
-    protected Vector2 CalcOriginOffset(Vector2 size) => mAnchorType is >= 0 and <= TextAlign.LowerRight
-        ? size * new Vector2((int)mAnchorType % 3, 2 - (int)mAnchorType / 3) / -2
-        : default;
+    protected Vector2 CalcOriginOffset(Vector2 size)
+    {
+        if (mAnchorType is < 0 or > TextAlign.LowerRight)
+            return default;
+        // TextAlign lists three rows from top to bottom, and each row from left to right.
+        int column = (int)mAnchorType % 3;
+        int rowFromBottom = 2 - (int)mAnchorType / 3;
+        return size * new Vector2(column, rowFromBottom) / -2;
+    }
 
     /// <summary>Adds a part of a texture, divided into a grid of cells that can be stretched independently.</summary>
     /// <param name="borders">The borders of the grid's columns and rows, in units of the interface design.</param>
@@ -286,26 +293,38 @@ public abstract class KxHudMesh
     protected void AddCells(
         Color color, float outlineWidth, Span<Vector2> borders, Span<Vector2> coordinates, Vector2 density, float fill = 1)
     {
-        float end = outlineWidth > 0 || fill >= 1 ? NO_END : GetFillEnd(fill, borders, coordinates);
+        bool isWholeWidthVisible = outlineWidth > 0 || fill >= 1;
+        float end = isWholeWidthVisible ? NO_END : GetFillEnd(fill, borders, coordinates);
         var corner = new UIVertex
         {
             Color = color,
             Coordinates1 = new(outlineWidth * Space.pixelScale, end),
             Tangent = new(coordinates[0], coordinates[^1].X, coordinates[^1].Y),
         };
-        (borders[0], borders[^1]) = (borders[0] - new Vector2(outlineWidth), borders[^1] + new Vector2(outlineWidth));
-        (coordinates[0], coordinates[^1]) = (coordinates[0] - density * outlineWidth, coordinates[^1] + density * outlineWidth);
+
+        // Enlarge the grid by the outline on every side.
+        borders[0] -= new Vector2(outlineWidth);
+        borders[^1] += new Vector2(outlineWidth);
+        coordinates[0] -= density * outlineWidth;
+        coordinates[^1] += density * outlineWidth;
+
         for (int row = 1; row < borders.Length; row++)
             for (int column = 1; column < borders.Length; column++)
                 AddCell(corner, borders, coordinates, column, row);
     }
 
+    /// <summary>Adds the cell whose upper right corner is at these borders.</summary>
+    /// <param name="corner">The values that all corners have in common.</param>
     private void AddCell(in UIVertex corner, Span<Vector2> borders, Span<Vector2> coordinates, int column, int row)
     {
+        // Lower left, upper left, upper right, lower right.
         Span<UIVertex> corners = [corner, corner, corner, corner];
         for (int i = 0; i < corners.Length; i++)
         {
-            int x = i < 2 ? column - 1 : column, y = i is 1 or 2 ? row : row - 1;
+            bool isRight = i is 2 or 3;
+            bool isUpper = i is 1 or 2;
+            int x = isRight ? column : column - 1;
+            int y = isUpper ? row : row - 1;
             corners[i].Position = new Vector3(borders[x].X, borders[y].Y, 0) * Space.unitPerPixel;
             corners[i].Coordinates = new(coordinates[x].X, coordinates[y].Y);
         }
@@ -331,7 +350,7 @@ public abstract class KxHudMesh
         // Draw all outlines first, because each one extends over the neighbouring letters.
         if (EffectType == HudEffectType.Outline)
             DrawMesh(mOutlineCol with { A = mColor.A }, mOutlineSize);
-        DrawMesh(mColor, 0);
+        DrawMesh(mColor, outlineWidth: 0);
         mRenderer.Offset = mPixelOffset * Space.unitPerPixel;
         mRenderer.UpdateBounds();
     }

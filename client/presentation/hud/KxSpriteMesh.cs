@@ -37,10 +37,11 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
     /// <summary>Removes all images and shows only this one.</summary>
     public void SetSprite(Sprite? sprite)
     {
-        if (mSprites is [var only] && ReferenceEquals(only.sprite, sprite))
+        bool isShown = mSprites.Count == 1 && ReferenceEquals(mSprites[0].sprite, sprite);
+        if (isShown)
             return;
         mSprites.Clear();
-        AddSprite(sprite, SliceType.Normal, default, default, 1);
+        AddSprite(sprite, SliceType.Normal, size: default, offset: default, fillAmount: 1);
     }
 
     public void AddSprite(Sprite? sprite, SliceType sliceType, Vector2 size, Vector2 offset, float fillAmount)
@@ -76,7 +77,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
     }
 
     protected override Material? UpdateMaterial() =>
-        mSprites is [var first, ..] ? Space.GetOrCreatSpriteMaterial(first.sprite, EffectType) : null;
+        mSprites.Count > 0 ? Space.GetOrCreatSpriteMaterial(mSprites[0].sprite, EffectType) : null;
 
     protected override bool PrepareMesh()
     {
@@ -95,20 +96,28 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 
     private void Draw(in SpriteInfo info, Sprite sprite, Color color, float outlineWidth)
     {
-        Vector2 texture = new(sprite.Texture.Width, sprite.Texture.Height), density = new Vector2(GetPixelsPerUnit(sprite)) / texture;
-        Vector2 start = RoundToPixel(CalcOriginOffset(GetSize(info)) + info.offset), end = RoundToPixel(start + GetSize(info));
-        Vector2 from = new(sprite.Rect.XMin, sprite.Rect.YMin), to = new(sprite.Rect.XMax, sprite.Rect.YMax);
-        (from, to) = (from / texture, to / texture);
+        // The corners in units of the interface design.
+        Vector2 size = GetSize(info);
+        Vector2 start = RoundToPixel(CalcOriginOffset(size) + info.offset);
+        Vector2 end = RoundToPixel(start + size);
+
+        // The same corners as texture coordinates.
+        Vector2 textureSize = new(sprite.Texture.Width, sprite.Texture.Height);
+        Vector2 density = new Vector2(GetPixelsPerUnit(sprite)) / textureSize;
+        Vector2 from = new Vector2(sprite.Rect.XMin, sprite.Rect.YMin) / textureSize;
+        Vector2 to = new Vector2(sprite.Rect.XMax, sprite.Rect.YMax) / textureSize;
         if (info.sliceType != SliceType.Slice)
         {
             AddCells(color, outlineWidth, [start, end], [from, to], density, info.fillAmount);
             return;
         }
-        Vector2 first = new Vector2(sprite.Border.X, sprite.Border.Y) / texture;
-        Vector2 last = new Vector2(sprite.Border.Z, sprite.Border.W) / texture;
+
+        // Only the middle column and row of the grid are stretched.
+        Vector2 lowerLeftBorder = new Vector2(sprite.Border.X, sprite.Border.Y) / textureSize;
+        Vector2 upperRightBorder = new Vector2(sprite.Border.Z, sprite.Border.W) / textureSize;
         AddCells(
-            color, outlineWidth, [start, start + first / density, end - last / density, end],
-            [from, from + first, to - last, to], density, info.fillAmount);
+            color, outlineWidth, [start, start + lowerLeftBorder / density, end - upperRightBorder / density, end],
+            [from, from + lowerLeftBorder, to - upperRightBorder, to], density, info.fillAmount);
     }
 
     private static Vector2 GetSize(in SpriteInfo info) =>

@@ -13,6 +13,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
     private int mFontSize;
     private FontStyle mFontStyle;
     private string mText = "";
+    /// <summary>The start of the base line, relative to the mesh's position.</summary>
     private Vector2 mPenStart;
     private bool mHaveGlyphsMoved;
 
@@ -36,7 +37,9 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
     {
         if (ReferenceEquals(font, mFont) && size == mFontSize && style == mFontStyle)
             return;
-        (mFont, mFontSize, mFontStyle) = (font, size, style);
+        mFont = font;
+        mFontSize = size;
+        mFontStyle = style;
         MarkMeshDirty();
         MarkMaterialDirty();
     }
@@ -62,6 +65,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
             LogHelper.Error("font is null.");
             return false;
         }
+
         do
         {
             // Loading the last glyphs can move the first ones, so repeat until nothing has moved.
@@ -76,12 +80,14 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
     protected override void DrawMesh(Color color, float outlineWidth)
     {
         Texture texture = mFont!.Texture;
-        Vector2 pen = mPenStart, density = new Vector2(Space.pixelScale) / new Vector2(texture.Width, texture.Height);
+        Vector2 density = new Vector2(Space.pixelScale) / new Vector2(texture.Width, texture.Height);
+        Vector2 pen = mPenStart;
         foreach (Glyph glyph in mGlyphs)
         {
             Vector2 min = new Vector2(glyph.MinX, glyph.MinY) / Space.pixelScale;
             Vector2 max = new Vector2(glyph.MaxX, glyph.MaxY) / Space.pixelScale;
-            if (min.X < max.X)
+            bool isBlank = min.X >= max.X;
+            if (!isBlank)
                 AddCells(color, outlineWidth, [pen + min, pen + max], [glyph.LowerLeft, glyph.UpperRight], density);
             pen.X += glyph.Advance / Space.pixelScale;
         }
@@ -107,14 +113,17 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
     {
         if (mGlyphs.Count == 0)
             return;
-        float width = 0, low = float.MaxValue, high = float.MinValue;
+        float width = 0;
+        float minY = float.MaxValue;
+        float maxY = float.MinValue;
         foreach (Glyph glyph in mGlyphs)
         {
             width += glyph.Advance;
-            (low, high) = (Math.Min(low, glyph.MinY), Math.Max(high, glyph.MaxY));
+            minY = Math.Min(minY, glyph.MinY);
+            maxY = Math.Max(maxY, glyph.MaxY);
         }
-        hudSize = new Vector2(width, high - low) / Space.pixelScale;
+        hudSize = new Vector2(width, maxY - minY) / Space.pixelScale;
         // The lower edge of the text is that of its lowest glyph, not the base line.
-        mPenStart = CalcOriginOffset(hudSize) - new Vector2(0, low / Space.pixelScale);
+        mPenStart = CalcOriginOffset(hudSize) - new Vector2(0, minY / Space.pixelScale);
     }
 }

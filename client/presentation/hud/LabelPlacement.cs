@@ -13,27 +13,44 @@ internal static class LabelPlacement
     /// </returns>
     public static Vector2 FindFreePosition(in Rect area, in Rect screen, float gap, ReadOnlySpan<List<Rect>> obstacles)
     {
-        Vector2 size = new(area.Width, area.Height), space = new(gap);
-        Vector2 low = new Vector2(screen.XMin, screen.YMin) + space, high = new Vector2(screen.XMax, screen.YMax) - space - size;
-        Vector2 start = Vector2.Max(low, Vector2.Min(new(area.X, area.Y), high)), best = start;
+        Vector2 size = new(area.Width, area.Height);
+        Vector2 space = new(gap);
+
+        // The range of positions where the area is completely on the screen.
+        Vector2 min = new Vector2(screen.XMin, screen.YMin) + space;
+        Vector2 max = new Vector2(screen.XMax, screen.YMax) - space - size;
+        Vector2 start = Vector2.Max(min, Vector2.Min(new(area.X, area.Y), max));
         if (IsFree(obstacles, start, size))
             return start;
-        float shortest = float.PositiveInfinity;
+
+        // Try the positions directly beside each obstacle.
+        Vector2 best = start;
+        float shortestDistance = float.PositiveInfinity;
         foreach (List<Rect> group in obstacles)
+        {
             foreach (Rect obstacle in group)
             {
-                Vector2 before = new Vector2(obstacle.XMin, obstacle.YMin) - size - space;
-                Vector2 behind = new Vector2(obstacle.XMax, obstacle.YMax) + space;
+                Vector2 leftAndBelow = new Vector2(obstacle.XMin, obstacle.YMin) - size - space;
+                Vector2 rightAndAbove = new Vector2(obstacle.XMax, obstacle.YMax) + space;
                 ReadOnlySpan<Vector2> candidates =
-                    [start with { X = before.X }, start with { X = behind.X }, start with { Y = before.Y }, start with { Y = behind.Y }];
+                [
+                    start with { X = leftAndBelow.X },
+                    start with { X = rightAndAbove.X },
+                    start with { Y = leftAndBelow.Y },
+                    start with { Y = rightAndAbove.Y },
+                ];
                 foreach (Vector2 candidate in candidates)
                 {
                     float distance = Vector2.Distance(candidate, start);
-                    bool isOnScreen = Vector2.Clamp(candidate, low, high) == candidate;
-                    if (distance < shortest && isOnScreen && IsFree(obstacles, candidate, size))
-                        (best, shortest) = (candidate, distance);
+                    bool isOnScreen = Vector2.Clamp(candidate, min, max) == candidate;
+                    if (distance < shortestDistance && isOnScreen && IsFree(obstacles, candidate, size))
+                    {
+                        best = candidate;
+                        shortestDistance = distance;
+                    }
                 }
             }
+        }
         return best;
     }
 
@@ -52,7 +69,7 @@ internal static class LabelPlacement
     {
         Rect area = new(corner.X, corner.Y, size.X, size.Y);
         foreach (List<Rect> group in obstacles)
-            if (!IsFree(group, area, 0))
+            if (!IsFree(group, area, gap: 0))
                 return false;
         return true;
     }

@@ -53,8 +53,10 @@ public sealed class Breeze : MeshEffect
     {
         if (builder.Vertices.Count != mCorners.Length)
             return;
+
         builder.Vertices.CopyTo(mCorners);
         builder.Clear();
+        // The number of movements so far. It begins again after 1000, because a large float would be too inaccurate.
         float now = (float)((double)mStep / STEPS_PER_SECOND / seconds % 1000);
         for (int row = 0; row <= CELLS; row++)
             for (int column = 0; column <= CELLS; column++)
@@ -63,30 +65,36 @@ public sealed class Breeze : MeshEffect
         {
             for (int column = 0; column < CELLS; column++)
             {
-                int start = row * (CELLS + 1) + column, above = start + CELLS + 1;
+                int start = row * (CELLS + 1) + column;
+                int above = start + CELLS + 1;
                 builder.AddTriangle(start, above, above + 1);
                 builder.AddTriangle(above + 1, start + 1, start);
             }
         }
     }
 
+    /// <param name="point">The position in the image, from (0, 0) to (1, 1).</param>
     private UIVertex CreateVertex(Vector2 point, float now)
     {
-        UIVertex low = mCorners[0], high = mCorners[2];
         float phase = MathF.Tau * (now - Vector2.Dot(wave, point));
-        float share = GetMovement(point.X, middle.X) * GetMovement(point.Y, middle.Y);
-        Vector2 source = point - share * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
-        return low with
+        float movement = GetMovement(point.X, middle.X) * GetMovement(point.Y, middle.Y);
+        Vector2 source = point - movement * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
+
+        UIVertex lowerLeft = mCorners[0];
+        UIVertex upperRight = mCorners[2];
+        return lowerLeft with
         {
-            Position = low.Position + (high.Position - low.Position) * new Vector3(point, 0),
-            Coordinates = low.Coordinates + (high.Coordinates - low.Coordinates) * source,
+            Position = lowerLeft.Position + (upperRight.Position - lowerLeft.Position) * new Vector3(point, 0),
+            Coordinates = lowerLeft.Coordinates + (upperRight.Coordinates - lowerLeft.Coordinates) * source,
         };
     }
 
     /// <summary>Returns how much a point moves: 0 at the edges, 1 near the center.</summary>
     private static float GetMovement(float point, float middle)
     {
-        float part = MathF.Min(1, GROWTH * (point < middle ? point / middle : (1 - point) / (1 - middle)));
-        return part * part * (3 - 2 * part);
+        float closeness = point < middle ? point / middle : (1 - point) / (1 - middle);
+        float movement = MathF.Min(1, GROWTH * closeness);
+        // This curve begins and ends smoothly.
+        return movement * movement * (3 - 2 * movement);
     }
 }

@@ -48,18 +48,18 @@ public sealed class ShaderOutline : MeshEffect
 
     private void AddOutlineData(int start)
     {
-        // Two opposite corners of the glyph, beginning with the left one.
-        Vector2 a = uiVerts[start].Coordinates;
-        Vector2 b = uiVerts[start + 3].Coordinates;
-        if (a.X > b.X)
-            (a, b) = (b, a);
+        // Two opposite corners of the glyph.
+        Vector2 left = uiVerts[start].Coordinates;
+        Vector2 right = uiVerts[start + 3].Coordinates;
+        if (left.X > right.X)
+            (left, right) = (right, left);
         for (int i = start; i < start + QUAD_VERTICES; i++)
         {
             uiVerts[i] = uiVerts[i] with
             {
                 Normal = new Vector3(mEffectColor.R, mEffectColor.G, mEffectColor.B),
                 Coordinates1 = new Vector2(mOutlineSize),
-                Tangent = new Vector4(a, b.X, b.Y),
+                Tangent = new Vector4(left, right.X, right.Y),
             };
         }
     }

@@ -50,12 +50,14 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
         mHasDragged = false;
         mPointDownEventData = e;
         mOnDown?.Invoke(e);
-        SceneObject? below = CanPass(passClickArea, e)
-            ? PassEvent<IPointerDown>(e, (handler, data) => handler.OnPointerDown(data))
-            : null;
+
+        if (!CanPass(passClickArea, e))
+            return;
+        SceneObject? below = PassEvent<IPointerDown>(e, (handler, data) => handler.OnPointerDown(data));
         if (below == null)
             return;
         mPassedPresses[e] = below;
+        // If a handler has hidden this element, it won't receive the end of the press.
         if (!IsActiveAndEnabled)
             EndPassedPress(e);
     }
@@ -139,7 +141,10 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     {
         mLastPressFrame = Time.Frame;
         mOnDowning?.Invoke(mPointDownEventData);
-        if (!mIsDown || mLongPressTriggered || mHasDragged || Time.RealNow - mTimePressStarted <= durationThreshold)
+        // The handler may have ended the press.
+        if (!mIsDown || mLongPressTriggered || mHasDragged)
+            return;
+        if (Time.RealNow - mTimePressStarted <= durationThreshold)
             return;
         mLongPressTriggered = true;
         onLongPress.Invoke(mPointDownEventData);
@@ -155,14 +160,17 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     /// <returns>The element that has received the event, or null.</returns>
     private SceneObject? PassEvent<T>(PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
-        if (EventSystem.Current.OrNull() is not { } events)
+        EventSystem? events = EventSystem.Current;
+        if (events == null)
             return null;
+
+        // The hits are sorted from top to bottom. If only children of this element are hit, continue below them.
         var hits = new List<SceneObject>();
         events.RaycastAll(e.Position, hits);
-        int own = hits.IndexOf(SceneObject);
-        if (own < 0)
-            own = hits.FindLastIndex(hit => hit.Transform.IsChildOf(Transform));
-        SceneObject? below = hits.Skip(own + 1).FirstOrDefault(hit => hit != null);
+        int ownIndex = hits.IndexOf(SceneObject);
+        if (ownIndex < 0)
+            ownIndex = hits.FindLastIndex(hit => hit.Transform.IsChildOf(Transform));
+        SceneObject? below = hits.Skip(ownIndex + 1).FirstOrDefault(hit => hit != null);
         if (below != null)
             EventSystem.Send(below, e, call);
         return below;

@@ -14,9 +14,14 @@ public sealed partial class KxLinkText
     private const RegexOptions OPTIONS =
         RegexOptions.Singleline | RegexOptions.CultureInvariant | RegexOptions.NonBacktracking;
 
+    /// <summary>An image between the words. The first group is its name.</summary>
     private static readonly Regex sSpriteTagRegex =
         new(@"<quad name=(.+?) size=(\d*\.?\d+%?) width=(\d*\.?\d+%?) />", OPTIONS);
 
+    /// <summary>
+    /// Either a text with a link, with the groups 1 (colour), 2 (data) and 3 (text), or an image with a link, with the
+    /// groups 4 (name), 5 (size), 6 (width) and 7 (data).
+    /// </summary>
     private static readonly Regex mLinkTagRegex = new(
         @"<a color=([a-zA-Z]+|#[a-fA-F0-9]+) data=(.+?)>(.*?)</a>"
         + @"|<quadA name=(.+?) size=(\d*\.?\d+%?) width=(\d*\.?\d+%?) data=(.+?)/>", OPTIONS);
@@ -42,24 +47,29 @@ public sealed partial class KxLinkText
         string text = Value;
         if (text == mLastValue)
             return;
-        mLastValue = mTextParsed = text;
+        mLastValue = text;
+        mTextParsed = text;
         mLinkInfos.Clear();
         mListTagInfor.Clear();
         if (!text.Contains('<'))
             return;
 
         sTextBuilder.Clear();
-        int last = 0;
+        int position = 0;
         foreach (Match match in mLinkTagRegex.Matches(text))
         {
-            sTextBuilder.Append(text, last, match.Index - last);
-            if (match.Groups[1].Success)
-                AddLink(match.Groups[1].ValueSpan, match.Groups[3].ValueSpan, match.Groups[2].Value);
+            sTextBuilder.Append(text, position, match.Index - position);
+            GroupCollection groups = match.Groups;
+            bool isTextLink = groups[1].Success;
+            if (isTextLink)
+                AddLink(color: groups[1].ValueSpan, text: groups[3].ValueSpan, data: groups[2].Value);
             else
-                AddSpriteLink(match);
-            last = match.Index + match.Length;
+                AddSpriteLink(name: groups[4].ValueSpan, size: groups[5].ValueSpan, width: groups[6].ValueSpan, data: groups[7].Value);
+            position = match.Index + match.Length;
         }
-        mTextParsed = sTextBuilder.Append(text, last, text.Length - last).ToString();
+        sTextBuilder.Append(text, position, text.Length - position);
+        mTextParsed = sTextBuilder.ToString();
+
         foreach (Match match in sSpriteTagRegex.Matches(mTextParsed))
             mListTagInfor.Add(new(match.Groups[1].Value, match.Index));
     }
@@ -73,12 +83,11 @@ public sealed partial class KxLinkText
         sTextBuilder.Append("</color>");
     }
 
-    private void AddSpriteLink(Match match)
+    private void AddSpriteLink(ReadOnlySpan<char> name, ReadOnlySpan<char> size, ReadOnlySpan<char> width, string data)
     {
-        GroupCollection parts = match.Groups;
         int start = sTextBuilder.Length;
-        sTextBuilder.Append($"<quad name={parts[4].ValueSpan} size={parts[5].ValueSpan} width={parts[6].ValueSpan} />");
-        mLinkInfos.Add(new(start, sTextBuilder.Length, parts[7].Value));
+        sTextBuilder.Append($"<quad name={name} size={size} width={width} />");
+        mLinkInfos.Add(new(start, sTextBuilder.Length, data));
     }
 
     /// <summary>A link and the range of characters that it covers.</summary>

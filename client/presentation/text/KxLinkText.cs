@@ -36,7 +36,8 @@ public sealed partial class KxLinkText : Text, IPointerClick
 
     public void OnPointerClick(PointerEvent e)
     {
-        if (GetLinkAt(e.Position, e.Camera) is { } link)
+        LinkInfo? link = GetLinkAt(e.Position, e.Camera);
+        if (link is not null)
             mOnLinkClick?.Invoke(link.data);
     }
 
@@ -72,24 +73,27 @@ public sealed partial class KxLinkText : Text, IPointerClick
     private void UpdateLinkBoxes(LinkInfo link)
     {
         link.boxes.Clear();
-        int start = link.startIndex / CORNERS, end = Math.Min(link.endIndex / CORNERS + 1, Generator.VisibleCharacters);
+        int start = link.startIndex / CORNERS;
+        int end = Math.Min(link.endIndex / CORNERS + 1, Generator.VisibleCharacters);
         for (int i = 0; i < Generator.Lines.Count && start < end; i++)
         {
-            int next = i + 1 < Generator.Lines.Count ? Generator.Lines[i + 1].Start : end;
-            if (next <= start)
+            int nextLineStart = i + 1 < Generator.Lines.Count ? Generator.Lines[i + 1].Start : end;
+            if (nextLineStart <= start)
                 continue;
-            link.boxes.Add(GetBounds(start, Math.Min(next, end)));
-            start = next;
+            link.boxes.Add(GetBounds(start, Math.Min(nextLineStart, end)));
+            start = nextLineStart;
         }
     }
 
     private Rect GetBounds(int start, int end)
     {
-        Vector2 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
+        Vector2 min = new(float.PositiveInfinity);
+        Vector2 max = new(float.NegativeInfinity);
         for (int i = start * CORNERS; i < end * CORNERS; i++)
         {
             Vector2 corner = Generator.Vertices[i].Position.AsVector2();
-            (min, max) = (Vector2.Min(min, corner), Vector2.Max(max, corner));
+            min = Vector2.Min(min, corner);
+            max = Vector2.Max(max, corner);
         }
         return new(min.X, min.Y, max.X - min.X, max.Y - min.Y);
     }
@@ -98,20 +102,11 @@ public sealed partial class KxLinkText : Text, IPointerClick
     private void DrawSprites(KxSpriteGraphic graphic)
     {
         mSprites.Clear();
-        if (graphic.spriteAsset is { listSpriteInfor.Count: > 0 } asset && asset.texSource != null)
+        SpriteAsset? asset = graphic.spriteAsset;
+        if (asset is not null && asset.listSpriteInfor.Count > 0 && asset.texSource != null)
         {
-            Vector2 size = new(asset.texSource.Width, asset.texSource.Height);
             foreach (SpriteTagInfor tag in mListTagInfor)
-            {
-                UIVertex upper = Generator.Vertices[tag.index * CORNERS + 1], lower = Generator.Vertices[tag.index * CORNERS + 3];
-                // Skip the image if the engine hasn't recognised the tag, because there is a letter instead of a gap.
-                if (upper.Coordinates != lower.Coordinates)
-                    continue;
-                Vector2 position = lower.Position.AsVector2(), extent = upper.Position.AsVector2() - position;
-                Rect source = asset.GetSprite(tag.name).rect;
-                mSprites.AddQuad(new(position.X, position.Y, extent.X, extent.Y),
-                    new(source.X / size.X, source.Y / size.Y, source.Width / size.X, source.Height / size.Y), Color.White);
-            }
+                AddSprite(tag, asset, asset.texSource);
             mSprites.ClipQuads(Rect.Rect);
         }
 
@@ -119,6 +114,23 @@ public sealed partial class KxLinkText : Text, IPointerClick
         mesh.SetCoordinates(0, [.. mSprites.Vertices.Select(vertex => vertex.Coordinates)]);
         mesh.SetTriangles(0, [.. mSprites.Indices]);
         graphic.mesh = mesh;
+    }
+
+    private void AddSprite(SpriteTagInfor tag, SpriteAsset asset, Texture texture)
+    {
+        // Two opposite corners of the tag's first character.
+        UIVertex upper = Generator.Vertices[tag.index * CORNERS + 1];
+        UIVertex lower = Generator.Vertices[tag.index * CORNERS + 3];
+        // Skip the image if the engine hasn't recognised the tag, because there is a letter instead of a gap.
+        if (upper.Coordinates != lower.Coordinates)
+            return;
+
+        Vector2 position = lower.Position.AsVector2();
+        Vector2 size = upper.Position.AsVector2() - position;
+        Rect pixels = asset.GetSprite(tag.name).rect;
+        Rect coordinates = new(
+            pixels.X / texture.Width, pixels.Y / texture.Height, pixels.Width / texture.Width, pixels.Height / texture.Height);
+        mSprites.AddQuad(new(position.X, position.Y, size.X, size.Y), coordinates, Color.White);
     }
 
     public sealed class KxLinkClickEvent

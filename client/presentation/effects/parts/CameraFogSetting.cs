@@ -7,8 +7,14 @@ public sealed class CameraFogSetting : Behaviour
 {
     public bool enbleFog = true;
 
+    /// <summary>The setting of the other cameras.</summary>
     private bool mbFogSetting;
 
-    protected override void OnBeforeRender(Camera camera) => (mbFogSetting, Graphics.Fog) = (Graphics.Fog, enbleFog);
+    protected override void OnBeforeRender(Camera camera)
+    {
+        mbFogSetting = Graphics.Fog;
+        Graphics.Fog = enbleFog;
+    }
+
     protected override void OnAfterRender(Camera camera) => Graphics.Fog = mbFogSetting;
 }

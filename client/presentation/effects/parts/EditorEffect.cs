@@ -44,7 +44,10 @@ public sealed class EditorEffect : Behaviour
     {
         StopPlayback();
         foreach (TrailRenderer trail in mTrails)
-            (trail.StartWidth, trail.EndWidth) = (trail.StartWidth * factor, trail.EndWidth * factor);
+        {
+            trail.StartWidth *= factor;
+            trail.EndWidth *= factor;
+        }
     }
 
     protected override void OnStart() => StopPlayback();
@@ -54,12 +57,16 @@ public sealed class EditorEffect : Behaviour
         if (mIsStopped)
             return;
         mIsStopped = true;
+
         SceneObject.GetInChildren(mPlayers, inactive: true);
         mPlayers.RemoveAll(player => player is not AnimationPlayer and not Animator);
         mPlayers.ForEach(player => player.Enabled = false);
+
         SceneObject.GetInChildren(mParticles, inactive: true);
         mParticles.ForEach(system => system.Pause(withChildren: false));
+
         SceneObject.GetInChildren(mTrails, inactive: true);
+
         SceneObject.GetInChildren(mDelays, inactive: true);
         foreach (SfxDelay part in mDelays)
         {
@@ -72,9 +79,9 @@ public sealed class EditorEffect : Behaviour
     private float GetStartTime(Transform part)
     {
         float start = 0;
-        foreach (SfxDelay late in mDelays)
-            if (part.IsChildOf(late.Transform))
-                start += Math.Max(late.delayTime, 0);
+        foreach (SfxDelay delay in mDelays)
+            if (part.IsChildOf(delay.Transform))
+                start += Math.Max(delay.delayTime, 0);
         return start;
     }
 }

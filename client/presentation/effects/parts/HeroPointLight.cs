@@ -18,9 +18,11 @@ public sealed class HeroPointLight : Behaviour
         bool isLit = light != null && light.Enabled && light.SceneObject.ActiveInHierarchy;
         if (isLit)
         {
+            // The lantern is a child of the hero.
             Transform lantern = light!.Transform;
+            Transform hero = lantern.Parent.OrNull() ?? lantern;
             Graphics.SetGlobal("_HeroLightPos", new Vector4(lantern.Position, 0));
-            Graphics.SetGlobal("_HeroPos", new Vector4((lantern.Parent.OrNull() ?? lantern).Position, 0));
+            Graphics.SetGlobal("_HeroPos", new Vector4(hero.Position, 0));
             Graphics.SetGlobal("_HeroLightCol", light.Color);
             Graphics.SetGlobal("_HeroLightRangeSq", light.Range * light.Range);
             Graphics.SetGlobal("_HeroLightIntensity", light.Intensity);

@@ -7,6 +7,7 @@ public sealed class SfxDelay : Behaviour
     /// <summary>The delay in seconds after the start of the effect, or 0 to start together with it.</summary>
     public float delayTime;
 
+    /// <summary>True while the delay is over and <see cref="OnEnabled"/> must not start it again.</summary>
     private bool mIsActivating;
     private Routine? mRoutine;
 
@@ -22,15 +23,22 @@ public sealed class SfxDelay : Behaviour
     /// </summary>
     public void Restart()
     {
-        if (delayTime <= 0 || !SceneObject.ActiveSelf && !IsWaiting)
+        bool isDeactivatedByOtherCode = !SceneObject.ActiveSelf && !IsWaiting;
+        if (delayTime <= 0 || isDeactivatedByOtherCode)
             return;
+
         StopRoutine(mRoutine);
-        if (Transform.Parent == null || Transform.Parent.SceneObject.ActiveInHierarchy)
+        bool isParentActive = Transform.Parent == null || Transform.Parent.SceneObject.ActiveInHierarchy;
+        if (isParentActive)
+        {
             mRoutine = StartRoutine(WaitAndActivate());
+        }
         else
+        {
             // The parent is inactive because of its own delay. The delay of this part starts when the parent becomes
             // active.
             SceneObject.SetActive(true);
+        }
     }
 
     /// <summary>Activates the part immediately.</summary>
@@ -50,12 +58,12 @@ public sealed class SfxDelay : Behaviour
     private IEnumerator WaitAndActivate()
     {
         SceneObject.SetActive(false);
-        double due = Time.ExactNow + delayTime;
-        while (Time.ExactNow < due)
+        double endTime = Time.ExactNow + delayTime;
+        while (Time.ExactNow < endTime)
         {
             yield return null;
             if (IsPaused)
-                due += Time.Delta;
+                endTime += Time.Delta;
         }
         Active();
     }

@@ -14,6 +14,7 @@ internal sealed class SfxTrailRenderer : Renderer
     /// end fades out evenly.
     /// </summary>
     private const int MIN_POSITIONS = 6;
+    private const int QUAD_INDICES = 6;
 
     private readonly List<BladePosition> mPositions = [];
     private SfxTrail? mTrail;
@@ -62,34 +63,50 @@ internal sealed class SfxTrailRenderer : Renderer
         Material? material = GetMaterial(0);
         if (mTrail == null || mPositions.Count < 2 || material == null)
             return;
-        int steps = Math.Max(mTrail.subdivisions, 0) + 1, count = (mPositions.Count - 1) * steps + 1;
-        DrawShape shape = list.AllocateShape(count * 2, (count - 1) * 6);
+
+        // Each position on the curve has two vertices, one for each end of the blade.
+        int steps = Math.Max(mTrail.subdivisions, 0) + 1;
+        int count = (mPositions.Count - 1) * steps + 1;
+        DrawShape shape = list.AllocateShape(count * 2, (count - 1) * QUAD_INDICES);
         for (int i = 0; i < count; i++)
         {
             BladePosition position = GetCurvePosition(i / steps, (float)(i % steps) / steps);
+            // The age is 0 for a new position, and 1 for one that disappears.
             float age = (float)(Time.ExactNow - position.Time) / mTrail.lifeTime;
-            Vector3 more = (position.Tip - position.Base) * (Interpolate(mTrail.sizes, age, float.Lerp) / 2);
+            Vector3 extension = (position.Tip - position.Base) * (Interpolate(mTrail.sizes, age, float.Lerp) / 2);
             Color color = mTrail.colors.Length == 0 ? new(1, 1, 1, 1 - age) : Interpolate(mTrail.colors, age, Color.Lerp);
-            SetVertex(ref shape.Vertices[i * 2], position.Base - more, color, new((float)i / count, 0));
-            SetVertex(ref shape.Vertices[i * 2 + 1], position.Tip + more, color, new((float)i / count, 1));
+            SetVertex(ref shape.Vertices[i * 2], position.Base - extension, color, new((float)i / count, 0));
+            SetVertex(ref shape.Vertices[i * 2 + 1], position.Tip + extension, color, new((float)i / count, 1));
         }
+
+        // Connect each two successive positions by a quad of two triangles.
         for (int i = 0; i + 1 < count; i++)
         {
             int corner = i * 2;
             ReadOnlySpan<int> quad = [corner, corner + 1, corner + 3, corner, corner + 3, corner + 2];
-            quad.CopyTo(shape.Indices[(i * 6)..]);
+            quad.CopyTo(shape.Indices[(i * QUAD_INDICES)..]);
         }
         list.Add(shape, Bounds.Center, material, Order);
     }
 
+    /// <summary>
+    /// True if the newest position isn't needed, because the blade is still close to the one before it, or continues its
+    /// straight movement.
+    /// </summary>
     private bool CanReplaceLast(in BladePosition now, SfxTrail trail)
     {
         BladePosition kept = mPositions[^2];
         float distance = Vector3.Distance(now.Base + now.Tip, kept.Base + kept.Tip) / 2;
-        if (distance <= trail.minVertexDistance || mPositions.Count < 3)
-            return distance <= trail.minVertexDistance;
-        return distance <= trail.maxVertexDistance && now.Time - kept.Time < trail.lifeTime / MIN_POSITIONS
-            && Angles.GetAngle(now.Tip - kept.Tip, kept.Tip - mPositions[^3].Tip) <= trail.maxAngle;
+        if (distance <= trail.minVertexDistance)
+            return true;
+        if (mPositions.Count < 3)
+            return false;
+
+        bool isWithinLimits = distance <= trail.maxVertexDistance && now.Time - kept.Time < trail.lifeTime / MIN_POSITIONS;
+        if (!isWithinLimits)
+            return false;
+        Vector3 previousDirection = kept.Tip - mPositions[^3].Tip;
+        return Angles.GetAngle(now.Tip - kept.Tip, previousDirection) <= trail.maxAngle;
     }
 
     /// <summary>Returns a point on the smooth curve through all positions.</summary>
@@ -101,7 +118,9 @@ internal sealed class SfxTrailRenderer : Renderer
         BladePosition from = mPositions[index];
         if (part == 0)
             return from;
-        BladePosition before = mPositions[Math.Max(index - 1, 0)], to = mPositions[index + 1];
+
+        BladePosition before = mPositions[Math.Max(index - 1, 0)];
+        BladePosition to = mPositions[index + 1];
         BladePosition after = mPositions[Math.Min(index + 2, mPositions.Count - 1)];
         return new(
             GetCurvePoint(before.Base, from.Base, to.Base, after.Base, part),
@@ -115,13 +134,14 @@ internal sealed class SfxTrailRenderer : Renderer
     /// <summary>
     /// Returns the value for an age from a list of values, which are evenly distributed over the ages from 0 to 1.
     /// </summary>
-    private static T? Interpolate<T>(T[] values, float age, Func<T, T, float, T> mix)
+    private static T? Interpolate<T>(T[] values, float age, Func<T, T, float, T> lerp)
     {
         if (values.Length == 0)
             return default;
         float index = Math.Clamp(age, 0, 1) * (values.Length - 1);
         int before = (int)index;
-        return mix(values[before], values[Math.Min(before + 1, values.Length - 1)], index - before);
+        int after = Math.Min(before + 1, values.Length - 1);
+        return lerp(values[before], values[after], index - before);
     }
 
     private static void SetVertex(ref UIVertex vertex, Vector3 position, Color color, Vector2 coordinates)
