@@ -93,7 +93,7 @@ public sealed class CatlikeBloomEffect : PostEffect
         }
         if (upSample)
         {
-            // Add each image to the next larger one.
+            // Enlarge the glow again in several steps, and add it to each larger image.
             for (int i = iterations - 2; i >= 0; i--)
             {
                 Graphics.Blit(glow, mTempRTs[i], material, ENLARGE_PASS);

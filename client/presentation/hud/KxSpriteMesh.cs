@@ -34,11 +34,14 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
         mSprites.Clear();
     }
 
-    /// <summary>Removes all images and shows only this one.</summary>
+    /// <summary>
+    /// Removes all images and shows only this one in its original size. Does nothing if it is already the only image,
+    /// whatever its size.
+    /// </summary>
     public void SetSprite(Sprite? sprite)
     {
-        bool isShown = mSprites.Count == 1 && ReferenceEquals(mSprites[0].sprite, sprite);
-        if (isShown)
+        bool isOnlyImage = mSprites.Count == 1 && ReferenceEquals(mSprites[0].sprite, sprite);
+        if (isOnlyImage)
             return;
         mSprites.Clear();
         AddSprite(sprite, SliceType.Normal, size: default, offset: default, fillAmount: 1);

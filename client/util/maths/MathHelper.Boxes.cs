@@ -82,8 +82,8 @@ public static partial class MathHelper
         if (isInside)
         {
             // If the box is flat, one of its edges has no length. The point must then lie in the plane of the box.
-            Vector3 distanceFromPlane = offset - Project(offset, forward) - Project(offset, right) - Project(offset, down);
-            isInside = distanceFromPlane.Length() < PLANE_TOLERANCE;
+            Vector3 offsetFromPlane = offset - Project(offset, forward) - Project(offset, right) - Project(offset, down);
+            isInside = offsetFromPlane.Length() < PLANE_TOLERANCE;
         }
         Log.Info(isInside ? "对方在立方体内" : "对方不在立方体内");
         return isInside;

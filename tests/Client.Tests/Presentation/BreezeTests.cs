@@ -6,24 +6,33 @@ namespace Kestrun.Tests.Presentation;
 
 public sealed class BreezeTests : WorldTest
 {
-    /// <summary>Otherwise one would see where it lies over the rest of a picture.</summary>
+    /// <summary>
+    /// If the edges moved too, the player would see the border between the image and the larger one behind it.
+    /// </summary>
     [Fact]
-    public void A_picture_sways_within_edges_that_stay()
+    public void The_inside_of_an_image_moves_but_its_edges_stay()
     {
+        const float SWING = 0.1f;
         Breeze breeze = new SceneObject("flag", typeof(Breeze)).GetComponent<Breeze>()!;
-        (breeze.middle, breeze.swing, breeze.wave) = (new(0.7f, 0.5f), new(0.1f), new(1.3f, 0.2f));
+        breeze.middle = new(0.7f, 0.5f);
+        breeze.swing = new(SWING);
+        breeze.wave = new(1.3f, 0.2f);
+        // Without movement, each vertex of this image has texture coordinates that are equal to its position.
         var builder = new VertexBuilder();
         builder.AddQuad(new Rect(0, 0, 1, 1), new Rect(0, 0, 1, 1), new Color32(255, 255, 255, 255));
+
         breeze.ModifyMesh(builder);
-        float most = 0;
+
+        float maxMovement = 0;
         foreach (UIVertex vertex in builder.Vertices)
         {
-            var place = new Vector2(vertex.Position.X, vertex.Position.Y);
-            float moved = Vector2.Distance(place, vertex.Coordinates);
-            bool isEdge = place.X is < 0.001f or > 0.999f || place.Y is < 0.001f or > 0.999f;
-            Assert.True(!isEdge || moved < 0.0001f, $"{place} moves by {moved}");
-            most = Math.Max(most, moved);
+            var position = new Vector2(vertex.Position.X, vertex.Position.Y);
+            float movement = Vector2.Distance(position, vertex.Coordinates);
+            bool isEdge = position.X is < 0.001f or > 0.999f || position.Y is < 0.001f or > 0.999f;
+            if (isEdge)
+                Assert.True(movement < 0.0001f, $"{position} moves by {movement}");
+            maxMovement = Math.Max(maxMovement, movement);
         }
-        Assert.InRange(most, 0.05f, 0.15f);
+        Assert.InRange(maxMovement, SWING / 2, SWING * 1.5f);
     }
 }

@@ -7,10 +7,15 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Presentation;
 
-/// <summary>Effects of the scene itself and on its whole picture, as far as they show without a window.</summary>
+/// <summary>The effects that belong to a scene, and those on the whole image. These tests need no window.</summary>
 public sealed class EffectMgrTests : StageTest
 {
-    private const int BLOW = 1, MARKER = 4;
+    // Rows of the table "effect".
+    private const int HIT_EFFECT = 1;
+    private const int MARKER_EFFECT = 4;
+
+    /// <summary>The layers that the main camera draws in the tests with a frozen image.</summary>
+    private const int WORLD_LAYERS = 6;
 
     private readonly Camera mCamera = new SceneObject("Main Camera", typeof(Camera)) { Tag = "MainCamera" }.GetComponent<Camera>()!;
     private readonly EffectMgr mEffects;
@@ -23,262 +28,402 @@ public sealed class EffectMgrTests : StageTest
         mEffects.OnAfter();
     }
 
-    private ScreenEffect Picture => mEffects.screenEffect!;
+    private ScreenEffect ScreenEffect => mEffects.screenEffect!;
+
+    /// <summary>The material of the cover, which shows the image of the world with the current effect.</summary>
+    private Material CoverMaterial => ScreenEffect.GetImageEffectMaterial()!;
 
     [Fact]
-    public void Effects_of_the_scene_are_found_by_their_tag_and_hide_together()
+    public void Scene_effects_can_be_hidden_together_and_removed_by_their_tag_or_ID()
     {
-        long here = Scene.PlaySceneEffect(BLOW, new(1, 2, 3), 7, false, false);
-        BaseEffect there = Scene.PlaySceneEffect2(BLOW, new(4, 5, 6), 8, false)!;
-        Assert.True(here > 0 && here != there.id);
-        Assert.Equal((new(4, 5, 6), GlobalContext.effectParent.Transform), (there.position, there.transform!.Parent));
+        const int TAG = 7;
+        const int OTHER_TAG = 8;
+        long id = Scene.PlaySceneEffect(HIT_EFFECT, new(1, 2, 3), TAG, useCache: false, isLoadLater: false);
+        BaseEffect other = Scene.PlaySceneEffect2(HIT_EFFECT, new(4, 5, 6), OTHER_TAG, useCache: false)!;
+        Assert.True(id > 0);
+        Assert.NotEqual(id, other.id);
+        Assert.Equal(new(4, 5, 6), other.position);
+        Assert.Equal(GlobalContext.effectParent.Transform, other.transform!.Parent);
+
         Scene.SetAllSceneEffectHide(true);
-        Assert.False(there.isActive);
+        Assert.False(other.isActive);
         Scene.SetAllSceneEffectHide(false);
-        Scene.RemoveSceneEffect(BLOW, 7);
-        Assert.True(there.IsPlaying());
-        Scene.RemoveSceneEffect(there.id);
-        Assert.True(there.IsDestory());
-        Assert.Equal(0, Scene.PlaySceneEffect(12345, default, 0, false, false));
+
+        Scene.RemoveSceneEffect(HIT_EFFECT, TAG);
+        Assert.True(other.IsPlaying());
+        Scene.RemoveSceneEffect(other.id);
+        Assert.True(other.IsDestory());
     }
 
     [Fact]
-    public void An_effect_that_plays_goes_to_another_place_only_with_its_own_tag()
+    public void An_unknown_effect_isnt_played() =>
+        Assert.Equal(0, Scene.PlaySceneEffect(12345, default, 0, useCache: false, isLoadLater: false));
+
+    [Fact]
+    public void A_playing_effect_is_reused_only_for_the_same_tag()
     {
-        long one = Scene.PlaySceneEffect(BLOW, new(1, 2, 3), 7, true, false);
-        long other = Scene.PlaySceneEffect(BLOW, new(4, 5, 6), 8, true, false);
-        Assert.NotEqual(one, other);
-        Assert.Equal(other, Scene.PlaySceneEffect(BLOW, new(7, 8, 9), 8, true, false));
+        long first = Play(new(1, 2, 3), tag: 7);
+        long second = Play(new(4, 5, 6), tag: 8);
+        Assert.NotEqual(first, second);
+
+        Assert.Equal(second, Play(new(7, 8, 9), tag: 8));
+
+        long Play(Vector3 position, int tag) =>
+            Scene.PlaySceneEffect(HIT_EFFECT, position, tag, useCache: true, isLoadLater: false);
     }
 
     [Fact]
-    public void One_marker_shows_where_the_ground_was_tapped()
+    public void One_marker_shows_where_the_player_last_tapped_the_ground()
     {
-        Tap(1);
+        TapGround(1);
         Step();
-        Tap(2);
-        Transform marker = Assert.Single(Markers());
+        TapGround(2);
+        Transform marker = Assert.Single(GetVisibleEffects());
         Assert.Equal(new(2, 0, 0), marker.Position);
+
         Scene.SendEvent(MgrEvent.OnTouchStop, []);
         Step();
-        Assert.Empty(Markers());
+        Assert.Empty(GetVisibleEffects());
 
-        void Tap(float x) => Scene.SendEvent(MgrEvent.OnTouchGround, [x, 0f, 0f]);
+        void TapGround(float x) => Scene.SendEvent(MgrEvent.OnTouchGround, [x, 0f, 0f]);
 
-        static List<Transform> Markers()
+        static List<Transform> GetVisibleEffects()
         {
-            Transform all = GlobalContext.effectParent.Transform;
-            return [.. Enumerable.Range(0, all.ChildCount).Select(all.GetChild).Where(child => child.SceneObject.ActiveSelf)];
+            Transform container = GlobalContext.effectParent.Transform;
+            List<Transform> visible = [];
+            for (int i = 0; i < container.ChildCount; i++)
+            {
+                Transform effect = container.GetChild(i);
+                if (effect.SceneObject.ActiveSelf)
+                    visible.Add(effect);
+            }
+            return visible;
         }
     }
 
     [Fact]
-    public void What_a_scene_leaves_behind_serves_the_next_one()
+    public void The_next_scene_reuses_the_objects_of_the_last_scenes_effects()
     {
-        Transform last = mEffects.PlaySceneEffect(MARKER, 0, 0, 0, 0, false, false)!.transform!;
+        Transform effectObject = PlayMarker();
+
         mEffects.Clear();
         Step();
-        Assert.Equal(last, mEffects.PlaySceneEffect(MARKER, 0, 0, 0, 0, false, false)!.transform);
-    }
 
-    [Theory]
-    [InlineData(0.4f, "0.05 2, 0.2 4, 0.37 2, 0.5 off")]
-    [InlineData(0.19f, "0.05 4, 0.15 4, 0.3 off")]
-    [InlineData(0, "0.05 4, 3 4")]
-    public void A_radial_blur_swells_and_ebbs_if_there_is_time(float seconds, string expected)
-    {
-        mEffects.EnableRadialBlur(seconds, 0.5f, 4);
-        float now = 0;
-        IEnumerable<string> seen = expected.Split(", ").Select(moment =>
-        {
-            for (float until = float.Parse(moment.Split(' ')[0]); now < until - 0.001f; now += 0.005f)
-                Step(1, 0.005f);
-            float strength = Picture.GetImageEffectMaterial()!.GetFloat("_SampleStrength");
-            return $"{moment.Split(' ')[0]} {(Picture.CurType == ScreenEffectType.None ? "off" : $"{MathF.Round(strength)}")}";
-        });
-        Assert.Equal(expected, string.Join(", ", seen));
+        Assert.Equal(effectObject, PlayMarker());
+
+        Transform PlayMarker() =>
+            mEffects.PlaySceneEffect(MARKER_EFFECT, 0, 0, 0, tagId: 0, useCache: false, isLoadLater: false)!.transform!;
     }
 
     [Fact]
-    public void A_blur_that_ebbs_takes_no_other_effect_with_it_into_the_dark()
+    public void A_radial_blur_fades_in_and_out()
     {
-        mEffects.EnableRadialBlur(0.4f, 0.5f, 4);
-        Step(40, 0.005f);
+        mEffects.EnableRadialBlur(seconds: 0.4f, sampleDist: 0.5f, sampleStrength: 4);
+
+        // Each fade takes 0.1 seconds.
+        PassTime(0.05f);
+        AssertBlurStrength(2);
+        PassTime(0.15f);
+        AssertBlurStrength(4);
+        PassTime(0.17f);
+        AssertBlurStrength(2);
+        PassTime(0.13f);
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
+    }
+
+    [Fact]
+    public void A_radial_blur_that_is_too_short_for_both_fades_has_none()
+    {
+        mEffects.EnableRadialBlur(seconds: 0.19f, sampleDist: 0.5f, sampleStrength: 4);
+
+        PassTime(0.05f);
+        AssertBlurStrength(4);
+        PassTime(0.1f);
+        AssertBlurStrength(4);
+        PassTime(0.15f);
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
+    }
+
+    [Fact]
+    public void A_radial_blur_without_a_duration_stays()
+    {
+        mEffects.EnableRadialBlur(seconds: 0, sampleDist: 0.5f, sampleStrength: 4);
+
+        PassTime(0.05f);
+        AssertBlurStrength(4);
+        PassTime(2.95f);
+        AssertBlurStrength(4);
+    }
+
+    /// <summary>Lets time pass in frames of 5 milliseconds.</summary>
+    private void PassTime(float seconds)
+    {
+        const float FRAME_TIME = 0.005f;
+        Step((int)MathF.Round(seconds / FRAME_TIME), FRAME_TIME);
+    }
+
+    private void AssertBlurStrength(float expected)
+    {
+        Assert.Equal(ScreenEffectType.RadialBlur, ScreenEffect.CurType);
+        Assert.Equal(expected, CoverMaterial.GetFloat("_SampleStrength"), 0.5f);
+    }
+
+    [Fact]
+    public void A_blur_that_fades_out_doesnt_darken_the_effect_that_has_replaced_it()
+    {
+        const float WHITE_SCREEN_BRIGHTNESS = 5;
+        mEffects.EnableRadialBlur(seconds: 0.4f, sampleDist: 0.5f, sampleStrength: 4);
+        PassTime(0.2f);
+
         mEffects.EnableWhiteScreen(5);
-        Assert.Equal(ScreenEffectType.BCS, Picture.CurType);
-        while (Picture.CurType != ScreenEffectType.None)
+
+        // The end of the blur's duration also ends the white screen.
+        Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
+        while (ScreenEffect.CurType != ScreenEffectType.None)
         {
-            Assert.Equal(5, Picture.GetImageEffectMaterial()!.GetFloat("_Brightness"));
+            Assert.Equal(WHITE_SCREEN_BRIGHTNESS, CoverMaterial.GetFloat("_Brightness"));
             Step(1, 0.005f);
         }
     }
 
+    /// <summary>Scripts send the number of an effect and its arguments. Their numbers have different types.</summary>
     [Fact]
-    public void Scripts_choose_effects_by_number_and_the_first_end_counts()
+    public void Scripts_request_screen_effects_by_number()
     {
-        Scene.SendEvent(MgrEvent.OnSceneEffect, [1L, 1.0, 0, 0]);
-        Assert.Equal(ScreenEffectType.BCS, Picture.CurType);
+        const int UNKNOWN_EFFECT = 7;
+        SendSceneEffect((long)EffectMgr.ScreenEffectType.WhiteScreen, 1.0, 0, 0);
+        Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
+
         Step(1, 0.5f);
-        Scene.SendEvent(MgrEvent.OnSceneEffect, [3, 5f, 0.25f, 0f]);
-        Scene.SendEvent(MgrEvent.OnSceneEffect, [7, 0f, 0f, 0f]);
-        Assert.Equal(ScreenEffectType.Bloom, Picture.CurType);
+        SendSceneEffect((int)EffectMgr.ScreenEffectType.Bloom, 5f, 0.25f, 0f);
+        SendSceneEffect(UNKNOWN_EFFECT, 0f, 0f, 0f);
+        Assert.Equal(ScreenEffectType.Bloom, ScreenEffect.CurType);
+
+        // The duration of the white screen is over, which also ends the bloom.
         Step(4, 0.2f);
-        Assert.Equal(ScreenEffectType.None, Picture.CurType);
-        Scene.SendEvent(MgrEvent.OnSceneEffect, [4, 0f, 0f, 0f]);
-        Assert.Equal(ScreenEffectType.WaterWave, Picture.CurType);
-        Scene.SendEvent(MgrEvent.OnSceneEffect, [0, 0f, 0f, 0f]);
-        Assert.Equal(ScreenEffectType.None, Picture.CurType);
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
+
+        SendSceneEffect((int)EffectMgr.ScreenEffectType.WaterWave, 0f, 0f, 0f);
+        Assert.Equal(ScreenEffectType.WaterWave, ScreenEffect.CurType);
+        SendSceneEffect((int)EffectMgr.ScreenEffectType.None, 0f, 0f, 0f);
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
+
+        void SendSceneEffect(params object?[] args) => Scene.SendEvent(MgrEvent.OnSceneEffect, args);
     }
 
     [Fact]
-    public void Time_returns_after_so_many_real_seconds_and_with_the_next_scene()
+    public void Slow_motion_ends_after_its_duration_in_real_time()
     {
-        mEffects.EnableBulletTime(1, 0);
+        // A scale of 0 is ignored.
+        mEffects.EnableBulletTime(seconds: 1, scale: 0);
         Assert.Equal(1, Time.Scale);
-        mEffects.EnableBulletTime(1, 0.1f);
+
+        mEffects.EnableBulletTime(seconds: 1, scale: 0.1f);
         Step(2, 0.4f);
         Assert.Equal(0.1f, Time.Scale);
         Step(4, 0.4f);
         Assert.Equal(1, Time.Scale);
+    }
 
-        mEffects.EnableBulletTime(1, 0.1f);
+    [Fact]
+    public void A_change_of_scene_ends_slow_motion_unless_it_has_no_duration()
+    {
+        mEffects.EnableBulletTime(seconds: 1, scale: 0.1f);
         GlobalContext.tweenManager.DoChangeBefore();
         mEffects.OnBefore();
         Assert.Equal(1, Time.Scale);
-        // Who slows time for good has to bring it back himself.
-        mEffects.EnableBulletTime(0, 0.5f);
+
+        mEffects.EnableBulletTime(seconds: 0, scale: 0.5f);
         mEffects.OnBefore();
         Assert.Equal(0.5f, Time.Scale);
     }
 
     [Fact]
-    public void The_world_is_drawn_for_the_cover_until_the_scene_ends()
+    public void The_world_is_drawn_into_the_covers_texture_from_the_first_effect_until_the_scene_ends()
     {
         Assert.Null(mCamera.Target);
+
         mEffects.ScreenEffectFadeIn(1);
-        Material cover = Picture.GetImageEffectMaterial()!;
-        Assert.Equal((Picture.GetRenderTexture(), 0), (mCamera.Target, cover.GetFloat("_Brightness")));
+        Material cover = CoverMaterial;
+        Assert.Equal(ScreenEffect.GetRenderTexture(), mCamera.Target);
+        Assert.Equal(0, cover.GetFloat("_Brightness"));
         Step(2, 0.25f);
         Assert.Equal(0.5f, cover.GetFloat("_Brightness"), 0.01f);
+
+        // The cover stays after the effect has ended.
         Step(3, 0.4f);
-        Assert.Equal((ScreenEffectType.None, cover.MainTexture), (Picture.CurType, mCamera.Target));
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
+        Assert.Equal(cover.MainTexture, mCamera.Target);
+
         mEffects.ScreenEffectFadeIn(0);
-        Assert.Equal(ScreenEffectType.None, Picture.CurType);
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
 
         mEffects.OnBefore();
         Step();
         Assert.Null(mCamera.Target);
         Assert.Null(SceneObject.Find("image_effect_camera"));
+
+        // The next scene gets a new cover.
         mEffects.EnableBloom(0.3f);
-        Assert.Equal(mCamera.Target, Picture.GetImageEffectMaterial()!.MainTexture);
+        Assert.Equal(mCamera.Target, CoverMaterial.MainTexture);
     }
 
     [Fact]
-    public void Without_a_cover_the_world_goes_on_being_shown()
+    public void Without_a_main_camera_there_is_no_effect()
     {
         EngineObject.DestroyNow(mCamera.SceneObject);
+
         mEffects.EnableWhiteScreen(0);
-        Assert.Equal((ScreenEffectType.None, null), (Picture.CurType, Picture.GetImageEffectMaterial()));
-        Picture.RunFadeTween(1, isFadeIn: true);
+
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
+        Assert.Null(ScreenEffect.GetImageEffectMaterial());
+        // These calls do nothing.
+        ScreenEffect.RunFadeTween(1, isFadeIn: true);
         mEffects.DisableImageEffect();
     }
 
     [Fact]
-    public void A_still_picture_is_no_longer_drawn_and_the_world_comes_back()
+    public void The_world_isnt_drawn_while_its_image_is_frozen()
     {
-        mCamera.CullingMask = 6;
-        mEffects.SetCustomScreenEffect(true, true);
-        Assert.Equal((6, Picture.GetRenderTexture()), (mCamera.CullingMask, mCamera.Target));
+        mCamera.CullingMask = WORLD_LAYERS;
+
+        // The next frame is the one that is frozen.
+        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        AssertWorldIsDrawn();
         Step();
-        Assert.Equal((0, null), (mCamera.CullingMask, mCamera.Target));
-        Picture.EnableGrayScale(1, false);
+        AssertNothingIsDrawn();
+
+        // An effect changes the frozen image.
+        ScreenEffect.EnableGrayScale(1, affectUI: false);
         Assert.Null(mCamera.Target);
         mEffects.DisableImageEffect();
-        mEffects.SetCustomScreenEffect(false, false);
-        Assert.Equal((6, Picture.GetRenderTexture()), (mCamera.CullingMask, mCamera.Target));
 
-        // The cover shows the first one too, and lets the world in again.
-        mEffects.OnBefore();
-        mEffects.SetCustomScreenEffect(true, true);
-        Assert.Equal(Picture.GetRenderTexture(), Picture.GetImageEffectMaterial()!.MainTexture);
-        Step();
-        mEffects.SetCustomScreenEffect(true, false);
-        Step();
-        Assert.Equal((6, Picture.GetRenderTexture()), (mCamera.CullingMask, mCamera.Target));
-
-        // Back within a frame: nothing was hidden yet.
-        mEffects.SetCustomScreenEffect(true, true);
-        mEffects.SetCustomScreenEffect(false, false);
-        Step();
-        Assert.Equal(6, mCamera.CullingMask);
+        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        AssertWorldIsDrawn();
     }
 
-    /// <summary>With all that there was to see before, and what glowed.</summary>
     [Fact]
-    public void Glow_that_ends_behind_a_still_picture_leaves_the_world_to_come_back()
+    public void The_cover_can_show_the_moving_world_after_a_frozen_image()
     {
-        mCamera.CullingMask = 6;
+        mCamera.CullingMask = WORLD_LAYERS;
+        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        Assert.Equal(ScreenEffect.GetRenderTexture(), CoverMaterial.MainTexture);
+        Step();
+
+        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: false);
+        Step();
+
+        AssertWorldIsDrawn();
+    }
+
+    [Fact]
+    public void An_image_that_is_frozen_and_released_in_the_same_frame_doesnt_hide_the_world()
+    {
+        mCamera.CullingMask = WORLD_LAYERS;
+
+        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        Step();
+
+        Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
+    }
+
+    private void AssertWorldIsDrawn()
+    {
+        Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
+        Assert.Equal(ScreenEffect.GetRenderTexture(), mCamera.Target);
+    }
+
+    private void AssertNothingIsDrawn()
+    {
+        Assert.Equal(0, mCamera.CullingMask);
+        Assert.Null(mCamera.Target);
+    }
+
+    [Fact]
+    public void If_a_glow_ends_while_the_image_is_frozen_the_world_is_drawn_completely_afterwards()
+    {
+        mCamera.CullingMask = WORLD_LAYERS;
         mEffects.EnableHDR(2, 2);
         CatlikeBloomEffect glow = mCamera.SceneObject.AddComponent<CatlikeBloomEffect>();
         Step();
-        mEffects.SetCustomScreenEffect(true, true);
+        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
         Step();
+
         EngineObject.DestroyNow(glow);
         Step();
         Assert.Equal(0, mCamera.CullingMask);
-        mEffects.SetCustomScreenEffect(false, false);
+
+        // The main camera also draws the objects that had a glow.
+        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
         Step();
-        Assert.Equal(6 | Layers.Mask("Bloom"), mCamera.CullingMask);
+        Assert.Equal(WORLD_LAYERS | Layers.Mask("Bloom"), mCamera.CullingMask);
     }
 
-    /// <summary>The cover would go on showing the last picture.</summary>
+    /// <summary>If the camera drew to the screen instead, the cover would continue to show the last frame.</summary>
     [Fact]
-    public void An_effect_that_begins_as_a_stack_of_others_leaves_the_camera_shows_the_world()
+    public void The_camera_still_draws_into_the_covers_texture_after_its_KxPostEffect_was_destroyed()
     {
-        KxPostEffect stack = mCamera.SceneObject.AddComponent<KxPostEffect>();
+        KxPostEffect postEffect = mCamera.SceneObject.AddComponent<KxPostEffect>();
         Step();
         mEffects.EnableHDR(2, 2);
-        EngineObject.DestroyNow(stack);
-        Assert.Equal(Picture.GetRenderTexture(), mCamera.Target);
+
+        EngineObject.DestroyNow(postEffect);
+
+        Assert.Equal(ScreenEffect.GetRenderTexture(), mCamera.Target);
     }
 
     [Fact]
-    public void A_still_picture_is_taken_again_in_a_window_of_another_size()
+    public void A_frozen_image_is_drawn_once_more_when_the_size_of_the_window_changes()
     {
-        mCamera.CullingMask = 6;
-        mEffects.SetCustomScreenEffect(true, true);
+        mCamera.CullingMask = WORLD_LAYERS;
+        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
         Step();
-        RenderTexture old = Picture.GetRenderTexture();
-        int drawnInto = 0;
-        mCamera.SceneObject.AddComponent<Watcher>().Seen = camera =>
-            drawnInto = camera.CullingMask == 6 ? camera.PixelWidth : 0;
+        RenderTexture oldTexture = ScreenEffect.GetRenderTexture();
+        RenderRecorder recorder = mCamera.SceneObject.AddComponent<RenderRecorder>();
+
         Engine.Screen.Resize(800, 600);
         Step();
-        Assert.NotSame(old, Picture.GetRenderTexture());
-        Assert.Equal((Picture.GetRenderTexture().Width, 0, null), (drawnInto, mCamera.CullingMask, mCamera.Target));
-        Assert.Equal(Picture.GetRenderTexture(), Picture.GetImageEffectMaterial()!.MainTexture);
+        RenderTexture newTexture = ScreenEffect.GetRenderTexture();
+        Assert.NotSame(oldTexture, newTexture);
+        Assert.Equal(WORLD_LAYERS, recorder.LastCullingMask);
+        Assert.Equal(newTexture.Width, recorder.LastWidth);
+        Assert.Equal(newTexture, CoverMaterial.MainTexture);
+        AssertNothingIsDrawn();
+
         Step();
-        Assert.Equal(0, drawnInto);
-        mEffects.SetCustomScreenEffect(false, false);
-        Assert.Equal(6, mCamera.CullingMask);
+        Assert.Equal(0, recorder.LastCullingMask);
+
+        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
     }
 
-    private sealed class Watcher : Behaviour
+    /// <summary>Stores what the camera has drawn in the last frame.</summary>
+    private sealed class RenderRecorder : Behaviour
     {
-        public Action<Camera>? Seen;
+        public int LastCullingMask { get; private set; }
+        public int LastWidth { get; private set; }
 
-        protected override void OnBeforeRender(Camera camera) => Seen?.Invoke(camera);
+        protected override void OnBeforeRender(Camera camera)
+        {
+            LastCullingMask = camera.CullingMask;
+            LastWidth = camera.PixelWidth;
+        }
     }
 
     [Fact]
-    public void A_simpler_picture_of_the_world_has_fewer_pixels()
+    public void At_a_low_quality_the_world_is_drawn_with_fewer_pixels()
     {
         mEffects.EnableHDR(2, 2);
+
+        // A low quality means 240 pixels per inch. The screen is assumed to have 300.
         GlobalContext.performManager.SetQuality(PerformManager.LOW);
-        Assert.Equal(0.8f, Scene.GetResolutionRatio(), 0.01f);
-        Assert.Equal(Picture.GetRenderTexture(), mCamera.Target);
-        // What stands in the middle of the world stands in the middle of the screen.
-        Assert.True(WindowHelper.WorldToUIPos(mCamera.Transform.Position + mCamera.Transform.Forward * 5).Length() < 1);
+        Assert.Equal(240 / 300f, Scene.GetResolutionRatio(), 0.01f);
+        Assert.Equal(ScreenEffect.GetRenderTexture(), mCamera.Target);
+        // A point in the middle of the view is still in the middle of the screen.
+        Vector3 pointInFront = mCamera.Transform.Position + mCamera.Transform.Forward * 5;
+        Assert.True(WindowHelper.WorldToUIPos(pointInFront).Length() < 1);
+
         GlobalContext.performManager.SetQuality(PerformManager.MID);
         Assert.Equal(1, Scene.GetResolutionRatio());
     }

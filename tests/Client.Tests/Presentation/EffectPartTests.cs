@@ -1,14 +1,13 @@
 using System.Numerics;
 using Engine;
-using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Presentation;
 
-/// <summary>What effects' templates carry.</summary>
+/// <summary>The components in the templates of effects.</summary>
 public sealed class EffectPartTests : WorldTest
 {
     [Fact]
-    public void A_part_comes_later_each_time_that_its_effect_plays()
+    public void A_delayed_part_starts_later_each_time_that_its_effect_plays()
     {
         var effect = new SceneObject("effect");
         var part = new SceneObject("part");
@@ -16,24 +15,28 @@ public sealed class EffectPartTests : WorldTest
         part.AddComponent<SfxDelay>().delayTime = 0.1f;
         part.SetActive(false);
         part.SetActive(true);
+
         for (int i = 0; i < 2; i++)
         {
             Step();
             Assert.False(part.ActiveSelf);
             Step(4);
             Assert.True(part.ActiveInHierarchy);
+
             effect.SetActive(false);
             effect.SetActive(true);
         }
     }
 
     [Fact]
-    public void A_part_ends_in_time()
+    public void SfxDestroy_destroys_its_object_after_its_time()
     {
         var part = new SceneObject("part");
         part.AddComponent<SfxDestroy>().destoryTime = 0.1f;
+
         Step(2);
-        Assert.True(part != null);
+        Assert.False(part == null);
+
         Step(4);
         Assert.True(part == null);
     }
@@ -43,74 +46,114 @@ public sealed class EffectPartTests : WorldTest
     [InlineData(SfxFaceCamera.NormalDir.NegativeY, 0, -1, 0)]
     [InlineData(SfxFaceCamera.NormalDir.PositiveY, 0, 1, 0)]
     [InlineData(SfxFaceCamera.NormalDir.NegativeZ, 0, 0, -1)]
-    public void A_side_stays_turned_to_the_camera(SfxFaceCamera.NormalDir dir, float x, float y, float z)
+    public void SfxFaceCamera_turns_the_chosen_side_to_the_camera(SfxFaceCamera.NormalDir side, float x, float y, float z)
     {
-        var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
-        eye.Transform.Position = new(3, 4, 5);
+        Vector3 cameraPosition = new(3, 4, 5);
+        var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
+        camera.Transform.Position = cameraPosition;
         var part = new SceneObject("part");
-        part.AddComponent<SfxFaceCamera>().normalDir = dir;
+        part.AddComponent<SfxFaceCamera>().normalDir = side;
+
         Step();
-        Assert.Equal(0, Angles.GetAngle(new(3, 4, 5), part.Transform.TransformDirection(new(x, y, z))), 0.1f);
+
+        // The part is at the origin, so this is also the direction to the camera.
+        Vector3 sideDirection = part.Transform.TransformDirection(new(x, y, z));
+        Assert.Equal(0, Angles.GetAngle(cameraPosition, sideDirection), 0.1f);
     }
 
     [Fact]
-    public void A_blades_band_follows_it_fades_and_doesnt_lead_to_where_it_is_used_next()
+    public void A_trail_follows_its_blade_and_fades_out()
     {
-        var blade = new SceneObject("blade");
-        var tip = new SceneObject("tip");
-        tip.Transform.SetParent(blade.Transform);
-        tip.Transform.LocalPosition = new(0, 1, 0);
-        SfxTrail trail = blade.AddComponent<SfxTrail>();
-        (trail.baseGO, trail.tipGO, trail.lifeTime) = (blade, tip, 0.2f);
-        Renderer band = blade.GetComponent<Renderer>()!;
+        (SceneObject blade, SfxTrail trail) = CreateBlade();
+        trail.lifeTime = 0.2f;
+        Renderer renderer = blade.GetComponent<Renderer>()!;
+
+        // The blade moves by 1 metre in each frame. The trail shows the last 0.2 seconds, which are 6 frames.
         for (int i = 1; i <= 10; i++)
         {
             blade.Transform.Position = new(i, 0, 0);
             Step();
         }
-        Assert.Equal(10, band.Bounds.Max.X);
-        Assert.InRange(band.Bounds.Min.X, 3, 5);
-        Assert.Equal(1, band.Bounds.Max.Y);
+
+        Assert.Equal(10, renderer.Bounds.Max.X);
+        Assert.InRange(renderer.Bounds.Min.X, 3, 5);
+        Assert.Equal(1, renderer.Bounds.Max.Y);
         Allocations.AssertNone(() =>
         {
             blade.Transform.Position += Vector3.UnitX;
             Step();
         });
+    }
+
+    [Fact]
+    public void A_trail_doesnt_lead_to_the_position_where_the_blade_is_used_again()
+    {
+        (SceneObject blade, _) = CreateBlade();
+        Renderer renderer = blade.GetComponent<Renderer>()!;
+        Step(2);
 
         blade.SetActive(false);
         blade.Transform.Position = new(100, 0, 0);
         blade.SetActive(true);
         Step();
-        Assert.Equal(100, band.Bounds.Min.X);
 
-        // It may be switched on at any time, and for a while.
-        (trail.emit, trail.emitTime) = (false, 0.2f);
+        Assert.Equal(100, renderer.Bounds.Min.X);
+    }
+
+    [Fact]
+    public void A_trail_can_be_started_and_stopped_and_then_destroys_itself()
+    {
+        (SceneObject blade, SfxTrail trail) = CreateBlade();
+        trail.lifeTime = 0.2f;
+        Renderer renderer = blade.GetComponent<Renderer>()!;
+        trail.emit = false;
+        trail.emitTime = 0.2f;
         Step(10);
+
         trail.emit = true;
         blade.Transform.Position = new(101, 0, 0);
         Step();
         blade.Transform.Position = new(102, 0, 0);
         Step();
-        Assert.Equal((101, 102), (band.Bounds.Min.X, band.Bounds.Max.X));
+        Assert.Equal(101, renderer.Bounds.Min.X);
+        Assert.Equal(102, renderer.Bounds.Max.X);
+
         trail.emit = false;
         trail.autoDestruct = true;
         Step(10);
         Assert.True(blade == null);
     }
 
-    [Fact]
-    public void One_camera_has_fog_of_its_own()
+    /// <summary>Creates a vertical blade with a length of 1 metre that leaves a trail.</summary>
+    private static (SceneObject Blade, SfxTrail Trail) CreateBlade()
     {
-        var eye = new SceneObject("eye", typeof(Camera), typeof(CameraFogSetting), typeof(SeesFog));
-        Graphics.Fog = false;
-        Step();
-        Assert.Equal((true, false), (eye.GetComponent<SeesFog>()!.Seen, Graphics.Fog));
+        var blade = new SceneObject("blade");
+        var tip = new SceneObject("tip");
+        tip.Transform.SetParent(blade.Transform);
+        tip.Transform.LocalPosition = new(0, 1, 0);
+        SfxTrail trail = blade.AddComponent<SfxTrail>();
+        trail.baseGO = blade;
+        trail.tipGO = tip;
+        return (blade, trail);
     }
 
-    private sealed class SeesFog : Behaviour
+    [Fact]
+    public void A_camera_can_have_fog_while_the_others_have_none()
     {
-        public bool Seen;
+        var camera = new SceneObject("camera", typeof(Camera), typeof(CameraFogSetting), typeof(FogRecorder));
+        Graphics.Fog = false;
 
-        protected override void OnBeforeRender(Camera camera) => Seen = Graphics.Fog;
+        Step();
+
+        Assert.True(camera.GetComponent<FogRecorder>()!.HadFog);
+        Assert.False(Graphics.Fog);
+    }
+
+    /// <summary>Stores whether there was fog when the camera drew its last frame.</summary>
+    private sealed class FogRecorder : Behaviour
+    {
+        public bool HadFog;
+
+        protected override void OnBeforeRender(Camera camera) => HadFog = Graphics.Fog;
     }
 }

@@ -7,118 +7,146 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Presentation;
 
-/// <summary>What the whole picture can go through, on one sheet.</summary>
+/// <summary>Compares the effects on the whole image. Their screenshots are combined into one image.</summary>
 public sealed class EffectPictureTests : PictureTest
 {
-    private const int COLUMNS = 3, ROWS = 4, WIDTH = 284, HEIGHT = 160;
+    private const int COLUMNS = 3;
+    private const int ROWS = 4;
+    // The size of each screenshot.
+    private const int WIDTH = 284;
+    private const int HEIGHT = 160;
 
-    private readonly Color32[] mSheet = new Color32[COLUMNS * WIDTH * ROWS * HEIGHT];
-    private int mCount;
+    private readonly Color32[] mCombinedImage = new Color32[COLUMNS * WIDTH * ROWS * HEIGHT];
+    private int mScreenshotCount;
 
     protected override HostOptions Options => base.Options with { Window = true, Width = WIDTH, Height = HEIGHT };
 
     [WindowFact]
-    public void The_valley_fades_glows_ripples_and_blurs()
+    public void All_effects_on_the_whole_image_look_as_before()
     {
         Open("resources_prefab*", "resources_shader*", "scene_valley");
         OpenValley();
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(-3.5f, 2.7f, 2.5f);
         camera.Transform.LookAt(new(-4.3f, 1.8f, -8));
-        SceneObject lamp = PlaceLamp(camera);
-        Being dancer = PlaceDancer();
+        SceneObject lamp = CreateLamp(camera);
+        Being dancer = CreateDancer();
         EffectMgr effects = Scene.effectMgr!;
 
-        Take();
+        // The effects that the cover shows.
+        AddScreenshot();
         effects.screenEffect!.EnableGrayScale(1, false);
-        Take();
+        AddScreenshot();
         effects.EnableBCS(0.7f, 1.3f, 1.6f);
-        Take();
+        AddScreenshot();
         effects.EnableHDR(3, 2);
-        Take();
+        AddScreenshot();
         effects.EnableRadialBlur(0.5f, 2);
-        Take();
+        AddScreenshot();
         effects.EnableBloom(0.5f);
-        Take();
+        AddScreenshot();
         effects.EnableWaterWave();
-        // The second ring is seen too, long after the first has left the picture.
-        Step(60);
-        Color32[] plain = Screen.ReadPixels();
-        effects.EnableWaterWave();
-        Take(frames: 15);
-        int moved = Screen.ReadPixels().Zip(plain).Count(pixels => Math.Abs(pixels.First.G - pixels.Second.G) > 12);
-        Assert.True(moved > plain.Length / 50, $"only {moved} pixels have moved");
+        AddSecondWaterWave(effects);
         effects.Clear();
-        With<RapidBlurEffect>();
-        With<RadialBlurEffect>();
-        With<PostEffect>(both => (both.enableBCS, both.enableRadialBlur, both.saturation) = (true, true, 0));
 
-        // Only the lamp glows now, as far as the stone doesn't hide it.
+        // The effects that are components of the camera.
+        AddScreenshotWith<RapidBlurEffect>();
+        AddScreenshotWith<RadialBlurEffect>();
+        AddScreenshotWith<PostEffect>(effect =>
+        {
+            effect.enableBCS = true;
+            effect.enableRadialBlur = true;
+            effect.saturation = 0;
+        });
+
+        // Only the lamp glows now. The stone hides a part of it.
         lamp.Layer = Layers.IndexOf("Bloom");
         camera.Target = new RenderTexture(WIDTH, HEIGHT);
-        With<CatlikeBloomEffect>(glow => (glow.iterations, glow.upSample, glow.boxSample) = (5, true, true));
+        AddScreenshotWith<CatlikeBloomEffect>(effect =>
+        {
+            effect.iterations = 5;
+            effect.upSample = true;
+            effect.boxSample = true;
+        });
         camera.Target = null;
 
-        ShowOff(dancer);
-        Take();
-        Pictures.Compare("effects", COLUMNS * WIDTH, ROWS * HEIGHT, mSheet);
+        ShowInMenu(dancer);
+        AddScreenshot();
+        Pictures.Compare("effects", COLUMNS * WIDTH, ROWS * HEIGHT, mCombinedImage);
 
-        void With<T>(Action<T>? prepare = null) where T : Behaviour
+        void AddScreenshotWith<T>(Action<T>? prepare = null) where T : Behaviour
         {
             T effect = camera.SceneObject.AddComponent<T>();
             prepare?.Invoke(effect);
-            Take();
+            AddScreenshot();
             EngineObject.DestroyNow(effect);
         }
     }
 
-    /// <summary>The next place on the sheet, row by row from above.</summary>
-    private void Take(int frames = 3)
+    /// <summary>Checks that a second wave is visible after the first one has left the image.</summary>
+    private void AddSecondWaterWave(EffectMgr effects)
     {
-        Step(frames);
-        Color32[] picture = Screen.ReadPixels();
-        int left = mCount % COLUMNS * WIDTH, bottom = (ROWS - 1 - mCount / COLUMNS) * HEIGHT;
-        for (int y = 0; y < HEIGHT; y++)
-            picture.AsSpan(y * WIDTH, WIDTH).CopyTo(mSheet.AsSpan((bottom + y) * COLUMNS * WIDTH + left));
-        mCount++;
+        Step(60);
+        Color32[] withoutWave = Screen.ReadPixels();
+
+        effects.EnableWaterWave();
+        AddScreenshot(frames: 15);
+
+        int changed = Screen.ReadPixels().Zip(withoutWave).Count(pixels => Math.Abs(pixels.First.G - pixels.Second.G) > 12);
+        Assert.True(changed > withoutWave.Length / 50, $"only {changed} pixels have changed");
     }
 
-    private static SceneObject PlaceLamp(Camera camera)
+    /// <summary>Adds a screenshot to the combined image, row by row from the top.</summary>
+    private void AddScreenshot(int frames = 3)
+    {
+        Step(frames);
+        Color32[] screenshot = Screen.ReadPixels();
+        int left = mScreenshotCount % COLUMNS * WIDTH;
+        int bottom = (ROWS - 1 - mScreenshotCount / COLUMNS) * HEIGHT;
+        for (int y = 0; y < HEIGHT; y++)
+            screenshot.AsSpan(y * WIDTH, WIDTH).CopyTo(mCombinedImage.AsSpan((bottom + y) * COLUMNS * WIDTH + left));
+        mScreenshotCount++;
+    }
+
+    private static SceneObject CreateLamp(Camera camera)
     {
         var lamp = new SceneObject("lamp");
         lamp.Transform.Position = new(-5.6f, 1.4f, -7);
         lamp.Transform.Rotation = camera.Transform.Rotation;
         lamp.Transform.LocalScale = new(0.7f);
-        MeshRenderer sheet = lamp.AddComponent<MeshRenderer>();
-        sheet.Mesh = Mesh.Quad;
-        sheet.SharedMaterial = new Material(Shader.Find("Engine/Unlit")) { Color = new(1, 0.9f, 0.6f) };
+        MeshRenderer renderer = lamp.AddComponent<MeshRenderer>();
+        renderer.Mesh = Mesh.Quad;
+        renderer.SharedMaterial = new Material(Shader.Find("Engine/Unlit")) { Color = new(1, 0.9f, 0.6f) };
         return lamp;
     }
 
-    private Being PlaceDancer()
+    private Being CreateDancer()
     {
         Being dancer = Being.Make(Scene, 1, new PlayerModel());
-        KxMaterial looks = Begin(new KxMaterial(), dancer.Listener);
+        KxMaterial material = Begin(new KxMaterial(), dancer.Listener);
         dancer.Become(1, new(500, 0, 500));
-        looks.SetMaterialEffect(KxMaterial.EffectType.UIPlayer, 0.4f, 60f, 1f);
+        material.SetMaterialEffect(KxMaterial.EffectType.UIPlayer, 0.4f, 60f, 1f);
         return dancer;
     }
 
-    /// <summary>As a menu shows somebody: glowing, before the blurred world.</summary>
-    private static void ShowOff(Being figure)
+    /// <summary>Shows an entity as a menu does: with a glow, in front of the blurred world.</summary>
+    private static void ShowInMenu(Being entity)
     {
         Camera.Main!.SceneObject.AddComponent<RapidBlurEffect>();
-        Camera camera = new SceneObject("look").AddComponent<Camera>();
-        (camera.Target, camera.Background, camera.FieldOfView) = (new RenderTexture(110, 150), default, 30);
-        (camera.Depth, camera.Far) = (-1, 20);
-        camera.Transform.Position = figure.Model.position + new Vector3(0.3f, 1.1f, 4);
-        camera.Transform.LookAt(figure.Model.position + new Vector3(0, 0.9f, 0));
+        Camera camera = new SceneObject("menu camera").AddComponent<Camera>();
+        camera.Target = new RenderTexture(110, 150);
+        camera.Background = default;
+        camera.FieldOfView = 30;
+        camera.Depth = -1;
+        camera.Far = 20;
+        camera.Transform.Position = entity.Model.position + new Vector3(0.3f, 1.1f, 4);
+        camera.Transform.LookAt(entity.Model.position + new Vector3(0, 0.9f, 0));
         camera.SceneObject.AddComponent<KxPostEffect>().EnableBloom(true);
 
         var window = new SceneObject("window", typeof(Canvas));
-        RawImage picture = new SceneObject("picture").AddComponent<RawImage>();
-        picture.Transform.SetParent(window.Transform, keepWorld: false);
-        ((RectTransform)picture.Transform).SizeDelta = new(110, 150);
-        picture.Texture = camera.Target;
+        RawImage image = new SceneObject("image").AddComponent<RawImage>();
+        image.Transform.SetParent(window.Transform, keepWorld: false);
+        ((RectTransform)image.Transform).SizeDelta = new(110, 150);
+        image.Texture = camera.Target;
     }
 }

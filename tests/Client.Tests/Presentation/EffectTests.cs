@@ -3,352 +3,43 @@ using Engine;
 using Kestrun.Com;
 using Kestrun.Config;
 using Kestrun.Effect;
+using Kestrun.Game;
 using Kestrun.Tests.Components;
 using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Presentation;
 
+/// <summary>The effects on an entity. The entity here is a Mossram, a monster of the sample game.</summary>
 public sealed class EffectTests : StageTest
 {
-    private const string STRIKE = "Prefab/Effect/General/strike.prefab";
+    private const string HIT = "Prefab/Effect/General/strike.prefab";
     private const string BLESSING = "Prefab/Effect/General/blessing.prefab";
+    /// <summary>This effect has five parts, and most of them start later than the effect.</summary>
     private const string FURROW = "Prefab/Effect/General/furrow.prefab";
     private const string KITE = "Prefab/Effect/General/back_kite.prefab";
-    private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
+    private const string MOSSRAM = "Prefab/Role/monster/Mossram/mossram.prefab";
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
 
     private readonly KxListener mListener = new();
     private readonly KxEffect mEffects;
-    private readonly KxModel mRam;
+    private readonly KxModel mModel;
 
     public EffectTests()
     {
         Open("resources_prefab*", "resources_shader*");
-        mRam = Begin(new KxModel(), mListener);
+        mModel = Begin(new KxModel(), mListener);
         mEffects = Begin(new KxEffect(), mListener);
         mListener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, args => mEffects.UpdateComponent((SceneObject)args[0]!));
-        mRam.ChangeModelByPath(RAM);
-        mRam.SetVisible(true);
+        mModel.ChangeModelByPath(MOSSRAM);
+        mModel.SetVisible(true);
     }
 
-    [Fact]
-    public void An_effect_plays_for_its_time_and_goes_to_the_pool()
-    {
-        int seen = GlobalContext.performManager.effectCount;
-        bool hasEnded = false;
-        BaseEffect strike = Add(new() { effectId = 1, duration = 0.3f });
-        strike.SetPlayEndCall(() => hasEnded = true);
-        SceneObject thing = strike.transform!.SceneObject;
-        Pass(3);
-        bool isSeen = Particles(thing).Exists(system => system.ParticleCount > 0);
-        Assert.Equal((2147483648, true, true), (strike.id, strike.IsPlaying(), isSeen));
-        Assert.Equal(seen + 1, GlobalContext.performManager.effectCount);
-        Pass(7);
-        Assert.Equal((true, true, seen), (strike.IsDestory(), hasEnded, GlobalContext.performManager.effectCount));
+    private static int VisibleEffectCount => GlobalContext.performManager.effectCount;
 
-        // Until the next step it can begin anew.
-        Assert.Same(strike, Add(new() { effectId = 1, duration = 0.3f }));
-        Assert.True(strike.IsPlaying());
-        mEffects.RemoveAll();
-        Assert.False(thing.ActiveSelf);
-        Assert.Equal(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
-    }
+    private BaseEffect AddEffect(EffectConfig row, string path = HIT, bool isLoadWait = false) =>
+        mEffects.AddEffect(path, row, useCache: true, isLoadWait, isHeroEffect: false)!;
 
-    /// <summary>It may have ended, or play still, with some of them there and others on their way.</summary>
-    [Theory]
-    [InlineData(5, true)]
-    [InlineData(5, false)]
-    [InlineData(30, false)]
-    public void Late_parts_keep_their_order_whenever_their_effect_begins_anew(int frames, bool hasEnded)
-    {
-        string usual = Watch();
-        mEffects.RemoveAll();
-        Add(new() { effectId = 1 }, FURROW);
-        Pass(frames);
-        if (hasEnded)
-            mEffects.RemoveAll();
-        Assert.Equal(usual, Watch());
-
-        string Watch()
-        {
-            SceneObject thing = Add(new() { effectId = 1 }, FURROW).transform!.SceneObject;
-            List<string> seen = [];
-            for (int i = 0; i < 12; i++)
-            {
-                Pass(1);
-                seen.Add(string.Concat(Particles(thing).Select(system => system.SceneObject.ActiveInHierarchy ? 'o' : '.')));
-            }
-            return string.Join('\n', seen);
-        }
-    }
-
-    /// <summary>Two of its parts are there after so many frames, and three on their way.</summary>
-    [Fact]
-    public void Late_parts_have_as_many_particles_as_the_others_and_wait_while_their_effect_rests()
-    {
-        GlobalContext.performManager.SetQuality(0);
-        BaseEffect furrow = Add(new() { effectId = 1 }, FURROW);
-        List<ParticleSystem> parts = Particles(furrow.transform!.SceneObject);
-        Assert.Single(parts.Select(part => part.MaxParticles).Distinct());
-        Pass(3);
-        int there = CountThere();
-        furrow.Pause();
-        Pass(20);
-        Assert.Equal(there, CountThere());
-        furrow.Continue();
-        Pass(8);
-        Assert.Equal(parts.Count, CountThere());
-
-        int CountThere() => parts.Count(part => part.SceneObject.ActiveInHierarchy);
-    }
-
-    /// <summary>Whichever way the effect begins anew: out of the pool, after its end, or while it still plays.</summary>
-    [Theory]
-    [InlineData("pool")]
-    [InlineData("end")]
-    [InlineData("")]
-    public void A_part_that_ends_by_itself_is_there_each_time(string pause)
-    {
-        SceneObject thing = Prepare(isWhole: false);
-        Assert.Equal(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
-        Pass(5);
-        Assert.True(thing.GetInChildren<SfxDestroy>(inactive: true) == null);
-        if (pause == "pool")
-            mEffects.RemoveAll();
-        else if (pause == "end")
-            mEffects.RemoveById(2147483648);
-        Assert.NotEqual(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
-    }
-
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void An_effect_that_ends_as_a_whole_has_ended(bool isLoadWait)
-    {
-        Prepare(isWhole: true);
-        BaseEffect effect = Add(new() { effectId = 1 }, isLoadWait: isLoadWait);
-        Pass(2);
-        Assert.True(effect.IsPlaying());
-        Pass(30);
-        Assert.True(effect.IsDestory());
-    }
-
-    /// <summary>The next effect gets an object with such a part, or one that is such a part itself.</summary>
-    private static SceneObject Prepare(bool isWhole)
-    {
-        SceneObject thing = ResourceHelper.LoadGoInstance(STRIKE)!;
-        SceneObject part = isWhole ? thing : new SceneObject("spark");
-        if (!isWhole)
-            part.Transform.SetParent(thing.Transform);
-        part.AddComponent<SfxDestroy>().destoryTime = 0.1f;
-        ResourceHelper.DestoryGOEntity(STRIKE, thing);
-        return thing;
-    }
-
-    /// <summary>Many of those would keep all others from being seen.</summary>
-    [Fact]
-    public void An_effect_whose_object_is_destroyed_is_counted_no_more()
-    {
-        int seen = GlobalContext.performManager.effectCount;
-        BaseEffect strike = Add(new() { effectId = 1, duration = 0.1f });
-        EngineObject.DestroyNow(strike.transform!.SceneObject);
-        Pass(5);
-        Assert.Equal(seen, GlobalContext.performManager.effectCount);
-    }
-
-    [Fact]
-    public void An_aura_follows_its_bone_and_hangs_on_the_next_model_when_this_one_goes()
-    {
-        BaseEffect aura = Add(new() { effectId = 2, bindRoleType = EffectBindRoleType.All });
-        aura.SetInitialParent(mRam.GetBone(EffectLocType.Head));
-        aura.SetIntialTransform(new(0, 1, 0), Quaternion.Identity);
-        Transform head = mRam.GetBone(EffectLocType.Head)!;
-        Assert.Equal(head.TransformPoint(new(0, 1, 0)), aura.position);
-
-        SceneObject ram = mRam.modelObject!;
-        mRam.ChangeModelByPath(CAIRN);
-        mRam.SetVisible(true);
-        Assert.Equal(mRam.GetBone(EffectLocType.Head), aura.transform!.Parent);
-        Assert.Equal(new(0, 1, 0), aura.transform.LocalPosition);
-        Assert.Empty(Particles(ram));
-        Assert.All(Particles(aura.transform.SceneObject), system => Assert.True(system.Enabled));
-    }
-
-    [Fact]
-    public void What_somebody_wears_fades_with_him_also_if_he_puts_it_on_later()
-    {
-        BaseEffect worn = Add(new() { effectId = 1, isPartEffect = true }, KITE);
-        mEffects.SetMaterialEffect(KxMaterial.EffectType.Fade, [true]);
-        BaseEffect late = Add(new() { effectId = 2, isPartEffect = true }, KITE);
-        Assert.Equal([0.5f, 0.5f], new[] { worn, late }.Select(Transparency));
-        // A blow doesn't let him be seen for good.
-        mEffects.SetMaterialEffect(KxMaterial.EffectType.BehitColor, [Color.White, 0.1f]);
-        Assert.Equal(0.5f, Transparency(Add(new() { effectId = 3, isPartEffect = true }, KITE)));
-        mEffects.SetMaterialEffect(KxMaterial.EffectType.Default, []);
-        Assert.Equal([1, 1, 1], new[] { worn, late, Add(new() { effectId = 4, isPartEffect = true }, KITE) }.Select(Transparency));
-
-        static float Transparency(BaseEffect effect)
-        {
-            Material shown = effect.transform!.Find("kite")!.SceneObject.GetComponent<Renderer>()!.SharedMaterial!;
-            return shown.Has("_Transparency") ? shown.GetFloat("_Transparency") : 1;
-        }
-    }
-
-    [Fact]
-    public void A_ring_lies_on_the_ground_below_the_place_that_it_is_given()
-    {
-        Ground.Create(20);
-        BaseEffect ring = Add(new() { effectId = 4, isStickFloor = true });
-        ring.SetInitialParent(GlobalContext.effectParent.Transform);
-        ring.SetIntialTransform(new(2, 3, 4), Quaternion.Identity);
-        Assert.True(Vector3.Distance(new(2, 0, 4), ring.position) < 0.01f);
-    }
-
-    [Fact]
-    public void What_follows_only_a_place_doesnt_turn_with_it()
-    {
-        BaseEffect ring = Add(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos });
-        ring.SetInitialParent(mRam.transform);
-        ring.SetPosTranform(mRam.GetBone(EffectLocType.Head));
-        ring.SetRotTranform(GlobalContext.effectParent.Transform);
-        ring.SetOffsetPos(new(0, 0, 1));
-        mRam.SetPosition(new(5, 0, 5), true);
-        mRam.SetRotation(Angles.ToRotation(new(0, 90, 0)), false, 0);
-        Pass(1);
-        Vector3 head = mRam.GetBone(EffectLocType.Head)!.Position;
-        Assert.True(Vector3.Distance(head + new Vector3(1, 0, 0), ring.position) < 0.001f);
-        Assert.Equal(0, Angles.GetAngle(Quaternion.Identity, ring.rotation));
-    }
-
-    [Fact]
-    public void Effects_end_with_a_motion_rest_without_a_step_and_hide_with_their_owner()
-    {
-        BaseEffect cut = Add(new() { effectId = 1, isMotionBreakRemove = true, isMovePlay = true });
-        BaseEffect whole = Add(new() { effectId = 1, isMotionEndBreak = true });
-        BaseEffect dust = Add(new() { effectId = 1, isMovePlay = true });
-        Assert.Equal((true, true, false), (cut.IsPlaying(), whole.IsPlaying(), dust.IsPlaying()));
-        mEffects.MoveStateChange(true);
-        Assert.True(dust.IsPlaying());
-        mEffects.MoveStateChange(false);
-        Assert.False(dust.IsPlaying());
-
-        mListener.Post(ComEvent.MOTION_BREAK_EVENT, "attack");
-        Assert.Equal((true, false), (cut.IsDestory(), whole.IsDestory()));
-        mListener.Post(ComEvent.MODEL_VISIBLE_EVENT, 0);
-        Assert.All(Particles(whole.transform!.SceneObject), system => Assert.False(system.Enabled));
-        mListener.Post(ComEvent.MODEL_VISIBLE_EVENT, 1);
-        Assert.All(Particles(whole.transform.SceneObject), system => Assert.True(system.Enabled));
-        Assert.All(Particles(dust.transform!.SceneObject), system => Assert.False(system.Enabled));
-        mListener.Post(ComEvent.MOTION_PLAY_END_EVENT, "attack");
-        Assert.True(whole.IsDestory());
-    }
-
-    /// <summary>Its owner's model may be hidden though he himself isn't, and the other way round.</summary>
-    [Theory]
-    [InlineData(true, false)]
-    [InlineData(false, true)]
-    [InlineData(true, true)]
-    public void What_begins_while_its_owner_isnt_seen_shows_later_as_far_as_it_still_lasts(bool isModelHidden, bool isHidden)
-    {
-        mRam.SetVisible(!isModelHidden);
-        mEffects.inHide = isHidden;
-        int seen = GlobalContext.performManager.effectCount;
-        BaseEffect flash = Add(new() { effectId = 1, duration = 0.2f });
-        BaseEffect glow = Add(new() { effectId = 2 }, BLESSING, isLoadWait: true);
-        BaseEffect dust = Add(new() { effectId = 3, isMovePlay = true });
-        mEffects.MoveStateChange(true);
-        Pass(8);
-        Assert.Equal((true, seen), (flash.IsDestory(), GlobalContext.performManager.effectCount));
-
-        // One of two reasons is not enough.
-        mRam.SetVisible(true);
-        Assert.Equal(isHidden, glow.transform == null || !Particles(glow.transform.SceneObject)[0].Enabled);
-        mEffects.inHide = false;
-        Assert.Equal(seen + 2, GlobalContext.performManager.effectCount);
-        Pass(8);
-        foreach (BaseEffect effect in (BaseEffect[])[glow, dust])
-            Assert.Contains(Particles(effect.transform!.SceneObject), system => system.Enabled && system.ParticleCount > 0);
-    }
-
-    /// <summary>Two buffs may glow alike.</summary>
-    [Fact]
-    public void What_two_want_at_once_ends_only_for_whom_it_is_over()
-    {
-        BaseEffect one = mEffects.AddEffect(BLESSING, new() { effectId = 6 }, true, false, false, 101)!;
-        BaseEffect other = mEffects.AddEffect(BLESSING, new() { effectId = 6 }, true, false, false, 102)!;
-        mEffects.RemoveByTagID(101);
-        Assert.Equal((true, false), (one.IsDestory(), other.IsDestory()));
-        Assert.Same(other, mEffects.AddEffect(BLESSING, new() { effectId = 6 }, true, false, false, 102));
-    }
-
-    [Fact]
-    public void An_ornament_plays_at_once_on_who_is_on_his_way_already()
-    {
-        mEffects.MoveStateChange(true);
-        Assert.True(Add(new() { effectId = 3, isMovePlay = true }).IsPlaying());
-        mEffects.MoveStateChange(false);
-        Assert.False(Add(new() { effectId = 4, isMovePlay = true }).IsPlaying());
-    }
-
-    [Fact]
-    public void Effects_that_play_on_leave_nothing_for_the_collector()
-    {
-        BaseEffect ring = Add(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos, isBillboard = true }, BLESSING);
-        ring.SetInitialParent(mRam.transform);
-        ring.SetPosTranform(mRam.transform);
-        Allocations.AssertNone(() =>
-        {
-            mRam.SetPosition(mRam.position + Vector3.UnitX, true);
-            mEffects.Loop();
-        });
-    }
-
-    [Fact]
-    public void A_template_that_cant_be_had_ends_its_effect_unless_that_waits()
-    {
-        ExpectErrors("nowhere");
-        BaseEffect lost = Add(new() { effectId = 4 }, "Prefab/Effect/General/nowhere.prefab");
-        Assert.True(lost.IsDestory());
-        BaseEffect patient = Add(new() { effectId = 5, duration = 1 }, "Prefab/Effect/General/nowhere.prefab", isLoadWait: true);
-        Assert.True(patient.IsPlaying());
-        patient.SetActive(false);
-        Pass(40);
-        Assert.True(patient.IsDestory());
-    }
-
-    /// <summary>As those who make it look at it: still, at any moment, as it is when it plays.</summary>
-    [Theory]
-    [InlineData(STRIKE, 0.5f)]
-    [InlineData("Prefab/Effect/General/stunned.prefab", 1.6f)]
-    // Most of it comes later than the rest, and some of it later than this.
-    [InlineData(FURROW, 0.5f)]
-    public void An_effect_in_the_workshop_shows_the_moment_that_is_asked_for(string path, float duration)
-    {
-        SceneObject playing = ResourceHelper.LoadGoInstance(path)!, held = ResourceHelper.LoadGoInstance(path)!;
-        EditorEffect workshop = held.AddComponent<EditorEffect>();
-        Step();
-        string start = Describe(held);
-        Step(6);
-        Assert.Equal(start, Describe(held));
-        workshop.Sample(7 / 30f);
-        Assert.Equal(Describe(playing), Describe(held));
-        Assert.NotEqual(start, Describe(held));
-        Assert.Equal(duration, workshop.GetDuration(), 2);
-    }
-
-    /// <summary>Which of its systems show particles, and how its parts are turned.</summary>
-    private static string Describe(SceneObject thing)
-    {
-        var nodes = new List<Transform>();
-        thing.GetInChildren(nodes);
-        return string.Join(' ', Particles(thing).Select(system => system.ParticleCount > 0)) +
-            string.Join(' ', nodes.Select(node => $"{node.Forward:F3}"));
-    }
-
-    private BaseEffect Add(EffectConfig row, string path = STRIKE, bool isLoadWait = false) =>
-        mEffects.AddEffect(path, row, true, isLoadWait, false)!;
-
-    private void Pass(int frames)
+    private void RunFrames(int frames)
     {
         for (int i = 0; i < frames; i++)
         {
@@ -357,10 +48,436 @@ public sealed class EffectTests : StageTest
         }
     }
 
-    private static List<ParticleSystem> Particles(SceneObject thing)
+    private static SceneObject GetObject(BaseEffect effect) => effect.transform!.SceneObject;
+
+    private static List<ParticleSystem> GetParticleSystems(SceneObject effectObject)
     {
         var systems = new List<ParticleSystem>();
-        thing.GetInChildren(systems, inactive: true);
+        effectObject.GetInChildren(systems, inactive: true);
         return systems;
+    }
+
+    private static void AssertParticlesEnabled(BaseEffect effect, bool areEnabled) =>
+        Assert.All(GetParticleSystems(GetObject(effect)), system => Assert.Equal(areEnabled, system.Enabled));
+
+    [Fact]
+    public void An_effect_plays_for_its_duration_and_then_calls_its_handler()
+    {
+        int countBefore = VisibleEffectCount;
+        bool hasEnded = false;
+        BaseEffect effect = AddEffect(new() { effectId = 1, duration = 0.3f });
+        effect.SetPlayEndCall(() => hasEnded = true);
+
+        RunFrames(3);
+        // The IDs of effects begin above the largest int.
+        Assert.Equal(int.MaxValue + 1L, effect.id);
+        Assert.True(effect.IsPlaying());
+        Assert.Contains(GetParticleSystems(GetObject(effect)), system => system.ParticleCount > 0);
+        Assert.Equal(countBefore + 1, VisibleEffectCount);
+
+        RunFrames(7);
+        Assert.True(effect.IsDestory());
+        Assert.True(hasEnded);
+        Assert.Equal(countBefore, VisibleEffectCount);
+
+        // Until the next frame, the same effect can be played again.
+        Assert.Same(effect, AddEffect(new() { effectId = 1, duration = 0.3f }));
+        Assert.True(effect.IsPlaying());
+    }
+
+    [Fact]
+    public void The_object_of_a_removed_effect_is_reused()
+    {
+        SceneObject effectObject = GetObject(AddEffect(new() { effectId = 1 }));
+
+        mEffects.RemoveAll();
+        Assert.False(effectObject.ActiveSelf);
+
+        Assert.Equal(effectObject, GetObject(AddEffect(new() { effectId = 1 })));
+    }
+
+    /// <summary>
+    /// The effect is played again after all its parts have started, or while some are still delayed. It was removed
+    /// before, or it is still playing.
+    /// </summary>
+    [Theory]
+    [InlineData(5, true)]
+    [InlineData(5, false)]
+    [InlineData(30, false)]
+    public void Delayed_parts_start_in_the_same_order_each_time_that_their_effect_plays(int frames, bool isRemoved)
+    {
+        List<string> expected = PlayAndListActiveParts();
+        mEffects.RemoveAll();
+
+        AddEffect(new() { effectId = 1 }, FURROW);
+        RunFrames(frames);
+        if (isRemoved)
+            mEffects.RemoveAll();
+
+        Assert.Equal(expected, PlayAndListActiveParts());
+
+        // Returns the indexes of the active parts in each frame.
+        List<string> PlayAndListActiveParts()
+        {
+            List<ParticleSystem> parts = GetParticleSystems(GetObject(AddEffect(new() { effectId = 1 }, FURROW)));
+            List<string> activeParts = [];
+            for (int frame = 0; frame < 12; frame++)
+            {
+                RunFrames(1);
+                IEnumerable<int> active = Enumerable.Range(0, parts.Count).Where(i => parts[i].SceneObject.ActiveInHierarchy);
+                activeParts.Add(string.Join(' ', active));
+            }
+            return activeParts;
+        }
+    }
+
+    [Fact]
+    public void Delayed_parts_have_a_reduced_number_of_particles_too()
+    {
+        GlobalContext.performManager.SetQuality(PerformManager.LOW);
+
+        BaseEffect furrow = AddEffect(new() { effectId = 1 }, FURROW);
+
+        // In the template, all parts have the same number.
+        IEnumerable<int> maxParticles = GetParticleSystems(GetObject(furrow)).Select(part => part.MaxParticles);
+        Assert.Single(maxParticles.Distinct());
+    }
+
+    [Fact]
+    public void The_delay_of_a_part_is_paused_together_with_its_effect()
+    {
+        BaseEffect furrow = AddEffect(new() { effectId = 1 }, FURROW);
+        List<ParticleSystem> parts = GetParticleSystems(GetObject(furrow));
+        // Two parts have started, and three are still delayed.
+        RunFrames(3);
+        int activeParts = CountActiveParts();
+
+        furrow.Pause();
+        RunFrames(20);
+        Assert.Equal(activeParts, CountActiveParts());
+
+        furrow.Continue();
+        RunFrames(8);
+        Assert.Equal(parts.Count, CountActiveParts());
+
+        int CountActiveParts() => parts.Count(part => part.SceneObject.ActiveInHierarchy);
+    }
+
+    public enum Restart { AfterRemoval, AfterEnd, WhilePlaying }
+
+    [Theory]
+    [InlineData(Restart.AfterRemoval)]
+    [InlineData(Restart.AfterEnd)]
+    [InlineData(Restart.WhilePlaying)]
+    public void An_effect_with_a_part_that_destroys_itself_gets_a_new_object_when_it_plays_again(Restart restart)
+    {
+        SceneObject effectObject = PreparePooledObject(destroysWholeObject: false);
+        BaseEffect effect = AddEffect(new() { effectId = 1 });
+        Assert.Equal(effectObject, GetObject(effect));
+        RunFrames(5);
+        Assert.True(effectObject.GetInChildren<SfxDestroy>(inactive: true) == null);
+
+        if (restart == Restart.AfterRemoval)
+            mEffects.RemoveAll();
+        else if (restart == Restart.AfterEnd)
+            mEffects.RemoveById(effect.id);
+
+        Assert.NotEqual(effectObject, GetObject(AddEffect(new() { effectId = 1 })));
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void An_effect_ends_when_its_object_destroys_itself(bool isLoadWait)
+    {
+        PreparePooledObject(destroysWholeObject: true);
+        BaseEffect effect = AddEffect(new() { effectId = 1 }, isLoadWait: isLoadWait);
+
+        RunFrames(2);
+        Assert.True(effect.IsPlaying());
+
+        RunFrames(30);
+        Assert.True(effect.IsDestory());
+    }
+
+    /// <summary>
+    /// Puts an object into the pool that destroys itself, or a part of itself, after 0.1 seconds. The next effect uses
+    /// this object.
+    /// </summary>
+    private static SceneObject PreparePooledObject(bool destroysWholeObject)
+    {
+        SceneObject effectObject = ResourceHelper.LoadGoInstance(HIT)!;
+        SceneObject destroyed = effectObject;
+        if (!destroysWholeObject)
+        {
+            destroyed = new SceneObject("part");
+            destroyed.Transform.SetParent(effectObject.Transform);
+        }
+        destroyed.AddComponent<SfxDestroy>().destoryTime = 0.1f;
+        ResourceHelper.DestoryGOEntity(HIT, effectObject);
+        return effectObject;
+    }
+
+    /// <summary>Only a limited number of effects can be visible, so a wrong count would hide other effects.</summary>
+    [Fact]
+    public void An_effect_whose_object_was_destroyed_by_other_code_no_longer_counts_as_visible()
+    {
+        int countBefore = VisibleEffectCount;
+        BaseEffect effect = AddEffect(new() { effectId = 1, duration = 0.1f });
+
+        EngineObject.DestroyNow(GetObject(effect));
+        RunFrames(5);
+
+        Assert.Equal(countBefore, VisibleEffectCount);
+    }
+
+    [Fact]
+    public void An_effect_on_a_bone_moves_to_the_same_bone_of_a_new_model()
+    {
+        Vector3 offset = new(0, 1, 0);
+        Transform head = mModel.GetBone(EffectLocType.Head)!;
+        BaseEffect aura = AddEffect(new() { effectId = 2, bindRoleType = EffectBindRoleType.All });
+        aura.SetInitialParent(head);
+        aura.SetIntialTransform(offset, Quaternion.Identity);
+        Assert.Equal(head.TransformPoint(offset), aura.position);
+
+        SceneObject oldModel = mModel.modelObject!;
+        mModel.ChangeModelByPath(CAIRN);
+        mModel.SetVisible(true);
+
+        Assert.Equal(mModel.GetBone(EffectLocType.Head), aura.transform!.Parent);
+        Assert.Equal(offset, aura.transform.LocalPosition);
+        Assert.Empty(GetParticleSystems(oldModel));
+        AssertParticlesEnabled(aura, areEnabled: true);
+    }
+
+    [Fact]
+    public void Effects_that_are_parts_of_the_clothes_become_transparent_together_with_their_owner()
+    {
+        BaseEffect existing = AddKite(1);
+        mEffects.SetMaterialEffect(KxMaterial.EffectType.Fade, [true]);
+        BaseEffect added = AddKite(2);
+        Assert.Equal(0.5f, GetTransparency(existing));
+        Assert.Equal(0.5f, GetTransparency(added));
+
+        // The colour after a hit is temporary, so an effect that is added then is transparent too.
+        mEffects.SetMaterialEffect(KxMaterial.EffectType.BehitColor, [Color.White, 0.1f]);
+        Assert.Equal(0.5f, GetTransparency(AddKite(3)));
+
+        mEffects.SetMaterialEffect(KxMaterial.EffectType.Default, []);
+        Assert.Equal(1, GetTransparency(existing));
+        Assert.Equal(1, GetTransparency(added));
+        Assert.Equal(1, GetTransparency(AddKite(4)));
+
+        BaseEffect AddKite(int id) => AddEffect(new() { effectId = id, isPartEffect = true }, KITE);
+
+        static float GetTransparency(BaseEffect effect)
+        {
+            SceneObject kite = effect.transform!.Find("kite")!.SceneObject;
+            Material material = kite.GetComponent<Renderer>()!.SharedMaterial!;
+            return material.Has("_Transparency") ? material.GetFloat("_Transparency") : 1;
+        }
+    }
+
+    [Fact]
+    public void A_ground_effect_lies_on_the_ground_below_its_position()
+    {
+        Ground.Create(20);
+        BaseEffect ring = AddEffect(new() { effectId = 4, isStickFloor = true });
+
+        ring.SetInitialParent(GlobalContext.effectParent.Transform);
+        ring.SetIntialTransform(new(2, 3, 4), Quaternion.Identity);
+
+        Assert.True(Vector3.Distance(new(2, 0, 4), ring.position) < 0.01f);
+    }
+
+    [Fact]
+    public void An_effect_that_is_bound_by_position_doesnt_turn_with_its_owner()
+    {
+        BaseEffect ring = AddEffect(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos });
+        ring.SetInitialParent(mModel.transform);
+        ring.SetPosTranform(mModel.GetBone(EffectLocType.Head));
+        ring.SetRotTranform(GlobalContext.effectParent.Transform);
+        ring.SetOffsetPos(new(0, 0, 1));
+
+        mModel.SetPosition(new(5, 0, 5), true);
+        mModel.SetRotation(Angles.ToRotation(new(0, 90, 0)), false, 0);
+        RunFrames(1);
+
+        // The offset is relative to the owner, which looks along x now.
+        Vector3 head = mModel.GetBone(EffectLocType.Head)!.Position;
+        Assert.True(Vector3.Distance(head + new Vector3(1, 0, 0), ring.position) < 0.001f);
+        Assert.Equal(0, Angles.GetAngle(Quaternion.Identity, ring.rotation));
+    }
+
+    [Fact]
+    public void An_effect_can_end_with_an_interrupted_or_a_completed_animation()
+    {
+        // This effect isn't paused while its owner stands still, because the first setting has priority.
+        BaseEffect endsWithInterruption = AddEffect(new() { effectId = 1, isMotionBreakRemove = true, isMovePlay = true });
+        BaseEffect endsWithCompletion = AddEffect(new() { effectId = 1, isMotionEndBreak = true });
+        Assert.True(endsWithInterruption.IsPlaying());
+        Assert.True(endsWithCompletion.IsPlaying());
+
+        mListener.Post(ComEvent.MOTION_BREAK_EVENT, "attack");
+        Assert.True(endsWithInterruption.IsDestory());
+        Assert.False(endsWithCompletion.IsDestory());
+
+        mListener.Post(ComEvent.MOTION_PLAY_END_EVENT, "attack");
+        Assert.True(endsWithCompletion.IsDestory());
+    }
+
+    [Fact]
+    public void An_effect_can_be_paused_while_its_owner_doesnt_move()
+    {
+        BaseEffect dust = AddEffect(new() { effectId = 1, isMovePlay = true });
+        Assert.False(dust.IsPlaying());
+
+        mEffects.MoveStateChange(true);
+        Assert.True(dust.IsPlaying());
+
+        // An effect that is added while the owner moves plays immediately.
+        Assert.True(AddEffect(new() { effectId = 3, isMovePlay = true }).IsPlaying());
+
+        mEffects.MoveStateChange(false);
+        Assert.False(dust.IsPlaying());
+        Assert.False(AddEffect(new() { effectId = 4, isMovePlay = true }).IsPlaying());
+    }
+
+    [Fact]
+    public void Effects_are_hidden_together_with_their_owners_model()
+    {
+        BaseEffect playing = AddEffect(new() { effectId = 1 });
+        BaseEffect paused = AddEffect(new() { effectId = 2, isMovePlay = true });
+        mEffects.MoveStateChange(true);
+        mEffects.MoveStateChange(false);
+
+        mListener.Post(ComEvent.MODEL_VISIBLE_EVENT, 0);
+        AssertParticlesEnabled(playing, areEnabled: false);
+
+        // A paused effect stays hidden until it continues.
+        mListener.Post(ComEvent.MODEL_VISIBLE_EVENT, 1);
+        AssertParticlesEnabled(playing, areEnabled: true);
+        AssertParticlesEnabled(paused, areEnabled: false);
+    }
+
+    /// <summary>There are two independent reasons: the owner's model is hidden, or the effects themselves.</summary>
+    [Theory]
+    [InlineData(true, false)]
+    [InlineData(false, true)]
+    [InlineData(true, true)]
+    public void An_effect_that_is_added_while_it_is_hidden_appears_later_unless_its_duration_is_over(
+        bool isModelHidden, bool areEffectsHidden)
+    {
+        mModel.SetVisible(!isModelHidden);
+        mEffects.inHide = areEffectsHidden;
+        int countBefore = VisibleEffectCount;
+        BaseEffect shortEffect = AddEffect(new() { effectId = 1, duration = 0.2f });
+        BaseEffect waitingEffect = AddEffect(new() { effectId = 2 }, BLESSING, isLoadWait: true);
+        BaseEffect moveEffect = AddEffect(new() { effectId = 3, isMovePlay = true });
+        mEffects.MoveStateChange(true);
+
+        RunFrames(8);
+        Assert.True(shortEffect.IsDestory());
+        Assert.Equal(countBefore, VisibleEffectCount);
+
+        // The effects stay hidden until neither reason is left.
+        mModel.SetVisible(true);
+        bool isVisible = waitingEffect.transform != null && GetParticleSystems(GetObject(waitingEffect))[0].Enabled;
+        Assert.Equal(!areEffectsHidden, isVisible);
+
+        mEffects.inHide = false;
+        Assert.Equal(countBefore + 2, VisibleEffectCount);
+        RunFrames(8);
+        AssertHasVisibleParticles(waitingEffect);
+        AssertHasVisibleParticles(moveEffect);
+
+        static void AssertHasVisibleParticles(BaseEffect effect) => Assert.Contains(
+            GetParticleSystems(GetObject(effect)), system => system.Enabled && system.ParticleCount > 0);
+    }
+
+    /// <summary>For example, two buffs can have the same effect.</summary>
+    [Fact]
+    public void The_same_effect_can_play_for_two_tags_and_end_for_one_of_them()
+    {
+        const int TAG = 101;
+        const int OTHER_TAG = 102;
+        BaseEffect effect = AddBlessing(TAG);
+        BaseEffect other = AddBlessing(OTHER_TAG);
+
+        mEffects.RemoveByTagID(TAG);
+
+        Assert.True(effect.IsDestory());
+        Assert.False(other.IsDestory());
+        Assert.Same(other, AddBlessing(OTHER_TAG));
+
+        BaseEffect AddBlessing(int tag) => mEffects.AddEffect(
+            BLESSING, new() { effectId = 6 }, useCache: true, isLoadWait: false, isHeroEffect: false, tag)!;
+    }
+
+    [Fact]
+    public void Updating_effects_allocates_nothing()
+    {
+        BaseEffect ring =
+            AddEffect(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos, isBillboard = true }, BLESSING);
+        ring.SetInitialParent(mModel.transform);
+        ring.SetPosTranform(mModel.transform);
+
+        Allocations.AssertNone(() =>
+        {
+            mModel.SetPosition(mModel.position + Vector3.UnitX, true);
+            mEffects.Loop();
+        });
+    }
+
+    [Fact]
+    public void If_its_template_is_missing_an_effect_ends_at_once_or_waits_for_the_template()
+    {
+        const string MISSING = "Prefab/Effect/General/nowhere.prefab";
+        ExpectErrors("nowhere");
+
+        BaseEffect effect = AddEffect(new() { effectId = 4 }, MISSING);
+        Assert.True(effect.IsDestory());
+
+        BaseEffect waiting = AddEffect(new() { effectId = 5, duration = 1 }, MISSING, isLoadWait: true);
+        Assert.True(waiting.IsPlaying());
+
+        // The duration also counts while the effect waits.
+        waiting.SetActive(false);
+        RunFrames(40);
+        Assert.True(waiting.IsDestory());
+    }
+
+    [Theory]
+    [InlineData(HIT, 0.5f)]
+    [InlineData("Prefab/Effect/General/stunned.prefab", 1.6f)]
+    [InlineData(FURROW, 0.5f)]
+    public void EditorEffect_shows_any_moment_of_an_effect_as_it_looks_when_the_effect_plays(string path, float duration)
+    {
+        SceneObject playing = ResourceHelper.LoadGoInstance(path)!;
+        SceneObject stopped = ResourceHelper.LoadGoInstance(path)!;
+        EditorEffect editor = stopped.AddComponent<EditorEffect>();
+        Step();
+
+        // The effect doesn't play by itself.
+        string start = Describe(stopped);
+        Step(6);
+        Assert.Equal(start, Describe(stopped));
+
+        // After 7 frames, both look alike.
+        editor.Sample(7 / 30f);
+        Assert.Equal(Describe(playing), Describe(stopped));
+        Assert.NotEqual(start, Describe(stopped));
+
+        Assert.Equal(duration, editor.GetDuration(), 2);
+    }
+
+    /// <summary>Lists which particle systems have particles, and the directions of all active parts.</summary>
+    private static string Describe(SceneObject effectObject)
+    {
+        var nodes = new List<Transform>();
+        effectObject.GetInChildren(nodes);
+        return string.Join(' ', GetParticleSystems(effectObject).Select(system => system.ParticleCount > 0)) +
+            string.Join(' ', nodes.Select(node => $"{node.Forward:F3}"));
     }
 }

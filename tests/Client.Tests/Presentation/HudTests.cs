@@ -6,393 +6,601 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests.Presentation;
 
-/// <summary>Texts and pictures above entities, and who keeps them.</summary>
+/// <summary>Texts and images above entities (HUD meshes), and how their manager places and reuses them.</summary>
 public sealed class HudTests : SceneTest
 {
-    private const long RAM = 7;
+    /// <summary>The ID of the entity to which most meshes belong.</summary>
+    private const long MONSTER = 7;
+
+    /// <summary>The number of vertices for each letter and for each part of an image.</summary>
+    private const int CORNERS = 4;
+
+    // The texture of the health bars contains two sprites. Each has a border on the left and on the right.
+    private const int TEXTURE_SIZE = 64;
+    private const int SPRITE_WIDTH = 32;
+    private const int SPRITE_HEIGHT = 16;
+    private const int BORDER = 8;
 
     private readonly SceneManager mScene;
     private readonly HudMgr mHuds;
-    private readonly Camera mEye;
+    private readonly Camera mCamera;
 
     public HudTests()
     {
         GameLayers.Define();
         GlobalContext.tweenManager = TweenManager.Instance;
-        GlobalContext.sceneManager = mScene = CreateScene();
-        // Nothing is drawn here.
+        mScene = CreateScene();
+        GlobalContext.sceneManager = mScene;
+        // There are no shaders, because these tests don't draw anything.
         ExpectErrors("load shader failed");
-        mEye = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();
+        mCamera = new SceneObject("camera") { Tag = "MainCamera" }.AddComponent<Camera>();
         mScene.DoChangeAfter();
         mHuds = (HudMgr)mScene.hudMgr!;
     }
 
+    private KxTextMesh CreateText(string value, string name = "text", long owner = MONSTER, float seconds = 0)
+    {
+        KxTextMesh text = mHuds.CreateTextMesh(name, owner, seconds);
+        text.SetFont(Font.Default, 20, FontStyle.Normal);
+        text.SetText(value);
+        return text;
+    }
+
+    /// <summary>Creates a text in front of the camera, in the middle of the screen.</summary>
+    private KxTextMesh CreateTextAt(float distance, string name, long owner = MONSTER)
+    {
+        KxTextMesh text = CreateText("Wren", name, owner);
+        text.SetAnchorPos(new(0, 0, distance));
+        return text;
+    }
+
+    private static HudRenderer GetRenderer(string name, long owner = MONSTER) =>
+        SceneObject.Find($"HudCamera/{owner}/{name}")!.GetComponent<HudRenderer>()!;
+
+    /// <summary>
+    /// Returns the lower left corner of a mesh, in units of the interface design from the middle of the screen.
+    /// </summary>
+    private Vector2 GetCorner(string name)
+    {
+        HudRenderer renderer = GetRenderer(name);
+        return (renderer.Bounds.Min - renderer.Transform.Root.Position).AsVector2() / mHuds.unitPerPixel;
+    }
+
+    /// <summary>Compares two positions. They can differ a little, because letters have some space around them.</summary>
+    private static void AssertNear(Vector2 expected, Vector2 actual) =>
+        Assert.True(Vector2.Distance(expected, actual) < 2, $"{actual} instead of {expected}");
+
+    private static Sprite CreateSprite(Texture texture, int x) =>
+        new(texture, new(x, 0, SPRITE_WIDTH, SPRITE_HEIGHT), new(BORDER, 0, BORDER, 0));
+
+    private static void AddPanel(SceneObject window, Vector2 position, float size)
+    {
+        var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
+        panel.Transform.SetParent(window.Transform, keepWorld: false);
+        var rect = (RectTransform)panel.Transform;
+        rect.SizeDelta = new(size, size);
+        rect.AnchoredPosition = position;
+    }
+
+    /// <param name="x">The x of the text's left edge, relative to the text's width.</param>
+    /// <param name="y">The y of the text's lower edge, relative to the text's height.</param>
     [Theory]
     [InlineData(TextAlign.UpperLeft, 0, -1)]
     [InlineData(TextAlign.MiddleCenter, -0.5f, -0.5f)]
     [InlineData(TextAlign.LowerCenter, -0.5f, 0)]
     [InlineData(TextAlign.LowerRight, -1, 0)]
+    // An unknown value.
     [InlineData((TextAlign)9, 0, 0)]
-    public void It_hangs_by_one_of_its_points_at_a_place_that_is_seen_in_the_middle(TextAlign anchor, float left, float low)
+    public void The_anchor_of_a_text_lies_at_its_position(TextAlign anchor, float x, float y)
     {
-        mEye.Target = new RenderTexture(400, 100, 24);
-        KxTextMesh text = Write("gap");
+        mCamera.Target = new RenderTexture(400, 100, 24);
+        KxTextMesh text = CreateText("gap");
         text.SetAnchorType(anchor);
+        // Together, the position and its offset are in the middle of the view.
         text.SetAnchorPos(new(0, -1, 20));
         text.SetAnchorOffset(new(0, 1, 0));
         Step();
-        Vector2 size = text.hudSize, corner = size * new Vector2(left, low);
+        Vector2 size = text.hudSize;
+        Vector2 expected = size * new Vector2(x, y);
         Assert.InRange(size.X, 25, 40);
-        AssertNear(corner, CornerOf("text"));
-        text.SetPixelOffset(new(30, 40));
-        AssertNear(corner + new Vector2(30, 40), CornerOf("text"));
+        AssertNear(expected, GetCorner("text"));
 
+        text.SetPixelOffset(new(30, 40));
+        AssertNear(expected + new Vector2(30, 40), GetCorner("text"));
+
+        // An empty text has no size of its own, and keeps the last one.
         text.SetText("");
         Step();
         Assert.Equal(size, text.hudSize);
     }
 
-    /// <summary>Either hides it, and none of them shows again what the other one hides.</summary>
-    [Fact]
-    public void It_is_seen_while_both_the_scripts_and_whoever_has_it_show_it()
+    /// <summary>Scripts can activate a mesh by its ID, or all meshes of an entity by the entity's ID.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_mesh_is_active_only_while_its_owner_is_visible_and_scripts_have_activated_it(bool byOwner)
     {
-        KxTextMesh text = Write("gap");
-        IHudMeshes meshes = mHuds;
-        Action<bool> byTag = isWanted => mHuds.SetActiveHudMeshByTagId(text.tagId, isWanted);
-        Action<bool> byNumber = isWanted => mHuds.SetHudMeshActive(text.instanceId, isWanted);
-        foreach (Action<bool> want in (Action<bool>[])[byTag, byNumber])
+        KxTextMesh text = CreateText("gap");
+        IHudMeshes ownersMeshes = mHuds;
+
+        SetAndCheck(isActivatedByScript: false, isOwnerVisible: true);
+        SetAndCheck(isActivatedByScript: true, isOwnerVisible: false);
+        SetAndCheck(isActivatedByScript: false, isOwnerVisible: false);
+        SetAndCheck(isActivatedByScript: true, isOwnerVisible: true);
+
+        void SetAndCheck(bool isActivatedByScript, bool isOwnerVisible)
         {
-            foreach ((bool isWanted, bool isBodySeen) in ((bool, bool)[])[(false, true), (true, false), (false, false), (true, true)])
-            {
-                want(isWanted);
-                meshes.SetHudMeshActive(text.instanceId, isBodySeen);
-                Step();
-                Assert.Equal(isWanted && isBodySeen, Drawn("text").SceneObject.ActiveInHierarchy);
-            }
+            if (byOwner)
+                mHuds.SetActiveHudMeshByTagId(text.tagId, isActivatedByScript);
+            else
+                mHuds.SetHudMeshActive(text.instanceId, isActivatedByScript);
+            ownersMeshes.SetHudMeshActive(text.instanceId, isOwnerVisible);
+            Step();
+
+            Assert.Equal(isActivatedByScript && isOwnerVisible, GetRenderer("text").SceneObject.ActiveInHierarchy);
         }
     }
 
     [Theory]
     [InlineData(2272, 1280, 2)]
+    // The window is only higher than the design area, so letters have the same size.
     [InlineData(1136, 1280, 1)]
-    public void Its_letters_are_drawn_for_the_window_as_it_is_now(int width, int height, float scale)
+    public void A_text_in_a_larger_window_uses_larger_letters(int width, int height, float scale)
     {
-        KxTextMesh text = Write("gap");
+        KxTextMesh text = CreateText("gap");
         text.SetPixelOffset(new(30, 40));
         Step();
-        Vector2 size = text.hudSize, corner = CornerOf("text");
-        float letter = LetterWidth();
+        Vector2 size = text.hudSize;
+        Vector2 corner = GetCorner("text");
+        float letterWidth = GetFirstLetterWidth();
+
         Engine.Screen.Resize(width, height);
         Step();
-        Assert.Equal(size.X, text.hudSize.X, 2f);
-        Assert.InRange(Vector2.Distance(corner, CornerOf("text")), 0, 2);
-        Assert.Equal(letter * scale, LetterWidth(), 2f);
 
-        static float LetterWidth()
+        // In units of the interface design, nothing has changed.
+        Assert.Equal(size.X, text.hudSize.X, 2f);
+        Assert.InRange(Vector2.Distance(corner, GetCorner("text")), 0, 2);
+        Assert.Equal(letterWidth * scale, GetFirstLetterWidth(), 2f);
+
+        // In pixels of the font's texture.
+        static float GetFirstLetterWidth()
         {
-            List<UIVertex> corners = Drawn("text").Shape.Vertices;
-            return (corners.Take(4).Max(corner => corner.Coordinates.X) - corners[0].Coordinates.X) * Font.Default.Texture.Width;
+            List<UIVertex> vertices = GetRenderer("text").Shape.Vertices;
+            float left = vertices[0].Coordinates.X;
+            float right = vertices.Take(CORNERS).Max(vertex => vertex.Coordinates.X);
+            return (right - left) * Font.Default.Texture.Width;
         }
     }
 
     [Fact]
-    public void A_bar_keeps_its_ends_and_shows_a_part_of_its_width()
+    public void A_health_bar_is_stretched_between_its_borders_and_shows_a_part_of_its_width()
     {
-        var texture = new Texture(64, 64);
-        Sprite track = new(texture, new(0, 0, 32, 16), new(8, 0, 8, 0)), fill = new(texture, new(32, 0, 32, 16), new(8, 0, 8, 0));
-        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", RAM);
-        bar.AddSprite(track, KxSpriteMesh.SliceType.Slice, new(100, 10), default, 1);
-        bar.AddSprite(fill, KxSpriteMesh.SliceType.Slice, new(100, 10), default, 0.25f);
-        bar.AddSprite(null, KxSpriteMesh.SliceType.Normal, default, default, 1);
-        Step();
-        Assert.Equal(new(100, 10), bar.hudSize);
-        AssertNear(new(-50, 0), CornerOf("bar"));
-        List<UIVertex> corners = Drawn("bar").Shape.Vertices;
-        float[] columns = [.. corners.Select(corner => MathF.Round(corner.Position.X / mHuds.unitPerPixel)).Distinct()];
-        Assert.Equal([-50, -42, 42, 50], columns);
-        // The part ends at 17 of 84 units between the ends, so 17 / 84 of 16 pixels after the first 40.
-        Assert.Equal((40 + 16 * 17 / 84f) / 64, corners[^1].Coordinates1.Y, 4);
+        const float WIDTH = 100;
+        const float FILL_AMOUNT = 0.25f;
+        var texture = new Texture(TEXTURE_SIZE, TEXTURE_SIZE);
+        Sprite background = CreateSprite(texture, x: 0);
+        Sprite filling = CreateSprite(texture, x: SPRITE_WIDTH);
 
-        ExpectErrors("spriteIndex out of range");
-        bar.SetSpriteFillAmount(-1, 0);
-        bar.SetSpriteImage(3, track);
-        bar.SetSprite(track);
+        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", MONSTER);
+        bar.AddSprite(background, KxSpriteMesh.SliceType.Slice, new(WIDTH, 10), default, fillAmount: 1);
+        bar.AddSprite(filling, KxSpriteMesh.SliceType.Slice, new(WIDTH, 10), default, FILL_AMOUNT);
+        bar.AddSprite(null, KxSpriteMesh.SliceType.Normal, default, default, fillAmount: 1);
         Step();
-        Assert.Equal(new(32, 16), bar.hudSize);
+
+        Assert.Equal(new(WIDTH, 10), bar.hudSize);
+        AssertNear(new(-WIDTH / 2, 0), GetCorner("bar"));
+
+        // The borders keep their width.
+        List<UIVertex> vertices = GetRenderer("bar").Shape.Vertices;
+        float[] columns = [.. vertices.Select(vertex => MathF.Round(vertex.Position.X / mHuds.unitPerPixel)).Distinct()];
+        Assert.Equal([-WIDTH / 2, -WIDTH / 2 + BORDER, WIDTH / 2 - BORDER, WIDTH / 2], columns);
+
+        // The visible part ends in the stretched area between the borders. Find the same point in the texture.
+        float stretchedPart = (WIDTH * FILL_AMOUNT - BORDER) / (WIDTH - 2 * BORDER);
+        float endPixel = SPRITE_WIDTH + BORDER + (SPRITE_WIDTH - 2 * BORDER) * stretchedPart;
+        Assert.Equal(endPixel / TEXTURE_SIZE, vertices[^1].Coordinates1.Y, 4);
     }
 
     [Fact]
-    public void Meshes_are_used_again_under_new_numbers_and_end_in_their_time_only_once()
+    public void SetSprite_replaces_all_images_of_a_mesh()
     {
-        KxTextMesh first = Write("one", seconds: 0.5f), second = Write("two");
-        Assert.Equal((0, 1), (first.instanceId, second.instanceId));
+        var texture = new Texture(TEXTURE_SIZE, TEXTURE_SIZE);
+        Sprite sprite = CreateSprite(texture, x: 0);
+        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", MONSTER);
+        bar.AddSprite(sprite, KxSpriteMesh.SliceType.Slice, new(100, 10), default, fillAmount: 1);
+        bar.AddSprite(CreateSprite(texture, x: SPRITE_WIDTH), KxSpriteMesh.SliceType.Slice, new(100, 10), default, fillAmount: 1);
+
+        // An index without an image is only reported.
+        ExpectErrors("spriteIndex out of range");
+        bar.SetSpriteFillAmount(-1, 0);
+        bar.SetSpriteImage(2, sprite);
+
+        bar.SetSprite(sprite);
+        Step();
+        Assert.Equal(new(SPRITE_WIDTH, SPRITE_HEIGHT), bar.hudSize);
+    }
+
+    [Fact]
+    public void A_destroyed_mesh_is_reused_with_a_new_ID()
+    {
+        KxTextMesh first = CreateText("one", seconds: 0.5f);
+        KxTextMesh second = CreateText("two", "other");
+        Assert.Equal(0, first.instanceId);
+        Assert.Equal(1, second.instanceId);
+
         first.Show(false);
         mHuds.DestroyHudMesh(0);
         Assert.Equal(-1, first.instanceId);
-        Assert.Same(first, Write("three"));
+
+        Assert.Same(first, CreateText("three"));
         Step();
-        Assert.Equal((2, true), (first.instanceId, Drawn("text").Enabled));
+        Assert.Equal(2, first.instanceId);
+        Assert.True(GetRenderer("text").Enabled);
+
+        // The duration of its first use has no effect on the second one.
         Step(30);
         Assert.Same(first, mHuds.TryGetHudMesh(2));
+    }
 
-        mHuds.DestroyHudMeshByTagId(RAM);
-        Assert.Null(SceneObject.Find("HudCamera/7"));
-        ExpectErrors("instaceId doesn't exist.(instanceId = 2)", "Hud is not SpriteMesh.(instanceId = 3)");
-        Assert.Equal(default, mHuds.GetHudMeshSize(2));
-        Write("four");
-        Assert.Null(mHuds.GetSpriteMesh(3));
+    [Fact]
+    public void All_meshes_of_an_entity_can_be_destroyed_together()
+    {
+        CreateText("one");
+        CreateText("two");
+
+        mHuds.DestroyHudMeshByTagId(MONSTER);
+
+        Assert.Null(SceneObject.Find($"HudCamera/{MONSTER}"));
+        ExpectErrors("instaceId doesn't exist.(instanceId = 1)");
+        Assert.Equal(default, mHuds.GetHudMeshSize(1));
+    }
+
+    [Fact]
+    public void A_text_isnt_returned_as_an_image()
+    {
+        KxTextMesh text = CreateText("one");
+
+        ExpectErrors($"Hud is not SpriteMesh.(instanceId = {text.instanceId})");
+        Assert.Null(mHuds.GetSpriteMesh(text.instanceId));
+    }
+
+    [Fact]
+    public void A_change_of_scene_destroys_all_meshes_and_restarts_their_IDs()
+    {
+        CreateText("one");
+        CreateText("two");
+
         mScene.DoChangeBefore();
         Assert.Null(SceneObject.Find("HudCamera"));
+
         mScene.DoChangeAfter();
-        Assert.Equal(0, Write("five").instanceId);
+        Assert.Equal(0, CreateText("three").instanceId);
     }
 
     [Fact]
-    public void A_text_keeps_its_letters_when_they_move_in_their_texture()
+    public void A_text_is_updated_when_its_font_moves_the_glyphs_in_the_texture()
     {
-        KxTextMesh text = Write("Wren");
+        KxTextMesh text = CreateText("Wren");
         Step();
-        Vector2 before = Drawn("text").Shape.Vertices[0].Coordinates;
+        Vector2 before = GetFirstVertex().Coordinates;
+
+        // Request so many glyphs that the font needs a larger texture.
         for (int size = 30; size < 90; size++)
             Font.Default.Request("abcdefghijklmnopqrstuvwxyz", size);
+
         Font.Default.Glyph('W', 20, FontStyle.Normal, out Glyph glyph);
         Assert.NotEqual(before, glyph.LowerLeft);
-        Assert.Equal(glyph.LowerLeft, Drawn("text").Shape.Vertices[0].Coordinates);
-        Assert.Equal(4 * 4, Drawn("text").Shape.Vertices.Count);
+        Assert.Equal(glyph.LowerLeft, GetFirstVertex().Coordinates);
+        Assert.Equal("Wren".Length * CORNERS, GetRenderer("text").Shape.Vertices.Count);
+
+        // An outline adds a second quad for each letter.
         text.SetEffectType(KxHudMesh.HudEffectType.Outline);
         Step();
-        Assert.Equal(8 * 4, Drawn("text").Shape.Vertices.Count);
+        Assert.Equal(2 * "Wren".Length * CORNERS, GetRenderer("text").Shape.Vertices.Count);
+
+        static UIVertex GetFirstVertex() => GetRenderer("text").Shape.Vertices[0];
     }
 
     [Fact]
-    public void Names_make_room_for_nearer_ones_and_for_windows()
+    public void A_name_is_hidden_while_it_overlaps_a_nearer_name()
     {
-        KxTextMesh near = Name(10, "name"), far = Name(20, "name"), number = Name(15, "blow");
+        KxTextMesh near = CreateTextAt(10, "name");
+        KxTextMesh far = CreateTextAt(20, "name");
+        KxTextMesh damageNumber = CreateTextAt(15, "blow");
         Step(10);
-        Assert.Equal((1, 0, 1), (near.Opacity, far.Opacity, number.Opacity));
+        Assert.Equal(1, near.Opacity);
+        Assert.Equal(0, far.Opacity);
+        Assert.Equal(1, damageNumber.Opacity);
+
         far.SetAnchorPos(new(5, 0, 20));
         Step(10);
         Assert.Equal(1, far.Opacity);
-        // Hardly anything is free between them.
+
+        // A visible name stays visible directly beside the other one.
         far.SetAnchorPos(new(0, 0, 20));
         far.SetPixelOffset(new(near.hudSize.X + 1, 0));
         Step(10);
         Assert.Equal(1, far.Opacity);
-        // Nobody reads a few letters at the picture's edge.
-        foreach ((float x, float opacity) in ((float, float)[])[(Screen.Width / 2, 0), ((Screen.Width - far.hudSize.X) / 2 - 1, 1)])
-        {
-            far.SetPixelOffset(new(x, 0));
-            Step(10);
-            Assert.Equal(opacity, far.Opacity);
-        }
+    }
+
+    [Fact]
+    public void A_name_is_hidden_if_a_part_of_it_is_outside_the_screen()
+    {
+        KxTextMesh name = CreateTextAt(20, "name");
+        Step();
+
+        name.SetPixelOffset(new(Screen.Width / 2, 0));
+        Step(10);
+        Assert.Equal(0, name.Opacity);
+
+        name.SetPixelOffset(new((Screen.Width - name.hudSize.X) / 2 - 1, 0));
+        Step(10);
+        Assert.Equal(1, name.Opacity);
+    }
+
+    [Fact]
+    public void Names_are_hidden_while_a_window_covers_them()
+    {
+        KxTextMesh near = CreateTextAt(10, "name");
+        KxTextMesh far = CreateTextAt(20, "name");
+        KxTextMesh damageNumber = CreateTextAt(15, "blow");
+        Step();
+        far.SetPixelOffset(new(near.hudSize.X + 10, 0));
+        Step(10);
         far.SetPixelOffset(new(near.hudSize.X + 1, 0));
 
         var window = new SceneObject("window", typeof(Canvas));
-        var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
-        panel.Transform.SetParent(window.Transform, keepWorld: false);
-        ((RectTransform)panel.Transform).SizeDelta = new(100, 100);
+        AddPanel(window, position: default, size: 100);
         Step(10);
-        Assert.Equal((0, 0, 1), (near.Opacity, far.Opacity, number.Opacity));
-        panel.GetComponent<Image>()!.Color = new(1, 1, 1, 0.1f);
-        Step(10);
-        Assert.Equal((1, 1), (near.Opacity, far.Opacity));
+        Assert.Equal(0, near.Opacity);
+        Assert.Equal(0, far.Opacity);
+        Assert.Equal(1, damageNumber.Opacity);
 
-        KxTextMesh Name(float distance, string name)
-        {
-            KxTextMesh text = mHuds.CreateTextMesh(name, RAM);
-            text.SetFont(Font.Default, 20, FontStyle.Normal);
-            text.SetText("Wren");
-            text.SetAnchorPos(new(0, 0, distance));
-            return text;
-        }
+        // An almost transparent panel doesn't count.
+        window.Transform.GetChild(0).SceneObject.GetComponent<Image>()!.Color = new(1, 1, 1, 0.1f);
+        Step(10);
+        Assert.Equal(1, near.Opacity);
+        Assert.Equal(1, far.Opacity);
     }
 
-    /// <summary>Whom a beast hides, the player finds by his name.</summary>
+    /// <summary>Otherwise the player couldn't find a friend who stands behind a monster.</summary>
     [Fact]
-    public void A_players_name_stays_before_that_of_a_nearer_beast()
+    public void The_name_of_a_player_has_priority_over_the_nearer_name_of_a_monster()
     {
-        long wren = mScene.CreateEntity(new() { etype = EntityType.Player, configID = 1 });
-        KxTextMesh[] names = [.. new[] { RAM, wren }.Select((owner, place) =>
-        {
-            KxTextMesh name = mHuds.CreateTextMesh("name", owner);
-            name.SetFont(Font.Default, 20, FontStyle.Normal);
-            name.SetText("Wren");
-            name.SetAnchorPos(new(0, 0, 10 + place));
-            return name;
-        })];
+        long player = mScene.CreateEntity(new() { etype = EntityType.Player, configID = 1 });
+        KxTextMesh monsterName = CreateTextAt(10, "name");
+        KxTextMesh playerName = CreateTextAt(11, "name", player);
+
         Step(10);
-        Assert.Equal((0, 1), (names[0].Opacity, names[1].Opacity));
+
+        Assert.Equal(0, monsterName.Opacity);
+        Assert.Equal(1, playerName.Opacity);
     }
 
-    /// <summary>Wherever its owner stands, and whatever lies there.</summary>
-    [Fact]
-    public void What_the_player_looks_for_is_seen_whole_at_the_edge_and_beside_windows()
+    [Theory]
+    [InlineData(-40, 0)]
+    [InlineData(40, 0)]
+    [InlineData(0, 40)]
+    [InlineData(0, -40)]
+    [InlineData(40, 40)]
+    public void A_mark_stays_on_the_screen_when_its_entity_is_outside(float x, float y)
     {
-        const int WIDE = 1136, HIGH = 640, PANEL = 100;
-        KxTextMesh mark = mHuds.CreateTextMesh("mark", RAM);
-        mark.SetFont(Font.Default, 20, FontStyle.Normal);
-        mark.SetText("Wren");
-        foreach ((float x, float y) in ((float, float)[])[(-40, 0), (40, 0), (0, 40), (0, -40), (40, 40)])
-        {
-            mark.SetAnchorPos(new(x, y, 10));
-            Step();
-            Vector2 low = CornerOf("mark"), high = low + mark.hudSize;
-            Assert.True(low.X >= -WIDE / 2 && low.Y >= -HIGH / 2 && high.X <= WIDE / 2 && high.Y <= HIGH / 2, $"{low} for {(x, y)}");
-        }
-        // Nor does one cover another there.
-        KxTextMesh other = mHuds.CreateTextMesh("mark", RAM + 1);
-        other.SetFont(Font.Default, 20, FontStyle.Normal);
-        other.SetText("Wren");
-        mark.SetAnchorPos(new(-40, 0, 10));
-        other.SetAnchorPos(new(-41, 0, 10));
-        Step();
-        int[] seen = [.. new[] { RAM, RAM + 1 }.Select(id => Enumerable.Range(0, WIDE * HIGH / 16)
-            .Count(at => mHuds.FindEntityByLabel(new(at % (WIDE / 4) * 4, at / (WIDE / 4) * 4)) == id))];
-        Assert.True(Math.Min(seen[0], seen[1]) * 2 > Math.Max(seen[0], seen[1]), $"{seen[0]} and {seen[1]}");
-        mHuds.DestroyHudMesh(other);
-        mark.SetAnchorPos(new(0, 0, 10));
-        Step();
-        Vector2 alone = CornerOf("mark");
+        KxTextMesh mark = CreateText("Wren", "mark");
+        mark.SetAnchorPos(new(x, y, 10));
 
+        Step();
+
+        const float HALF_WIDTH = WindowHelper.DesignWidth / 2;
+        const float HALF_HEIGHT = WindowHelper.DesignHeight / 2;
+        Vector2 lowerLeft = GetCorner("mark");
+        Assert.InRange(lowerLeft.X, -HALF_WIDTH, HALF_WIDTH - mark.hudSize.X);
+        Assert.InRange(lowerLeft.Y, -HALF_HEIGHT, HALF_HEIGHT - mark.hudSize.Y);
+    }
+
+    [Fact]
+    public void Marks_dont_cover_each_other_at_the_edge_of_the_screen()
+    {
+        const long OTHER_MONSTER = MONSTER + 1;
+        CreateText("Wren", "mark").SetAnchorPos(new(-40, 0, 10));
+        CreateText("Wren", "mark", OTHER_MONSTER).SetAnchorPos(new(-41, 0, 10));
+
+        Step();
+
+        // Both have the same size, so about the same number of points must belong to each.
+        int points = CountPointsOf(MONSTER);
+        int otherPoints = CountPointsOf(OTHER_MONSTER);
+        Assert.True(Math.Min(points, otherPoints) * 2 > Math.Max(points, otherPoints), $"{points} and {otherPoints}");
+    }
+
+    /// <summary>Searches the screen, and returns at how many points a click would hit the name or mark of an entity.</summary>
+    private int CountPointsOf(long entity)
+    {
+        const int STEP = 4;
+        int count = 0;
+        for (int y = 0; y < Screen.Height; y += STEP)
+        {
+            for (int x = 0; x < Screen.Width; x += STEP)
+            {
+                if (mHuds.FindEntityByLabel(new(x, y)) == entity)
+                    count++;
+            }
+        }
+        return count;
+    }
+
+    [Fact]
+    public void A_mark_moves_beside_the_windows_that_cover_it()
+    {
+        const float PANEL_SIZE = 100;
+        KxTextMesh mark = CreateTextAt(10, "mark");
+        Step();
+        Vector2 before = GetCorner("mark");
+
+        // Two panels, one above the other. The lower one is in the middle of the screen.
         var window = new SceneObject("window", typeof(Canvas));
-        foreach (int at in (int[])[0, 1])
-        {
-            var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
-            panel.Transform.SetParent(window.Transform, keepWorld: false);
-            ((RectTransform)panel.Transform).SizeDelta = new(PANEL, PANEL);
-            ((RectTransform)panel.Transform).AnchoredPosition = new(0, at * PANEL);
-        }
+        AddPanel(window, new(0, 0), PANEL_SIZE);
+        AddPanel(window, new(0, PANEL_SIZE), PANEL_SIZE);
         Step(3);
-        Vector2 beside = CornerOf("mark");
-        Vector2 end = beside + mark.hudSize;
-        Assert.True(end.Y <= -PANEL / 2 || beside.X >= PANEL / 2 || end.X <= -PANEL / 2, $"{beside}");
-        Assert.InRange(Vector2.Distance(alone, beside), 1, PANEL);
+
+        Vector2 lowerLeft = GetCorner("mark");
+        Vector2 upperRight = lowerLeft + mark.hudSize;
+        bool isBelow = upperRight.Y <= -PANEL_SIZE / 2;
+        bool isBeside = lowerLeft.X >= PANEL_SIZE / 2 || upperRight.X <= -PANEL_SIZE / 2;
+        Assert.True(isBelow || isBeside, $"{lowerLeft}");
+        Assert.InRange(Vector2.Distance(before, lowerLeft), 1, PANEL_SIZE);
     }
 
-    /// <summary>Neither a plate nor letters without a ground lie on one, nor does another one.</summary>
+    /// <summary>A sign is an element of a canvas that gives way to others.</summary>
     [Fact]
-    public void A_sign_of_a_window_lies_beside_its_other_parts_and_other_signs()
+    public void Signs_are_placed_beside_the_texts_of_windows_and_beside_each_other()
     {
-        const int WIDE = 100, HIGH = 20;
-        Rect wanted = new(0, 0, WIDE, HIGH);
-        (SceneObject window, SceneObject signs) = (NewPage(typeof(Text)), NewPage(typeof(Image)));
-        window.GetComponent<Text>()!.Value = "Kestrun Valley, and more";
-        window.GetComponent<Text>()!.Align = TextAlign.LowerLeft;
+        const int WIDTH = 100;
+        const int HEIGHT = 20;
+        Rect requestedArea = new(0, 0, WIDTH, HEIGHT);
+        SceneObject window = CreateCanvas(typeof(Text));
+        Text text = window.GetComponent<Text>()!;
+        text.Value = "Kestrun Valley, and more";
+        text.Align = TextAlign.LowerLeft;
+        // The image of this canvas covers the whole screen, but doesn't count.
+        SceneObject signs = CreateCanvas(typeof(Image));
         signs.GetComponent<Canvas>()!.GivesWay = true;
         Step(3);
-        Vector2[] found = [.. Enumerable.Range(0, 4).Select(_ => mHuds.FindFreePosition(wanted))];
-        Assert.True(found[0].Y > HIGH / 2, $"{found[0]}");
-        Assert.All(found, place =>
-            Assert.Single(found, other => Math.Abs(other.X - place.X) < WIDE && Math.Abs(other.Y - place.Y) < HIGH));
+
+        Vector2[] positions = [.. Enumerable.Range(0, 4).Select(_ => mHuds.FindFreePosition(requestedArea))];
+        Assert.True(positions[0].Y > HEIGHT / 2, $"{positions[0]}");
+        for (int i = 0; i < positions.Length; i++)
+        {
+            for (int j = 0; j < i; j++)
+            {
+                Vector2 distance = Vector2.Abs(positions[i] - positions[j]);
+                Assert.True(distance.X >= WIDTH || distance.Y >= HEIGHT, $"{positions[i]} and {positions[j]}");
+            }
+        }
+
         window.SetActive(false);
         Step();
-        Assert.InRange(mHuds.FindFreePosition(wanted).Length(), 0, HIGH / 2);
+        Assert.InRange(mHuds.FindFreePosition(requestedArea).Length(), 0, HEIGHT / 2);
 
-        static SceneObject NewPage(Type part)
+        static SceneObject CreateCanvas(Type element)
         {
-            var page = new SceneObject("page", typeof(Canvas), part);
+            var canvas = new SceneObject("canvas", typeof(Canvas), element);
             Canvas.UpdateAll();
-            return page;
+            return canvas;
         }
     }
 
-    /// <summary>A ram that stands right behind the hero would give him its red bar.</summary>
+    /// <summary>Otherwise the health bar of a monster behind the hero could seem to be the hero's.</summary>
     [Fact]
-    public void Who_has_lost_life_keeps_name_and_bar_together_above_nearer_names()
+    public void A_name_with_a_health_bar_moves_up_together_with_it_if_a_nearer_name_is_in_the_way()
     {
-        var texture = new Texture(64, 64);
-        (KxTextMesh Name, KxSpriteMesh Life) near = Hang(1, 10), far = Hang(2, 20), crowd = Hang(3, 30);
+        const long NEAR = 1;
+        const long MIDDLE = 2;
+        const long FAR = 3;
+        var texture = new Texture(TEXTURE_SIZE, TEXTURE_SIZE);
+        (KxTextMesh nearName, KxSpriteMesh nearBar) = CreateNameAndBar(NEAR, distance: 10);
+        (KxTextMesh middleName, KxSpriteMesh middleBar) = CreateNameAndBar(MIDDLE, distance: 20);
+        (KxTextMesh farName, _) = CreateNameAndBar(FAR, distance: 30);
         Step(30);
-        Assert.Equal((1, 1, 1, 1), (near.Name.Opacity, near.Life.Opacity, far.Name.Opacity, far.Life.Opacity));
-        Assert.Equal(1, crowd.Name.Opacity);
-        Bounds[] upwards = [Box(1, "life"), Box(1, "name"), Box(2, "life"), Box(2, "name"), Box(3, "life"), Box(3, "name")];
-        Assert.All(upwards.Zip(upwards.Skip(1)), pair => Assert.True(pair.Second.Min.Y >= pair.First.Max.Y - 0.01f));
 
-        // Unhurt it makes room as others do, and where there is room it hangs at its place.
-        far.Life.Show(false);
+        Assert.All([nearName, nearBar, middleName, middleBar, farName], (KxHudMesh mesh) => Assert.Equal(1, mesh.Opacity));
+        Bounds[] fromBottomToTop =
+        [
+            GetBounds(NEAR, "life"), GetBounds(NEAR, "name"),
+            GetBounds(MIDDLE, "life"), GetBounds(MIDDLE, "name"),
+            GetBounds(FAR, "life"), GetBounds(FAR, "name"),
+        ];
+        for (int i = 1; i < fromBottomToTop.Length; i++)
+            Assert.True(fromBottomToTop[i].Min.Y >= fromBottomToTop[i - 1].Max.Y - 0.01f, $"{i}");
+
+        // Without a health bar, the name is hidden like all others.
+        middleBar.Show(false);
         Step(30);
-        Assert.Equal(0, far.Name.Opacity);
-        far.Life.Show(true);
-        foreach (KxHudMesh mesh in (KxHudMesh[])[far.Name, far.Life])
-            mesh.SetAnchorPos(new(8, 0, 20));
+        Assert.Equal(0, middleName.Opacity);
+
+        // If nothing is in the way, the name isn't moved up.
+        middleBar.Show(true);
+        middleName.SetAnchorPos(new(8, 0, 20));
+        middleBar.SetAnchorPos(new(8, 0, 20));
         Step(30);
-        Assert.Equal(1, far.Name.Opacity);
-        Assert.Equal(Box(1, "name").Min.Y, Box(2, "name").Min.Y, 0.01f);
+        Assert.Equal(1, middleName.Opacity);
+        Assert.Equal(GetBounds(NEAR, "name").Min.Y, GetBounds(MIDDLE, "name").Min.Y, 0.01f);
 
-        static Bounds Box(long owner, string name) =>
-            SceneObject.Find($"HudCamera/{owner}/{name}")!.GetComponent<HudRenderer>()!.Bounds;
+        static Bounds GetBounds(long owner, string name) => GetRenderer(name, owner).Bounds;
 
-        (KxTextMesh, KxSpriteMesh) Hang(long owner, float distance)
+        (KxTextMesh, KxSpriteMesh) CreateNameAndBar(long owner, float distance)
         {
-            KxTextMesh name = mHuds.CreateTextMesh("name", owner);
+            KxTextMesh name = CreateTextAt(distance, "name", owner);
             name.SetFont(Font.Default, 12, FontStyle.Normal);
-            name.SetText("Wren");
             name.SetPixelOffset(new(0, 9));
-            KxSpriteMesh life = mHuds.CreateSpriteMesh("life", owner);
-            life.AddSprite(new(texture, new(0, 0, 32, 16), new(8, 0, 8, 0)), KxSpriteMesh.SliceType.Slice, new(58, 7), default, 1);
-            name.SetAnchorPos(new(0, 0, distance));
-            life.SetAnchorPos(new(0, 0, distance));
-            return (name, life);
+            KxSpriteMesh bar = mHuds.CreateSpriteMesh("life", owner);
+            bar.AddSprite(CreateSprite(texture, x: 0), KxSpriteMesh.SliceType.Slice, new(58, 7), default, 1);
+            bar.SetAnchorPos(new(0, 0, distance));
+            return (name, bar);
         }
     }
 
     [Fact]
-    public void Who_is_hidden_or_far_away_has_no_name()
+    public void The_name_and_health_bar_of_an_entity_are_hidden_behind_a_wall_and_at_a_large_distance()
     {
-        KxTextMesh name = mHuds.CreateTextMesh("name", RAM), blow = mHuds.CreateTextMesh("blow", RAM);
-        KxSpriteMesh life = mHuds.CreateSpriteMesh("life", RAM);
+        const float BESIDE = 10;
+        const float IN_FRONT = 0;
+        KxTextMesh name = mHuds.CreateTextMesh("name", MONSTER);
+        KxTextMesh damageNumber = mHuds.CreateTextMesh("blow", MONSTER);
+        KxSpriteMesh healthBar = mHuds.CreateSpriteMesh("life", MONSTER);
         var wall = new SceneObject("wall", typeof(BoxCollider));
-        wall.Transform.Position = new(10, 0, 5);
-        (float, float, float)[] cases = [(12, 10, 1), (12, 0, 0), (12, 10, 1), (60, 10, 0), (12, 10, 1)];
-        foreach ((float distance, float wallX, float expected) in cases)
+
+        MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
+        MoveAndCheck(distance: 12, wallX: IN_FRONT, isVisible: false);
+        MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
+        MoveAndCheck(distance: 60, wallX: BESIDE, isVisible: false);
+        MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
+
+        void MoveAndCheck(float distance, float wallX, bool isVisible)
         {
             wall.Transform.Position = new(wallX, 0, 5);
-            foreach (KxHudMesh mesh in (KxHudMesh[])[name, life, blow])
+            foreach (KxHudMesh mesh in (KxHudMesh[])[name, healthBar, damageNumber])
                 mesh.SetAnchorPos(new(0, 0.5f, distance));
             Step(12);
-            Assert.Equal((expected, expected, 1), (name.Opacity, life.Opacity, blow.Opacity));
-        }
 
-        // A tree's collider is wider than its trunk.
-        wall.GetComponent<BoxCollider>()!.Size = new(4, 1, 1);
-        wall.AddComponent<MeshRenderer>().Mesh = Mesh.Quad;
-        foreach ((float wallX, float expected) in ((float, float)[])[(1, 1), (0, 0)])
-        {
-            wall.Transform.Position = new(wallX, 0, 5);
-            Step(12);
+            float expected = isVisible ? 1 : 0;
             Assert.Equal(expected, name.Opacity);
+            Assert.Equal(expected, healthBar.Opacity);
+            Assert.Equal(1, damageNumber.Opacity);
         }
-        Assert.Equal(0, mEye.CullingMask & Layers.Mask("Hud"));
+    }
+
+    /// <summary>The collider of a tree is wider than its trunk.</summary>
+    [Fact]
+    public void A_name_is_hidden_only_behind_the_mesh_of_an_obstacle_not_behind_its_wider_collider()
+    {
+        KxTextMesh name = mHuds.CreateTextMesh("name", MONSTER);
+        name.SetAnchorPos(new(0, 0.5f, 12));
+        var tree = new SceneObject("tree", typeof(BoxCollider));
+        tree.GetComponent<BoxCollider>()!.Size = new(4, 1, 1);
+        tree.AddComponent<MeshRenderer>().Mesh = Mesh.Quad;
+
+        tree.Transform.Position = new(1, 0, 5);
+        Step(12);
+        Assert.Equal(1, name.Opacity);
+
+        tree.Transform.Position = new(0, 0, 5);
+        Step(12);
+        Assert.Equal(0, name.Opacity);
     }
 
     [Fact]
-    public void A_crowds_names_bars_and_numbers_change_in_every_frame_and_leave_nothing_for_the_collector()
+    public void The_main_camera_doesnt_draw_HUD_meshes() => Assert.Equal(0, mCamera.CullingMask & Layers.Mask("Hud"));
+
+    [Fact]
+    public void Changing_many_names_bars_and_numbers_in_each_frame_allocates_nothing()
     {
         var crowd = new HudCrowd(mHuds);
         Camera camera = SceneObject.Find("HudCamera")!.GetComponent<Camera>()!;
+
         Allocations.AssertNone(() =>
         {
             crowd.Change();
             camera.Render();
         });
     }
-
-    private KxTextMesh Write(string value, float seconds = 0)
-    {
-        KxTextMesh text = mHuds.CreateTextMesh("text", RAM, seconds);
-        text.SetFont(Font.Default, 20, FontStyle.Normal);
-        text.SetText(value);
-        return text;
-    }
-
-    private static HudRenderer Drawn(string name) =>
-        SceneObject.Find($"HudCamera/{RAM}/{name}")!.GetComponent<HudRenderer>()!;
-
-    /// <summary>The lower left one, in units of the design from the middle of the screen.</summary>
-    private Vector2 CornerOf(string name) =>
-        (Drawn(name).Bounds.Min - Drawn(name).Transform.Root.Position).AsVector2() / mHuds.unitPerPixel;
-
-    /// <summary>The box of a letter is a little wider or narrower than its place in the line.</summary>
-    private static void AssertNear(Vector2 expected, Vector2 found) =>
-        Assert.True(Vector2.Distance(expected, found) < 2, $"{found} instead of {expected}");
 }

@@ -7,13 +7,17 @@ namespace Kestrun.Tests.Presentation;
 
 public sealed class LinkTextTests : StageTest
 {
+    /// <summary>The number of vertices for each character.</summary>
+    private const int CORNERS = 4;
+
     private const string SWORD = "<a color=#ffcc00 data=item:12>Sword</a>";
     private const string HORN = "<quadA name=horn size=20 width=1.5 data=coin/>";
+    private const string TWO_LINES = "<a color=red data=x>Wide words that go on\nbelow</a> and on";
 
     private readonly KxLinkText mText;
     private readonly KxSpriteGraphic mSprites;
-    private readonly Tap mLetters, mPictures;
-    private readonly List<string> mClicked = [];
+    private readonly VertexRecorder mLetterRecorder;
+    private readonly VertexRecorder mImageRecorder;
 
     public LinkTextTests()
     {
@@ -23,61 +27,87 @@ public sealed class LinkTextTests : StageTest
         var element = new SceneObject("text", typeof(RectTransform));
         element.Transform.SetParent(canvas.Transform, keepWorld: false);
         ((RectTransform)element.Transform).SetSize(new(300, 100));
-        var pictures = new SceneObject("pictures", typeof(RectTransform));
-        pictures.Transform.SetParent(element.Transform, keepWorld: false);
-        mSprites = pictures.AddComponent<KxSpriteGraphic>();
+        var images = new SceneObject("images", typeof(RectTransform));
+        images.Transform.SetParent(element.Transform, keepWorld: false);
+
+        mSprites = images.AddComponent<KxSpriteGraphic>();
         mSprites.spriteAsset = new SpriteAsset("UI/Skin/icons.png");
         mText = element.AddComponent<KxLinkText>();
-        (mLetters, mPictures) = (element.AddComponent<Tap>(), pictures.AddComponent<Tap>());
+        mLetterRecorder = element.AddComponent<VertexRecorder>();
+        mImageRecorder = images.AddComponent<VertexRecorder>();
     }
 
-    /// <param name="letter">That is clicked, counted in the text with the engine's own tags.</param>
+    /// <param name="converted">
+    /// The text with the engine's own tags. The character after the "|" is clicked.
+    /// </param>
+    /// <param name="expected">The data that the click reports, or null if it reports nothing.</param>
     [Theory]
-    [InlineData("Buy " + SWORD + " now", 19, "item:12")]
-    [InlineData("Buy " + SWORD + " now", 23, "item:12")]
-    [InlineData("Buy " + SWORD + " now", 2, "")]
-    [InlineData("It costs " + HORN + " a day", 9, "coin")]
-    [InlineData("<a color=red data=a b>A<b>B</b></a>" + SWORD, 15, "a b")]
-    [InlineData("<a color=red>no link</a>", 14, "")]
-    // On each of its lines, but not beside it.
-    [InlineData("<a color=red data=x>Wide words that go on\nbelow</a> and on", 14, "x")]
-    [InlineData("<a color=red data=x>Wide words that go on\nbelow</a> and on", 34, "x")]
-    [InlineData("<a color=red data=x>Wide words that go on\nbelow</a> and on", 48, "")]
-    public void A_click_on_a_link_tells_its_data(string text, int letter, string heard)
+    // The first and the last letter of a link, and a letter before it.
+    [InlineData("Buy " + SWORD + " now", "Buy <color=#ffcc00>|Sword</color> now", "item:12")]
+    [InlineData("Buy " + SWORD + " now", "Buy <color=#ffcc00>Swor|d</color> now", "item:12")]
+    [InlineData("Buy " + SWORD + " now", "Bu|y <color=#ffcc00>Sword</color> now", null)]
+    [InlineData("It costs " + HORN + " a day", "It costs |<quad name=horn size=20 width=1.5 /> a day", "coin")]
+    [InlineData("<a color=red data=a b>A<b>B</b></a>" + SWORD, "<color=red>A<b>|B</b></color>", "a b")]
+    // Without data there is no link.
+    [InlineData("<a color=red>no link</a>", "<a color=red>n|o link</a>", null)]
+    // A link on two lines can be clicked on both, but not beside its end.
+    [InlineData(TWO_LINES, "<color=red>Wid|e words that go on\nbelow</color> and on", "x")]
+    [InlineData(TWO_LINES, "<color=red>Wide words that go on\nb|elow</color> and on", "x")]
+    [InlineData(TWO_LINES, "<color=red>Wide words that go on\nbelow</color> a|nd on", null)]
+    public void A_click_on_a_link_reports_its_data(string text, string converted, string? expected)
     {
+        List<string> reported = [];
         mText.Value = text;
-        mText.onlinkClick.AddListener(mClicked.Add);
+        mText.onlinkClick.AddListener(reported.Add);
         Step();
+
+        ClickCharacter(converted.IndexOf('|'));
+
+        string[] expectedData = expected is null ? [] : [expected];
+        Assert.Equal(expectedData, reported);
+    }
+
+    private void ClickCharacter(int index)
+    {
         List<UIVertex> vertices = mText.Generator.Vertices;
-        Vector3 middle = (vertices[letter * 4 + 1].Position + vertices[letter * 4 + 3].Position) / 2;
+        Vector3 corner = vertices[index * CORNERS + 1].Position;
+        Vector3 oppositeCorner = vertices[index * CORNERS + 3].Position;
+        Vector3 middle = (corner + oppositeCorner) / 2;
+
         Input.Simulate.Mouse(mText.Transform.TransformPoint(middle).AsVector2());
         Input.Simulate.Button(0, true);
         Step();
         Input.Simulate.Button(0, false);
         Step();
-        Assert.Equal(heard, string.Join(' ', mClicked));
     }
 
     [Fact]
-    public void Pictures_fill_their_gaps_and_missing_ones_are_the_first()
+    public void An_image_fills_its_gap_in_the_text_and_replaces_an_unknown_one()
     {
         mText.Value = $"a{HORN}b<quad name=#7 size=10 width=1 /><quad name=? size=10 width=1 />";
         Step();
-        UIVertex[][] pictures = [.. mPictures.Vertices.Chunk(4)];
+
+        UIVertex[][] images = [.. mImageRecorder.Vertices.Chunk(CORNERS)];
+        // The width in a tag is relative to the size.
         Assert.Equal(
-            [new(30, 20), new(10, 10), new(10, 10)],
-            pictures.Select(corners => Around(corners, v => v.Position.AsVector2()).Size));
-        Vector2 size = new(mSprites.mainTexture!.Width, mSprites.mainTexture.Height);
-        List<SpriteInfor> known = mSprites.spriteAsset!.listSpriteInfor;
-        Assert.Equal(["horn", known[7].name, known[0].name], pictures.Select(corners =>
+            [new(1.5f * 20, 20), new(10, 10), new(10, 10)],
+            images.Select(corners => GetBounds(corners, vertex => vertex.Position.AsVector2()).Size));
+
+        // An image can be given by its name or its number. The first image replaces an unknown one.
+        List<SpriteInfor> sprites = mSprites.spriteAsset!.listSpriteInfor;
+        Assert.Equal(["horn", sprites[7].name, sprites[0].name], images.Select(GetSpriteName));
+
+        string GetSpriteName(UIVertex[] corners)
         {
-            Vector2 middle = Around(corners, v => v.Coordinates * size).Center;
-            return known.Single(sprite => sprite.rect.Contains(middle)).name;
-        }));
+            Vector2 textureSize = new(mSprites.mainTexture!.Width, mSprites.mainTexture.Height);
+            Vector2 middle = GetBounds(corners, vertex => vertex.Coordinates * textureSize).Center;
+            return sprites.Single(sprite => sprite.rect.Contains(middle)).name;
+        }
     }
 
+    /// <summary>Tries many random combinations of complete, incomplete and wrong tags and of unusual characters.</summary>
     [Fact]
-    public void Whatever_players_write_stays_within_the_text()
+    public void Nothing_that_players_write_is_drawn_outside_the_text_element()
     {
         string[] parts =
         [
@@ -88,37 +118,47 @@ public sealed class LinkTextTests : StageTest
         ];
         var random = new Random(20);
         Rect rect = mText.Rect.Rect;
-        float most = 0;
+
+        // How far a vertex is outside the element. A negative distance is inside.
+        float maxDistance = 0;
         for (int i = 0; i < 10_000; i++)
         {
             IEnumerable<string> chosen = Enumerable.Range(0, random.Next(1, 12)).Select(_ => parts[random.Next(parts.Length)]);
             mText.Value = string.Concat(chosen);
             Step();
-            foreach (UIVertex vertex in mLetters.Vertices.Concat(mPictures.Vertices))
-                most = Math.Max(most, Math.Max(Math.Abs(vertex.Position.X) - rect.XMax, Math.Abs(vertex.Position.Y) - rect.YMax));
+            foreach (UIVertex vertex in mLetterRecorder.Vertices.Concat(mImageRecorder.Vertices))
+            {
+                maxDistance = Math.Max(maxDistance, Math.Abs(vertex.Position.X) - rect.XMax);
+                maxDistance = Math.Max(maxDistance, Math.Abs(vertex.Position.Y) - rect.YMax);
+            }
         }
-        Assert.InRange(most, -1, 0.001f);
+
+        Assert.InRange(maxDistance, 0, 0.001f);
     }
 
+    /// <summary>If the parser tried each beginning with each end, it would need hours.</summary>
     [Theory]
     [InlineData("<a color=red data=x>")]
     [InlineData("<quadA name=a size=1 width=1 data=")]
-    public void Unfinished_tags_cannot_stop_the_game(string part)
+    public void A_text_with_thousands_of_unfinished_tags_is_parsed_quickly(string tag)
     {
-        // Were every beginning tried with every end, it would take hours.
-        var reading = Task.Run(() => mText.Value = string.Concat(Enumerable.Repeat(part, 5000)));
-        Patience.Until(() => reading.IsCompleted, "the text");
-        Assert.Null(reading.Exception);
+        string text = string.Concat(Enumerable.Repeat(tag, 5000));
+
+        var parsing = Task.Run(() => mText.Value = text);
+
+        Patience.Until(() => parsing.IsCompleted, "the text");
+        Assert.Null(parsing.Exception);
     }
 
-    private static Rect Around(UIVertex[] corners, Func<UIVertex, Vector2> place)
+    private static Rect GetBounds(UIVertex[] corners, Func<UIVertex, Vector2> getPoint)
     {
-        Vector2 min = corners.Select(place).Aggregate(Vector2.Min), max = corners.Select(place).Aggregate(Vector2.Max);
+        Vector2 min = corners.Select(getPoint).Aggregate(Vector2.Min);
+        Vector2 max = corners.Select(getPoint).Aggregate(Vector2.Max);
         return new(min.X, min.Y, max.X - min.X, max.Y - min.Y);
     }
 
-    /// <summary>Sees what an element draws.</summary>
-    private sealed class Tap : MeshEffect
+    /// <summary>Stores the vertices that an element draws.</summary>
+    private sealed class VertexRecorder : MeshEffect
     {
         public List<UIVertex> Vertices { get; } = [];
 

@@ -6,162 +6,199 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests.Presentation;
 
+/// <summary>Reflections on water.</summary>
 public sealed class MirrorTests : EntityDataTest
 {
+    private const float WATER_HEIGHT = 2;
+    /// <summary>The surface of the water is this many metres above its object.</summary>
+    private const float SURFACE_OFFSET = 0.1f;
+    private const float CAMERA_HEIGHT = 5;
+
     private readonly Camera mCamera = new SceneObject("Main Camera", typeof(Camera)) { Tag = "MainCamera" }.GetComponent<Camera>()!;
     private readonly SceneObject mWater = new("water") { Tag = "Reflection" };
 
     public MirrorTests()
     {
         GameLayers.Define();
-        mWater.Transform.Position = new(0, 2, 0);
-        mCamera.Transform.Position = new(0, 5, 0);
+        mWater.Transform.Position = new(0, WATER_HEIGHT, 0);
+        mCamera.Transform.Position = new(0, CAMERA_HEIGHT, 0);
         mCamera.Transform.EulerAngles = new(25, 30, 4);
         Step();
     }
 
-    private static Camera? Reflection => SceneObject.Find("reflection_camera").OrNull()?.GetComponent<Camera>();
+    /// <summary>The camera that draws the reflection. It exists only while reflections are enabled.</summary>
+    private static Camera? ReflectionCamera => SceneObject.Find("reflection_camera").OrNull()?.GetComponent<Camera>();
 
-    [Fact]
-    public void Water_mirrors_while_the_hero_is_near()
+    private static void AssertReflections(bool areEnabled) => Assert.Equal(areEnabled, ReflectionCamera != null);
+
+    private void EnableReflections()
     {
-        HeroData hero = CreateHero();
-        string seen = "";
-        foreach (float distance in (float[])[30, 19, 30, 41, 30, 19])
-        {
-            hero.GetPosData().SetPos(new Vector3(distance, 2, 0));
-            Step();
-            seen += Reflection == null ? "-" : "+";
-        }
-        Assert.Equal("-++--+", seen);
-
-        GlobalContext.performManager.SetQuality(PerformManager.LOW);
-        Step();
-        Assert.True(Reflection == null);
-
-        GlobalContext.performManager.SetQuality(PerformManager.MID);
-        Step();
-        Assert.False(Reflection == null);
-
-        // Scripts can want it without a hero near, but not without water.
-        EngineObject.Destroy(mWater);
         Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
         Step();
-        Assert.True(Reflection == null);
-
-        // Some comes only when the hero is there.
-        _ = new SceneObject("pool") { Tag = "Reflection" };
-        Until(() => Reflection != null);
     }
 
     [Fact]
-    public void What_is_mirrored_lies_in_the_picture_where_its_image_lies_in_the_water()
+    public void Reflections_begin_when_the_hero_comes_near_the_water_and_end_when_the_hero_is_far_away()
     {
-        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
-        Step();
-        Pose pose = Reflection!.SceneObject.AddComponent<Pose>();
-        Step();
-        Assert.True(Vector3.Distance(new(0, -0.8f, 0), pose.Place) < 0.001f, $"{pose.Place}");
-        Assert.True(Vector3.Distance(new(0, 30, 4), pose.Angles) < 0.01f, $"{pose.Angles}");
+        HeroData hero = CreateHero();
 
-        Vector3 thing = new(3, 3.5f, 6), image = new(3, 2.1f * 2 - 3.5f, 6);
-        Vector3 seen = Reflection.WorldToViewport(thing), expected = mCamera.WorldToViewport(image);
-        Assert.True(Vector3.Distance(seen, expected) < 0.001f, $"{seen} in place of {expected}");
-        Assert.Equal((true, false), (IsDrawn(thing), IsDrawn(new(3, 2, 6))));
-        // The water itself is where the view begins, and all that lies far beyond it is still in it.
+        // Reflections begin at 20 metres and end at 40 metres. Between them nothing changes.
+        MoveHero(30);
+        AssertReflections(areEnabled: false);
+        MoveHero(19);
+        AssertReflections(areEnabled: true);
+        MoveHero(30);
+        AssertReflections(areEnabled: true);
+        MoveHero(41);
+        AssertReflections(areEnabled: false);
+        MoveHero(30);
+        AssertReflections(areEnabled: false);
+        MoveHero(19);
+        AssertReflections(areEnabled: true);
+
+        // There are no reflections at the lowest quality.
+        GlobalContext.performManager.SetQuality(PerformManager.LOW);
+        Step();
+        AssertReflections(areEnabled: false);
+
+        GlobalContext.performManager.SetQuality(PerformManager.MID);
+        Step();
+        AssertReflections(areEnabled: true);
+
+        // Scripts can enable the reflections, but not without water.
+        EngineObject.Destroy(mWater);
+        EnableReflections();
+        AssertReflections(areEnabled: false);
+
+        // The water can also appear when the hero is already near it.
+        _ = new SceneObject("pool") { Tag = "Reflection" };
+        Until(() => ReflectionCamera != null);
+
+        void MoveHero(float distance)
+        {
+            hero.GetPosData().SetPos(new Vector3(distance, WATER_HEIGHT, 0));
+            Step();
+        }
+    }
+
+    [Fact]
+    public void The_reflection_of_an_object_is_drawn_where_its_mirror_image_would_be()
+    {
+        const float SURFACE_HEIGHT = WATER_HEIGHT + SURFACE_OFFSET;
+        EnableReflections();
+        CameraRecorder recorder = ReflectionCamera!.SceneObject.AddComponent<CameraRecorder>();
+        Step();
+        Vector3 expectedPosition = new(0, 2 * SURFACE_HEIGHT - CAMERA_HEIGHT, 0);
+        Assert.True(Vector3.Distance(expectedPosition, recorder.Position) < 0.001f, $"{recorder.Position}");
+        Assert.True(Vector3.Distance(new(0, 30, 4), recorder.Angles) < 0.01f, $"{recorder.Angles}");
+
+        Vector3 position = new(3, 3.5f, 6);
+        Vector3 mirrorImage = position with { Y = 2 * SURFACE_HEIGHT - position.Y };
+        Vector3 reflection = ReflectionCamera.WorldToViewport(position);
+        Vector3 expected = mCamera.WorldToViewport(mirrorImage);
+        Assert.True(Vector3.Distance(reflection, expected) < 0.001f, $"{reflection} instead of {expected}");
+
+        // Objects below the surface aren't reflected, but distant ones above it are.
+        Assert.True(IsDrawn(position));
+        Assert.False(IsDrawn(new(3, WATER_HEIGHT, 6)));
         Assert.True(IsDrawn(new(200, 60, 400)));
 
-        bool IsDrawn(Vector3 place)
+        bool IsDrawn(Vector3 point)
         {
-            Vector4 clip = Vector4.Transform(new Vector4(place, 1), Reflection!.View * Reflection!.Projection);
+            Vector4 clip = Vector4.Transform(new Vector4(point, 1), ReflectionCamera!.View * ReflectionCamera!.Projection);
             return clip.Z > -clip.W && clip.Z < clip.W;
         }
     }
 
     [Fact]
-    public void Water_with_a_drawer_mirrors_without_a_hero_while_that_is_on()
+    public void Water_with_a_drawer_needs_no_hero_for_its_reflections()
     {
         ReflectionTexDrawer drawer = mWater.AddComponent<ReflectionTexDrawer>();
-        string seen = "";
-        Look();
-        drawer.EnableRlectionTex(false);
-        Look();
-        drawer.EnableRlectionTex(true);
-        Look();
-        drawer.Enabled = false;
-        Look();
-        Assert.Equal("+-+-", seen);
+        Step();
+        AssertReflections(areEnabled: true);
 
-        void Look()
-        {
-            Step();
-            seen += Reflection == null ? "-" : "+";
-        }
+        drawer.EnableRlectionTex(false);
+        Step();
+        AssertReflections(areEnabled: false);
+
+        drawer.EnableRlectionTex(true);
+        Step();
+        AssertReflections(areEnabled: true);
+
+        drawer.Enabled = false;
+        Step();
+        AssertReflections(areEnabled: false);
     }
 
     [Fact]
-    public void Only_water_that_is_seen_mirrors()
+    public void The_reflection_is_drawn_only_while_the_water_is_visible()
     {
         SceneObject pool = new("pool", typeof(MeshRenderer));
         pool.Transform.SetParent(mWater.Transform, keepWorld: false);
         pool.Transform.LocalPosition = new(3, 0, 8);
         MeshRenderer surface = pool.GetComponent<MeshRenderer>()!;
         surface.Mesh = Mesh.Quad;
-        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
-        Step();
-        Pose pose = Reflection!.SceneObject.AddComponent<Pose>();
-        Assert.True(IsMirrored());
+        EnableReflections();
+        CameraRecorder recorder = ReflectionCamera!.SceneObject.AddComponent<CameraRecorder>();
+        Assert.True(IsReflectionDrawn());
+
         surface.Enabled = false;
-        Assert.False(IsMirrored());
+        Assert.False(IsReflectionDrawn());
         surface.Enabled = true;
-        Assert.True(IsMirrored());
+        Assert.True(IsReflectionDrawn());
+
         pool.SetActive(false);
-        Assert.False(IsMirrored());
+        Assert.False(IsReflectionDrawn());
         pool.SetActive(true);
 
-        // It lies behind the camera, and then also before it.
+        // Turn the camera away from the pool, and then enlarge the pool until a part of it is in front of the camera.
         mCamera.Transform.EulerAngles = new(25, 210, 4);
-        Assert.False(IsMirrored());
+        Assert.False(IsReflectionDrawn());
         pool.Transform.LocalScale = new(40, 1, 40);
-        Assert.True(IsMirrored());
+        Assert.True(IsReflectionDrawn());
 
-        bool IsMirrored()
-        {
-            int before = pose.Pictures;
-            Step();
-            return pose.Pictures > before;
-        }
+        bool IsReflectionDrawn() => CountDrawnFrames(recorder, frames: 1) > 0;
     }
 
+    /// <summary>A lower resolution means that the image is blurred, so that movements in the water aren't visible.</summary>
     [Fact]
-    public void Behind_a_blurred_view_the_water_keeps_its_picture_until_the_view_turns()
+    public void At_a_lower_resolution_the_reflection_is_drawn_again_only_when_the_camera_has_moved()
     {
-        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
-        Step();
-        Pose pose = Reflection!.SceneObject.AddComponent<Pose>();
+        EnableReflections();
+        CameraRecorder recorder = ReflectionCamera!.SceneObject.AddComponent<CameraRecorder>();
+        // Wait until the reflection has faded in.
         Step(30);
-        mCamera.ResolutionDivisor = 4;
-        Assert.Equal(0, PicturesIn(5));
-        mCamera.Transform.EulerAngles = new(25, 31, 4);
-        Assert.Equal(1, PicturesIn(5));
-        mCamera.ResolutionDivisor = 1;
-        Assert.Equal(5, PicturesIn(5));
 
-        int PicturesIn(int frames)
-        {
-            int before = pose.Pictures;
-            Step(frames);
-            return pose.Pictures - before;
-        }
+        mCamera.ResolutionDivisor = 4;
+        Assert.Equal(0, CountDrawnFrames(recorder, frames: 5));
+
+        mCamera.Transform.EulerAngles = new(25, 31, 4);
+        Assert.Equal(1, CountDrawnFrames(recorder, frames: 5));
+
+        mCamera.ResolutionDivisor = 1;
+        Assert.Equal(5, CountDrawnFrames(recorder, frames: 5));
     }
 
-    private sealed class Pose : Behaviour
+    /// <summary>Lets frames pass, and returns in how many of them the reflection was drawn.</summary>
+    private int CountDrawnFrames(CameraRecorder recorder, int frames)
     {
-        public int Pictures { get; private set; }
-        public Vector3 Place { get; private set; }
+        int before = recorder.DrawnFrames;
+        Step(frames);
+        return recorder.DrawnFrames - before;
+    }
+
+    /// <summary>Stores where a camera was when it drew its last frame.</summary>
+    private sealed class CameraRecorder : Behaviour
+    {
+        public int DrawnFrames { get; private set; }
+        public Vector3 Position { get; private set; }
         public Vector3 Angles { get; private set; }
 
-        protected override void OnBeforeRender(Camera camera) =>
-            (Place, Angles, Pictures) = (Transform.Position, Transform.EulerAngles, Pictures + 1);
+        protected override void OnBeforeRender(Camera camera)
+        {
+            Position = Transform.Position;
+            Angles = Transform.EulerAngles;
+            DrawnFrames++;
+        }
     }
 }

@@ -4,13 +4,12 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Presentation;
 
-/// <summary>The valley's pool with somebody beside it, and how the picture closes over both.</summary>
 public sealed class PoolPictureTests : PictureTest
 {
     protected override HostOptions Options => base.Options with { Window = true, Width = 568, Height = 320 };
 
     [WindowFact]
-    public void The_pool_mirrors_sky_fall_and_dancer_until_the_picture_closes()
+    public void The_pool_reflects_sky_waterfall_and_dancer_until_the_mask_closes()
     {
         Open("resources_prefab*", "resources_shader*", "scene_valley");
         OpenValley();
@@ -20,10 +19,13 @@ public sealed class PoolPictureTests : PictureTest
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(5.5f, 2.6f, -2);
         camera.Transform.LookAt(new(4.5f, -0.3f, -12));
+
         Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
         Step(20);
         Compare("pool");
-        Scene.PlaySceneMaskEffect(1, 1, 1);
+
+        // After half a second, the mask is half closed.
+        Scene.PlaySceneMaskEffect(fadeInTime: 1, persistTime: 1, fadeOutTime: 1);
         Step(1, 0.5f);
         Compare("closing");
     }

@@ -6,7 +6,7 @@ namespace Kestrun.Tests.Presentation;
 
 public sealed class PostEffectTests : StageTest
 {
-    private readonly Camera mCamera = new SceneObject("eye").AddComponent<Camera>();
+    private readonly Camera mCamera = new SceneObject("camera").AddComponent<Camera>();
     private readonly KxPostEffect mEffect;
 
     public PostEffectTests()
@@ -16,56 +16,63 @@ public sealed class PostEffectTests : StageTest
         mEffect = mCamera.SceneObject.AddComponent<KxPostEffect>();
     }
 
-    /// <summary>The texture is somebody else's, who may show it still.</summary>
+    /// <summary>The texture belongs to other code, which may still show it.</summary>
     [Fact]
-    public void A_camera_that_turns_from_a_texture_to_the_screen_leaves_the_texture_alone()
+    public void A_camera_that_changes_from_a_texture_to_the_screen_no_longer_draws_into_the_texture()
     {
-        RenderTexture portrait = mCamera.Target!;
-        Target target = mCamera.SceneObject.AddComponent<Target>();
+        RenderTexture texture = mCamera.Target!;
+        TargetRecorder recorder = mCamera.SceneObject.AddComponent<TargetRecorder>();
         Step();
-        Assert.Equal(portrait, target.Drawn);
+        Assert.Equal(texture, recorder.LastTarget);
+
         mEffect.Enabled = false;
         Step();
-        Assert.Equal(portrait, mCamera.Target);
+        Assert.Equal(texture, mCamera.Target);
 
         mCamera.Target = null;
         mEffect.Enabled = true;
         Step();
-        Assert.NotNull(target.Drawn);
-        Assert.NotEqual(portrait, target.Drawn);
+        Assert.NotNull(recorder.LastTarget);
+        Assert.NotEqual(texture, recorder.LastTarget);
         Assert.Null(mCamera.Target);
     }
 
-    /// <summary>A window that grows needs a larger one.</summary>
+    /// <summary>For example, a camera gets a larger texture when the window grows.</summary>
     [Fact]
-    public void A_camera_that_is_given_another_texture_draws_into_that()
+    public void A_camera_that_gets_another_texture_draws_into_the_new_one()
     {
-        Target target = mCamera.SceneObject.AddComponent<Target>();
-        foreach (RenderTexture? given in (RenderTexture?[])[mCamera.Target, new(64, 64), null, new(16, 16)])
+        TargetRecorder recorder = mCamera.SceneObject.AddComponent<TargetRecorder>();
+
+        foreach (RenderTexture? texture in (RenderTexture?[])[mCamera.Target, new(64, 64), null, new(16, 16)])
         {
-            mCamera.Target = given;
+            mCamera.Target = texture;
             Step(2);
-            Assert.Equal(given, mCamera.Target);
-            Assert.Equal(given == null ? mCamera.PixelWidth : given.Width, target.Drawn!.Width);
+
+            Assert.Equal(texture, mCamera.Target);
+            // Without a texture, the camera draws into one of the effect's own, which has the size of the screen.
+            int expectedWidth = texture == null ? mCamera.PixelWidth : texture.Width;
+            Assert.Equal(expectedWidth, recorder.LastTarget!.Width);
         }
     }
 
-    /// <summary>In the frame in which the menu opens, the valley behind it would be seen in squares.</summary>
+    /// <summary>Otherwise the player would see large pixels in the frame in which a menu opens.</summary>
     [Fact]
-    public void A_picture_is_drawn_with_fewer_pixels_only_once_it_is_blurred()
+    public void The_world_is_drawn_with_fewer_pixels_only_when_the_blur_is_ready()
     {
         mCamera.SceneObject.AddComponent<RapidBlurEffect>();
+
         mCamera.Render();
         Assert.Equal(1, mCamera.ResolutionDivisor);
+
         Step();
         Assert.Equal(4, mCamera.ResolutionDivisor);
     }
 
-    /// <summary>What the camera draws into.</summary>
-    private sealed class Target : Behaviour
+    /// <summary>Stores the texture into which the camera has drawn the last frame.</summary>
+    private sealed class TargetRecorder : Behaviour
     {
-        public RenderTexture? Drawn { get; private set; }
+        public RenderTexture? LastTarget { get; private set; }
 
-        protected override void OnBeforeRender(Camera camera) => Drawn = camera.Target;
+        protected override void OnBeforeRender(Camera camera) => LastTarget = camera.Target;
     }
 }

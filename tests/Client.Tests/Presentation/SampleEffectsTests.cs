@@ -6,35 +6,46 @@ namespace Kestrun.Tests.Presentation;
 
 public sealed class SampleEffectsTests : StageTest
 {
-    /// <summary>One whose particles outlive it would vanish before the player's eyes.</summary>
+    private const float TOLERANCE = 0.001f;
+
+    /// <summary>Otherwise the player would see particles that disappear suddenly.</summary>
     [Fact]
-    public void Every_effect_of_the_sample_game_has_faded_when_its_time_is_over()
+    public void All_particles_of_an_effect_have_faded_out_when_its_duration_is_over()
     {
         Open("resources_prefab*", "resources_shader*");
-        List<string> cutOff = [];
+
+        List<string> tooLong = [];
         foreach (EffectConfig row in ConfigHelper.GetConfigs(ResourceDefine.EffectCfg).Cast<EffectConfig>())
         {
             ModelConfig model = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId)!;
-            SceneObject thing = ResourceHelper.LoadGoInstance(model.modelPath!)!;
+            SceneObject effectObject = ResourceHelper.LoadGoInstance(model.modelPath!)!;
             var systems = new List<ParticleSystem>();
-            thing.GetInChildren(systems, inactive: true);
-            cutOff.AddRange(systems
-                .Where(system => row.duration > 0 && EndOf(system) > row.duration + 0.001f)
-                .Select(system => $"{row.effectId} {system.Name}: {EndOf(system)}"));
-            EngineObject.DestroyNow(thing);
+            effectObject.GetInChildren(systems, inactive: true);
+            foreach (ParticleSystem system in systems)
+            {
+                float endTime = GetEndTime(system);
+                if (row.duration > 0 && endTime > row.duration + TOLERANCE)
+                    tooLong.Add($"{row.effectId} {system.Name}: {endTime}");
+            }
+            EngineObject.DestroyNow(effectObject);
         }
-        Assert.True(cutOff.Count == 0, string.Join(", ", cutOff));
+
+        Assert.True(tooLong.Count == 0, string.Join(", ", tooLong));
     }
 
-    /// <summary>Seconds until the last particle has gone, at the latest.</summary>
-    private static float EndOf(ParticleSystem system)
+    /// <summary>Returns the latest time at which the last particle can disappear, in seconds.</summary>
+    private static float GetEndTime(ParticleSystem system)
     {
         if (system.Loop)
             return float.PositiveInfinity;
-        float last = system.RateOverTime > 0 || system.RateOverDistance > 0 ? system.Duration : 0;
+
+        bool isContinuous = system.RateOverTime > 0 || system.RateOverDistance > 0;
+        float lastStart = isContinuous ? system.Duration : 0;
         foreach (ParticleBurst burst in system.Bursts)
-            last = Math.Max(last, burst.Time + burst.Repeats * burst.Interval);
+            lastStart = Math.Max(lastStart, burst.Time + burst.Repeats * burst.Interval);
+
         SfxDelay? delay = system.Transform.Parent.OrNull()?.GetComponent<SfxDelay>();
-        return system.Delay + last + system.StartLife.Max + (delay == null ? 0 : delay.delayTime);
+        float delayTime = delay == null ? 0 : delay.delayTime;
+        return system.Delay + lastStart + system.StartLife.Max + delayTime;
     }
 }

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Kestrun.Tests.Components;
 
@@ -14,67 +15,98 @@ public sealed class SceneMaskTests : StageTest
         Step();
     }
 
-    private static SceneObject Sheet => SceneObject.Find("scene_mask_quad")!;
+    /// <summary>The rectangle in front of the camera that shows the mask.</summary>
+    private static SceneObject Quad => SceneObject.Find("scene_mask_quad")!;
 
-    /// <summary>How far it is open, how much of it is seen, and whether there is any.</summary>
-    private static string Look
+    /// <param name="radius">1 if the whole image is visible through the circle in the mask, 0 if the mask is closed.</param>
+    /// <param name="alpha">1 for an opaque mask, 0 for an invisible one.</param>
+    private static void AssertMask(float radius, float alpha)
     {
-        get
-        {
-            Material material = Sheet.GetComponent<MeshRenderer>()!.SharedMaterial!;
-            return $"{material.GetFloat("_Radius"):F1} {material.GetFloat("_Alpha"):F1} {Sheet.ActiveInHierarchy}";
-        }
+        Material material = Quad.GetComponent<MeshRenderer>()!.SharedMaterial!;
+        Assert.True(Quad.ActiveInHierarchy);
+        Assert.Equal(radius, material.GetFloat("_Radius"), 0.05f);
+        Assert.Equal(alpha, material.GetFloat("_Alpha"), 0.05f);
+    }
+
+    private static void AssertQuadSize(float width, float height, float tolerance)
+    {
+        Vector3 scale = Quad.Transform.LocalScale;
+        Assert.Equal(width, scale.X, tolerance);
+        Assert.Equal(height, scale.Y, tolerance);
     }
 
     [Fact]
-    public void The_picture_closes_stays_closed_and_opens()
+    public void The_mask_closes_stays_closed_and_fades_out()
     {
+        Scene.PlaySceneMaskEffect(fadeInTime: 1, persistTime: 2, fadeOutTime: 1);
+
+        Step(1, 0.5f);
+        AssertMask(radius: 0.5f, alpha: 1);
+
+        Step(1, 1.5f);
+        AssertMask(radius: 0, alpha: 1);
+
+        Step(1, 1.5f);
+        AssertMask(radius: 0, alpha: 0.5f);
+
+        Step(1, 0.6f);
+        Assert.False(Quad.ActiveInHierarchy);
+    }
+
+    [Fact]
+    public void The_mask_covers_the_whole_view_of_the_camera()
+    {
+        const float ASPECT = 16 / 9f;
         mCamera.FieldOfView = 60;
-        mCamera.Aspect = 16 / 9f;
+        mCamera.Aspect = ASPECT;
+
         Scene.PlaySceneMaskEffect(1, 2, 1);
-        Assert.Equal("2.0528 1.1547", $"{Sheet.Transform.LocalScale.X:F4} {Sheet.Transform.LocalScale.Y:F4}");
-        List<string> seen = [];
-        foreach (float seconds in (float[])[0.5f, 1.5f, 1.5f, 0.6f])
-        {
-            Step(1, seconds);
-            seen.Add(Look);
-        }
-        Assert.Equal(["0.5 1.0 True", "0.0 1.0 True", "0.0 0.5 True", "0.0 0.5 False"], seen);
+
+        // The quad is one metre in front of the camera.
+        float height = 2 * MathF.Tan(float.DegreesToRadians(60) / 2);
+        AssertQuadSize(height * ASPECT, height, tolerance: 0.0001f);
     }
 
     [Fact]
-    public void It_covers_the_picture_also_when_the_window_or_the_view_gets_wider_meanwhile()
+    public void The_mask_grows_with_the_window_and_with_the_view()
     {
         mCamera.FieldOfView = 60;
         Scene.PlaySceneMaskEffect(0, 2, 1);
+
         Engine.Screen.Resize(1600, 400);
         mCamera.FieldOfView = 90;
         Step(2);
-        Assert.Equal("8.0 2.0", $"{Sheet.Transform.LocalScale.X:F1} {Sheet.Transform.LocalScale.Y:F1}");
+
+        AssertQuadSize(width: 8, height: 2, tolerance: 0.05f);
     }
 
     [Fact]
-    public void One_that_closes_between_two_frames_is_seen_to_open()
+    public void A_mask_that_closes_at_once_still_fades_out()
     {
-        Scene.PlaySceneMaskEffect(0, 0, 1);
+        Scene.PlaySceneMaskEffect(fadeInTime: 0, persistTime: 0, fadeOutTime: 1);
+
         Step(1, 0.5f);
-        Assert.Equal("0.0 0.5 True", Look);
+
+        AssertMask(radius: 0, alpha: 0.5f);
     }
 
     [Fact]
-    public void A_place_that_is_left_closed_stays_so_until_the_next_one_is_there()
+    public void A_mask_stays_closed_from_the_end_of_a_scene_until_the_next_one_is_ready()
     {
-        Scene.PlaySceneMaskEffect(0, 5, 0);
+        Scene.PlaySceneMaskEffect(fadeInTime: 0, persistTime: 5, fadeOutTime: 0);
         Step(2);
+
         Scene.DoChangeBefore();
         Step(30, 1);
-        Assert.Equal("0.0 1.0 True", Look);
-        // Its camera may live on.
+        AssertMask(radius: 0, alpha: 1);
+
+        // The camera of the last scene still exists, and the mask with it.
         Scene.DoChangeAfter();
-        Assert.False(Sheet.ActiveInHierarchy);
-        Scene.PlaySceneMaskEffect(0, 1, 0);
-        Assert.Equal("1.0 1.0 True", Look);
+        Assert.False(Quad.ActiveInHierarchy);
+
+        Scene.PlaySceneMaskEffect(fadeInTime: 0, persistTime: 1, fadeOutTime: 0);
+        AssertMask(radius: 1, alpha: 1);
         Step(3, 1);
-        Assert.False(Sheet.ActiveInHierarchy);
+        Assert.False(Quad.ActiveInHierarchy);
     }
 }

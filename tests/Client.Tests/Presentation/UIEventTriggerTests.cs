@@ -10,136 +10,182 @@ public sealed class UIEventTriggerTests : WorldTest
     private static readonly Vector2 mRight = new(600, 300);
 
     private readonly SceneObject mCanvas = new("canvas", typeof(Canvas));
-    private readonly List<string> mHeard = [];
+    /// <summary>The events that were raised, in their order.</summary>
+    private readonly List<string> mRaised = [];
 
     public UIEventTriggerTests() => _ = new SceneObject("events", typeof(EventSystem));
 
-    [Fact]
-    public void A_press_held_still_is_long_once_also_when_another_finger_selects_something()
+    private UIEventTrigger AddElement(string name, Vector2 position)
     {
-        UIEventTrigger held = Add("held", mLeft);
-        Add("other", mRight);
-        held.onLongPress.AddListener(_ => mHeard.Add("long"));
+        var element = new SceneObject(name, typeof(RectTransform), typeof(Image));
+        var rect = (RectTransform)element.Transform;
+        rect.SetParent(mCanvas.Transform, keepWorld: false);
+        rect.AnchorMin = Vector2.Zero;
+        rect.AnchorMax = Vector2.Zero;
+        rect.AnchoredPosition = position;
+        rect.SetSize(new Vector2(200, 200));
+        return UIEventTrigger.Get(element);
+    }
+
+    private void PressMouse(Vector2 position)
+    {
+        Input.Simulate.Mouse(position);
+        Input.Simulate.Button(0, true);
+        Step();
+    }
+
+    [Fact]
+    public void A_long_press_is_reported_once_even_if_another_finger_selects_another_element()
+    {
+        UIEventTrigger trigger = AddElement("pressed", mLeft);
+        AddElement("other", mRight);
+        trigger.onLongPress.AddListener(_ => mRaised.Add("long press"));
 
         Input.Simulate.Finger(1, mLeft, TouchPhase.Began);
         Step();
         Input.Simulate.Finger(2, mRight, TouchPhase.Began);
+        // A press is long after 1 second.
         Step(3, 0.3f);
-        Assert.Empty(mHeard);
+        Assert.Empty(mRaised);
+
         Step(5, 0.3f);
-        Assert.Equal(["long"], mHeard);
+        Assert.Equal(["long press"], mRaised);
     }
 
     [Fact]
-    public void A_drag_is_no_long_press()
+    public void A_drag_is_not_a_long_press()
     {
-        UIEventTrigger trigger = Add("held", mLeft);
-        trigger.onLongPress.AddListener(_ => mHeard.Add("long"));
-        trigger.onEndDrag.AddListener(_ => mHeard.Add("end"));
-        trigger.onPointEnd.AddListener(_ => mHeard.Add("over"));
+        UIEventTrigger trigger = AddElement("dragged", mLeft);
+        trigger.onLongPress.AddListener(_ => mRaised.Add("long press"));
+        trigger.onEndDrag.AddListener(_ => mRaised.Add("end of drag"));
+        trigger.onPointEnd.AddListener(_ => mRaised.Add("end of pointer"));
+
+        Vector2 end = mLeft + new Vector2(30, 0);
         Input.Simulate.Finger(1, mLeft, TouchPhase.Began);
         Step();
-        Input.Simulate.Finger(1, mLeft + new Vector2(30, 0), TouchPhase.Moved);
+        Input.Simulate.Finger(1, end, TouchPhase.Moved);
         Step(5, 0.5f);
-        Input.Simulate.Finger(1, mLeft + new Vector2(30, 0), TouchPhase.Ended);
+        Input.Simulate.Finger(1, end, TouchPhase.Ended);
         Step();
-        Assert.Equal(["end", "over"], mHeard);
+
+        Assert.Equal(["end of drag", "end of pointer"], mRaised);
     }
 
     [Fact]
-    public void A_press_that_hides_its_element_is_over_when_that_is_shown_again()
+    public void A_press_that_hides_its_element_has_ended_when_the_element_is_shown_again()
     {
-        UIEventTrigger door = Add("door", mLeft);
-        door.onDown.AddListener(_ => door.SceneObject.SetActive(false));
-        door.onLongPress.AddListener(_ => mHeard.Add("long"));
-        door.onDowning.AddListener(_ => mHeard.Add("down"));
-        Input.Simulate.Mouse(mLeft);
-        Input.Simulate.Button(0, true);
-        Step();
+        UIEventTrigger trigger = AddElement("hidden", mLeft);
+        trigger.onDown.AddListener(_ => trigger.SceneObject.SetActive(false));
+        trigger.onLongPress.AddListener(_ => mRaised.Add("long press"));
+        trigger.onDowning.AddListener(_ => mRaised.Add("pressed"));
+
+        PressMouse(mLeft);
         Input.Simulate.Button(0, false);
-        door.SceneObject.SetActive(true);
+        trigger.SceneObject.SetActive(true);
         Step(5, 0.5f);
-        Assert.Empty(mHeard);
+
+        Assert.Empty(mRaised);
     }
 
-    /// <summary>Wherever the pointer is by then, and also when the overlay is gone.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_got_a_press_through_an_overlay_hears_of_its_end(bool isHidden)
+    public void An_element_that_received_a_press_from_an_overlay_also_receives_its_end(bool isOverlayHidden)
     {
-        UIEventTrigger below = Add("below", mLeft), other = Add("other", mRight);
-        below.onUp.AddListener(_ => mHeard.Add("below"));
-        below.onLongPress.AddListener(_ => mHeard.Add("long"));
-        other.onUp.AddListener(_ => mHeard.Add("other"));
-        UIEventTrigger overlay = Add("overlay", mLeft);
+        UIEventTrigger below = AddElement("below", mLeft);
+        UIEventTrigger other = AddElement("other", mRight);
+        below.onUp.AddListener(_ => mRaised.Add("released below"));
+        below.onLongPress.AddListener(_ => mRaised.Add("long press below"));
+        other.onUp.AddListener(_ => mRaised.Add("released other"));
+        UIEventTrigger overlay = AddElement("overlay", mLeft);
         overlay.passClickEvent = true;
         ((RectTransform)overlay.Transform).SetSize(new Vector2(2000, 2000));
-        Input.Simulate.Mouse(mLeft);
-        Input.Simulate.Button(0, true);
-        Step();
+
+        // The pointer is over another element when the press ends.
+        PressMouse(mLeft);
         Input.Simulate.Mouse(mRight);
         Step();
-        if (isHidden)
+        if (isOverlayHidden)
             overlay.SceneObject.SetActive(false);
         Input.Simulate.Button(0, false);
         Step(5, 0.5f);
-        Assert.Equal(["below"], mHeard);
+
+        Assert.Equal(["released below"], mRaised);
     }
 
     [Fact]
-    public void Who_hears_of_a_choice_knows_the_press_that_made_it()
+    public void The_handlers_of_a_selection_receive_the_press_that_has_selected_the_element()
     {
-        UIEventTrigger trigger = Add("chosen", mLeft);
-        List<object?> told = [];
-        trigger.onSelect.AddListener(told.Add);
-        trigger.onUpdateSelect.AddListener(told.Add);
-        Input.Simulate.Mouse(mLeft);
-        Input.Simulate.Button(0, true);
-        Step();
-        Assert.Equal(2, told.Count);
-        Assert.All(told, press => Assert.Equal(mLeft, ((PointerEvent)press!).PressPosition));
+        UIEventTrigger trigger = AddElement("selected", mLeft);
+        List<object?> received = [];
+        trigger.onSelect.AddListener(received.Add);
+        trigger.onUpdateSelect.AddListener(received.Add);
+
+        PressMouse(mLeft);
+        Assert.Equal(2, received.Count);
+        Assert.All(received, press => Assert.Equal(mLeft, ((PointerEvent)press!).PressPosition));
 
         EventSystem.Current!.Select(null);
         EventSystem.Current.Select(trigger.SceneObject);
-        Assert.NotNull(told[^1]);
+        Assert.NotNull(received[^1]);
     }
 
-    [Theory]
-    [InlineData(false, 0, false, "")]
-    [InlineData(true, 0, true, "down up click")]
-    [InlineData(true, 20, true, "")]
-    // Where the overlay has no use for clicks they all go through.
-    [InlineData(true, 20, false, "click")]
-    public void An_overlay_passes_on_what_it_is_told_to(bool isPassing, float area, bool wantsClicks, string heard)
+    [Fact]
+    public void An_overlay_passes_no_events_by_default()
     {
-        UIEventTrigger below = Add("below", mLeft);
-        below.onDown.AddListener(_ => mHeard.Add("down"));
-        below.onUp.AddListener(_ => mHeard.Add("up"));
-        below.onClick.AddListener(_ => mHeard.Add("click"));
-        UIEventTrigger overlay = Add("overlay", mLeft);
-        overlay.passClickEvent = isPassing;
-        // Away from the pointer, which is in the middle of the element.
-        overlay.passClickArea = new Rect(50, 50, area, area);
-        if (wantsClicks)
+        AddElementWithAllHandlers();
+        AddElement("overlay", mLeft);
+
+        Click();
+
+        Assert.Empty(mRaised);
+    }
+
+    [Fact]
+    public void An_overlay_can_pass_all_events()
+    {
+        AddElementWithAllHandlers();
+        UIEventTrigger overlay = AddElement("overlay", mLeft);
+        overlay.passClickEvent = true;
+        _ = overlay.onClick;
+
+        Click();
+
+        Assert.Equal(["down", "up", "click"], mRaised);
+    }
+
+    /// <summary>An overlay without a handler for clicks passes all clicks, wherever they are.</summary>
+    [Theory]
+    [InlineData(true, new string[0])]
+    [InlineData(false, new[] { "click" })]
+    public void Outside_of_its_area_an_overlay_passes_only_clicks_that_it_doesnt_handle(
+        bool handlesClicks, string[] expected)
+    {
+        AddElementWithAllHandlers();
+        UIEventTrigger overlay = AddElement("overlay", mLeft);
+        overlay.passClickEvent = true;
+        // The pointer is in the middle of the element, at (0, 0).
+        overlay.passClickArea = new Rect(50, 50, 20, 20);
+        if (handlesClicks)
             _ = overlay.onClick;
 
-        Input.Simulate.Mouse(mLeft);
-        Input.Simulate.Button(0, true);
-        Step();
-        Input.Simulate.Button(0, false);
-        Step();
-        Assert.Equal(heard, string.Join(' ', mHeard));
+        Click();
+
+        Assert.Equal(expected, mRaised);
     }
 
-    private UIEventTrigger Add(string name, Vector2 place)
+    private void AddElementWithAllHandlers()
     {
-        var element = new SceneObject(name, typeof(RectTransform), typeof(Image));
-        var rect = (RectTransform)element.Transform;
-        rect.SetParent(mCanvas.Transform, false);
-        rect.AnchorMin = rect.AnchorMax = Vector2.Zero;
-        rect.AnchoredPosition = place;
-        rect.SetSize(new Vector2(200, 200));
-        return UIEventTrigger.Get(element);
+        UIEventTrigger element = AddElement("below", mLeft);
+        element.onDown.AddListener(_ => mRaised.Add("down"));
+        element.onUp.AddListener(_ => mRaised.Add("up"));
+        element.onClick.AddListener(_ => mRaised.Add("click"));
+    }
+
+    private void Click()
+    {
+        PressMouse(mLeft);
+        Input.Simulate.Button(0, false);
+        Step();
     }
 }
