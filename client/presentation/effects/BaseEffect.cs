@@ -118,6 +118,7 @@ public sealed partial class BaseEffect : KxObject
         var effectObject = (SceneObject)args[0]!;
         mModel.isSingleUse = effectObject.GetInChildren<SfxDestroy>(inactive: true) != null;
         mParts.SetObject(effectObject);
+        // 0 is the lowest quality.
         int particlePercent = GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 };
         mParts.SetParticlePercent(particlePercent);
         StickToGround();

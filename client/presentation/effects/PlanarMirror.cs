@@ -182,12 +182,14 @@ public sealed class PlanarMirror
         // The far plane moves to the corner that is farthest behind the new near plane, so that nothing between them is
         // lost.
         Vector4 corner = Vector4.Transform(new Vector4(Sign(clipPlane.X), Sign(clipPlane.Y), 1, 1), toView);
-        Vector4 c = clipPlane * (2 / Vector4.Dot(clipPlane, corner));
+        Vector4 scaledPlane = clipPlane * (2 / Vector4.Dot(clipPlane, corner));
+
+        // Change only the column that calculates the depth, so that everything stays at its position on the screen.
         float side = Sign(sideSign);
-        projection.M13 = c.X + side * projection.M14;
-        projection.M23 = c.Y + side * projection.M24;
-        projection.M33 = c.Z + side * projection.M34;
-        projection.M43 = c.W + side * projection.M44;
+        projection.M13 = scaledPlane.X + side * projection.M14;
+        projection.M23 = scaledPlane.Y + side * projection.M24;
+        projection.M33 = scaledPlane.Z + side * projection.M34;
+        projection.M43 = scaledPlane.W + side * projection.M44;
         return projection;
     }
 

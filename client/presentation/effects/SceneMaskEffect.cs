@@ -54,9 +54,9 @@ public sealed class SceneMaskEffect
         if (!IsPlaying)
             return;
         float time = (float)(Time.ExactNow - mStartTime);
-        // The time since the mask began to fade out. It is negative before that.
-        float fadeOutTime = time - mFadeInTime - mPersistTime;
-        if (fadeOutTime >= mFadeOutTime)
+        // This is negative until the mask begins to fade out.
+        float timeSinceFadeOutBegan = time - mFadeInTime - mPersistTime;
+        if (timeSinceFadeOutBegan >= mFadeOutTime)
         {
             Stop();
             return;
@@ -65,7 +65,7 @@ public sealed class SceneMaskEffect
             return;
         FitToView();
         mMaterial.Set(RADIUS_PROPERTY, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
-        mMaterial.Set(ALPHA_PROPERTY, 1 - Math.Clamp(fadeOutTime / mFadeOutTime, 0, 1));
+        mMaterial.Set(ALPHA_PROPERTY, 1 - Math.Clamp(timeSinceFadeOutBegan / mFadeOutTime, 0, 1));
     }
 
     /// <summary>
@@ -104,6 +104,7 @@ public sealed class SceneMaskEffect
     /// <summary>Adapts the mask to the camera's view, which can change with the size of the window.</summary>
     private void FitToView()
     {
+        // In radians.
         const float HALF_DEGREE = MathF.PI / 360;
 
         Camera? camera = GlobalContext.mainCamera;

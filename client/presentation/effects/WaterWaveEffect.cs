@@ -8,6 +8,7 @@ namespace Kestrun.Effect;
 /// </summary>
 public sealed class WaterWaveEffect : ImageEffect
 {
+    // The shared values of DistanceFactor, TimeFactor, TotalFactor, WaveWidth and WaveSpeed.
     public static float ChangeValue;
     public static float ChangeValue2;
     public static float ChangeValue3;
@@ -30,13 +31,25 @@ public sealed class WaterWaveEffect : ImageEffect
 
     public WaterWaveEffect() => ShaderPath = ResourceDefine.postEffectWaterWaveShader;
 
-    public override void OnValidate() => (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4, ChangeValue5) =
-        (DistanceFactor, TimeFactor, TotalFactor, WaveWidth, WaveSpeed);
+    public override void OnValidate()
+    {
+        ChangeValue = DistanceFactor;
+        ChangeValue2 = TimeFactor;
+        ChangeValue3 = TotalFactor;
+        ChangeValue4 = WaveWidth;
+        ChangeValue5 = WaveSpeed;
+    }
 
     protected override void OnEnabled() => waveStartTime = Time.ExactNow;
 
-    protected override void OnFrame() => (DistanceFactor, TimeFactor, TotalFactor, WaveWidth, WaveSpeed) =
-        (ChangeValue, ChangeValue2, ChangeValue3, ChangeValue4, ChangeValue5);
+    protected override void OnFrame()
+    {
+        DistanceFactor = ChangeValue;
+        TimeFactor = ChangeValue2;
+        TotalFactor = ChangeValue3;
+        WaveWidth = ChangeValue4;
+        WaveSpeed = ChangeValue5;
+    }
 
     protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {

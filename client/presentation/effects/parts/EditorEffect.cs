@@ -66,7 +66,6 @@ public sealed class EditorEffect : Behaviour
         mParticles.ForEach(system => system.Pause(withChildren: false));
 
         SceneObject.GetInChildren(mTrails, inactive: true);
-
         SceneObject.GetInChildren(mDelays, inactive: true);
         foreach (SfxDelay part in mDelays)
         {

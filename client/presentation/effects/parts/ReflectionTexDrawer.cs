@@ -43,7 +43,8 @@ public sealed class ReflectionTexDrawer : Behaviour
             return;
         }
         CheckReflectionGO();
-        if (!mMirror.Render(mReflectionGO!, reflectionPlaneOffset))
+        bool hasCamera = mMirror.Render(mReflectionGO!, reflectionPlaneOffset);
+        if (!hasCamera)
             LogHelper.Error("场景中没有摄像机, 请先加上摄像机.");
     }
 
