@@ -123,7 +123,8 @@ public static class Graphics
 
     /// <summary>
     /// True if the edges of an image of this size are smoothed after drawing instead of by multisampling. Multisampling
-    /// looks a little better, but it would double the time of software rendering.
+    /// looks a little better, but it would double the time of software rendering. If a number of samples was set, images
+    /// of any size have this number.
     /// </summary>
     internal static bool IsSmoothedAfterDrawing(int width, int height) =>
         Gpu.IsSoftware && mSamples is null && width * height > MAX_MULTISAMPLED_PIXELS;
@@ -279,11 +280,15 @@ public static class Graphics
 
     internal static void Reset()
     {
-        Fog = InvertCulling = false;
+        Fog = false;
+        InvertCulling = false;
         FogMode = default;
-        FogColor = FogGlow = default;
+        FogColor = default;
+        FogGlow = default;
         FogGlowTurn = 0;
-        (FogStart, FogEnd, FogDensity) = (0, 300, 0.01f);
+        FogStart = 0;
+        FogEnd = 300;
+        FogDensity = 0.01f;
         Ambient = new(0.3f, 0.3f, 0.3f);
         Sky = null;
         LightMaps = [];

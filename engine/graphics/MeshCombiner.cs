@@ -76,8 +76,12 @@ internal sealed class MeshCombiner
 
         // Clear the mesh only now, because it may itself be one of those that are combined.
         mesh.Clear();
-        (mesh.Positions, mesh.Normals, mesh.Tangents, mesh.Colors) = (positions, normals, tangents, colors);
-        (mesh.BoneWeights, mesh.BindPoses) = (weights, [.. mBindPoses]);
+        mesh.Positions = positions;
+        mesh.Normals = normals;
+        mesh.Tangents = tangents;
+        mesh.Colors = colors;
+        mesh.BoneWeights = weights;
+        mesh.BindPoses = [.. mBindPoses];
         for (int i = 0; i < coordinates.Length; i++)
             mesh.SetCoordinates(i, coordinates[i]);
         if (mergeSubmeshes)

@@ -192,8 +192,8 @@ internal sealed class MeshSimplifier
     /// </summary>
     private double GetCollapseCost(int from, int to)
     {
-        Vector3 place = mPositions[to];
-        double cost = 0, length = Vector3.DistanceSquared(mPositions[from], place);
+        Vector3 newPosition = mPositions[to];
+        double cost = 0, distanceSquared = Vector3.DistanceSquared(mPositions[from], newPosition);
         if (mColors.Length > 0)
         {
             Color32 a = mColors[from], b = mColors[to];
@@ -201,7 +201,7 @@ internal sealed class MeshSimplifier
         }
         if (mBones.Length > 0 && mBones[from] != mBones[to])
             cost += BONES_COST * (1 - GetSharedWeight(mBones[from], mBones[to]));
-        return cost * length + mQuadrics[mPlaces[from]].GetError(place);
+        return cost * distanceSquared + mQuadrics[mPlaces[from]].GetError(newPosition);
     }
 
     /// <summary>Returns how much two vertices are moved by the same bones, from 0 to 1.</summary>
@@ -286,6 +286,8 @@ internal sealed class MeshSimplifier
                 if (isShared)
                     sharedNeighbours++;
             }
+        // Each triangle between both places has one corner that is a neighbour of both. Further neighbours of both are not
+        // connected by a triangle.
         return sharedNeighbours > connectingTriangles;
     }
 
@@ -320,6 +322,7 @@ internal sealed class MeshSimplifier
         {
             if (FindVertexAt(t, target) >= 0)
                 continue;
+            // Find the corner that moves. The triangle then consists of its new position and the other two corners.
             int moved = t * 3;
             while (mPlaces[mCorners[moved]] != place)
                 moved++;
@@ -432,13 +435,14 @@ internal sealed class MeshSimplifier
         for (int i = 0; i < 3; i++)
         {
             int from = mCorners[triangle * 3 + i], to = mCorners[triangle * 3 + (i + 1) % 3];
-            Vector3 place = mPositions[from], along = mPositions[to] - place;
-            mQuadrics[mPlaces[from]].AddPlane(normal, place, area, area);
+            Vector3 position = mPositions[from], edge = mPositions[to] - position;
+            mQuadrics[mPlaces[from]].AddPlane(normal, position, area, countedWeight: area);
             if (!IsBorder(triangle, from, to))
                 continue;
-            Vector3 side = Vector3.Normalize(Vector3.Cross(along, normal));
-            mQuadrics[mPlaces[from]].AddPlane(side, place, along.LengthSquared() * BORDER_WEIGHT, 0);
-            mQuadrics[mPlaces[to]].AddPlane(side, place, along.LengthSquared() * BORDER_WEIGHT, 0);
+            Vector3 side = Vector3.Normalize(Vector3.Cross(edge, normal));
+            double borderWeight = edge.LengthSquared() * BORDER_WEIGHT;
+            mQuadrics[mPlaces[from]].AddPlane(side, position, borderWeight, countedWeight: 0);
+            mQuadrics[mPlaces[to]].AddPlane(side, position, borderWeight, countedWeight: 0);
         }
     }
 
@@ -466,13 +470,14 @@ internal sealed class MeshSimplifier
     {
         private double mXX, mXY, mXZ, mYY, mYZ, mZZ, mX, mY, mZ, mRest, mWeight;
 
+        /// <param name="point">Any point on the plane.</param>
         /// <param name="countedWeight">
         /// The weight that the plane has in the divisor of the average. It is 0 for planes that should only increase
         /// the error.
         /// </param>
-        public void AddPlane(Vector3 normal, Vector3 place, double weight, double countedWeight)
+        public void AddPlane(Vector3 normal, Vector3 point, double weight, double countedWeight)
         {
-            double x = normal.X, y = normal.Y, z = normal.Z, d = -(x * place.X + y * place.Y + z * place.Z);
+            double x = normal.X, y = normal.Y, z = normal.Z, d = -(x * point.X + y * point.Y + z * point.Z);
             mXX += weight * x * x;
             mXY += weight * x * y;
             mXZ += weight * x * z;

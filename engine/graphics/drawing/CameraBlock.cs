@@ -81,8 +81,12 @@ internal struct CameraBlock
         // If the fog has no glow colour, it glows below the sun. The sun is the light that causes the shadows or,
         // without shadows, a directional light that shines on all layers.
         if (Graphics.FogGlow.A > 0)
+        {
             block.SetFogGlow();
-        else if ((shadowLight ?? Light.Active.Find(IsSun)) is { } sun)
+            return block;
+        }
+        Light? sun = shadowLight ?? Light.Active.Find(IsSun);
+        if (sun is not null)
             block.SetSunGlow(sun);
         return block;
     }

@@ -273,14 +273,14 @@ internal static class CameraRenderer
     private static void MoveToTarget(
         List<Behaviour> hooks, RenderTexture image, RenderTexture? target, Rect area, bool isReused = false)
     {
-        (RenderTexture?, Rect)? outer = DrawTarget.SetDefaultArea((target, area));
+        (RenderTexture?, Rect)? previousArea = DrawTarget.SetDefaultArea((target, area));
         try
         {
             PassThroughHooks(hooks, image, target, isReused);
         }
         finally
         {
-            DrawTarget.SetDefaultArea(outer);
+            DrawTarget.SetDefaultArea(previousArea);
         }
     }
 
@@ -366,7 +366,8 @@ internal static class CameraRenderer
 
     private static void CallHooks(List<Behaviour> hooks, HookKind kind, Camera camera)
     {
-        for (int i = FindNextHook(hooks, kind, 0); i >= 0; i = FindNextHook(hooks, kind, i + 1))
+        int i = FindNextHook(hooks, kind, 0);
+        while (i >= 0)
         {
             try
             {
@@ -379,6 +380,7 @@ internal static class CameraRenderer
             {
                 Log.Exception(e);
             }
+            i = FindNextHook(hooks, kind, i + 1);
         }
     }
 

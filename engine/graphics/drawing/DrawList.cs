@@ -108,8 +108,8 @@ public sealed class DrawList
         if (firstBone >= 0 && mPixelsPerMetre > 0 && mesh.Levels is { } levels)
         {
             (int first, int count) = levels.GetIndexRange(submesh, GetMaxDeviation(renderer, firstBone));
-            bool needsAllTriangles = count == 0;
-            if (!needsAllTriangles)
+            bool canBeSimplified = count > 0;
+            if (canBeSimplified)
             {
                 part.First = first;
                 part.Count = count;

@@ -89,6 +89,7 @@ internal static unsafe class EdgeSmoother
         fixed (byte* brightness = &mBrightness[row])
             for (int x = 0; x < mWidth; x += PIXELS_AT_ONCE)
             {
+                // The last group of pixels in a row can overlap the one before it.
                 int at = Math.Min(x, mWidth - PIXELS_AT_ONCE);
                 Vector256<ushort> first = Vector256.Narrow(GetBrightness(pixels + at), GetBrightness(pixels + at + 8));
                 Vector256<ushort> second = Vector256.Narrow(GetBrightness(pixels + at + 16), GetBrightness(pixels + at + 24));
@@ -118,6 +119,7 @@ internal static unsafe class EdgeSmoother
         fixed (byte* brightness = &mBrightness[row])
             for (int x = 0; x < width; x += PIXELS_AT_ONCE)
             {
+                // The last group of pixels in a row can overlap the one before it.
                 int at = Math.Min(x, width - PIXELS_AT_ONCE);
                 uint edges = FindEdges(brightness + at, below, above);
                 // The first and last pixel are next to pixels of other rows in memory, so don't treat them as edges.

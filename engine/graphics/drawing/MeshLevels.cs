@@ -35,7 +35,9 @@ internal sealed class MeshLevels
     public static Task<MeshLevels?>? ComputeAsync(Mesh mesh)
     {
         int count = mesh.VertexCount;
-        if (count == 0 || mesh.BoneWeights.Length != count || (mesh.Colors.Length > 0 && mesh.Colors.Length != count))
+        bool hasBones = count > 0 && mesh.BoneWeights.Length == count;
+        bool hasValidColors = mesh.Colors.Length == 0 || mesh.Colors.Length == count;
+        if (!hasBones || !hasValidColors)
             return null;
         for (int i = 0; i < mesh.SubmeshCount; i++)
         {

@@ -40,7 +40,7 @@ internal static class Renderers
         result.Clear();
         foreach (Renderer renderer in mActive)
         {
-            if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0)
+            if (!renderer.Enabled || !renderer.CastShadows || !IsOnLayers(renderer, layers))
                 continue;
             try
             {
@@ -57,16 +57,18 @@ internal static class Renderers
         }
     }
 
+    private static bool IsOnLayers(Renderer renderer, int layers) => (layers & 1 << renderer.SceneObject.Layer) != 0;
+
     public static void BeginFrame() => Round++;
 
     /// <summary>True if any renderer is in view of a camera.</summary>
     public static bool IsAnyInView(Camera camera)
     {
-        int mask = camera.CullingMask;
+        int layers = camera.CullingMask;
         var frustum = new Frustum(camera.View * camera.Projection);
         foreach (Renderer renderer in mActive)
         {
-            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0)
+            if (!renderer.Enabled || !IsOnLayers(renderer, layers))
                 continue;
             try
             {
@@ -86,11 +88,11 @@ internal static class Renderers
     public static void FindVisible(Camera camera, Frustum? frustum, DrawList? list, Frustum? drawnPart = null)
     {
         Frustum view = frustum.GetValueOrDefault(), drawn = drawnPart.GetValueOrDefault();
-        int mask = camera.CullingMask;
+        int layers = camera.CullingMask;
         for (int i = 0; i < mActive.Count; i++)
         {
             Renderer renderer = mActive[i];
-            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0)
+            if (!renderer.Enabled || !IsOnLayers(renderer, layers))
                 continue;
             try
             {

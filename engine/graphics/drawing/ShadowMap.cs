@@ -232,6 +232,7 @@ internal sealed class ShadowMap
         int usableSize = mSize - 2 * RIM;
         Gpu.SetViewport(part * mSize + RIM, RIM, usableSize, usableSize);
         CameraBlock block = CameraBlock.CreateFlat(usableSize, usableSize);
+        // The area belongs to the whole part, including its rim. So enlarge what is drawn inside the rim.
         float scale = (float)mSize / usableSize;
         block.ViewProjection = GetPartMatrix(area, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
         CameraRenderer.SetBlock(block);
@@ -243,6 +244,7 @@ internal sealed class ShadowMap
     private static void SetCasterBoxes(in ShadowArea near, in ShadowArea far, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
+        // Each column is the cross product of the light's direction and one axis of the world.
         var along = new Vector3(toLight.M13, toLight.M23, toLight.M33);
         mAcrossLight = new Matrix4x4(
             0, -along.Z, along.Y, 0,
