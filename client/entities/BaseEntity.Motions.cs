@@ -65,6 +65,7 @@ public abstract partial class BaseEntity
         return ConfigHelper.GetConfig<MotionCompatibleConfig>(ResourceDefine.MotionCompatibleCfg, motion)?.replaceMotion;
     }
 
+    /// <summary>Adds a key frame to the current motion that isn't in the motion's table row.</summary>
     public void AddKeyFrame(KeyFrameType type, float time) => mAnimation.AddKeyFrame(type, time, index: -1);
 
     /// <summary>Shows the new state: plays its motion, and starts the fade of an entity that disappears.</summary>

@@ -75,7 +75,7 @@ public abstract partial class BaseEntity
     /// <param name="faceOn">True to face the direction of the movement.</param>
     public virtual void MoveToDir(Vector3 moveDir, Vector3 targetPosi, bool faceOn)
     {
-        if (!CanMove(false))
+        if (!CanMove(isForce: false))
             return;
         ClearGoal();
         SetParamValue(ParamConst.B_MOVE, true);
@@ -147,6 +147,7 @@ public abstract partial class BaseEntity
 
     protected virtual void OnMoveDirEnd(long value) => StopMove();
 
+    /// <summary>Moves the entity straight to its target. Without speed the entity is placed there at once.</summary>
     private void MoveStraight(float speed)
     {
         float distance = Vector3.Distance(position, mMoveData.targetPos);
@@ -171,7 +172,7 @@ public abstract partial class BaseEntity
                 StopMove();
                 break;
             // The entity can't move now. Reset the order, so that the data doesn't ignore it when it is repeated.
-            case MoveType.POINT or MoveType.DIR when !CanMove(true):
+            case MoveType.POINT or MoveType.DIR when !CanMove(isForce: true):
                 order.ResetTarget();
                 break;
             case MoveType.POINT when !order.isFaceOn:

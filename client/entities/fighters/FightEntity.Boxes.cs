@@ -17,7 +17,7 @@ public abstract partial class FightEntity
     public const int MAX_ATTACK_NUM = 29;
 
     /// <summary>Stands for the damage of a hit that has none.</summary>
-    private const int NO_DAMAGE = -1;
+    protected const int NO_DAMAGE = -1;
 
     /// <summary>
     /// The bullets that the current skill has already created. The numbers are indexes in the motion's list of bullets.
@@ -62,9 +62,11 @@ public abstract partial class FightEntity
     /// Returns whether this key frame must be ignored because its motion doesn't belong to the current skill. Without
     /// this check, motions such as "hit" would repeat the last skill's attack.
     /// </summary>
-    protected bool IsAttackOfOtherMotion(long type, ActionConfig action) =>
-        (KeyFrameType)type is KeyFrameType.CHECK_BOX or KeyFrameType.HIT_BOX or KeyFrameType.BULLET &&
-        mSkillConfig?.actionName != action.name;
+    protected bool IsAttackOfOtherMotion(long type, ActionConfig action)
+    {
+        bool isAttack = (KeyFrameType)type is KeyFrameType.CHECK_BOX or KeyFrameType.HIT_BOX or KeyFrameType.BULLET;
+        return isAttack && mSkillConfig?.actionName != action.name;
+    }
 
     /// <summary>
     /// Activates the box in which targets are found. The box is at the position in its row. If the row has targetCheck
@@ -100,19 +102,23 @@ public abstract partial class FightEntity
     /// <summary>Writes the fighters inside the box to the skill's record, as its targets.</summary>
     protected virtual void GenTargetList(AoiSkillData record, CheckBoxStruct box)
     {
-        List<long> targets = record.targetList ??= [], unknown = record.reqList ??= [];
+        List<long> targets = record.targetList ??= [];
+        List<long> unknownTargets = record.reqList ??= [];
         targets.Clear();
-        unknown.Clear();
+        unknownTargets.Clear();
         if (mSkillConfig is not { } skill || GetFightData() is not { } attacker ||
             GetPossibleTargets(skill, attacker) is not { } candidates)
             return;
+
         BaseBoxData attackBox = mEntityData.coreData.attackBox;
         attackBox.SetBound(mAttack.bound, mFrameMovement);
         RecordSkill(record, skill);
         for (int i = 0; i < candidates.Count && targets.Count < MAX_ATTACK_NUM; i++)
         {
-            if (candidates[i].parent is not BaseCoreData { parent: EntityData { isForbid: false } target } core ||
-                !attackBox.IsCollide(core.behitBox.GetBound()))
+            // The position is a part of the core data, which is a part of the entity's data.
+            if (candidates[i].parent is not BaseCoreData core || core.parent is not EntityData { isForbid: false } target)
+                continue;
+            if (!attackBox.IsCollide(core.behitBox.GetBound()))
                 continue;
             // This also marks the target as hit.
             bool wasAlreadyHit = mAttack.IsWork(target.id);
@@ -122,7 +128,7 @@ public abstract partial class FightEntity
             // Request the properties of the target if this client doesn't have them.
             if (target is FightData { propertyData: var props } && props.IsNeedReq() && props.CanReq())
             {
-                unknown.Add(target.id);
+                unknownTargets.Add(target.id);
                 props.SetReqTime();
             }
         }
@@ -204,11 +210,13 @@ public abstract partial class FightEntity
                 ComputeDamage(attacker, target, fighter);
     }
 
+    /// <param name="attacker">The fighter who uses the skill.</param>
+    /// <param name="fighter">The data of this entity: the attacker itself, or its bullet.</param>
     private void ComputeDamage(FightData attacker, FightData target, FightData fighter)
     {
         if (target.isInvincible)
         {
-            target.damage.Trigger(DamageType.DEFENSE, id, value: -1, isShake: false);
+            target.damage.Trigger(DamageType.DEFENSE, id, NO_DAMAGE, isShake: false);
             return;
         }
         if (!attacker.IsEnemy(target))
@@ -254,8 +262,9 @@ public abstract partial class FightEntity
             return;
         }
         PlayHitSound(target, GetHitSound(hitBox));
-        if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && !target.isImmovable &&
-            EntityUtil.IsEffectBehit(entityType, target.coreData.etype))
+        bool canThrowTarget = mFightData!.IsSingleMode() && !target.isImmovable &&
+            EntityUtil.IsEffectBehit(entityType, target.coreData.etype);
+        if (canThrowTarget && hitBox.flyParams is { } fly)
         {
             target.flyHandler.duration = fly.duration;
             target.flyHandler.pos = target.coreData.position + target.coreData.forward * fly.dis;
@@ -265,6 +274,7 @@ public abstract partial class FightEntity
             attacker.coreData.etype, attacker.isInHide, attacker.isShowEffect);
     }
 
+    /// <param name="soundId">0 for no sound.</param>
     protected virtual void PlayHitSound(FightData target, int soundId) => PlayAudio(soundId);
 
     /// <returns>The ID of the hit's sound, or 0.</returns>
@@ -286,8 +296,11 @@ public abstract partial class FightEntity
     {
         BulletStruct[] bullets = mMotionConfig?.bullet ?? [];
         for (int i = 0; i < bullets.Length; i++)
-            if (mCreatedBullets.Add(i))
+        {
+            bool isMissing = mCreatedBullets.Add(i);
+            if (isMissing)
                 CreateBullet(bullets[i], fighter);
+        }
     }
 
     /// <summary>

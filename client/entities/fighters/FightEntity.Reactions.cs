@@ -67,7 +67,7 @@ public abstract partial class FightEntity
         if (!hit.isShowDamage)
             return;
         if (hit.isBlock)
-            fighter.damage.Trigger(DamageType.BLOCK, hitId, value: -1, isShake: false);
+            fighter.damage.Trigger(DamageType.BLOCK, hitId, NO_DAMAGE, isShake: false);
         fighter.damage.Trigger(GetDamageType(hit), hitId, hurt, hit.isShake);
     }
 
@@ -295,8 +295,8 @@ public abstract partial class FightEntity
         mIsAddingInitialBuffs = true;
         // The health was sent together with these buffs and already includes them. Mark it as set by the server, so
         // that the buffs don't change it again.
-        foreach (string name in (ReadOnlySpan<string>)[PropDefine.hpMax, PropDefine.hp])
-            fighter.SetServerProp(name, fighter.coreProp.GetLongProp(name));
+        fighter.SetServerProp(PropDefine.hpMax, fighter.coreProp.GetLongProp(PropDefine.hpMax));
+        fighter.SetServerProp(PropDefine.hp, fighter.coreProp.GetLongProp(PropDefine.hp));
         try
         {
             foreach (Buff buff in buffs)

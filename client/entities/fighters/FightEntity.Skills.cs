@@ -62,6 +62,7 @@ public abstract partial class FightEntity
         return true;
     }
 
+    /// <summary>Uses exactly this skill. Stops the fighter if the skill starts.</summary>
     /// <param name="isRefresh">True to start the skill even if another one or a cooldown forbids it.</param>
     public virtual bool UseSkill(int skillId, bool isRefresh)
     {
@@ -70,7 +71,8 @@ public abstract partial class FightEntity
             LogHelper.Error($"FightEntity:: can't find skill in config !!! skillID = {skillId}");
             return false;
         }
-        if (mAttack.TurnToSkill(skillId, isRefresh) < 0)
+        bool isRefused = mAttack.TurnToSkill(skillId, isRefresh) < 0;
+        if (isRefused)
             return false;
         StopMove();
         return true;
@@ -130,8 +132,8 @@ public abstract partial class FightEntity
         {
             // Remove the targets of the last skill.
             fighter.aoiSkillData.targetList?.Clear();
-            fighter.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, fighter, null);
-            fighter.featureData.Trigger(FeaTriggerType.USE_SKILL, fighter, null);
+            fighter.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, fighter, targets: null);
+            fighter.featureData.Trigger(FeaTriggerType.USE_SKILL, fighter, targets: null);
         }
         // A feature (passive ability) may have cancelled the attack or started another one.
         if (mSkillConfig is { } current)
@@ -204,6 +206,7 @@ public abstract partial class FightEntity
     /// <summary>Called when the next skill of a chain was requested in time.</summary>
     protected virtual void OnAttackHitBack(long skillId) => UseSkill((int)skillId, isRefresh: true);
 
+    /// <summary>Called when a part of a skill is over and the next part follows, which is a skill of its own.</summary>
     protected virtual void OnUseNextPart(long skillId)
     {
         if (mFightData is not { } fighter || fighter.propertyData.GetLongProp(PropDefine.hp) <= 0)
@@ -217,10 +220,10 @@ public abstract partial class FightEntity
             return;
         }
         mSkillConfig = GetSkillConfig((int)skillId);
-        // If the current skill already allows other actions, TurnToSkill starts the next one. Otherwise start it here,
-        // so that it starts exactly once.
         if (mSkillConfig is null)
             return;
+        // If the current skill already allows other actions, TurnToSkill starts the next one. Otherwise start it here,
+        // so that it starts exactly once.
         bool hasStarted = mAttack.TurnToSkill(mSkillConfig.id, isRefresh: false) > 0;
         if (!hasStarted)
             OnUseSkill();
@@ -311,7 +314,7 @@ public abstract partial class FightEntity
     {
         foreach (int skill in skills ?? [])
             if (skill > 0)
-                CreatGestSkill(EntityUtil.GetGestSkill(skill, 1));
+                CreatGestSkill(EntityUtil.GetGestSkill(skill, level: 1));
     }
 
     /// <summary>Activates the features (passive abilities) that belong to a skill.</summary>

@@ -110,7 +110,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     }
 
     protected override void OnAttackTarget(FightData target) =>
-        (scene.GetEntityData(mPetData.belongID) as FightData)?.featureData.Trigger(FeaTriggerType.PET_HURT, target, null);
+        (scene.GetEntityData(mPetData.belongID) as FightData)?.featureData.Trigger(FeaTriggerType.PET_HURT, target, targets: null);
 
     protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox) { }
     protected override bool OnDeadCheck() => false;

@@ -74,7 +74,7 @@ public sealed partial class HeroEntity
         // Notify the scripts before the hero walks on. They may start an action that the player has requested in the
         // meantime, which can block walking again.
         if (IsStateOn(State.SKILL))
-            NotifyActiveSkill(0);
+            NotifyActiveSkill(skillId: 0);
         mHeroData?.ResumeWalk();
     }
 

@@ -84,7 +84,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     protected override void OnBehit(KxData data)
     {
         if (data is BeHitBoxData { isShowDamage: true, isBlock: true } hit)
-            mPlayerData.damage.Trigger(DamageType.BLOCK, hit.hitId, value: -1, isShake: false);
+            mPlayerData.damage.Trigger(DamageType.BLOCK, hit.hitId, NO_DAMAGE, isShake: false);
         base.OnBehit(data);
     }
 

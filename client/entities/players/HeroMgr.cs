@@ -257,15 +257,22 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// </summary>
     private void ReportRest()
     {
-        if (mHero is not { } hero || mHeroData is not { } data || !IsResting(hero, data))
+        if (mHero is not { } hero)
         {
             mRestTime = Time.RealNow;
-            mCurrentPose = mHero is { } moving ? new(moving.position, moving.forward) : default;
+            mCurrentPose = default;
+            return;
+        }
+        if (mHeroData is not { } data || !IsResting(hero, data))
+        {
+            mRestTime = Time.RealNow;
+            mCurrentPose = new(hero.position, hero.forward);
             // After a roll, an attack or a throw, the server can only guess where the hero is.
-            if (mHero is { } busy && !IsInRestState(busy) && !busy.IsStateOn(State.RUN))
+            if (!IsInRestState(hero) && !hero.IsStateOn(State.RUN))
                 mReportedPose = null;
             return;
         }
+
         bool isKnown = mReportedPose is { } reported && IsSamePose(reported, hero) && mReportedRiding == data.isRide;
         if (Time.RealNow - mRestTime < REST_TIME || isKnown)
             return;

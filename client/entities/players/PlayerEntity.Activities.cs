@@ -90,6 +90,7 @@ public partial class PlayerEntity
     private void PlayMeditationMotion()
     {
         FaceToDirection(Vector3.UnitZ);
+        // The property chooses one of the two motions for sitting.
         int motion = mPlayerData.coreProp.GetIntProp(PropDefine.impart, withVariation: true) switch
         {
             1 => 0,
@@ -101,8 +102,11 @@ public partial class PlayerEntity
     }
 
     /// <summary>Plays a gesture or dance. These motions are in an extra file.</summary>
-    public void PlayDanceMotion(string motionName) => PlayMotion(motionName, false,
-        $"{mModelConfig?.path}/motion_{EntityUtil.GetProfShortName(mPlayerData.coreData.prof)}_emoji.prefab");
+    public void PlayDanceMotion(string motionName)
+    {
+        string calling = EntityUtil.GetProfShortName(mPlayerData.coreData.prof);
+        PlayMotion(motionName, isFix: false, $"{mModelConfig?.path}/motion_{calling}_emoji.prefab");
+    }
 
     /// <summary>
     /// Keeps all dancers in the same rhythm on every client, no matter when they started. The rhythm follows the
@@ -115,7 +119,7 @@ public partial class PlayerEntity
         AnimationPlayer? motions = mAnimation.animation;
         if (motions == null || motions[DANCE] is not { Length: > 0 } dance)
             return;
-        double serverSeconds = GlobalContext.protoManager.CalcServerTime(false) / 1000.0;
+        double serverSeconds = GlobalContext.protoManager.CalcServerTime(bSecond: false) / 1000.0;
         float time = (float)(serverSeconds % dance.Length);
         // The dance repeats, so its end is as close to the start as its first moments are.
         float difference = Math.Abs(dance.Time % dance.Length - time);
@@ -345,8 +349,8 @@ public partial class PlayerEntity
     protected override bool OnMotionPlayOver(string motion)
     {
         base.OnMotionPlayOver(motion);
-        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true);
-        bool isJumping = IsStateOn(State.JUMP) && mJumpPart > 0 && jump > 0;
+        bool isJumping = IsStateOn(State.JUMP) && mJumpPart > 0 &&
+            mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true) > 0;
         if (!isJumping)
             return true;
         if (mIsLanding)

@@ -67,6 +67,7 @@ public partial class PlayerEntity
         OnUpdateMoreMount();
     }
 
+    /// <returns>False if the player can't ride now.</returns>
     public virtual bool Ride()
     {
         UnRide();
@@ -174,9 +175,7 @@ public partial class PlayerEntity
     {
         if (!isStory)
             HidePassenger();
-        PropData props = mPlayerData.coreProp;
-        if (props.GetLongProp(PropDefine.driverId) != 0 && ConfigHelper.GetConfig<MagicalConfig>(
-            ResourceDefine.MagicCfg, props.GetIntProp(PropDefine.driverMagicalId, withVariation: false)) is { } mount)
+        if (GetSharedMount() is { } mount)
         {
             List<string> callings = GetRiderCallings();
             // The first entry is the driver, so the passenger on seat 0 is the second one.
@@ -186,6 +185,16 @@ public partial class PlayerEntity
             HidePassengersOnFoot();
         }
         OnEquipEffectChange();
+    }
+
+    /// <summary>Returns the item that the driver of the shared mount uses, or null if the player doesn't share a mount.</summary>
+    private MagicalConfig? GetSharedMount()
+    {
+        PropData props = mPlayerData.coreProp;
+        if (props.GetLongProp(PropDefine.driverId) == 0)
+            return null;
+        int item = props.GetIntProp(PropDefine.driverMagicalId, withVariation: false);
+        return ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, item);
     }
 
     /// <summary>Adds the model of a passenger to the mount.</summary>

@@ -91,8 +91,8 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
             return;
         FaceToPoint(target);
         float speed = owner.propertyData.GetFloatProp(PropDefine.speed, withVariation: true);
+        // Without a speed, the movement would never end. This happens if the server has stopped the owner.
         if (speed <= 0)
-            // The server has stopped the owner. Without a speed, the movement would never end.
             TeleportTo(target);
         else if (isStanding)
             OnTweenPos(target, 2 * distance / speed, EaseType.OutQuad, dropTweenHeight: 0);
