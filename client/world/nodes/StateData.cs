@@ -35,7 +35,10 @@ public sealed class StateData() : KxData(DataDefine.State, isAtOnce: true, isUpN
             stateKeyValue.AddValue(DataDefine.State, mStateObjects[mState]);
         }
         else
+        {
+            // The ID is the first value in the list, and the state is the second.
             stateKeyValue.UpdateValue(1, mStateObjects[mState]);
+        }
         return stateKeyValue.GetList();
     }
 

@@ -53,6 +53,7 @@ public class VectorData(string name) : KxData(name, isAtOnce: true, isUpNotify: 
             for (int i = 0; i < 3; i++)
                 mAysnData.AddValue(null);
         }
+        // The ID is the first value in the list, and the components follow.
         mAysnData.UpdateNumber(1, mVector.X);
         mAysnData.UpdateNumber(2, mVector.Y);
         mAysnData.UpdateNumber(3, mVector.Z);

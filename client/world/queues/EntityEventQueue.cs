@@ -33,19 +33,20 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
     /// <summary>Applies a new event at once if possible. Otherwise the event waits.</summary>
     public void Receive(in AoiMsgStruct entry)
     {
-        switch ((AOIType)entry.type)
+        var type = (AOIType)entry.type;
+        if (type is AOIType.EntityAdd or AOIType.EntityDel && CurrentEntity is null)
         {
             // All waiting events are about an entity that is gone or was never created.
-            case AOIType.EntityAdd or AOIType.EntityDel when CurrentEntity is null:
-                Clear();
-                break;
+            Clear();
+        }
+        else if (type == AOIType.EntityDel)
+        {
             // The entity is removed, so its waiting events are dropped. Events from the next EntityAdd on are kept,
             // because they belong to a new entity with the same ID.
-            case AOIType.EntityDel:
-                while (mEvents.TryPeek(out AoiMsgStruct next) && (AOIType)next.type != AOIType.EntityAdd)
-                    DropOldest();
-                break;
+            while (mEvents.TryPeek(out AoiMsgStruct next) && (AOIType)next.type != AOIType.EntityAdd)
+                DropOldest();
         }
+
         if (mEvents.Count == MAX_EVENTS)
             DropOldest();
         ApplyOrEnqueue(entry);
