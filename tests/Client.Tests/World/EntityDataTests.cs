@@ -248,7 +248,7 @@ public sealed class EntityDataTests : EntityDataTest
 
         hero.CreateSpecialSkill(2);
 
-        // The special part receives the event of its end while it still belongs to the hero, and removed after that.
+        // The special part receives the event of its end while it still belongs to the hero, and is removed after that.
         Assert.Equal([hero], parentsAtEnd);
         Assert.Null(special.parent);
         Assert.Null(hero.GetData(DataDefine.SpecialSkill));

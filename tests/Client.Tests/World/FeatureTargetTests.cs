@@ -75,6 +75,7 @@ public sealed class FeatureTargetTests : FighterTest
     [InlineData(2, false)]
     public void A_condition_can_require_more_than_a_certain_number_of_enemies_near_the_target(int limit, bool isMet)
     {
+        // In the sample game, the effect 301 adds the buff 301.
         const int BUFF = 301;
         ReplaceTable("feature_judge", $$"""
             { "1": [ { "judgeId": 1, "judgeMethod": "COUNT_TARGET", "judgeTarget": "ALL_ATTACK", "parameter1": "{{limit}}",

@@ -47,6 +47,7 @@ public sealed class GameBuffTests : FighterTest
     public void A_mossram_runs_faster_if_it_fights_with_less_than_half_its_health()
     {
         const int MOSSRAM = 21;
+        // The mossram's feature adds a buff that makes it faster by 2.
         const float FASTER = SPEED + 2;
         MonsterData mossram = CreateMonster();
         foreach (int feature in ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!.featureId!)
@@ -55,6 +56,7 @@ public sealed class GameBuffTests : FighterTest
         mossram.coreProp.SetProp("hp", MAX_HEALTH / 2 + 1L);
         Assert.Equal(SPEED, GetNextSpeed());
 
+        // Now it has less than half its health, but it isn't in a fight yet.
         mossram.coreProp.SetProp("hp", MAX_HEALTH / 2 - 1L);
         Assert.Equal(SPEED, GetNextSpeed());
 

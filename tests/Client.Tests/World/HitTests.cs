@@ -76,7 +76,7 @@ public sealed class HitTests : SceneTest
         attack.GetDamage(first.id)!.GetDamage(0.4f);
         attack.ClearDamage();
 
-        Assert.Equal([(first.id, hitter.id, 60), (second.id, hitter.id, 50)], hits);
+        Assert.Equal([(first.id, hitter.id, 100 - 40), (second.id, hitter.id, 50)], hits);
         Assert.True(first.coreData.behitBox.isCrit);
         Assert.Null(attack.GetDamage(first.id));
     }

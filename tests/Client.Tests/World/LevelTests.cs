@@ -163,6 +163,7 @@ public sealed class LevelTests : EntityDataTest
         const long OTHER = 5;
         CreateHero();
         PetData heroPet = CreatePet(20, owner: HERO), otherPet = CreatePet(21, owner: OTHER);
+        // A bullet of this type always belongs to the hero.
         BulletData heroBullet = CreateEntity<BulletData>(
             new BulletCoreData { id = 22, etype = EntityType.HeroBullet, belongID = OTHER });
         MonsterData monster = CreateMonster(23);

@@ -66,6 +66,7 @@ public sealed class ScriptDataTests : EntityDataTest
         MonsterData monster = CreateMonster(10);
         Assert.Equal([$"{(int)KxDataType.Entity}: id=10 state={State.NONE}"], TakeRecords());
 
+        // Scripts receive positions only while this is true.
         monster.GetPosData().aysnState = true;
         monster.coreData.position = new(1, 2.5f, 3);
         monster.stateData.state = State.RUN;
