@@ -31,12 +31,14 @@ public class LangManager : KxSingleton<LangManager>
             else
                 LogHelper.Warning("load hint file error: " + name);
         }
-        MessagePanel.ButtonTexts defaults = MessagePanel.defaultTexts;
+
+        // A button keeps its old text if the new language has none for it.
+        MessagePanel.ButtonTexts oldTexts = MessagePanel.defaultTexts;
         MessagePanel.defaultTexts = new MessagePanel.ButtonTexts(
-            mHints.GetValueOrDefault(MessageCode.COMMON_CONFIRM, defaults.Confirm),
-            mHints.GetValueOrDefault(MessageCode.COMMON_CANCEL, defaults.Cancel),
-            mHints.GetValueOrDefault(MessageCode.COMMON_RETRY, defaults.Retry),
-            mHints.GetValueOrDefault(MessageCode.COMMON_QUIT, defaults.Quit));
+            mHints.GetValueOrDefault(MessageCode.COMMON_CONFIRM, oldTexts.Confirm),
+            mHints.GetValueOrDefault(MessageCode.COMMON_CANCEL, oldTexts.Cancel),
+            mHints.GetValueOrDefault(MessageCode.COMMON_RETRY, oldTexts.Retry),
+            mHints.GetValueOrDefault(MessageCode.COMMON_QUIT, oldTexts.Quit));
     }
 
     public string GetText(int msgCode) => mHints.GetValueOrDefault(msgCode) ?? GetUnknownText(msgCode);

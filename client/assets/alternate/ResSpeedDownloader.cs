@@ -284,6 +284,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             }
             else if (!mFilesNeedRetry.Contains(file))
             {
+                // The whole file was downloaded.
                 received += file.size;
             }
         }

@@ -111,6 +111,7 @@ public sealed partial class ResMgr
             yield return read.Run(loadData.isSync);
             template = read.FoundAssets.FirstOrDefault();
         }
+        // The second argument is false because the first one is a template, and not an object from the pool.
         loadData.finishedCallback?.Invoke(template, false);
         // This event lets the entity use a substitute for the missing template.
         if (template == null)

@@ -44,29 +44,36 @@ public sealed partial class ResMgr
         UnloadAB(mCurrLevelAB, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
         mCurrLevelAB = null;
         mWantedLevelUId = uid;
+
         string? name = GetSceneABName(levelName);
         if (!string.IsNullOrEmpty(name))
         {
             yield return LoadLevelBundle(name);
-            while (mCurrLevelAB == null && IsStillWanted())
+            while (mCurrLevelAB == null && IsLevelWanted())
             {
                 yield return WaitForFileChecks();
-                if (!IsStillWanted())
+                if (!IsLevelWanted())
                     yield break;
-                string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name);
-                GlobalContext.progressInfo.SetError(problem);
-                yield return CommonHelper.WaitForRetry(problem);
-                GlobalContext.progressInfo.SetError(null);
+                yield return AskForRetry(name);
                 yield return LoadLevelBundle(name);
             }
-            if (!IsStillWanted())
+            if (!IsLevelWanted())
                 yield break;
             yield return Scenes.Prepare(levelName);
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid);
 
         // False if a new login, or a later call of this method, has replaced this one.
-        bool IsStillWanted() => mWantedLevelUId == uid;
+        bool IsLevelWanted() => mWantedLevelUId == uid;
+    }
+
+    /// <summary>A routine that tells the player about a bundle that can't be loaded, and waits for an answer.</summary>
+    private static IEnumerator AskForRetry(string abName)
+    {
+        string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, abName);
+        GlobalContext.progressInfo.SetError(problem);
+        yield return CommonHelper.WaitForRetry(problem);
+        GlobalContext.progressInfo.SetError(null);
     }
 
     /// <summary>

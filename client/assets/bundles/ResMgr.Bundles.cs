@@ -44,7 +44,7 @@ public sealed partial class ResMgr
         {
             string error = CONFIDENTIAL_SYNC_LOAD_ERROR + record.name;
             LogHelper.Error(error);
-            OnABLoaded(error, null, record.name);
+            OnABLoaded(error, bundle: null, record.name);
             return;
         }
 
@@ -57,7 +57,7 @@ public sealed partial class ResMgr
         }
         if (bundle == null)
             StartFileCheck(record);
-        OnABLoaded(null, bundle, record.name);
+        OnABLoaded(error: null, bundle, record.name);
     }
 
     /// <summary>Handles the result of each attempt to open a bundle.</summary>

@@ -75,9 +75,11 @@ public sealed partial class ResMgr
             mTopLevelABNames.Remove(name);
         if (mABUseCount.TryGetValue(name, out int count) && count > 1)
         {
+            // Other uses keep the bundle open.
             mABUseCount[name] = count - 1;
             return;
         }
+
         mABUseCount.Remove(name);
         mResourcesABCache.Remove(name);
         mTopLevelABNames.Remove(name);
@@ -126,18 +128,12 @@ public sealed partial class ResMgr
         {
             if (isLoadDependencyAB)
                 yield return UpdateDependencies(record.name, isSync);
-            if (!isSync || record.confidential)
-            {
-                // Confidential files are never opened synchronously, because deciphering takes several frames.
+            // Deciphering takes several frames, so a confidential file is never opened at once.
+            bool canOpenAtOnce = isSync && !record.confidential;
+            if (!canOpenAtOnce)
                 yield return OpenBundleFile(record, load);
-            }
-            else
-            {
-                // A new login may have cancelled this load while it waited for the dependencies.
-                bool isStillWanted = mRunningLoads.GetValueOrDefault(record.name) == load;
-                if (isStillWanted)
-                    LoadABSync(record);
-            }
+            else if (IsStillWanted(record.name, load))
+                LoadABSync(record);
         }
         finally
         {

@@ -58,8 +58,7 @@ public sealed partial class ResMgr
         else if (bundle.Name == "")
             bundle.Name = record.name;
 
-        bool isStillWanted = mRunningLoads.GetValueOrDefault(record.name) == load;
-        if (isStillWanted)
+        if (IsStillWanted(record.name, load))
         {
             OnABLoaded(opener.Error, bundle, record.name);
             yield break;
@@ -74,12 +73,16 @@ public sealed partial class ResMgr
     /// <summary>Ends a load, successful or not, so that other routines stop waiting for it.</summary>
     private void EndLoad(string abName, BundleLoad load)
     {
-        // A new login may have cancelled this load and started another one.
-        if (mRunningLoads.GetValueOrDefault(abName) != load)
+        if (!IsStillWanted(abName, load))
             return;
         mRunningLoads.Remove(abName);
         InvokeLoadedCallback(abName);
     }
+
+    /// <summary>
+    /// False if a new login has cancelled a load. Another load of the same bundle may already be running then.
+    /// </summary>
+    private bool IsStillWanted(string abName, BundleLoad load) => mRunningLoads.GetValueOrDefault(abName) == load;
 
     /// <summary>
     /// True if a bundle's load can't end before another bundle is open, or if both are the same bundle.

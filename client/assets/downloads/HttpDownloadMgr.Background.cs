@@ -61,9 +61,13 @@ public sealed partial class HttpDownloadMgr
             yield return null;
             frame++;
         }
-        if (mMainThreadBatch is not null)
-            yield break;
+        if (mMainThreadBatch is null)
+            StartWorkers();
+    }
 
+    /// <summary>Lets the worker threads start transfers, and replaces those that have ended.</summary>
+    private void StartWorkers()
+    {
         if (mTable.IsBackgroundPaused)
         {
             mTable.IsBackgroundPaused = false;

@@ -38,6 +38,7 @@ public sealed partial class HttpDownloadMgr
         long id = GetDownloadId(downloadId);
         if (files.Count == 0)
         {
+            // All files are on this device, so only load the bundles.
             KxCoroutine.Execute(OnDwonloadAbListFinish(names, id, isNeedRecoverDownloadMisssAB: false));
             return id;
         }
@@ -47,6 +48,7 @@ public sealed partial class HttpDownloadMgr
             mDownloadQueue.Enqueue((id, names));
             return id;
         }
+
         AddNeedLoadAfterDownload(id, names);
         mIsDownloadingABList = true;
         mCurrentABListId = id;

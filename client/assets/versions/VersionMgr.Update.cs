@@ -77,8 +77,10 @@ public sealed partial class VersionMgr
             ShowError(MessageCode.ERROR_RESOURCES_SAVE_AB, COMPRESS_VERSION_FILE_NAME);
             yield break;
         }
+
         var unpacking = new DecompressJob(folder, [archive], deleteSrcFile: true);
         yield return KxCoroutine.Execute(unpacking.Execute());
+
         bool isStillWanted = startCount == mStartCount;
         VersionFile? version = null;
         if (isStillWanted)

@@ -115,6 +115,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
             // Without its version file, the downloaded version counts as lost.
             mResVersionInSD = Math.Min(mResVersionInSD, GetResVersionInPack());
         }
+
         if (file is null)
             LogHelper.Warning("read local version.txt error!!!");
         else

@@ -228,7 +228,9 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     {
         // Columns use 0 or a negative number for no row.
         bool isId = long.TryParse(key, CultureInfo.InvariantCulture, out long id) && id > 0;
-        if (!isId || mTablesWithOptionalRows.Contains(table) || mReportedRows.Count >= MAX_MISSING_WARNINGS)
+        if (!isId || mTablesWithOptionalRows.Contains(table))
+            return;
+        if (mReportedRows.Count >= MAX_MISSING_WARNINGS)
             return;
         bool isNew = mReportedRows.Add((table, key));
         if (isNew)

@@ -120,6 +120,7 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
         var found = mStreamTextAssets[i]!;
         mStreamTextAssets[i] = null;
         Assets.Release(found);
+        // The bytes can still be used after the asset was released.
         return found.Bytes;
     }
 }

@@ -44,6 +44,7 @@ public sealed class BundleTests : PackedTest
         RunToEnd(Bundles.LoadABs(names, uid: 7, isDependency: false, isSync, isLoadDependencyAB: true));
 
         Assert.Equal([(KxEventType.OnABAllLoadComplete, 7L)], RaisedEvents);
+        // Both bundles depend on STONE.
         Assert.Equal([HOUSE, STONE, TOWER], GetOpenBundles());
         SceneObject house = ResourceHelper.LoadGoInstance("House/house.prefab")!;
         Assert.Equal("wall", house.Transform.GetChild(0).Name);
@@ -53,6 +54,7 @@ public sealed class BundleTests : PackedTest
     public void A_dependency_closes_with_the_last_bundle_that_needs_it()
     {
         PublishAndStart();
+        // Both bundles depend on STONE.
         LoadBundles(HOUSE, TOWER);
 
         Unload(HOUSE);
@@ -125,6 +127,7 @@ public sealed class BundleTests : PackedTest
     public void A_kept_bundle_stays_open_when_the_bundles_that_depend_on_it_close()
     {
         PublishAndStart();
+        // This also opens STONE, because HOUSE depends on it.
         LoadBundles(HOUSE);
 
         for (int change = 0; change < 2; change++)
@@ -144,6 +147,7 @@ public sealed class BundleTests : PackedTest
         StartToOpen(STONE);
         Assert.False(Bundles.IsAbLoaded(STONE));
 
+        // HOUSE depends on STONE.
         LoadBundles(HOUSE);
 
         Assert.Equal([HOUSE, STONE], GetOpenBundles());

@@ -9,6 +9,7 @@ namespace Kestrun.Tests.Assets;
 public sealed class DownloadPromptTests : ClientTest
 {
     private const int MEGABYTE = 1048576;
+    private const int MAX_SIZE_WITHOUT_QUESTION = 30 * MEGABYTE;
 
     private readonly LoadingBundle mContent;
 
@@ -26,7 +27,7 @@ public sealed class DownloadPromptTests : ClientTest
     [Fact]
     public void A_small_download_starts_without_a_question()
     {
-        Routine asking = Ask(30 * MEGABYTE);
+        Routine asking = Ask(MAX_SIZE_WITHOUT_QUESTION);
 
         Assert.True(asking.IsDone);
         Assert.Null(Panel);
@@ -35,7 +36,7 @@ public sealed class DownloadPromptTests : ClientTest
     [Fact]
     public void A_large_download_waits_until_the_player_agrees()
     {
-        Routine asking = Ask(31 * MEGABYTE);
+        Routine asking = Ask(MAX_SIZE_WITHOUT_QUESTION + MEGABYTE);
         Step(3);
         Assert.False(asking.IsDone);
         Assert.False(GlobalContext.progressInfo.autoIncrement);
@@ -52,7 +53,7 @@ public sealed class DownloadPromptTests : ClientTest
     [Fact]
     public void The_question_appears_again_if_something_else_closes_it()
     {
-        Routine asking = Ask(31 * MEGABYTE);
+        Routine asking = Ask(MAX_SIZE_WITHOUT_QUESTION + MEGABYTE);
 
         EngineObject.Destroy(Panel);
         Step(3);

@@ -82,6 +82,7 @@ public sealed class DownloadTests : PackedTest
 
         Assert.Equal([first, second, third], GetIds(KxEventType.OnAllAbListDownloaded));
         Assert.Equal([first, second, third], GetIds(KxEventType.OnDownloadFileComplete));
+        // FAR4 depends on FAR3, and the package already has NEAR.
         Assert.Equal([FAR1, FAR2, FAR3, FAR4], RequestedBundles);
         Assert.True(Bundles.IsAbLoaded(FAR4));
         Assert.True(Bundles.IsAbLoaded(NEAR));
@@ -122,6 +123,7 @@ public sealed class DownloadTests : PackedTest
         RunToEnd(Downloads.DownloadSceneAB(21, "meadow"));
 
         Assert.Equal([20, 21], GetIds(KxEventType.OnDownloadFileComplete));
+        // The scene depends on FAR3.
         Assert.Equal([FAR3, MEADOW], RequestedBundles);
     }
 
@@ -139,7 +141,7 @@ public sealed class DownloadTests : PackedTest
         Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Any());
 
         Assert.Equal([20, list], GetIds(KxEventType.OnDownloadFileComplete));
-        // FAR3 came with the scene, so it isn't requested again.
+        // The scene depends on FAR3, so this file isn't requested again for the list.
         Assert.Equal([FAR1, FAR3, MEADOW], RequestedBundles);
     }
 

@@ -38,6 +38,7 @@ public sealed class HotUpdateTests : WorldTest
         mGame.PublishVersion2();
 
         StartClient();
+        // "Resources" is the manifest. Part 4 and part 5 have the same content in both versions.
         Assert.Equal(
             ["Resources", "lua.assets", "resources_config.assets", "resources_new.assets", "resources_part0.assets",
                 "resources_part1.assets", "resources_part2.assets", "resources_part3.assets"],

@@ -29,6 +29,7 @@ public class RecordFieldTests
     public static TheoryData<string, object, object?> Conversions => new()
     {
         { "number", " -12 ", -12 },
+        // Halves are rounded to the next even number.
         { "number", 2.5, 2 },
         { "number", 3.5f, 4 },
         { "number", true, 1 },

@@ -11,20 +11,25 @@ public class RecordTests
     [Fact]
     public void Every_table_has_a_record_class()
     {
+        const int TABLE_COUNT = 40;
+
         ResourceDefine.Init();
 
-        Assert.Equal(40, ResourceDefine.configDefines.Count);
+        Assert.Equal(TABLE_COUNT, ResourceDefine.configDefines.Count);
         Assert.All(ResourceDefine.configDefines.Values, name => Assert.NotNull(KxConfig.FindClass(name)));
     }
 
     [Fact]
     public void A_second_Init_does_not_add_the_tables_again()
     {
+        const int TABLES_TO_LOAD_FIRST = 5;
+        const int FULLY_DECODED_TABLES = 4;
+
         ResourceDefine.Init();
         ResourceDefine.Init();
 
-        Assert.Equal(5, ResourceDefine.firstConfigDefines.Count);
-        Assert.Equal(4, ResourceDefine.loadAllList.Count);
+        Assert.Equal(TABLES_TO_LOAD_FIRST, ResourceDefine.firstConfigDefines.Count);
+        Assert.Equal(FULLY_DECODED_TABLES, ResourceDefine.loadAllList.Count);
     }
 
     /// <summary>
