@@ -121,7 +121,7 @@ public abstract partial class BaseEntity
     {
         bool isFadingOut = IsStateOn(State.DISAPPEAR);
         if (IsReady && (!isFadingOut || mEntityData.fadeHandler.faded))
-            UpdateVisible(true);
+            UpdateVisible(visible: true);
         if (isFadingOut)
         {
             mIsShownTransparent = null;

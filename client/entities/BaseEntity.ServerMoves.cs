@@ -244,7 +244,7 @@ public abstract partial class BaseEntity
     /// </summary>
     private void ResumeGoal()
     {
-        if (!inView || IsStandingStill || IsStationary)
+        if (!inView || IsStandingStill || IsUnableToWalk)
             MoveToGoal();
     }
 
@@ -253,9 +253,9 @@ public abstract partial class BaseEntity
         GetCurState() is State.STAND or State.EMOJI && !GetBoolValue(ParamConst.B_MOVE);
 
     /// <summary>
-    /// True if the entity is sitting, collecting, dancing or waving, or is dead, and therefore won't walk.
+    /// True if the entity is sitting, collecting, dancing or waving, or is dead. It doesn't walk then.
     /// </summary>
-    private bool IsStationary => GetCurState() switch
+    private bool IsUnableToWalk => GetCurState() switch
     {
         State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE or State.DISAPPEAR => true,
         State.STAND or State.EMOJI => GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE),
@@ -275,7 +275,7 @@ public abstract partial class BaseEntity
             return;
         }
         Vector3 offset = (goal.Position - position) with { Y = 0 };
-        if (IsStationary)
+        if (IsUnableToWalk)
         {
             CancelMoveRequest();
             StopMoveTween();

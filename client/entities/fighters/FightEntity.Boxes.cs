@@ -249,12 +249,19 @@ public abstract partial class FightEntity
         OnAttack(hitBox);
     }
 
+    /// <param name="hurt">The total damage for the target, or null if there is none.</param>
     private void ApplyHit(HitBoxStruct hitBox, FightData attacker, FightData target, HurtData? hurt)
     {
-        BeHitBoxData body = target.coreData.behitBox;
-        body.hurt = hurt?.GetDamage(hitBox.hurtRate) ?? NO_DAMAGE;
-        if (hurt is null || body.hurt < 0)
+        BeHitBoxData behitBox = target.coreData.behitBox;
+        if (hurt is null)
+        {
+            behitBox.hurt = NO_DAMAGE;
             return;
+        }
+        behitBox.hurt = hurt.GetDamage(hitBox.hurtRate);
+        if (behitBox.hurt < 0)
+            return;
+
         // A target that dodges shows no reaction, just as when the server computes the hits.
         if (hurt.isDodge)
         {
@@ -270,7 +277,7 @@ public abstract partial class FightEntity
             target.flyHandler.pos = target.coreData.position + target.coreData.forward * fly.dis;
             target.flyHandler.DirtyData();
         }
-        body.Damage(attacker.id, body.hurt, hurt.isCrit, hurt.isRout, hurt.isBlock, hurt.pvpAttr, isShake: true, hitBox,
+        behitBox.Damage(attacker.id, behitBox.hurt, hurt.isCrit, hurt.isRout, hurt.isBlock, hurt.pvpAttr, isShake: true, hitBox,
             attacker.coreData.etype, attacker.isInHide, attacker.isShowEffect);
     }
 

@@ -57,9 +57,8 @@ public sealed partial class KxAttack
         while (index < mCDDic.Count)
         {
             (int skillId, CDData cooldown) = mCDDic.GetAt(index);
-            bool isRemoved = false;
-            if (cooldown.passTime >= cooldown.maxTime)
-                isRemoved = EndCooldown(skillId, cooldown);
+            bool isOver = cooldown.passTime >= cooldown.maxTime;
+            bool isRemoved = isOver && EndCooldown(skillId, cooldown);
             // If the cooldown was removed, the next one has moved to this index.
             if (!isRemoved)
                 index++;

@@ -197,8 +197,12 @@ public sealed partial class HeroEntity
         if (record.targetList is not { Count: > 0 } targets)
             return;
         if (mNeerTargetID < 0)
+        {
             targets.Insert(0, 0);
-        else if (targets.Remove(mNeerTargetID))
+            return;
+        }
+        bool isInsideBox = targets.Remove(mNeerTargetID);
+        if (isInsideBox)
             targets.Insert(0, mNeerTargetID);
     }
 
