@@ -35,12 +35,16 @@ internal sealed class DataFolder : IDisposable
     {
         get
         {
-            string first = Path.TrimEndingDirectorySeparator(Path.GetFullPath(mPath)), own = first;
-            while (Path.GetFileName(first) == OTHER_COPY && File.Exists(Path.Combine(first, "..", LOCK)))
-                first = Path.GetDirectoryName(first)!;
-            for (string other = first; Directory.Exists(other); other = GetOtherFolder(other))
-                if (other != own)
-                    yield return Path.Combine(other, ROLES);
+            string own = Path.TrimEndingDirectorySeparator(Path.GetFullPath(mPath));
+            string outermost = own;
+            while (Path.GetFileName(outermost) == OTHER_COPY && File.Exists(Path.Combine(outermost, "..", LOCK)))
+                outermost = Path.GetDirectoryName(outermost)!;
+
+            for (string folder = outermost; Directory.Exists(folder); folder = GetOtherFolder(folder))
+            {
+                if (folder != own)
+                    yield return Path.Combine(folder, ROLES);
+            }
         }
     }
 
@@ -64,6 +68,7 @@ internal sealed class DataFolder : IDisposable
         {
             return null;
         }
+
         var folder = new DataFolder(path, lockFile);
         // Remove the web address of the previous server from the file. By now, other servers may run at that address,
         // and games must not join them.
@@ -79,11 +84,12 @@ internal sealed class DataFolder : IDisposable
     public static ServerAddresses? ReadAddresses(string path)
     {
         string file = GetAddressFile(path);
+        if (!File.Exists(file))
+            return null;
+        string text = Files.RetryWhileInUse(() => File.ReadAllText(file));
         try
         {
-            return File.Exists(file)
-                ? JsonConvert.DeserializeObject<ServerAddresses>(Files.RetryWhileInUse(() => File.ReadAllText(file)))
-                : null;
+            return JsonConvert.DeserializeObject<ServerAddresses>(text);
         }
         catch (JsonException)
         {

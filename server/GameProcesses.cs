@@ -44,7 +44,8 @@ public sealed class GameProcesses
 
         lock (mLock)
         {
-            if (--Count == 0)
+            Count--;
+            if (Count == 0)
                 mAllEnded.SetResult();
         }
     }

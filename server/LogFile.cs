@@ -12,6 +12,8 @@ internal sealed class LogFile : IDisposable
     private const long MAX_LENGTH = 1024 * 1024;
     /// <summary>The highest number of lines that can wait to be written. Further lines are dropped.</summary>
     private const int MAX_WAITING_LINES = 1000;
+    /// <summary>The form of the time at the start of each line.</summary>
+    private const string TIME_FORMAT = "yyyy-MM-dd HH:mm:ss";
 
     private readonly string mFile;
     private readonly Channel<string> mWaitingLines =
@@ -24,8 +26,11 @@ internal sealed class LogFile : IDisposable
         mWriting = Task.Run(WriteAll);
     }
 
-    public void Write(string text) =>
-        mWaitingLines.Writer.TryWrite(string.Create(CultureInfo.InvariantCulture, $"{DateTime.Now:yyyy-MM-dd HH:mm:ss} {text}"));
+    public void Write(string text)
+    {
+        string time = DateTime.Now.ToString(TIME_FORMAT, CultureInfo.InvariantCulture);
+        mWaitingLines.Writer.TryWrite($"{time} {text}");
+    }
 
     public void Dispose()
     {
@@ -33,25 +38,31 @@ internal sealed class LogFile : IDisposable
         mWriting.Wait();
     }
 
+    /// <summary>Writes all lines until the log is closed. If a message is repeated, only the number is written.</summary>
     private async Task WriteAll()
     {
-        string last = "";
+        string previousText = "";
         int repeats = 0;
         await foreach (string line in mWaitingLines.Reader.ReadAllAsync())
         {
-            string text = line[line.IndexOf(' ', line.IndexOf(' ') + 1)..];
-            if (text == last)
+            string text = line[TIME_FORMAT.Length..];
+            if (text == previousText)
             {
                 repeats++;
                 continue;
             }
-            if (repeats > 0)
-                Append($"  the same {repeats} times more");
+            AppendRepeats(repeats);
             Append(line);
-            (last, repeats) = (text, 0);
+            previousText = text;
+            repeats = 0;
         }
+        AppendRepeats(repeats);
+    }
+
+    private void AppendRepeats(int repeats)
+    {
         if (repeats > 0)
-            Append($"  the same {repeats} times more");
+            Append($"  last message repeated {repeats} times");
     }
 
     private void Append(string line)

@@ -8,16 +8,23 @@ namespace Kestrun.Server;
 internal sealed record Options
 {
     public const string HELP = """
-        kestrun-server --package DIR [--content DIR] [--data DIR] [--until PID]
-                       [--login PORT] [--logic PORT] [--web PORT] [--crowd N]
-          --package  the game's package; its platform.txt holds the signature that clients must send
-          --content  what the packer made for installed games to update from; without it there is no web server
-          --data     where heroes and the log are kept; without it both are forgotten
-          --until    ends together with this process. If the folder's servers run already, they stay for it too
-          --login, --logic, --web
-                     the ports; without them the usual ones (8001, 8888, 8010), or others where these are taken
-          --crowd    so many further players fill the valley, whom the server plays itself
+        Usage: kestrun-server --package DIR [OPTIONS]
+
+        Runs the game's servers for players on this computer.
+
+        Options:
+          --package DIR  the game's package; its file platform.txt contains the signature that clients must send
+          --content DIR  the packer's output for updates (default: none, and no web server)
+          --data DIR     the folder for heroes and the log (default: heroes are lost when the servers stop)
+          --until PID    stop when the process with this ID ends. If servers are already running with the same
+                         --data folder, they keep running for this process, and no new ones are started
+          --login PORT   the port of the login server (default: 8001, or another one if that is in use)
+          --logic PORT   the port of the game server (default: 8888, or another one if that is in use)
+          --web PORT     the port of the web server (default: 8010, or another one if that is in use)
+          --crowd N      add N heroes that the server controls
         """;
+
+    private const int MAX_CROWD = 1000;
 
     private static readonly string[] mNames =
         ["--package", "--content", "--data", "--until", "--login", "--logic", "--web", "--crowd", "--help"];
@@ -36,6 +43,7 @@ internal sealed record Options
     public int? LoginPort { get; private init; }
     public int? LogicPort { get; private init; }
     public int? WebPort { get; private init; }
+    /// <summary>The number of heroes that the server controls.</summary>
     public int Crowd { get; private init; }
     public bool WantsHelp { get; private init; }
 
@@ -47,10 +55,11 @@ internal sealed record Options
         {
             string name = args[i];
             if (!mNames.Contains(name))
-                throw new FormatException($"there is no option \"{name}\"{Advice.SuggestClosest(name, mNames)}");
+                throw new FormatException($"unknown option {name}{Advice.SuggestClosest(name, mNames)}");
             if (name == "--help")
                 return options with { WantsHelp = true };
-            if (++i == args.Length)
+            i++;
+            if (i == args.Length)
                 throw new FormatException($"{name} needs a value");
             string value = args[i];
             options = name switch
@@ -58,21 +67,23 @@ internal sealed record Options
                 "--package" => options with { Package = value },
                 "--content" => options with { Content = value },
                 "--data" => options with { Data = value },
-                "--until" => options with { GameProcessId = ParseNumber(name, value, "the number of a process", int.MaxValue) },
+                "--until" => options with { GameProcessId = ParseNumber(name, value, "the ID of a process", int.MaxValue) },
                 "--login" => options with { LoginPort = ParsePort(name, value) },
                 "--logic" => options with { LogicPort = ParsePort(name, value) },
                 "--web" => options with { WebPort = ParsePort(name, value) },
-                _ => options with { Crowd = ParseNumber(name, value, "a number of players", 1000) },
+                _ => options with { Crowd = ParseNumber(name, value, $"a number from 0 to {MAX_CROWD}", MAX_CROWD) },
             };
         }
-        return options.Package != "" ? options : throw new FormatException("--package is missing: the folder of the game's package");
+        if (options.Package == "")
+            throw new FormatException("the option --package is missing; it names the folder of the game's package");
+        return options;
     }
 
     private static int ParsePort(string name, string value) =>
-        ParseNumber(name, value, $"a port, from 0 to {IPEndPoint.MaxPort}", IPEndPoint.MaxPort);
+        ParseNumber(name, value, $"a port from 0 to {IPEndPoint.MaxPort}", IPEndPoint.MaxPort);
 
     private static int ParseNumber(string name, string value, string expected, int max) =>
         int.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out int number) && number <= max
             ? number
-            : throw new FormatException($"{name} wants {expected}, not \"{value}\"");
+            : throw new FormatException($"{name} needs {expected}, not \"{value}\"");
 }

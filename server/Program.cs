@@ -69,35 +69,44 @@ internal static class Program
     private static async Task RunOrJoin(string folder, Options options)
     {
         long start = Stopwatch.GetTimestamp();
-        for (int attempts = 1; ; attempts++, await Task.Delay(mRetryDelay))
+        for (int attempts = 1; ; attempts++)
         {
+            if (attempts > 1)
+                await Task.Delay(mRetryDelay);
             TimeSpan waited = Stopwatch.GetElapsedTime(start);
+
             using (DataFolder? data = DataFolder.TryLock(folder))
             {
                 if (data is not null)
                 {
-                    JoinResult result = options.GameProcessId is null ? JoinResult.OtherGame : await TryJoinInOtherFolders(folder, options);
+                    JoinResult result = options.GameProcessId is null
+                        ? JoinResult.OtherGame
+                        : await TryJoinInOtherFolders(folder, options);
+                    bool canWait = waited < mMaxWaitForFriends || attempts < MIN_ATTEMPTS;
                     // Other servers haven't answered yet. Release the folder until the next attempt.
-                    if (result is JoinResult.NoAnswer && (waited < mMaxWaitForFriends || attempts < MIN_ATTEMPTS))
+                    if (result is JoinResult.NoAnswer && canWait)
                         continue;
                     if (result is not JoinResult.Joined)
                         await Run(options, data);
                     return;
                 }
             }
-            switch (await TryJoin(folder, options))
+
+            // Another server is using the folder.
+            JoinResult answer = await TryJoin(folder, options);
+            if (answer is JoinResult.Joined)
+                return;
+            if (answer is JoinResult.OtherGame)
             {
-                case JoinResult.Joined:
-                    return;
-                case JoinResult.OtherGame:
-                    string other = DataFolder.GetOtherFolder(folder);
-                    Terminal.WriteLine($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
-                        $"Until all windows of this one are closed, it has them once more in {other}.");
-                    await RunOrJoin(other, options);
-                    return;
+                string other = DataFolder.GetOtherFolder(folder);
+                Terminal.WriteLine($"Another copy of the game, with other content, is already using the heroes in {folder}. This copy " +
+                    $"starts with the same heroes, but saves them in {other} until all of its windows are closed.");
+                await RunOrJoin(other, options);
+                return;
             }
-            if (options.GameProcessId is null || waited > mMaxWait && attempts >= MIN_ATTEMPTS)
-                throw new IOException($"another server plays with the heroes in {folder}");
+            bool hasWaitedLongEnough = waited > mMaxWait && attempts >= MIN_ATTEMPTS;
+            if (options.GameProcessId is null || hasWaitedLongEnough)
+                throw new IOException($"another server is already using the heroes in {folder}; stop that server first");
         }
     }
 
@@ -129,27 +138,42 @@ internal static class Program
     /// <summary>Adds this game to the servers that use a folder, if they serve the same copy of the game.</summary>
     private static async Task<JoinResult> TryJoin(string folder, Options options)
     {
-        if (options.GameProcessId is not { } game || DataFolder.ReadAddresses(folder)?.Web is not { } web ||
-            await SendRequest(HttpMethod.Get, $"{web}games") is not { } answer ||
-            JsonConvert.DeserializeObject<ServerInfo>(answer) is not { } servers)
+        if (options.GameProcessId is null)
             return JoinResult.NoAnswer;
-        bool isSame = servers.Print == PublishedVersion.OpenNewest(options.Package, options.Content).Fingerprint;
-        if (!isSame && servers.Folder != WebServer.GetGameId(options.Content))
+        string? web = DataFolder.ReadAddresses(folder)?.Web;
+        if (web is null)
+            return JoinResult.NoAnswer;
+        string? description = await SendRequest(HttpMethod.Get, $"{web}games");
+        if (description is null)
+            return JoinResult.NoAnswer;
+        ServerInfo? servers = JsonConvert.DeserializeObject<ServerInfo>(description);
+        if (servers is null)
+            return JoinResult.NoAnswer;
+
+        bool isSameVersion = servers.Print == PublishedVersion.OpenNewest(options.Package, options.Content).Fingerprint;
+        if (!isSameVersion && servers.Folder != WebServer.GetGameId(options.Content))
             return JoinResult.OtherGame;
-        if (await SendRequest(HttpMethod.Post, $"{web}games/{game}") is null)
+        string? confirmation = await SendRequest(HttpMethod.Post, $"{web}games/{options.GameProcessId}");
+        if (confirmation is null)
             return JoinResult.NoAnswer;
         // Take the process ID from the answer: the file in the folder may still name the previous server's process.
         PrintAddress(web, servers.Process, folder);
-        if (!isSame)
-            Terminal.WriteLine("Somebody plays already: changed content and servers count online once all games are closed.");
+        if (!isSameVersion)
+        {
+            Terminal.WriteLine("The game is already running, and its servers use an older version. " +
+                "Close all windows of the game to see your changes online.");
+        }
         return JoinResult.Joined;
     }
 
+    /// <summary>Runs the servers until all games that use them have ended, or until the process gets a signal to stop.</summary>
+    /// <param name="data">The folder with the heroes; null to keep them only in memory.</param>
     private static async Task Run(Options options, DataFolder? data)
     {
-        JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(options.Package, "platform.txt")));
+        string settingsPath = Path.Combine(options.Package, "platform.txt");
+        JObject settings = JObject.Parse(File.ReadAllText(settingsPath));
         string sign = (string?)settings["defaultServerSign"] ??
-            throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
+            throw new InvalidDataException($"{settingsPath} has no \"defaultServerSign\", the signature that clients must send");
         PublishedVersion version = PublishedVersion.OpenNewest(options.Package, options.Content);
         PublishedVersion.SetCurrent(() => version);
 
@@ -166,16 +190,19 @@ internal static class Program
             options.LoginPort, last?.LoginPort ?? LOGIN_PORT, port => new LoginServer(sessions, sign, port));
         using LogicServer logic = OpenServer(
             options.LogicPort, last?.LogicPort ?? LOGIC_PORT, port => new LogicServer(sessions, data?.RolesPath, port));
-        using WebServer? web = options.Content is not { } content ? null : OpenServer(
+        string? content = options.Content;
+        using WebServer? web = content is null ? null : OpenServer(
             options.WebPort, last?.WebPort ?? WEB_PORT, port => new WebServer(content, port) { Games = games });
+
         if (log is not null)
             login.Report = logic.Report = log.Write;
         web?.PublishServerList(login, logic);
         logic.AddBots(options.Crowd);
         games.TryAdd(options.GameProcessId ?? Environment.ProcessId);
+
         int webPort = web is null ? 0 : new Uri(web.Address).Port;
         data?.WriteAddresses(new(Environment.ProcessId, web?.Address, webPort, login.Port, logic.Port));
-        log?.Write($"The servers begin: login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
+        log?.Write($"The servers have started: login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
         PrintAddress(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId, data?.Location);
         // The first answer of a web server takes 0.2 seconds. Use the time while the game is still opening its window.
         if (web is not null)
@@ -184,26 +211,34 @@ internal static class Program
         var stop = new TaskCompletionSource();
         using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Stop);
         // If a game has started the servers, closing its terminal must not stop them: other games may be using them too.
-        Action<PosixSignalContext> leave = options.GameProcessId is null ? Stop : signal => signal.Cancel = true;
-        using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, leave);
-        using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, leave);
+        Action<PosixSignalContext> onTerminalSignal = options.GameProcessId is null ? Stop : Ignore;
+        using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, onTerminalSignal);
+        using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, onTerminalSignal);
         await Task.WhenAny(games.AllEnded, stop.Task);
-        log?.Write("The servers end");
+        log?.Write("The servers are stopping");
 
         void Stop(PosixSignalContext signal)
         {
             signal.Cancel = true;
             stop.TrySetResult();
         }
+
+        static void Ignore(PosixSignalContext signal) => signal.Cancel = true;
     }
 
-    private static void PrintAddress(string address, int process, string? folder) =>
-        Console.WriteLine($"The servers are at {address}, process {process}{(folder is null ? "" : $", heroes in {folder}")}");
+    /// <summary>Prints the first line of the output, which the game reads.</summary>
+    private static void PrintAddress(string address, int process, string? folder)
+    {
+        string heroes = folder is null ? "" : $", heroes in {folder}";
+        Console.WriteLine($"The servers are at {address}, process {process}{heroes}");
+    }
 
     /// <summary>
     /// Opens a server at its usual port, or at any free one if that is taken. If the command line names a port, only
     /// that one is tried.
     /// </summary>
+    /// <param name="requestedPort">The port from the command line; null if there is none.</param>
+    /// <param name="open">Opens the server at a port. Port 0 stands for any free one.</param>
     private static T OpenServer<T>(int? requestedPort, int usualPort, Func<int, T> open)
     {
         try
@@ -214,8 +249,10 @@ internal static class Program
         }
         catch (Exception e) when (e is SocketException or IOException { InnerException.InnerException: SocketException })
         {
+            if (requestedPort is not null)
+                throw new IOException($"port {requestedPort} can't be used ({e.Message}); choose another one", e);
             // Another program may have taken the port since the check in IsPortFree.
-            return requestedPort is null ? open(0) : throw new IOException($"port {requestedPort} can't be had ({e.Message})", e);
+            return open(0);
         }
     }
 

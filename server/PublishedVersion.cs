@@ -24,10 +24,12 @@ public sealed class PublishedVersion
     /// <param name="cipher">The key for the files that are marked as confidential.</param>
     private PublishedVersion(string folder, string cipher)
     {
-        string list = File.ReadAllText(Path.Combine(folder, VERSION_FILE));
+        string versionPath = Path.Combine(folder, VERSION_FILE);
+        string list = File.ReadAllText(versionPath);
         VersionFile version = CommonHelper.GetVersionFile(list) ??
-            throw new InvalidDataException($"{Path.Combine(folder, VERSION_FILE)} can't be read");
-        Fingerprint = Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes($"{typeof(PublishedVersion).Module.ModuleVersionId}{list}")));
+            throw new InvalidDataException($"{versionPath} is damaged; pack the game again");
+        Guid build = typeof(PublishedVersion).Module.ModuleVersionId;
+        Fingerprint = Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes($"{build}{list}")));
         foreach (VersionFile.FileInfoStruct file in version.resources ?? [])
         {
             string path = Path.Combine(folder, file.localFilePath);
@@ -41,7 +43,8 @@ public sealed class PublishedVersion
     }
 
     /// <summary>The version that this process uses.</summary>
-    public static PublishedVersion Current => mCurrent?.Value ?? throw new InvalidOperationException("no version of the game was chosen");
+    public static PublishedVersion Current =>
+        mCurrent?.Value ?? throw new InvalidOperationException("SetCurrent must be called before the version is used");
 
     /// <summary>A fingerprint of this content and this build of the servers. It changes if either of them does.</summary>
     public string Fingerprint { get; }
@@ -59,7 +62,8 @@ public sealed class PublishedVersion
     public static PublishedVersion OpenNewest(string package, string? web)
     {
         string platform = ResourceHelper.GetPlatformFolderName(App.Platform);
-        string cipher = (string?)JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")))[CipherKeys.SIMPLE] ?? "";
+        JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")));
+        string cipher = (string?)settings[CipherKeys.SIMPLE] ?? "";
         if (web is null)
             return new(Path.Combine(package, platform), cipher);
         JObject newest = JObject.Parse(File.ReadAllText(Path.Combine(web, "versions.json")));
@@ -70,7 +74,7 @@ public sealed class PublishedVersion
     /// Reads a file by its path below the resources root, which is how the game's files refer to each other.
     /// </summary>
     public byte[] Read(string path) => TryRead(Bundle.RESOURCES_ROOT + path) ??
-        throw new FileNotFoundException($"The published game lacks \"{path}\".", path);
+        throw new FileNotFoundException($"The published game has no file \"{path}\".", path);
 
     public string ReadText(string path) => TextAsset.Decode(Read(path));
 

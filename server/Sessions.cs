@@ -36,6 +36,7 @@ public sealed class Sessions
     {
         var session = new Session(Interlocked.Increment(ref mLastId), user, serverName, secret);
         mSessions[session.Id] = session;
+        // The IDs of sessions count up, so this is the oldest one.
         mSessions.TryRemove(session.Id - MAX_SESSIONS, out _);
         return session;
     }

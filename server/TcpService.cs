@@ -87,10 +87,12 @@ public sealed class TcpService : IDisposable
                 if (IsFull)
                     await Task.Delay(mDelayWhenFull, mEnd.Token);
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
-                if (!TryAddConnection(client) || !mOpenConnections.TryAddCount())
-                    client.Dispose();
-                else
+                // TryAddCount fails if the service has just ended.
+                bool isAccepted = TryAddConnection(client) && mOpenConnections.TryAddCount();
+                if (isAccepted)
                     _ = Task.Run(() => HandleConnection(client));
+                else
+                    client.Dispose();
             }
             catch (Exception e) when (e is OperationCanceledException or ObjectDisposedException)
             {
@@ -115,7 +117,8 @@ public sealed class TcpService : IDisposable
         {
             if (IsFull)
             {
-                if (mWaitingForLogin.First is not { } oldest)
+                LinkedListNode<Socket>? oldest = mWaitingForLogin.First;
+                if (oldest is null)
                     return false;
                 mWaitingForLogin.Remove(oldest);
                 oldest.Value.Dispose();
@@ -141,7 +144,8 @@ public sealed class TcpService : IDisposable
         {
             // For invalid data from a client, the message is enough. Any other exception is an error of the server
             // and needs its stack trace.
-            Report($"A client was sent away: {(e is InvalidDataException or FormatException ? e.Message : e)}");
+            string reason = e is InvalidDataException or FormatException ? e.Message : e.ToString();
+            Report($"A client was disconnected: {reason}");
         }
         finally
         {

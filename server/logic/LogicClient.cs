@@ -58,26 +58,26 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     public Hero? Hero { get; set; }
 
     /// <summary>Limits the client's requests. In normal play, a client needs at most half of what is allowed.</summary>
-    public RateLimiter RequestLimit { get; } = new(100, 5);
+    public RateLimiter RequestLimit { get; } = new(max: 100, refill: 5);
 
     /// <summary>
     /// Limits the events that this client's requests cause for other players. In normal play, a client needs at most
     /// half of what is allowed. The limit starts low, because a client could otherwise cause more events by logging in
     /// again and again.
     /// </summary>
-    public RateLimiter EventLimit { get; } = new(50, 1, first: 10);
+    public RateLimiter EventLimit { get; } = new(max: 50, refill: 1, first: 10);
 
     /// <summary>
     /// Limits logins and changes of place. Each makes the server create a hero or a place, which costs as much as
     /// dozens of other requests.
     /// </summary>
-    public RateLimiter SceneChangeLimit { get; } = new(4, 1, steps: 10);
+    public RateLimiter SceneChangeLimit { get; } = new(max: 4, refill: 1, steps: 10);
 
     /// <summary>
     /// Limits arrivals in a place. For each arrival, the server describes all entities of the place to the new player,
     /// and the new hero to everybody else. This costs as much as hundreds of other requests.
     /// </summary>
-    public RateLimiter ArrivalLimit { get; } = new(2, 1, steps: 20);
+    public RateLimiter ArrivalLimit { get; } = new(max: 2, refill: 1, steps: 20);
 
     /// <summary>True if the client is being disconnected. In that time it only receives its last events.</summary>
     public bool IsClosing => mStepsToClose != NOT_CLOSING;
@@ -87,7 +87,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     {
         LogicPacket.Request request = LogicPacket.ReadRequest(packet, session.Secret);
         if (request.Index <= mLastIndex)
-            throw new InvalidDataException($"packet {request.Index} came after packet {mLastIndex}");
+            throw new InvalidDataException($"a packet has the number {request.Index}, but the last one had {mLastIndex}");
         mLastIndex = request.Index;
         return request;
     }
@@ -96,8 +96,12 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     public void OnStep()
     {
         mBatchesInStep = 0;
-        if (mStepsToClose > 0 && --mStepsToClose == 0)
-            mReplies.Writer.TryComplete();
+        if (mStepsToClose > 0)
+        {
+            mStepsToClose--;
+            if (mStepsToClose == 0)
+                mReplies.Writer.TryComplete();
+        }
         RequestLimit.OnStep();
         EventLimit.OnStep();
         SceneChangeLimit.OnStep();
@@ -119,10 +123,10 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
 
     public void RemoveOldEvents(bool isGone)
     {
-        byte[][] rest = isGone ? [] : [.. mEvents.Where(record => !schema.MattersOnlyInPlace(record))];
-        AddWaitingBytes(rest.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
+        byte[][] remaining = isGone ? [] : [.. mEvents.Where(record => !schema.MattersOnlyInPlace(record))];
+        AddWaitingBytes(remaining.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
         mEvents.Clear();
-        foreach (byte[] record in rest)
+        foreach (byte[] record in remaining)
             mEvents.Enqueue(record);
     }
 
@@ -135,13 +139,22 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// </summary>
     public void SendEvents()
     {
-        if (mEventRequest == 0 || mEvents.Count == 0 || Hero is { IsLoadingPlace: true } || mBatchesInStep++ >= MAX_BATCHES_PER_STEP)
+        if (mEventRequest == 0 || mEvents.Count == 0 || Hero is { IsLoadingPlace: true })
             return;
+        mBatchesInStep++;
+        if (mBatchesInStep > MAX_BATCHES_PER_STEP)
+            return;
+
+        // The first byte of a batch is the number of its events.
         var batch = new List<byte> { 0 };
-        while (batch[0] < MAX_BATCH_EVENTS && mEvents.TryPeek(out byte[]? record) &&
-            (batch[0] == 0 || batch.Count + record.Length < MAX_BATCH_LENGTH))
+        while (batch[0] < MAX_BATCH_EVENTS && mEvents.TryPeek(out byte[]? record))
         {
-            batch.AddRange(mEvents.Dequeue());
+            // The first event is always sent, however long it is.
+            bool isFull = batch[0] > 0 && batch.Count + record.Length >= MAX_BATCH_LENGTH;
+            if (isFull)
+                break;
+            mEvents.Dequeue();
+            batch.AddRange(record);
             batch[0]++;
             AddWaitingBytes(-record.Length);
         }
@@ -160,8 +173,9 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         {
             packed.Reset();
             if (!SpPacker.Pack(new SpStream(body, 0, body.Length, body.Length), packed))
-                throw new InvalidDataException("a reply is too long");
-            await stream.WriteAsync(LogicPacket.CreateFrame(LogicPacket.CreateReply(request, packed.Buffer.AsSpan(0, packed.Length))), end);
+                throw new InvalidDataException($"the reply to request {request} is too long: {body.Length} bytes");
+            byte[] reply = LogicPacket.CreateReply(request, packed.Buffer.AsSpan(0, packed.Length));
+            await stream.WriteAsync(LogicPacket.CreateFrame(reply), end);
             AddWaitingBytes(-REPLY_HEAD_LENGTH - body.Length);
         }
         // If the connection were closed at once while requests from the client are still unread, the client would
@@ -183,9 +197,12 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         SendEvents();
     }
 
+    /// <summary>Counts the bytes that wait for the client, and disconnects a client that has fallen too far behind.</summary>
+    /// <param name="bytes">The number of new bytes; negative if they don't wait any more.</param>
     private void AddWaitingBytes(int bytes)
     {
-        if (Interlocked.Add(ref mWaitingBytes, bytes) > MAX_WAITING_BYTES)
+        int waitingBytes = Interlocked.Add(ref mWaitingBytes, bytes);
+        if (waitingBytes > MAX_WAITING_BYTES)
             stream.Close();
     }
 }

@@ -48,10 +48,10 @@ public sealed class LogicSchema
         byte[] bytes = body.ToArray();
         mUnpackedRequest.ClearBuffer();
         if (!SpPacker.Unpack(new SpStream(bytes, 0, bytes.Length, bytes.Length), mUnpackedRequest))
-            throw new InvalidDataException($"a request \"{protocol.Name}\" doesn't unpack, or is too long");
+            throw new InvalidDataException("the request can't be unpacked, or is too long");
         mUnpackedRequest.Position = 0;
         return mTypes.Codec.Decode(protocol.Request, mUnpackedRequest) ??
-            throw new InvalidDataException($"a request \"{protocol.Name}\" is malformed");
+            throw new InvalidDataException("the request doesn't fit its schema");
     }
 
     public byte[] EncodeReply(SpProtocol protocol, SpObject reply) =>
@@ -84,6 +84,7 @@ public sealed class LogicSchema
         (int tag, int length) = LogicPacket.ReadEventRecordHead(record);
         SpProtocol known = mTypes.GetProtocolByTag(tag)!;
         SpObject message = mTypes.Codec.Decode(known.Request, new SpStream(record, LogicPacket.EVENT_HEAD_LENGTH, length, length))!;
+        // The server puts a single event into each message.
         int kind = message["msgList"]!["0"]!["type"]!.AsInt();
         message.DestroyObj();
         return known.Name == AOI
@@ -93,8 +94,12 @@ public sealed class LogicSchema
 
     /// <summary>Encodes a record as text, because some messages contain other records in this form.</summary>
     /// <exception cref="InvalidDataException">The schemas lack this type, or another one that it uses.</exception>
-    public string EncodeAsText(string type, SpObject record) => Convert.ToBase64String(Encode(
-        mTypes.GetType(type) ?? throw new InvalidDataException($"the schemas have no whole record \".{type}\""), record));
+    public string EncodeAsText(string type, SpObject record)
+    {
+        SpType schema = mTypes.GetType(type) ??
+            throw new InvalidDataException($"the schemas lack the record \".{type}\", or another one that it uses");
+        return Convert.ToBase64String(Encode(schema, record));
+    }
 
     /// <summary>Creates an event in the form that a batch contains: tag, length, message.</summary>
     private byte[] CreateEvent(string protocol, int kind, string type, Action<SpObject> fill)

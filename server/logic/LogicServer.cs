@@ -38,7 +38,7 @@ public sealed class LogicServer : IDisposable
     /// <summary>
     /// Limits the requests that clients send only to measure the connection. The limit applies to all clients together.
     /// </summary>
-    private readonly RateLimiter mTestLimit = new(10_000, 200);
+    private readonly RateLimiter mTestLimit = new(max: 10_000, refill: 200);
     private readonly CancellationTokenSource mEnd = new();
     private readonly Task mClock;
 
@@ -107,12 +107,17 @@ public sealed class LogicServer : IDisposable
     {
         using var timer = new PeriodicTimer(TimeSpan.FromSeconds(STEP_TIME));
         long last = Stopwatch.GetTimestamp();
-        for (double due = 0; await WaitForNext(); )
+        // The seconds by which the world is behind.
+        double delay = 0;
+        while (await WaitForNext())
         {
-            due = Math.Min(due + Stopwatch.GetElapsedTime(last).TotalSeconds, MAX_CATCH_UP);
+            delay = Math.Min(delay + Stopwatch.GetElapsedTime(last).TotalSeconds, MAX_CATCH_UP);
             last = Stopwatch.GetTimestamp();
-            for (; due >= STEP_TIME; due -= STEP_TIME)
+            while (delay >= STEP_TIME)
+            {
                 StepSafely();
+                delay -= STEP_TIME;
+            }
         }
 
         // An exception in one step must not stop the world for all players.
@@ -124,7 +129,7 @@ public sealed class LogicServer : IDisposable
             }
             catch (Exception e)
             {
-                ReportError($"A step of the world broke off: {e}");
+                ReportError($"Error in a step of the world: {e}");
             }
         }
 
@@ -153,7 +158,8 @@ public sealed class LogicServer : IDisposable
         using var closing = CancellationTokenSource.CreateLinkedTokenSource(end);
         byte[] head = new byte[LogicPacket.FRAME_HEAD_SIZE];
         string claim = Encoding.ASCII.GetString(await ReadFrame(LoginTimeout));
-        if (FindSession(claim) is not { } session)
+        Session? session = FindSession(claim);
+        if (session is null)
         {
             await WriteLine("401 Unauthorized");
             return;
@@ -163,10 +169,13 @@ public sealed class LogicServer : IDisposable
         await WriteLine("200 OK");
         var client = new LogicClient(stream, session, mSchema);
         ChangeWorld(() => mClients.Add(client));
-        Task sending = client.SendReplies(closing.Token), listening = Listen();
+        Task sending = client.SendReplies(closing.Token);
+        Task listening = Listen();
         try
         {
-            await await Task.WhenAny(listening, sending);
+            Task finished = await Task.WhenAny(listening, sending);
+            // If the task has failed, this throws its exception.
+            await finished;
         }
         finally
         {
@@ -188,22 +197,31 @@ public sealed class LogicServer : IDisposable
                 int newEvents = 0;
                 ChangeWorld(() =>
                 {
-                    int before = mSchema.EventCount;
+                    int eventsBefore = mSchema.EventCount;
                     request = HandleRequest(client, packet);
-                    newEvents = mSchema.EventCount - before;
+                    newEvents = mSchema.EventCount - eventsBefore;
                 });
-                if (request == TEST_REQUEST)
-                    await mTestLimit.Acquire(1, closing.Token);
-                else if (request == ENTER_COMPLETE)
-                    await client.ArrivalLimit.Acquire(1, closing.Token);
-                else
-                {
-                    if (request is LOGIN_PLAYER or TRY_SCENE)
-                        await client.SceneChangeLimit.Acquire(1, closing.Token);
-                    await client.RequestLimit.Acquire(1, closing.Token);
-                    await client.EventLimit.Acquire(newEvents, closing.Token);
-                }
+                await WaitForPermits(request, newEvents);
             }
+        }
+
+        // Waits until the client may send its next request.
+        async Task WaitForPermits(string request, int newEvents)
+        {
+            if (request == TEST_REQUEST)
+            {
+                await mTestLimit.Acquire(1, closing.Token);
+                return;
+            }
+            if (request == ENTER_COMPLETE)
+            {
+                await client.ArrivalLimit.Acquire(1, closing.Token);
+                return;
+            }
+            if (request is LOGIN_PLAYER or TRY_SCENE)
+                await client.SceneChangeLimit.Acquire(1, closing.Token);
+            await client.RequestLimit.Acquire(1, closing.Token);
+            await client.EventLimit.Acquire(newEvents, closing.Token);
         }
 
         async Task<byte[]> ReadFrame(TimeSpan timeout)
@@ -212,7 +230,7 @@ public sealed class LogicServer : IDisposable
             await stream.ReadExactlyAsync(head, closing.Token);
             int length = LogicPacket.ReadLength(head);
             if (length > LogicPacket.MAX_PACK_LENGTH)
-                throw new InvalidDataException($"a packet of {length} bytes is too long");
+                throw new InvalidDataException($"a packet is too long: {length} bytes, and the limit is {LogicPacket.MAX_PACK_LENGTH}");
             byte[] frame = new byte[length];
             await stream.ReadExactlyAsync(frame, closing.Token);
             return frame;
@@ -229,16 +247,24 @@ public sealed class LogicServer : IDisposable
     private Session? FindSession(string claim)
     {
         int split = claim.LastIndexOf(':');
-        if (split < 0 || claim[..split].Split('@', '#', ':') is not [var user, var serverName, var id, var index])
+        if (split < 0)
+            return null;
+        string content = claim[..split];
+        string proof = claim[(split + 1)..];
+        if (content.Split('@', '#', ':') is not [var user, var serverName, var id, var index])
             return null;
         try
         {
-            if (mSessions.Find(int.Parse(Decode(id), CultureInfo.InvariantCulture)) is not { } known)
+            Session? session = mSessions.Find(int.Parse(Decode(id), CultureInfo.InvariantCulture));
+            if (session is null)
                 return null;
-            byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim[..split]), known.Secret);
-            bool isTrue = Decode(user) == known.User && Decode(serverName) == known.ServerName &&
-                CryptographicOperations.FixedTimeEquals(proof, Convert.FromBase64String(claim[(split + 1)..]));
-            return isTrue && known.TryUseHandshake(int.Parse(index, CultureInfo.InvariantCulture)) ? known : null;
+            byte[] expectedProof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(content), session.Secret);
+            bool isProven = Decode(user) == session.User && Decode(serverName) == session.ServerName &&
+                CryptographicOperations.FixedTimeEquals(expectedProof, Convert.FromBase64String(proof));
+            if (!isProven)
+                return null;
+            bool isNewHandshake = session.TryUseHandshake(int.Parse(index, CultureInfo.InvariantCulture));
+            return isNewHandshake ? session : null;
         }
         catch (Exception e) when (e is FormatException or OverflowException)
         {
@@ -265,7 +291,7 @@ public sealed class LogicServer : IDisposable
     {
         LogicPacket.Request request = client.ReadRequest(packet);
         SpProtocol protocol = mSchema.FindProtocol(request.Tag) ??
-            throw new InvalidDataException($"nobody knows the request {request.Tag}");
+            throw new InvalidDataException($"unknown request {request.Tag}");
         if (protocol.Name == REQUEST_EVENTS)
         {
             client.SetEventRequest(request.Session);
@@ -284,7 +310,8 @@ public sealed class LogicServer : IDisposable
         catch (Exception e)
         {
             // Add the name of the request, so that the log shows which one has failed.
-            throw new InvalidDataException($"\"{protocol.Name}\": {(e is InvalidDataException or FormatException ? e.Message : e)}", e);
+            string reason = e is InvalidDataException or FormatException ? e.Message : e.ToString();
+            throw new InvalidDataException($"error in the request \"{protocol.Name}\": {reason}", e);
         }
         return protocol.Name;
     }

@@ -24,8 +24,9 @@ internal sealed class RateLimiter(int max, int refill, int steps = 1, int? first
     /// <summary>Adds permits. Must be called after each step of the world.</summary>
     public void OnStep()
     {
+        mSteps++;
         int missing = max - mAvailable.CurrentCount;
-        if (++mSteps % steps == 0 && missing > 0)
+        if (mSteps % steps == 0 && missing > 0)
             mAvailable.Release(Math.Min(refill, missing));
     }
 }

@@ -38,11 +38,19 @@ internal sealed class RoleFiles(string folder) : IDisposable
         HashSet<string> names = Roles.GetNames(all.Values);
         foreach (string file in Directory.EnumerateFiles(other, "*" + EXTENSION))
         {
-            if (TryRead(file) is not { } imported || Path.GetFileName(own.GetPath(imported.User)) != Path.GetFileName(file))
+            Account? imported = TryRead(file);
+            if (imported is null)
+                continue;
+            // Ignore copies of a file that somebody has made in the folder.
+            if (Path.GetFileName(own.GetPath(imported.User)) != Path.GetFileName(file))
                 continue;
             if (!all.TryGetValue(imported.User, out List<Role>? roles))
-                all.Add(imported.User, roles = []);
-            if (Import(roles, imported.Roles, names))
+            {
+                roles = [];
+                all.Add(imported.User, roles);
+            }
+            bool isChanged = Import(roles, imported.Roles, names);
+            if (isChanged)
                 own.Write(imported.User, roles);
         }
     }
@@ -99,7 +107,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
         catch (Exception e) when (e is InvalidDataException or IOException or UnauthorizedAccessException)
         {
-            Terminal.WriteLine($"Another copy of the game has heroes who can't come along: {e.Message}");
+            Terminal.WriteLine($"Some heroes of another copy of the game can't be used here: {e.Message}");
             return null;
         }
     }
@@ -112,15 +120,18 @@ internal sealed class RoleFiles(string folder) : IDisposable
         bool isChanged = false;
         foreach (Role role in others.Where(role => AreValid([role])))
         {
-            int index = own.FindIndex(mine => (mine.Name, mine.Created) == (role.Name, role.Created));
-            if (index < 0 && names.Add(role.Name))
+            int index = own.FindIndex(mine => mine.Name == role.Name && mine.Created == role.Created);
+            if (index < 0)
             {
+                bool isNameFree = names.Add(role.Name);
+                if (!isNameFree)
+                    continue;
                 // The role's ID may belong to another hero here. The role gets a new ID when the roles are loaded.
                 role.Id = 0;
                 own.Add(role);
                 isChanged = true;
             }
-            else if (index >= 0 && GetProgress(role).CompareTo(GetProgress(own[index])) > 0)
+            else if (GetProgress(role).CompareTo(GetProgress(own[index])) > 0)
             {
                 role.Id = own[index].Id;
                 own[index] = role;
@@ -129,6 +140,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
         return isChanged;
 
+        // Returns the values by which roles are compared. A later value only counts if the earlier ones are equal.
         static (int, int, int) GetProgress(Role role) => (role.Experience, role.Had.Length, role.Deeds.Length);
     }
 
@@ -136,21 +148,30 @@ internal sealed class RoleFiles(string folder) : IDisposable
     {
         try
         {
-            // The result is null for an empty file. Such a file is damaged; it doesn't mean that the account has no
+            string text = Files.RetryWhileInUse(() => File.ReadAllText(file));
+            Account? account = JsonConvert.DeserializeObject<Account>(text);
+            // The account is null if the file is empty. Such a file is damaged; it doesn't mean that the account has no
             // roles.
-            return JsonConvert.DeserializeObject<Account>(Files.RetryWhileInUse(() => File.ReadAllText(file))) is { } read && isValid(read)
-                ? read
-                : throw new JsonException("it is damaged");
+            if (account is null || !isValid(account))
+                throw new JsonException("values are missing or wrong");
+            return account;
         }
         catch (JsonException e)
         {
-            throw new InvalidDataException($"the heroes in {file} can't be read: {e.Message}");
+            throw new InvalidDataException(
+                $"the heroes in {file} can't be read ({e.Message}). Repair the file, or move it to another folder");
         }
     }
 
-    private static bool AreValid(List<Role> roles) => roles?.TrueForAll(role =>
-        role is { Name: not null, Worn: not null, Had: not null, Won: not null, Deeds: not null, Position: null or { Length: 3 } } &&
-        Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null) == true;
+    private static bool AreValid(List<Role>? roles) => roles is not null && roles.TrueForAll(IsValid);
+
+    /// <summary>Returns whether a role from a file is complete, and the current content has its calling.</summary>
+    private static bool IsValid(Role? role)
+    {
+        if (role is not { Name: not null, Worn: not null, Had: not null, Won: not null, Deeds: not null, Position: null or { Length: 3 } })
+            return false;
+        return Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null;
+    }
 
     private async Task WriteInBackground()
     {
@@ -189,7 +210,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
             // Report only the first failure. The server will try again and again, and each time the error names
             // another temporary file.
             if (mUnsaved.IsEmpty)
-                Terminal.WriteLine($"The heroes can't be saved: {e.Message}");
+                Terminal.WriteLine($"The heroes can't be saved. The server will try again. {e.Message}");
             mUnsaved[user] = true;
         }
     }

@@ -72,13 +72,20 @@ public sealed class Roles : IDisposable
             mRolesByUser = mFiles.ReadAll();
         }
         mNames = GetNames(mRolesByUser.Values);
+
         Role[] all = [.. mRolesByUser.Values.SelectMany(roles => roles)];
         mLastId = all.Select(role => role.Id).Append(mLastId).Max();
         // Find the roles that need a new ID. Several roles can have the same ID if somebody has merged two folders.
         // Roles from another copy of the game have no ID yet.
-        HashSet<Role> renumbered = [.. all.GroupBy(role => role.Id).SelectMany(same => same.Skip(same.Key < FIRST_ID ? 0 : 1))];
+        HashSet<Role> renumbered = [];
+        foreach (IGrouping<long, Role> rolesWithId in all.GroupBy(role => role.Id))
+        {
+            // The first role keeps the ID if it is a valid one.
+            bool isValidId = rolesWithId.Key >= FIRST_ID;
+            renumbered.UnionWith(isValidId ? rolesWithId.Skip(1) : rolesWithId);
+        }
         foreach (Role role in renumbered)
-            role.Id = ++mLastId;
+            role.Id = CreateId();
         // Save the new IDs at once, because clients use them to find their role again after a lost connection.
         foreach (string user in mRolesByUser.Keys.Where(user => mRolesByUser[user].Exists(renumbered.Contains)))
             Save(user);
@@ -97,9 +104,12 @@ public sealed class Roles : IDisposable
 
     public void Add(string user, Role role)
     {
-        role.Id = ++mLastId;
+        role.Id = CreateId();
         if (!mRolesByUser.TryGetValue(user, out List<Role>? own))
-            mRolesByUser.Add(user, own = []);
+        {
+            own = [];
+            mRolesByUser.Add(user, own);
+        }
         own.Add(role);
         mNames.Add(role.Name);
         Save(user);
@@ -116,4 +126,10 @@ public sealed class Roles : IDisposable
 
     /// <summary>Waits until all changes are written.</summary>
     public void Dispose() => mFiles?.Dispose();
+
+    private long CreateId()
+    {
+        mLastId++;
+        return mLastId;
+    }
 }

@@ -48,7 +48,7 @@ public static class ScriptEvents
     {
         JObject numbers = JObject.Parse(PublishedVersion.Current.ReadText(FILE));
         return Enum.GetValues<ScriptEvent>().ToDictionary(
-            told => told,
-            told => (int?)numbers[$"{told}"] ?? throw new InvalidDataException($"{FILE} has no number for \"{told}\""));
+            kind => kind,
+            kind => (int?)numbers[$"{kind}"] ?? throw new InvalidDataException($"{FILE} has no number for \"{kind}\""));
     }
 }

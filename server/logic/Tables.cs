@@ -34,11 +34,16 @@ internal static class Tables
     /// Returns all spawn points in a place for one kind of entity. There are none if the place has no file for them.
     /// </summary>
     /// <param name="kind">The kind of entity, one of <see cref="ResourceDefine.distributeDefines"/>.</param>
-    public static IEnumerable<T> GetSpawns<T>(int place, string kind) where T : BaseDistributeConfig =>
-        PublishedVersion.Current.TryRead($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt") is { } text &&
-        JObject.Parse(TextAsset.Decode(text))[kind] is JObject rows
-            ? rows.Properties().Select(row => ConfigHelper.ParseConfig<T>(row.Value))
-            : [];
+    public static IEnumerable<T> GetSpawns<T>(int place, string kind) where T : BaseDistributeConfig
+    {
+        byte[]? text = PublishedVersion.Current.TryRead($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt");
+        if (text is null)
+            return [];
+        JObject spawnsByKind = JObject.Parse(TextAsset.Decode(text));
+        if (spawnsByKind[kind] is not JObject rows)
+            return [];
+        return rows.Properties().Select(row => ConfigHelper.ParseConfig<T>(row.Value));
+    }
 
     /// <summary>Returns all rows of a table by their keys.</summary>
     internal static Dictionary<string, KxConfig> GetRows(string table)
@@ -48,7 +53,8 @@ internal static class Tables
             if (!mTables.TryGetValue(table, out Dictionary<string, KxConfig>? rows))
             {
                 byte[] bytes = PublishedVersion.Current.Read($"Config/stream/{table}.bytes");
-                mTables.Add(table, rows = new StreamCfgData(bytes, ResourceDefine.FindRecordClass(table)!).GetAllConfig());
+                rows = new StreamCfgData(bytes, ResourceDefine.FindRecordClass(table)!).GetAllConfig();
+                mTables.Add(table, rows);
             }
             return rows;
         }

@@ -47,12 +47,17 @@ internal sealed class World
     {
         Schema = schema;
         Roles = roles;
-        Random = seed is { } known ? new Random(known) : new Random();
+        Random = seed is null ? new Random() : new Random(seed.Value);
         Schedule = new Schedule(action => RunSafely(action, () => $"{action.Method.DeclaringType}.{action.Method.Name}"));
-        (int Id, MapConfig Row)[] maps = [.. Tables.GetAll<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, (MapConfig)row)),
-            .. Tables.GetAll<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, (MapConfig)row))];
+
+        (int Id, MapConfig Row)[] maps =
+        [
+            .. Tables.GetAll<WorldConfig>(ResourceDefine.WorldCfg).Select(row => (row.id, (MapConfig)row)),
+            .. Tables.GetAll<LevelConfig>(ResourceDefine.LevelCfg).Select(row => (row.id, (MapConfig)row)),
+        ];
         NavMeshes.LoadInBackground(maps.Select(map => map.Row.sceneId));
         mSharedPlaces = maps.Where(map => !map.Row.singleScene).ToDictionary(map => map.Id, map => new Place(this, map.Id, map.Row));
+
         Schedule.RunEvery(SAVE_PERIOD, SaveHeroes);
         Schedule.RunEvery(FRIEND_POSITION_PERIOD, SendFriendPositions);
     }
@@ -106,7 +111,7 @@ internal sealed class World
         {
             // An action that fails in every step is reported only once.
             if (mReportedErrors.Add(name()))
-                ReportError($"{name()} can't go on: {e}");
+                ReportError($"Error in {name()}: {e}");
         }
     }
 
@@ -118,7 +123,8 @@ internal sealed class World
     {
         if (mSharedPlaces.TryGetValue(id, out Place? shared))
             return shared;
-        return FindRow(id) is { } row ? new Place(this, id, row) : null;
+        MapConfig? row = FindRow(id);
+        return row is null ? null : new Place(this, id, row);
     }
 
     public static bool HasPlace(int id) => FindRow(id) is not null;
@@ -143,12 +149,13 @@ internal sealed class World
         Leave(player);
         // A role can only be played from one connection, so disconnect the older one. It is usually broken already. If
         // not, its player sees the reason.
-        if (mHeroes.Find(hero => hero.Role == role)?.Player is { } older)
+        IPlayer? older = mHeroes.Find(hero => hero.Role == role)?.Player;
+        if (older is not null)
             KickOut(older, PLAYED_ELSEWHERE);
 
         player.Hero = new Hero(player, this, role);
         mHeroes.Add(player.Hero);
-        Report($"{role.Name} ({player.User}) comes");
+        Report($"{role.Name} ({player.User}) has joined");
     }
 
     /// <summary>Takes a player's hero out of the game, and disconnects the player.</summary>
@@ -164,13 +171,13 @@ internal sealed class World
         if (player.Hero is not { } hero)
             return;
         hero.Defeat.TryRespawn();
-        LeavePlace(hero, null);
+        LeavePlace(hero, next: null);
         mHeroes.Remove(hero);
         player.Hero = null;
         player.RemoveOldEvents(isGone: true);
         hero.SavePosition();
         Roles.Save(player.User);
-        Report($"{hero.Name} ({player.User}) goes");
+        Report($"{hero.Name} ({player.User}) has left");
     }
 
     /// <summary>
@@ -183,7 +190,8 @@ internal sealed class World
         Hero? passenger = hero.Riding.LeavePlace();
         hero.Place?.Remove(hero);
         // If the hero goes to a shared place and had no passenger, friends are informed when the hero arrives there.
-        if (passenger is not null || next is not { IsPrivate: false })
+        bool isGoingToSharedPlace = next is { IsPrivate: false };
+        if (passenger is not null || !isGoingToSharedPlace)
             SendPlaceChange(hero, next?.Id ?? NO_PLACE, passenger);
     }
 
@@ -195,7 +203,7 @@ internal sealed class World
         Place place = hero.Destination!;
         place.Add(hero);
         if (!place.IsPrivate)
-            SendPlaceChange(hero, place.Id, null);
+            SendPlaceChange(hero, place.Id, passenger: null);
     }
 
     /// <summary>Sends each player an event about their own hero.</summary>
@@ -212,8 +220,14 @@ internal sealed class World
         bool areAllFriends = AreAllFriends;
         byte[]? record = null;
         foreach (Hero other in PlayerHeroes)
-            if (other != hero && (place is null || other.Place == place) && (areAllFriends || other.RecentFriends.Contains(hero)))
+        {
+            bool isInPlace = place is null || other.Place == place;
+            if (other == hero || !isInPlace)
+                continue;
+            bool isFriend = areAllFriends || other.RecentFriends.Contains(hero);
+            if (isFriend)
                 other.SendToPlayer(record ??= Schema.CreatePushEvent(kind, fill));
+        }
     }
 
     /// <summary>
@@ -230,15 +244,19 @@ internal sealed class World
     private void SendFriendPositions()
     {
         foreach (Hero hero in PlayerHeroes)
-            if (hero.Place is { } place)
-                SendToFriends(hero, ScriptEvent.Roams, fields =>
-                {
-                    fields.Insert("eid", hero.Id);
-                    fields.Insert("name", hero.Name);
-                    fields.Insert("place", place.Id);
-                    fields.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.VisiblePosition));
-                    fields.Insert("life", hero.Defeat.IsDefeated ? 0 : FixedPoint.From((float)hero.Life / hero.MaxLife));
-                });
+        {
+            Place? place = hero.Place;
+            if (place is null)
+                continue;
+            SendToFriends(hero, ScriptEvent.Roams, fields =>
+            {
+                fields.Insert("eid", hero.Id);
+                fields.Insert("name", hero.Name);
+                fields.Insert("place", place.Id);
+                fields.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.VisiblePosition));
+                fields.Insert("life", hero.Defeat.IsDefeated ? 0 : FixedPoint.From((float)hero.Life / hero.MaxLife));
+            });
+        }
     }
 
     /// <summary>Informs friends that a hero has gone to another place, or has left the game.</summary>
@@ -247,14 +265,26 @@ internal sealed class World
     {
         byte[]? record = null;
         foreach (Hero other in PlayerHeroes)
-            if (other == hero ? passenger is not null && place != NO_PLACE : other == passenger || IsFriend(hero, other))
-                other.SendToPlayer(record ??= Schema.CreatePushEvent(ScriptEvent.Went, fields =>
-                {
-                    fields.Insert("eid", hero.Id);
-                    fields.Insert("name", hero.Name);
-                    fields.Insert("place", place);
-                    fields.Insert("guest", passenger?.Name ?? "");
-                }));
+        {
+            if (MustBeInformed(other))
+                other.SendToPlayer(record ??= Schema.CreatePushEvent(ScriptEvent.Went, Describe));
+        }
+
+        bool MustBeInformed(Hero other)
+        {
+            // The hero's own player only needs to know that the passenger has stayed behind.
+            if (other == hero)
+                return passenger is not null && place != NO_PLACE;
+            return other == passenger || IsFriend(hero, other);
+        }
+
+        void Describe(SpObject fields)
+        {
+            fields.Insert("eid", hero.Id);
+            fields.Insert("name", hero.Name);
+            fields.Insert("place", place);
+            fields.Insert("guest", passenger?.Name ?? "");
+        }
     }
 
     /// <summary>Saves all heroes regularly, so that little is lost if the server is killed.</summary>
@@ -268,9 +298,13 @@ internal sealed class World
         }
     }
 
-    private static MapConfig? FindRow(int id) => Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??
-        (MapConfig?)Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id);
+    private static MapConfig? FindRow(int id)
+    {
+        MapConfig? row = Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id);
+        return row ?? Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id);
+    }
 
+    /// <summary>Finds the exits of all gates, by the places to which the gates lead.</summary>
     private static ILookup<int, Vector3> FindGateExits() => Tables.GetAll<WorldConfig>(ResourceDefine.WorldCfg).Select(row => row.id)
         .Concat(Tables.GetAll<LevelConfig>(ResourceDefine.LevelCfg).Select(row => row.id))
         .SelectMany(id => Tables.GetSpawns<DoodadDistributeConfig>(id, "doodad"))

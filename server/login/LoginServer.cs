@@ -48,7 +48,8 @@ public sealed class LoginServer : IDisposable
         var lines = new LineChannel(stream, timeout.Token);
         try
         {
-            await lines.WriteLine(await HandleLogin(lines));
+            string answer = await HandleLogin(lines);
+            await lines.WriteLine(answer);
         }
         catch (FormatException)
         {
@@ -56,6 +57,8 @@ public sealed class LoginServer : IDisposable
         }
     }
 
+    /// <summary>Handles a login up to the last line, which tells the client the result.</summary>
+    /// <returns>The last line.</returns>
     private async Task<string> HandleLogin(LineChannel lines)
     {
         byte[] challenge = HandshakeCrypt.randomkey();
@@ -69,7 +72,10 @@ public sealed class LoginServer : IDisposable
         if (secret.Length == 0 ||
             !CryptographicOperations.FixedTimeEquals(proof, HandshakeCrypt.hmac64(challenge, secret)))
             return BAD_REQUEST;
-        if (LoginToken.Decrypt(secret, Convert.FromBase64String(await lines.ReadLine())) is not { } token)
+
+        byte[] encryptedToken = Convert.FromBase64String(await lines.ReadLine());
+        LoginToken? token = LoginToken.Decrypt(secret, encryptedToken);
+        if (token is null)
             return BAD_REQUEST;
         if (token.User.Length == 0 || token.Sign != mSign)
             return UNAUTHORIZED;

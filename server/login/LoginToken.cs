@@ -11,6 +11,9 @@ namespace Kestrun.Server;
 public sealed partial record LoginToken(
     string User, string ServerName, string Timestamp, string Sign, string ChannelId, string ChannelKey, string Extra)
 {
+    /// <summary>The byte after the text of a token. Zeros follow it until the last block is full.</summary>
+    private const byte END_MARK = 0x80;
+
     /// <summary>
     /// Decrypts a token with the secret that the client and the server share. Returns null if the token is invalid.
     /// </summary>
@@ -21,10 +24,15 @@ public sealed partial record LoginToken(
         var cipher = new DesCipher(secret);
         for (int i = 0; i < encrypted.Length; i += DesCipher.BLOCK_SIZE)
             cipher.Decrypt(encrypted.AsSpan(i, DesCipher.BLOCK_SIZE));
-        int end = Array.LastIndexOf(encrypted, (byte)0x80);
-        if (end < 0 || TokenPattern().Match(Encoding.ASCII.GetString(encrypted, 0, end)) is not { Success: true } match)
+
+        int end = Array.LastIndexOf(encrypted, END_MARK);
+        if (end < 0)
             return null;
-        string[] parts = [.. match.Groups.Values.Skip(1).Select(g => FromBase64(g.Value))];
+        Match match = TokenPattern().Match(Encoding.ASCII.GetString(encrypted, 0, end));
+        if (!match.Success)
+            return null;
+        // The first group is the whole text. The others are in the order of the record's parameters.
+        string[] parts = [.. match.Groups.Values.Skip(1).Select(group => FromBase64(group.Value))];
         return new LoginToken(parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6]);
     }
 

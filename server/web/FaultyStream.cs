@@ -9,6 +9,8 @@ internal sealed class FaultyStream(System.IO.Stream inner, WebFault fault, long 
     private const int BLOCK_SIZE = 16 * 1024;
     private static readonly TimeSpan mDelay = TimeSpan.FromMilliseconds(100);
 
+    /// <summary>The position in the response at which the error occurs. A slow response ignores it.</summary>
+    private readonly long mFaultPosition = GetFaultPosition(fault, length);
     private long mSent;
 
     public override bool CanRead => false;
@@ -22,16 +24,13 @@ internal sealed class FaultyStream(System.IO.Stream inner, WebFault fault, long 
         for (int start = 0; start < data.Length; start += BLOCK_SIZE)
         {
             byte[] block = data[start..Math.Min(start + BLOCK_SIZE, data.Length)].ToArray();
-            long position = fault.Kind != WebFaultKind.Hold ? length / 2
-                : fault.HoldPosition < 0 ? length + fault.HoldPosition
-                : fault.HoldPosition;
-            position -= mSent;
-            bool isHere = position >= 0 && position < block.Length;
-            if (fault.Kind == WebFaultKind.Corrupt && isHere)
-                block[position] ^= 1;
-            if (fault.Kind is WebFaultKind.Disconnect or WebFaultKind.Hold && isHere)
+            long positionInBlock = mFaultPosition - mSent;
+            bool isFaultInBlock = positionInBlock >= 0 && positionInBlock < block.Length;
+            if (fault.Kind == WebFaultKind.Corrupt && isFaultInBlock)
+                block[positionInBlock] ^= 1;
+            if (fault.Kind is WebFaultKind.Disconnect or WebFaultKind.Hold && isFaultInBlock)
             {
-                await inner.WriteAsync(block.AsMemory(0, (int)position), stop);
+                await inner.WriteAsync(block.AsMemory(0, (int)positionInBlock), stop);
                 await inner.FlushAsync(stop);
                 if (fault.Kind == WebFaultKind.Hold)
                     await fault.Hold(stop);
@@ -55,4 +54,11 @@ internal sealed class FaultyStream(System.IO.Stream inner, WebFault fault, long 
     public override int Read(byte[] buffer, int offset, int count) => throw new NotSupportedException();
     public override long Seek(long offset, SeekOrigin origin) => throw new NotSupportedException();
     public override void SetLength(long value) => throw new NotSupportedException();
+
+    private static long GetFaultPosition(WebFault fault, long length)
+    {
+        if (fault.Kind != WebFaultKind.Hold)
+            return length / 2;
+        return fault.HoldPosition < 0 ? length + fault.HoldPosition : fault.HoldPosition;
+    }
 }

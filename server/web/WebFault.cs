@@ -38,7 +38,13 @@ public sealed record WebFault(WebFaultKind Kind, string Path = "", int Times = i
     /// <summary>
     /// Returns whether this error affects a request. If it does, the request counts towards <see cref="Times"/>.
     /// </summary>
-    public bool TryApply(string path) => path.Contains(Path) && Interlocked.Decrement(ref mTimesLeft) >= 0;
+    public bool TryApply(string path)
+    {
+        if (!path.Contains(Path))
+            return false;
+        int timesLeft = Interlocked.Decrement(ref mTimesLeft);
+        return timesLeft >= 0;
+    }
 
     internal async Task Hold(CancellationToken end)
     {

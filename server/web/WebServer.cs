@@ -52,11 +52,8 @@ public sealed class WebServer : IDisposable
         mApp.MapGet("/static/server/{channel}.json", () => CreateJsonResult(ServerList));
         mApp.MapGet("/static/notice/login/{channel}.json", () => CreateJsonResult(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
-        mApp.MapGet("/games", () => CreateJsonResult(JsonConvert.SerializeObject(
-            new ServerInfo(GetGameId(mFolder)!, PublishedVersion.Current.Fingerprint, Environment.ProcessId))));
-        mApp.MapPost("/games/{process:int}", (int process) => Games?.TryAdd(process) == true
-            ? Results.Ok()
-            : Results.StatusCode(StatusCodes.Status410Gone));
+        mApp.MapGet("/games", () => CreateJsonResult(GetServerInfo()));
+        mApp.MapPost("/games/{process:int}", (int process) => AddGame(process));
         mApp.StartAsync().GetAwaiter().GetResult();
         Address = mApp.Services.GetRequiredService<IServer>().Features
             .Get<IServerAddressesFeature>()!.Addresses.First() + "/";
@@ -130,7 +127,9 @@ public sealed class WebServer : IDisposable
         string path = context.Request.Path;
         if (RecordsPaths)
             mRequestedPaths.Enqueue(path);
-        if (Faults.FirstOrDefault(fault => fault.TryApply(path)) is not { } fault)
+
+        WebFault? fault = Faults.FirstOrDefault(candidate => candidate.TryApply(path));
+        if (fault is null)
         {
             await next(context);
             return;
@@ -178,6 +177,17 @@ public sealed class WebServer : IDisposable
             custom = Address.TrimEnd('/'),
             other = new { },
         });
+    }
+
+    /// <summary>Returns the description of these servers, by which other games decide whether to join them.</summary>
+    private string GetServerInfo() => JsonConvert.SerializeObject(
+        new ServerInfo(GetGameId(mFolder)!, PublishedVersion.Current.Fingerprint, Environment.ProcessId));
+
+    /// <summary>Adds a game to those that use these servers. The answer is an error if the servers are stopping.</summary>
+    private IResult AddGame(int processId)
+    {
+        bool isAdded = Games?.TryAdd(processId) == true;
+        return isAdded ? Results.Ok() : Results.StatusCode(StatusCodes.Status410Gone);
     }
 
     private string ReadCentralFile(string name) => File.ReadAllText(Path.Combine(mFolder, "central", name));

@@ -38,7 +38,8 @@ internal sealed class BannerStone : WorldEntity
     /// </summary>
     public void Bless(Hero hero)
     {
-        int last = Array.FindIndex(mBlessings, hero.Buffs.Has);
-        hero.Buffs.Add(mBlessings[last < 0 ? mWorld.Random.Next(mBlessings.Length) : (last + 1) % mBlessings.Length], hero);
+        int current = Array.FindIndex(mBlessings, hero.Buffs.Has);
+        int next = current < 0 ? mWorld.Random.Next(mBlessings.Length) : (current + 1) % mBlessings.Length;
+        hero.Buffs.Add(mBlessings[next], hero);
     }
 }

@@ -17,6 +17,12 @@ internal sealed class BotHero : Hero
     private const float STOP_DISTANCE = 5;
     /// <summary>The highest number of random positions that the bot tries to find a free one.</summary>
     private const int TRIES = 5;
+    /// <summary>Seconds between the end of a skill and the next action.</summary>
+    private const float PAUSE_AFTER_SKILL = 0.3f;
+    /// <summary>The number of callings that bots have, beginning with the first one in the tables.</summary>
+    private const int CALLINGS = 2;
+    /// <summary>The highest level of a bot.</summary>
+    private const int MAX_LEVEL = 10;
 
     private static readonly string[] mNames =
     [
@@ -27,6 +33,7 @@ internal sealed class BotHero : Hero
 
     private readonly PathWalker mWalker;
     private Fighter? mTarget;
+    /// <summary>The time at which the bot chooses its next action.</summary>
     private double mNextAction;
 
     private BotHero(World world, Role role) : base(null, world, role)
@@ -42,8 +49,8 @@ internal sealed class BotHero : Hero
     {
         Id = FIRST_ID + number,
         Name = $"{mNames[number % mNames.Length]} of {mOrigins[number / mNames.Length % mOrigins.Length]}",
-        Prof = 1 + number % 2,
-        Experience = Levels.GetStartExperience(1 + number % 10),
+        Prof = 1 + number % CALLINGS,
+        Experience = Levels.GetStartExperience(1 + number % MAX_LEVEL),
     });
 
     public override void Step(float seconds)
@@ -55,11 +62,14 @@ internal sealed class BotHero : Hero
                 mWalker.Stop();
             return;
         }
+
         if (IsDisabled || Speed == 0)
             mWalker.Stop();
         if (IsDisabled)
             return;
         mWalker.Step(seconds);
+
+        // If the bot stands inside another entity, it soon moves on.
         if (mTarget is null && !mWalker.IsWalking && !Spacing.IsFree(this, Place!, Position))
             mNextAction = Math.Min(mNextAction, World.Schedule.Now + Spacing.MAX_OVERLAP_TIME);
         if (World.Schedule.Now < mNextAction)
@@ -80,7 +90,7 @@ internal sealed class BotHero : Hero
         }
         mWalker.Stop();
         Attacks.UseSkill(this, skill, target);
-        Rest(skill.Duration + 0.3f);
+        Rest(skill.Duration + PAUSE_AFTER_SKILL);
     }
 
     private void ChooseAction()
@@ -88,26 +98,35 @@ internal sealed class BotHero : Hero
         float random = World.Random.NextSingle();
         if (random < REST_PROBABILITY)
         {
+            // The random number also decides how long the bot rests.
             Rest(MAX_REST_TIME * random / REST_PROBABILITY);
             return;
         }
+
         WorldEntity next = PickEntity(Place!);
-        mTarget = next is Monster { IsAtPeace: true, StolenItems.Count: 0 } monster && HasEnoughMonsters(Place!) ? monster : null;
-        if (mTarget is null)
-            mWalker.WalkTo(FindPositionNear(Place!, next), Speed);
+        if (next is Monster { IsAtPeace: true, StolenItems.Count: 0 } monster && HasEnoughMonsters(Place!))
+        {
+            mTarget = monster;
+            return;
+        }
+        mTarget = null;
+        mWalker.WalkTo(FindPositionNear(Place!, next), Speed);
     }
 
     private WorldEntity PickEntity(Place place) => place.Entities.ElementAt(World.Random.Next(place.Entities.Count()));
 
     private Vector3 FindPositionNear(Place place, WorldEntity entity)
     {
-        Vector3 spot = entity.Position;
-        for (int i = 0; i < TRIES && (i == 0 || !Spacing.IsFree(this, place, spot)); i++)
-        {
-            float angle = World.Random.NextSingle() * MathF.Tau;
-            spot = place.Ground.FindNearest(entity.Position + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * STOP_DISTANCE);
-        }
-        return spot;
+        Vector3 position = PickPositionNear(place, entity);
+        for (int tries = 1; tries < TRIES && !Spacing.IsFree(this, place, position); tries++)
+            position = PickPositionNear(place, entity);
+        return position;
+    }
+
+    private Vector3 PickPositionNear(Place place, WorldEntity entity)
+    {
+        float angle = World.Random.NextSingle() * MathF.Tau;
+        return place.Ground.FindNearest(entity.Position + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * STOP_DISTANCE);
     }
 
     /// <summary>

@@ -39,10 +39,13 @@ internal sealed class Defeat(Hero hero)
     /// <summary>Starts the defeat. Must be called when the hero has lost all its life.</summary>
     public void Start()
     {
-        double defeatTime = mDefeatTime = hero.World.Schedule.Now;
+        double defeatTime = hero.World.Schedule.Now;
+        mDefeatTime = defeatTime;
         hero.World.Schedule.RunAfter(mGhostDelay, () =>
         {
-            if (!hero.IsDead || mDefeatTime != defeatTime)
+            // The hero may have got up in the meantime, and may even have been defeated again.
+            bool isSameDefeat = hero.IsDead && mDefeatTime == defeatTime;
+            if (!isSameDefeat)
                 return;
             // The ghost needs some life, because a hero without life can't walk. Attacks don't affect a ghost.
             BodyPosition = hero.Position;
@@ -59,7 +62,9 @@ internal sealed class Defeat(Hero hero)
     /// <returns>False if the hero isn't defeated, or hasn't waited long enough.</returns>
     public bool TryGetUp()
     {
-        if (hero.World.Schedule.Now - mDefeatTime < mShrineDelay || !TryRespawn())
+        if (hero.World.Schedule.Now - mDefeatTime < mShrineDelay)
+            return false;
+        if (!TryRespawn())
             return false;
         SendRespawn();
         return true;

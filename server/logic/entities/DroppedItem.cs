@@ -45,17 +45,27 @@ internal sealed class DroppedItem : Pickup
     {
         Place place = monster.Place!;
         foreach (Hero? winner in winners.DefaultIfEmpty(null))
-            if (ChooseItem(row, place, winner) is { } itemId && (winner is null || !Theft.TrySteal(monster, itemId, winner)))
+        {
+            if (ChooseItem(row, place, winner) is not { } itemId)
+                continue;
+            bool isStolen = winner is not null && Theft.TrySteal(monster, itemId, winner);
+            if (!isStolen)
                 PutOnGround(place, monster.Position, itemId, winner);
+        }
     }
 
     /// <summary>
     /// Returns the item that a monster drops for a player: the first one in the monster's row that is new for the
     /// player's hero, or otherwise the last one. Returns null if the monster never drops anything.
     /// </summary>
-    public static int? ChooseItem(MonsterConfig row, Place place, Hero? player) => row.drops is [.., var last]
-        ? row.drops.FirstOrDefault(item => player is not null && Items.IsNewFor(player, item) && !IsStolen(place, item, player), last)
-        : null;
+    public static int? ChooseItem(MonsterConfig row, Place place, Hero? player)
+    {
+        if (row.drops is not [.., var last])
+            return null;
+        if (player is null)
+            return last;
+        return row.drops.FirstOrDefault(item => Items.IsNewFor(player, item) && !IsStolen(place, item, player), last);
+    }
 
     /// <summary>Returns whether a thief in the place has stolen this item from the hero.</summary>
     public static bool IsStolen(Place place, int item, Hero hero) =>

@@ -27,7 +27,9 @@ internal abstract class Fighter : WorldEntity
     {
         World = world;
         Data = data;
-        (data.id, data.coreData.etype, data.coreData.mode) = (id, Kind, EntityMode.SINGLE);
+        data.id = id;
+        data.coreData.etype = Kind;
+        data.coreData.mode = EntityMode.SINGLE;
         data.scene = new FighterScene(this);
         data.Create();
         data.coreProp.SetUseLocal(true);
@@ -145,10 +147,7 @@ internal abstract class Fighter : WorldEntity
         KnockDown(flight.duration + GET_UP_TIME);
         PositionSync.WaitForFlight(flight.duration);
         Vector3 start = Position;
-        Position = mThrowAngles
-            .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * flight.dis)
-            .Select(offset => Place!.Ground.WalkStraight(Position, Position + offset))
-            .FirstOrDefault(end => DistanceTo(end) > Math.Abs(flight.dis) / 2, Position);
+        Position = FindLandingPosition(flight.dis);
         // The entity flies backwards, so it looks to the position where the flight began.
         TurnTo(start);
         Place!.SendToViewers(this, AOIType.EntityFly, record =>
@@ -158,12 +157,30 @@ internal abstract class Fighter : WorldEntity
         });
     }
 
+    /// <summary>
+    /// Returns the position at which the entity lands when a hit throws it. This is its current position if there isn't
+    /// enough ground in any direction.
+    /// </summary>
+    /// <param name="distance">The length of the flight in metres; negative if the entity flies backwards.</param>
+    private Vector3 FindLandingPosition(float distance)
+    {
+        foreach (float angle in mThrowAngles)
+        {
+            Vector3 offset = Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, angle)) * distance;
+            Vector3 end = Place!.Ground.WalkStraight(Position, Position + offset);
+            if (DistanceTo(end) > Math.Abs(distance) / 2)
+                return end;
+        }
+        return Position;
+    }
+
     /// <summary>Moves the entity as far as its skill does. Clients show this movement without an event.</summary>
     public void MoveWithSkill(OffsetStruct movement)
     {
         Vector3 offset = MathHelper.ToVector3(movement.offset);
         PositionSync.WaitForFlight(movement.duration);
-        Position = Place!.Ground.WalkStraight(Position, Position + offset.X * new Vector3(Forward.Z, 0, -Forward.X) + offset.Z * Forward);
+        var right = new Vector3(Forward.Z, 0, -Forward.X);
+        Position = Place!.Ground.WalkStraight(Position, Position + offset.X * right + offset.Z * Forward);
     }
 
     /// <summary>Advances the entity's buffs and features, and sends its life if they have changed it.</summary>
@@ -178,9 +195,10 @@ internal abstract class Fighter : WorldEntity
     /// <summary>Triggers those features of the entity that react to the use of a skill.</summary>
     public void TriggerSkillFeatures(Skill skill)
     {
-        (Data.aoiSkillData.skillID, Data.aoiSkillData.skillType) = (skill.Id, skill.Type);
-        Data.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, Data, null);
-        Data.featureData.Trigger(FeaTriggerType.USE_SKILL, Data, null);
+        Data.aoiSkillData.skillID = skill.Id;
+        Data.aoiSkillData.skillType = skill.Type;
+        Data.featureData.Trigger(FeaTriggerType.BEFORE_USE_SKILL, Data, targets: null);
+        Data.featureData.Trigger(FeaTriggerType.USE_SKILL, Data, targets: null);
     }
 
     public override void Describe(SpObject record)
@@ -206,10 +224,8 @@ internal abstract class Fighter : WorldEntity
     {
     }
 
-    protected virtual void Die(Fighter killer)
-    {
+    protected virtual void Die(Fighter killer) =>
         Place?.SendToViewers(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
-    }
 
     /// <summary>
     /// Sends the entity's life to all players who see the entity. For a ghost, nothing is sent, because others see only

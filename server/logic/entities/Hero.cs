@@ -74,7 +74,10 @@ internal class Hero : Fighter
             if (Buffs.Shape is not { } monster)
                 return mSkills;
             if (!mSkillsByShape.TryGetValue(monster.configId, out SkillBook? skills))
-                mSkillsByShape.Add(monster.configId, skills = new(monster.skillIds ?? [], monster.modelId));
+            {
+                skills = new SkillBook(monster.skillIds ?? [], monster.modelId);
+                mSkillsByShape.Add(monster.configId, skills);
+            }
             return skills;
         }
     }
@@ -108,10 +111,18 @@ internal class Hero : Fighter
     public override string Name => Role.Name;
     public override int Level => Role.Level;
 
-    public override float Speed => Data.isStunnedOrFrozen || Data.isRooted
-        ? 0
-        : Math.Max(0, Data.propertyData.GetFloatProp(PropDefine.speed, false) * Riding.SpeedFactor +
-            Data.propertyData.GetVar(PropDefine.speed));
+    public override float Speed
+    {
+        get
+        {
+            if (Data.isStunnedOrFrozen || Data.isRooted)
+                return 0;
+            // A horse makes the hero faster, but not the change that comes from buffs.
+            float ownSpeed = Data.propertyData.GetFloatProp(PropDefine.speed, withVariation: false);
+            float changeByBuffs = Data.propertyData.GetVar(PropDefine.speed);
+            return Math.Max(0, ownSpeed * Riding.SpeedFactor + changeByBuffs);
+        }
+    }
 
     /// <summary>The speed at which a skill moves the hero now, in metres per second; 0 if no skill moves it.</summary>
     public float SkillSpeed => Data.isStunnedOrFrozen ? 0 : Skills.GetSpeed(World.Schedule.Now);

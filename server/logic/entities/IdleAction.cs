@@ -17,13 +17,14 @@ internal sealed class IdleAction(Hero hero)
     {
         // Clients only react to changes. To repeat a gesture, first send that it has ended.
         if (gesture != 0 && gesture == mGesture)
-            SendState(0, isSitting);
+            SendState(gesture: 0, isSitting);
         if (gesture != 0 || mGesture != 0 || isSitting != mIsSitting)
             SendState(gesture, isSitting);
-        (mGesture, mIsSitting) = (gesture, isSitting);
+        mGesture = gesture;
+        mIsSitting = isSitting;
     }
 
-    public void Stop() => Set(0, false);
+    public void Stop() => Set(gesture: 0, isSitting: false);
 
     /// <summary>
     /// Adds the current gesture and rest to the hero's attributes, for players who have just come into view.

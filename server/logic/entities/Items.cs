@@ -61,7 +61,7 @@ internal static class Items
     public static void Give(Hero hero, int item)
     {
         hero.Role.Won = [.. hero.Role.Won.Where(other => other != item)];
-        int life = hero.Life;
+        int oldLife = hero.Life;
         if (CanWear(hero, item))
             hero.Wear(item);
         else
@@ -69,7 +69,7 @@ internal static class Items
         hero.SendToPlayer(hero.World.Schema.CreatePushEvent(ScriptEvent.Got, record =>
         {
             record.Insert("itemId", item);
-            record.Insert("life", hero.Life - life);
+            record.Insert("life", hero.Life - oldLife);
         }));
     }
 

@@ -9,6 +9,7 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class Kestrel : Fighter
 {
+    /// <summary>The kestrel's row in the table "pet_base".</summary>
     private const int ROW = 401;
 
     /// <summary>
@@ -27,6 +28,7 @@ internal sealed class Kestrel : Fighter
     private readonly PathWalker mWalker;
     private readonly Skill mSkill;
     private Fighter? mTarget;
+    /// <summary>The time from which the kestrel can attack again.</summary>
     private double mReadyTime;
     /// <summary>The time at which the kestrel's dive ends; 0 before the dive begins.</summary>
     private double mDiveEnd;
@@ -86,16 +88,20 @@ internal sealed class Kestrel : Fighter
         }
         double now = World.Schedule.Now;
         mWalker.Step(seconds);
-        if (mDiveEnd > 0 ? now >= mDiveEnd : !target.CanBeHit || target.Place != Place || DistanceTo(mMaster.Position) > mMaxDistance)
+        bool isDiving = mDiveEnd > 0;
+        bool isOver = isDiving
+            ? now >= mDiveEnd
+            : !target.CanBeHit || target.Place != Place || DistanceTo(mMaster.Position) > mMaxDistance;
+        if (isOver)
         {
             mTarget = null;
             mWalker.Stop();
             mReadyTime = now + mSkill.Cooldown;
             SendAttributes(("fightState", 0));
         }
-        else if (mDiveEnd == 0 && DistanceTo(target.Position) > mSkill.AttackDistance)
+        else if (!isDiving && DistanceTo(target.Position) > mSkill.AttackDistance)
             mWalker.WalkTo(target.Position, mFlightSpeed);
-        else if (mDiveEnd == 0)
+        else if (!isDiving)
         {
             mWalker.Stop();
             Attacks.UseSkill(this, mSkill, target);
@@ -105,6 +111,7 @@ internal sealed class Kestrel : Fighter
 
     public override void TakeDamage(Fighter attacker, int damage)
     {
+        // Attacks can't hurt the kestrel.
     }
 
     public override void Describe(SpObject record)

@@ -40,7 +40,11 @@ internal sealed class Kite : WorldEntity
         select new Kite(world, spawn);
 
     /// <summary>Returns whether this kite offers a flight.</summary>
-    public bool HasFlight(int flight) => flight == FlightId || mSharedFlights.Contains(flight) && mSharedFlights.Contains(FlightId);
+    public bool HasFlight(int flight)
+    {
+        bool isSharedKite = mSharedFlights.Contains(FlightId);
+        return flight == FlightId || isSharedKite && mSharedFlights.Contains(flight);
+    }
 
     /// <summary>
     /// Lets a hero fly. The server moves the hero to the end of the flight at once, while clients still show the

@@ -10,11 +10,7 @@ namespace Kestrun.Server;
 internal static class Levels
 {
     /// <summary>The experience at which each level begins.</summary>
-    private static readonly int[] mStartExperience =
-    [
-        .. Enumerable.InfiniteSequence(1, 1).Select(level => Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level))
-            .TakeWhile(row => row is not null).Select(row => row!.experience),
-    ];
+    private static readonly int[] mStartExperience = ReadStartExperience();
 
     public static int GetStartExperience(int level) => mStartExperience[level - 1];
 
@@ -24,5 +20,14 @@ internal static class Levels
     public static int GetExperienceToNext(int level) =>
         level == mStartExperience.Length ? 0 : GetStartExperience(level + 1) - GetStartExperience(level);
 
-    public static int GetLevel(int experience) => 1 + mStartExperience.Skip(1).Count(bound => experience >= bound);
+    public static int GetLevel(int experience) => 1 + mStartExperience.Skip(1).Count(start => experience >= start);
+
+    /// <summary>Reads the rows of all levels. The last level is the one before the first missing row.</summary>
+    private static int[] ReadStartExperience()
+    {
+        List<int> all = [];
+        while (Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, all.Count + 1) is { } row)
+            all.Add(row.experience);
+        return [.. all];
+    }
 }

@@ -140,6 +140,7 @@ internal sealed class Monster : Fighter
                 mAttackers.Add(hero.Id);
         }
         base.TakeDamage(attacker.Master, damage);
+
         // Only start a fight with a hero. An attack of another monster can also hit this one, which doesn't fight back.
         if (IsDead || mEnemy is not null || attacker.Master is not Hero)
             return;
@@ -156,6 +157,7 @@ internal sealed class Monster : Fighter
     {
         base.Die(killer);
         Place place = Place!;
+
         // The heroes that have hit the monster and are still in the place. Heroes that the server controls get no
         // reward.
         Hero[] winners = [.. mAttackers.Select(place.Find).OfType<Hero>().Where(hero => hero.Player is not null)];
@@ -168,6 +170,7 @@ internal sealed class Monster : Fighter
             if (winner != killer && killer is Hero { Player: not null } friend)
                 RecentFriends.MakeFriends(winner, friend);
         }
+
         World.Schedule.RunAfter(MonsterParameters.FadeTime, () => place.Remove(this));
         // Only monsters that were there from the start are replaced. Others have appeared because of something that
         // happened in the game.
@@ -208,7 +211,8 @@ internal sealed class Monster : Fighter
 
     private void Fight(Fighter enemy, Skill skill)
     {
-        if (!enemy.CanBeHit || enemy.Data.IsHideState() || enemy.Place != Place || DistanceTo(mHomePosition) > mChaseDistance)
+        bool isEnemyGone = !enemy.CanBeHit || enemy.Data.IsHideState() || enemy.Place != Place;
+        if (isEnemyGone || DistanceTo(mHomePosition) > mChaseDistance)
         {
             mEnemy = null;
             mGoal = mHomePosition;
@@ -220,9 +224,11 @@ internal sealed class Monster : Fighter
             CircleEnemy(enemy, skill);
             return;
         }
+
         float distance = DistanceTo(enemy.Position);
-        if (distance > skill.AttackDistance ||
-            distance < Spacing.MIN_DISTANCE && World.Schedule.Now < mNextAction + Spacing.MAX_OVERLAP_TIME)
+        // A monster that stands inside its enemy moves away first, but it attacks anyway if that takes too long.
+        bool isTooNear = distance < Spacing.MIN_DISTANCE && World.Schedule.Now < mNextAction + Spacing.MAX_OVERLAP_TIME;
+        if (distance > skill.AttackDistance || isTooNear)
         {
             mWalker.WalkTo(Spacing.FindStopPosition(this, enemy, skill.StopDistance), Speed);
             return;
@@ -242,11 +248,16 @@ internal sealed class Monster : Fighter
     /// </summary>
     private Skill? FindCurrentSkill(Skill skill)
     {
-        (int id, int model) = (Buffs.FindReplacement(skill) is > 0 and var other ? other : skill.Id, Buffs.Shape?.modelId ?? ModelId);
+        int replacement = Buffs.FindReplacement(skill);
+        int id = replacement > 0 ? replacement : skill.Id;
+        int model = Buffs.Shape?.modelId ?? ModelId;
         if (id == skill.Id && model == ModelId)
             return skill;
         if (!mReplacementSkills.TryGetValue((id, model), out Skill? current))
-            mReplacementSkills.Add((id, model), current = Skill.HasMotion(id, model) ? new Skill(id, model, skill) : null);
+        {
+            current = Skill.HasMotion(id, model) ? new Skill(id, model, replaced: skill) : null;
+            mReplacementSkills.Add((id, model), current);
+        }
         return current;
     }
 
@@ -256,12 +267,15 @@ internal sealed class Monster : Fighter
     /// </summary>
     private void CircleEnemy(Fighter enemy, Skill skill)
     {
-        if (mRow.circles == 0 || mWalker.IsWalking || World.Schedule.Now < mNextAction - skill.Cooldown + MonsterParameters.AttackTime)
+        double attackEnd = mNextAction - skill.Cooldown + MonsterParameters.AttackTime;
+        if (mRow.circles == 0 || mWalker.IsWalking || World.Schedule.Now < attackEnd)
             return;
         Vector3 offset = (Position - enemy.Position) with { Y = 0 };
+        // Without the small addition, there would be no direction if both stood at the same position.
+        Vector3 direction = Vector3.Normalize(offset + new Vector3(0.01f, 0, 0));
         var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, MonsterParameters.CircleAngle);
-        Vector3 next = Vector3.Transform(Vector3.Normalize(offset + new Vector3(0.01f, 0, 0)), turn);
-        mWalker.WalkTo(Place!.Ground.SlideTo(Position, enemy.Position + next * mRow.circles), Speed);
+        Vector3 nextDirection = Vector3.Transform(direction, turn);
+        mWalker.WalkTo(Place!.Ground.SlideTo(Position, enemy.Position + nextDirection * mRow.circles), Speed);
     }
 
     private void StayNearHome()
@@ -276,21 +290,31 @@ internal sealed class Monster : Fighter
             SetUpset(false);
             Recover();
         }
+
         // An entity that walks into the monster startles it, even while it is upset. Otherwise, an upset monster
         // stays where it is until it is calm.
         bool isStartled = !mWalker.IsWalking && !Spacing.IsFree(this, Place!, Position);
-        if ((isStartled || !mIsUpset && World.Schedule.Now >= mNextAction) && (mRow.grazes || !isHome))
+        bool isTimeToWalk = !mIsUpset && World.Schedule.Now >= mNextAction;
+        // A monster that doesn't graze only walks to get back home.
+        bool canWalk = mRow.grazes || !isHome;
+        if (!canWalk || !isStartled && !isTimeToWalk)
+            return;
+        float speed = isHome && !isStartled ? Speed * MonsterParameters.RoamSpeedFactor : Speed;
+        // A startled monster tries several positions, until one of them is free.
+        for (int tries = isStartled ? ESCAPE_TRIES : 1; tries > 0 && !mWalker.IsWalking; tries--)
         {
-            // A startled monster tries several positions, until one of them is free.
-            for (int tries = isStartled ? ESCAPE_TRIES : 1; tries > 0 && !mWalker.IsWalking; tries--)
-            {
-                float angle = World.Random.NextSingle() * MathF.Tau;
-                float distance = mRow.grazes ? World.Random.NextSingle() * MonsterParameters.RoamDistance : 0;
-                Vector3 next = mHomePosition + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * distance;
-                if (Spacing.IsFree(this, Place!, next))
-                    WalkAroundHeroes(next, isHome && !isStartled ? Speed * MonsterParameters.RoamSpeedFactor : Speed);
-            }
+            Vector3 next = PickPositionNearHome();
+            if (Spacing.IsFree(this, Place!, next))
+                WalkAroundHeroes(next, speed);
         }
+    }
+
+    /// <summary>Returns a random position near the monster's home, or the home itself if the monster doesn't graze.</summary>
+    private Vector3 PickPositionNearHome()
+    {
+        float angle = World.Random.NextSingle() * MathF.Tau;
+        float distance = mRow.grazes ? World.Random.NextSingle() * MonsterParameters.RoamDistance : 0;
+        return mHomePosition + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * distance;
     }
 
     /// <summary>
@@ -310,6 +334,7 @@ internal sealed class Monster : Fighter
         if (HasFullLife || mRow is not { awayRecover: > 0, awayRecoverInterval: > 0 })
             return;
         mNextRecovery = World.Schedule.Now + mRow.awayRecoverInterval;
+        // The table has the recovered part of the full life in percent.
         Life += (int)(mRow.awayRecover * 0.01f * MaxLife);
         SendLife();
     }

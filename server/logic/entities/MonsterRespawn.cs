@@ -21,8 +21,10 @@ internal static class MonsterRespawn
     {
         Hero[] heroes = [.. place.Entities.OfType<Hero>()];
         var path = new NavPath();
-        return Enumerable.Range(0, DIRECTIONS).Select(i => FindEnd(i * MathF.Tau / DIRECTIONS))
-            .MaxBy(start => heroes.Select(hero => GetHidingScore(hero, start)).DefaultIfEmpty().Min());
+        return Enumerable.Range(0, DIRECTIONS).Select(i => FindEnd(i * MathF.Tau / DIRECTIONS)).MaxBy(GetLowestScore);
+
+        // Returns the score for the hero that sees a position best.
+        float GetLowestScore(Vector3 position) => heroes.Select(hero => GetHidingScore(hero, position)).DefaultIfEmpty().Min();
 
         // Returns the end of the path that leads from the monster's home in a direction. The end is nearer than usual
         // if there is no more ground.
@@ -38,6 +40,9 @@ internal static class MonsterRespawn
     /// Returns a score for how well a position is hidden from a hero. A position in front of the hero must be twice as
     /// far away for the same score.
     /// </summary>
-    private static float GetHidingScore(Hero hero, Vector3 position) =>
-        hero.DistanceTo(position) * (Vector3.Dot(hero.Forward, position - hero.Position) > 0 ? 0.5f : 1);
+    private static float GetHidingScore(Hero hero, Vector3 position)
+    {
+        bool isInFront = Vector3.Dot(hero.Forward, position - hero.Position) > 0;
+        return hero.DistanceTo(position) * (isInFront ? 0.5f : 1);
+    }
 }

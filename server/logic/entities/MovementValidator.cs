@@ -46,7 +46,8 @@ internal sealed class MovementValidator(Hero hero)
         position.Y = Math.Clamp(position.Y, hero.Position.Y - maxDistance, hero.Position.Y + maxDistance);
         Vector3 ground = place.Ground.FindNearest(position);
         float distance = MeasurePath(place.Ground, ground);
-        if (((ground - position) with { Y = 0 }).Length() > GROUND_TOLERANCE || distance > maxDistance)
+        float distanceToGround = ((ground - position) with { Y = 0 }).Length();
+        if (distanceToGround > GROUND_TOLERANCE || distance > maxDistance)
             return false;
         mDistance.Take(Math.Max(0, distance - skillDistance));
         hero.Position = ground;
@@ -67,6 +68,7 @@ internal sealed class MovementValidator(Hero hero)
     public bool TryRoll()
     {
         double now = hero.World.Schedule.Now;
+        // Allow a little less than the full time, because the clocks differ, and the server's time advances in steps.
         if (now < mLastRoll + mRollTime / SPEED_TOLERANCE - World.STEP_TIME)
             return false;
         mLastRoll = now;

@@ -48,10 +48,12 @@ internal sealed class PathWalker(WorldEntity entity)
         }
         if (IsWalking && speed == Speed && Vector3.Distance(target, mTarget) < TARGET_TOLERANCE)
             return;
+
         bool wasWalking = IsWalking;
         mTarget = target;
         Speed = speed;
         place.Ground.FindPath(entity.Position, target, mPath);
+        // Corner 0 is the entity's position.
         mNextCorner = 1;
         if (mPath.Corners is [.., var end] && Vector3.Distance(end, entity.Position) < MIN_DISTANCE)
             mPath.Corners.Clear();
@@ -75,19 +77,21 @@ internal sealed class PathWalker(WorldEntity entity)
     {
         if (!IsWalking)
             return;
-        float left = Speed * seconds;
-        mSentDistance -= left;
-        while (left > 0 && IsWalking)
+        // The metres that the entity still has to walk in this step.
+        float remaining = Speed * seconds;
+        mSentDistance -= remaining;
+        while (remaining > 0 && IsWalking)
         {
             Vector3 corner = mPath.Corners[mNextCorner];
             float distance = entity.DistanceTo(corner);
             entity.TurnTo(corner);
-            if (distance > left)
+            if (distance > remaining)
             {
-                entity.Position = entity.Place!.Ground.FindNearest(Vector3.Lerp(entity.Position, corner, left / distance));
+                Vector3 next = Vector3.Lerp(entity.Position, corner, remaining / distance);
+                entity.Position = entity.Place!.Ground.FindNearest(next);
                 break;
             }
-            left -= distance;
+            remaining -= distance;
             entity.Position = corner;
             mNextCorner++;
         }
@@ -99,13 +103,17 @@ internal sealed class PathWalker(WorldEntity entity)
 
     private void SendSection()
     {
-        Vector3 end = entity.Position, direction = entity.Forward;
+        Vector3 end = entity.Position;
+        Vector3 direction = entity.Forward;
         mSentDistance = 0;
         for (int i = mNextCorner; i < mPath.Corners.Count; i++)
         {
-            Vector3 corner = mPath.Corners[i], step = (corner - end) with { Y = 0 };
-            float length = step.Length(), remaining = SECTION_TIME * Speed - mSentDistance;
-            direction = length > 0 ? step : direction;
+            Vector3 corner = mPath.Corners[i];
+            Vector3 offset = (corner - end) with { Y = 0 };
+            float length = offset.Length();
+            float remaining = SECTION_TIME * Speed - mSentDistance;
+            if (length > 0)
+                direction = offset;
             if (length > remaining)
             {
                 mSentDistance += remaining;

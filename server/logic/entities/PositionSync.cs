@@ -26,7 +26,8 @@ internal sealed class PositionSync(Fighter fighter)
         double now = fighter.World.Schedule.Now;
         if (fighter.Position != mPosition || fighter.Forward != mForward)
         {
-            (mPosition, mForward) = (fighter.Position, fighter.Forward);
+            mPosition = fighter.Position;
+            mForward = fighter.Forward;
             mSendTime = Math.Max(now, mLandingTime) + DELAY;
         }
         // Send nothing if the entity has a path but hasn't moved yet. The event would stop the entity on the clients.

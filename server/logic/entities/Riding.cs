@@ -53,10 +53,14 @@ internal sealed class Riding(Hero hero)
 
     public bool TrySitBehind(Hero rider)
     {
-        Riding riderState = rider.Riding;
-        if (!hero.CanRide || IsPassenger || rider == hero || rider.Place != hero.Place ||
-            !riderState.mIsMounted || riderState.mPassenger is not null || hero.DistanceTo(rider.Position) > SIT_DOWN_DISTANCE)
+        if (!hero.CanRide || IsPassenger || rider == hero)
             return false;
+        Riding riderState = rider.Riding;
+        bool hasFreeSeat = riderState.mIsMounted && riderState.mPassenger is null;
+        bool isNear = rider.Place == hero.Place && hero.DistanceTo(rider.Position) <= SIT_DOWN_DISTANCE;
+        if (!hasFreeSeat || !isNear)
+            return false;
+
         GetOff();
         hero.IdleAction.Stop();
         Rider = rider;
@@ -98,7 +102,9 @@ internal sealed class Riding(Hero hero)
         GetOff();
         if (passenger?.Place is { } place)
         {
-            Vector3 gate = place.World.GetGateExits(place.Id).DefaultIfEmpty(new(float.MaxValue)).MinBy(hero.DistanceTo);
+            // A place without gates counts as one whose gate is very far away.
+            var farAway = new Vector3(float.MaxValue);
+            Vector3 gate = place.World.GetGateExits(place.Id).DefaultIfEmpty(farAway).MinBy(hero.DistanceTo);
             if (hero.DistanceTo(gate) < GATE_DEPTH)
                 passenger.Riding.MoveTo(place, gate);
         }

@@ -20,6 +20,8 @@ internal static class Spacing
     /// A free position is searched on this many circles around a taken one, and at this many positions on each circle.
     /// </summary>
     private const int CIRCLES = 3, PER_CIRCLE = 8;
+    /// <summary>The distance between two circles, compared with the smallest distance between two entities.</summary>
+    private const float CIRCLE_GAP_FACTOR = 1.05f;
     /// <summary>Positions that are less than this apart count as the same, in metres.</summary>
     private const float TOLERANCE = 0.2f;
 
@@ -27,9 +29,12 @@ internal static class Spacing
     public static bool IsFree(WorldEntity entity, Place place, Vector3 spot)
     {
         foreach (WorldEntity other in place.Entities)
-            if (other != entity && other is Hero or Monster { IsDead: false } or Npc &&
+        {
+            bool needsSpace = other != entity && other is Hero or Monster { IsDead: false } or Npc;
+            if (needsSpace &&
                 Vector2.DistanceSquared(RemoveHeight(other.StopPosition), RemoveHeight(spot)) < MIN_DISTANCE * MIN_DISTANCE)
                 return false;
+        }
         return true;
     }
 
@@ -44,8 +49,10 @@ internal static class Spacing
         float angle = MathF.Atan2(offset.X, offset.Z);
         for (int i = 1; i <= TRIES; i++)
         {
-            float turned = angle + (i % 2 * 2 - 1) * (i / 2) * MIN_DISTANCE / distance;
-            Vector3 spot = other.Position + new Vector3(MathF.Sin(turned), 0, MathF.Cos(turned)) * distance;
+            // Try the direct path first, then positions on both sides in turn: one step away, two steps away, and so on.
+            int side = i % 2 * 2 - 1;
+            float spotAngle = angle + side * (i / 2) * MIN_DISTANCE / distance;
+            Vector3 spot = other.Position + new Vector3(MathF.Sin(spotAngle), 0, MathF.Cos(spotAngle)) * distance;
             if (IsFree(entity, entity.Place!, spot))
                 return spot;
         }
@@ -64,16 +71,24 @@ internal static class Spacing
             spot = ground;
         Vector3[] takenPositions = [.. place.World.PlayerHeroes
             .Where(other => other != hero && other.IsLoadingPlace && other.Destination == place).Select(other => other.Position)];
+
+        // Try the given position first, then those on the circles around it.
         for (int i = 0; i <= CIRCLES * PER_CIRCLE; i++)
         {
-            float away = (i + PER_CIRCLE - 1) / PER_CIRCLE * MIN_DISTANCE * 1.05f, angle = i * MathF.Tau / PER_CIRCLE;
-            Vector3 next = spot + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
+            int circle = (i + PER_CIRCLE - 1) / PER_CIRCLE;
+            float radius = circle * MIN_DISTANCE * CIRCLE_GAP_FACTOR;
+            float angle = i * MathF.Tau / PER_CIRCLE;
+            Vector3 next = spot + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * radius;
             Vector3 end = i == 0 ? spot : place.Ground.SlideTo(spot, next);
-            if (Vector2.Distance(RemoveHeight(end), RemoveHeight(next)) < TOLERANCE && IsFree(hero, place, end) &&
-                !Array.Exists(takenPositions, other => Vector2.Distance(RemoveHeight(other), RemoveHeight(end)) < MIN_DISTANCE))
+            // If a wall is in the way, the hero can't get to the position.
+            bool isReachable = Vector2.Distance(RemoveHeight(end), RemoveHeight(next)) < TOLERANCE;
+            if (isReachable && IsFree(hero, place, end) && !IsTaken(end))
                 return end;
         }
         return spot;
+
+        bool IsTaken(Vector3 position) =>
+            Array.Exists(takenPositions, other => Vector2.Distance(RemoveHeight(other), RemoveHeight(position)) < MIN_DISTANCE);
     }
 
     private static Vector2 RemoveHeight(Vector3 position) => new(position.X, position.Z);

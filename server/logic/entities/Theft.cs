@@ -29,10 +29,17 @@ internal static class Theft
     /// <returns>False if the item isn't stolen.</returns>
     public static bool TrySteal(Monster victim, int item, Hero owner)
     {
-        if (victim.IsThief || !IsTimeForTheft(++owner.DroppedItemCount) || victim.Place!.Entities.OfType<Monster>()
-            .Where(monster => monster is { IsThief: true, IsDead: false, StolenItems.Count: 0 })
-            .MinBy(monster => monster.DistanceTo(victim.Position)) is not { } thief)
+        if (victim.IsThief)
             return false;
+        owner.DroppedItemCount++;
+        if (!IsTimeForTheft(owner.DroppedItemCount))
+            return false;
+        Monster? thief = victim.Place!.Entities.OfType<Monster>()
+            .Where(monster => monster is { IsThief: true, IsDead: false, StolenItems.Count: 0 })
+            .MinBy(monster => monster.DistanceTo(victim.Position));
+        if (thief is null)
+            return false;
+
         if (mPreferredItem > 0 && Items.IsNewFor(owner, mPreferredItem) && !DroppedItem.IsStolen(owner.Place!, mPreferredItem, owner))
             item = mPreferredItem;
         thief.StolenItems.Add((item, owner.Id));
@@ -49,17 +56,21 @@ internal static class Theft
     {
         World world = player.World;
         foreach (Monster thief in player.Place!.Entities.OfType<Monster>().Where(monster => !monster.IsDead))
+        {
             foreach (var (item, ownerId) in thief.StolenItems)
             {
                 if (ownerId == player.Id)
+                {
                     player.SendToPlayer(world.Schema.CreatePushEvent(ScriptEvent.Stolen, record =>
                     {
                         record.Insert("eid", thief.Id);
                         record.Insert("itemId", item);
                     }));
+                }
                 else if (player.Place.Find(ownerId) is Hero owner && world.IsFriend(owner, player))
                     player.SendToPlayer(world.Schema.CreatePushEvent(ScriptEvent.Robbed, DescribeTheft(thief, item, owner)));
             }
+        }
     }
 
     /// <summary>
@@ -70,19 +81,24 @@ internal static class Theft
     public static void ReturnItem(Monster thief, int item, long owner, Hero? winner)
     {
         Place place = thief.Place!;
-        if ((place.Find(owner) as Hero ?? winner) is not { } receiver)
+        Hero? receiver = place.Find(owner) as Hero ?? winner;
+        if (receiver is null)
         {
-            DroppedItem.PutOnGround(place, thief.Position, item, null);
+            DroppedItem.PutOnGround(place, thief.Position, item, owner: null);
             return;
         }
+
         Hero[] players = [.. new[] { receiver, winner }.OfType<Hero>().Distinct()];
         foreach (Hero hero in players)
+        {
             SendItemFlight(ScriptEvent.WonBack, item, thief, receiver, hero, record =>
             {
                 record.Insert("thief", thief.Id);
                 record.Insert("friend", Array.Find(players, other => other != hero)?.Name ?? "");
             });
-        receiver.World.SendToFriends(receiver, ScriptEvent.Robbed, DescribeTheft(thief, 0, receiver), place);
+        }
+        receiver.World.SendToFriends(receiver, ScriptEvent.Robbed, DescribeTheft(thief, item: 0, receiver), place);
+
         Items.Reserve(receiver, item);
         receiver.World.Schedule.RunAfter(mReturnTime, () =>
         {
@@ -96,7 +112,12 @@ internal static class Theft
         });
     }
 
-    private static bool IsTimeForTheft(int number) => mFirstTheft > 0 && (mPeriod > 0 ? number % mPeriod : number) == mFirstTheft;
+    /// <summary>Returns whether an item is stolen, by its number among the items that were dropped for the player.</summary>
+    private static bool IsTimeForTheft(int number)
+    {
+        int numberInPeriod = mPeriod > 0 ? number % mPeriod : number;
+        return mFirstTheft > 0 && numberInPeriod == mFirstTheft;
+    }
 
     /// <summary>
     /// Returns a function that fills the event about a theft. The event goes to the owner's friends, who can help to

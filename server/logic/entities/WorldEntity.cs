@@ -7,6 +7,9 @@ namespace Kestrun.Server;
 /// <summary>An entity in the world: a hero, a monster, a character or an object.</summary>
 internal abstract class WorldEntity(long id)
 {
+    /// <summary>How much further than necessary an entity stays away from another one that it walks around.</summary>
+    private const float DETOUR_FACTOR = 1.2f;
+
     /// <summary>The ID of the entity in messages. The ID is the same in all places.</summary>
     public long Id => id;
 
@@ -67,12 +70,19 @@ internal abstract class WorldEntity(long id)
     {
         if (other.DistanceTo(position) < distance)
             return GetStopPosition(other, distance);
-        Vector3 offset = (position - Position) with { Y = 0 }, toOther = (other.Position - Position) with { Y = 0 };
-        float part = Vector3.Dot(toOther, offset) / Math.Max(offset.LengthSquared(), 0.01f);
-        Vector3 side = offset * Math.Min(part, 1) - toOther;
-        if (part <= 0 || side.Length() >= distance)
+        Vector3 offset = (position - Position) with { Y = 0 };
+        Vector3 toOther = (other.Position - Position) with { Y = 0 };
+        // The part of the path, from 0 to 1, after which this entity is nearest to the other one.
+        float nearestPart = Vector3.Dot(toOther, offset) / Math.Max(offset.LengthSquared(), 0.01f);
+        // The offset from the other entity to that point of the path.
+        Vector3 side = offset * Math.Min(nearestPart, 1) - toOther;
+        bool isBehind = nearestPart <= 0;
+        if (isBehind || side.Length() >= distance)
             return position;
-        return other.Position + Vector3.Normalize(side.Length() > 0.01f ? side : new(offset.Z, 0, -offset.X)) * (1.2f * distance);
+
+        // If the path leads through the middle of the other entity, pass it on the right.
+        Vector3 direction = Vector3.Normalize(side.Length() > 0.01f ? side : new(offset.Z, 0, -offset.X));
+        return other.Position + direction * (DETOUR_FACTOR * distance);
     }
 
     /// <summary>

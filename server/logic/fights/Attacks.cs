@@ -22,14 +22,18 @@ internal static class Attacks
         attacker.TurnTo(target.Position);
         attacker.TriggerSkillFeatures(skill);
         SendSkillStart(attacker, skill, [target.Id]);
-        CheckBoxStruct[] boxes = skill.GetCheckBoxes(0);
+        CheckBoxStruct[] boxes = skill.GetCheckBoxes(bullet: 0);
         HashSet<Fighter> hitTargets = [];
         for (int i = 0; i < boxes.Length; i++)
         {
-            (CheckBoxStruct box, int step) = (boxes[i], i + 1);
+            CheckBoxStruct box = boxes[i];
+            int step = i + 1;
             if (box.hurtRate > 0)
+            {
                 RunLater(box.time, () => HitTargetsInBox(
-                    attacker, skill, step, 0, hitTargets, position => Skill.IsInBox(box, attacker, target.Position, position)));
+                    attacker, skill, step, bullet: 0, hitTargets,
+                    position => Skill.IsInBox(box, attacker, target.Position, position)));
+            }
         }
         foreach (OffsetStruct movement in skill.Movements)
             RunLater(movement.time, () => attacker.MoveWithSkill(movement));
@@ -70,6 +74,7 @@ internal static class Attacks
         Fighter[] hitTargets = [.. found.OrderBy(other => attacker.DistanceTo(other.Position)).Take(skill.MaxTargets)];
         if (hitTargets.Length == 0)
             return;
+
         // Pass on all targets, because features that react to a hit also affect targets that the skill doesn't hurt,
         // such as friends.
         attacker.Data.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker.Data, [.. hitTargets.Select(other => other.Data)]);
@@ -77,8 +82,11 @@ internal static class Attacks
         (Fighter Target, HurtData Hurt)[] hurts =
             [.. hitTargets.Where(attacker.IsEnemy).Select(other => (other, CalcHurt(attacker, other)))];
         foreach (var (target, hurt) in hurts)
+        {
             if (!target.Data.isInvincible)
                 TriggerHitEffects(attacker, target, hurt.totalHurt);
+        }
+
         attacker.Place?.SendToViewers(attacker, PushType.EntityDamage, record =>
         {
             record.Insert("eid", attacker.Id);
@@ -91,30 +99,43 @@ internal static class Attacks
                 list.Append(Describe(target, hurt));
             record.Insert("list", list);
         });
+
         Place? place = attacker.Place;
         foreach (var (delay, part, hit) in skill.GetHitsAfter(step, bullet))
+        {
             foreach (var (target, hurt) in hurts)
-                attacker.World.Schedule.RunAfter(delay, () =>
-                {
-                    int share = hurt.GetDamage(part);
-                    // All of the damage was already done, or the target has left the place.
-                    if (share < 0 || target.Place != place)
-                        return;
-                    target.TakeDamage(attacker, share);
-                    // A target that has dodged is neither lifted nor thrown.
-                    if (hurt.isDodge)
-                        return;
-                    if (hit.targetMotion == LIFT_MOTION)
-                        target.KnockDown(LIFT_TIME);
-                    if (hit.flyParams is { } flight)
-                        target.Throw(flight);
-                });
+                attacker.World.Schedule.RunAfter(delay, () => LandHit(attacker, target, place, hit, hurt, part));
+        }
+    }
+
+    /// <summary>Takes a target's life when a hit lands, and lifts or throws the target if the hit does that.</summary>
+    /// <param name="place">The place where the attack began.</param>
+    /// <param name="hurt">The damage of all hits together.</param>
+    /// <param name="part">The part of that damage that belongs to this hit.</param>
+    private static void LandHit(Fighter attacker, Fighter target, Place? place, HitBoxStruct hit, HurtData hurt, float part)
+    {
+        int damage = hurt.GetDamage(part);
+        // All of the damage was already done, or the target has left the place.
+        if (damage < 0 || target.Place != place)
+            return;
+        target.TakeDamage(attacker, damage);
+        // A target that has dodged is neither lifted nor thrown.
+        if (hurt.isDodge)
+            return;
+        if (hit.targetMotion == LIFT_MOTION)
+            target.KnockDown(LIFT_TIME);
+        if (hit.flyParams is { } flight)
+            target.Throw(flight);
     }
 
     /// <summary>Returns the damage that an attack does to a target in total.</summary>
-    private static HurtData CalcHurt(Fighter attacker, Fighter target) => new(
-        target.Data.isInvincible ? 0 : (int)(DamageHelper.CalcDamage(attacker.Data, target.Data) * attacker.DamageFactor),
-        isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+    private static HurtData CalcHurt(Fighter attacker, Fighter target)
+    {
+        int damage = target.Data.isInvincible
+            ? 0
+            : (int)(DamageHelper.CalcDamage(attacker.Data, target.Data) * attacker.DamageFactor);
+        return new HurtData(damage, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+    }
 
     /// <summary>Hurts an entity because of an effect that an earlier attack has left on it, such as a buff.</summary>
     public static void HurtByEffect(Fighter attacker, Fighter target, int damage)
@@ -138,12 +159,11 @@ internal static class Attacks
     /// <summary>Triggers the features and buffs of the attacker and the target that react to a hit.</summary>
     private static void TriggerHitEffects(Fighter attacker, Fighter target, int damage)
     {
-        (FightData attackerData, FightData victimData) = (attacker.Data, target.Data);
-        victimData.buffData.SetHurtState();
-        victimData.buffData.SetEnemy(attacker.Id);
-        attackerData.TriggerKillFeatures(victimData, damage);
+        target.Data.buffData.SetHurtState();
+        target.Data.buffData.SetEnemy(attacker.Id);
+        attacker.Data.TriggerKillFeatures(target.Data, damage);
         if (attacker.Master != attacker)
-            attacker.Master.Data.featureData.Trigger(FeaTriggerType.PET_HURT, victimData, null);
+            attacker.Master.Data.featureData.Trigger(FeaTriggerType.PET_HURT, target.Data, targets: null);
     }
 
     /// <summary>
@@ -151,7 +171,8 @@ internal static class Attacks
     /// </summary>
     private static void FireBullet(Fighter attacker, Skill skill, int bullet)
     {
-        (Vector3 start, Vector3 direction) = (attacker.Position, attacker.Forward);
+        Vector3 start = attacker.Position;
+        Vector3 direction = attacker.Forward;
         CheckBoxStruct[] boxes = skill.GetCheckBoxes(bullet);
         HashSet<Fighter> hitTargets = [];
         for (int i = 0; i < boxes.Length; i++)
@@ -159,9 +180,11 @@ internal static class Attacks
             int step = i + 1;
             attacker.World.Schedule.RunAfter(boxes[i].time, () =>
             {
-                if (hitTargets.Count == 0 || !Skill.EndsWithHit(bullet))
-                    HitTargetsInBox(attacker, skill, step, bullet, hitTargets,
-                        position => skill.IsInBulletPath(bullet, step, start, direction, position));
+                bool isGone = hitTargets.Count > 0 && Skill.EndsWithHit(bullet);
+                if (isGone)
+                    return;
+                HitTargetsInBox(attacker, skill, step, bullet, hitTargets,
+                    position => skill.IsInBulletPath(bullet, step, start, direction, position));
             });
         }
     }
@@ -172,10 +195,13 @@ internal static class Attacks
     private static void HitTargetsInBox(
         Fighter attacker, Skill skill, int step, int bullet, HashSet<Fighter> hitTargets, Func<Vector3, bool> isInBox)
     {
-        Fighter[] found = [.. (attacker.Place?.Entities ?? []).OfType<Fighter>().Where(other => skill.CanTarget(attacker, other) &&
-            isInBox(other.Position) && !(skill.HitsTargetsOnce(bullet) && hitTargets.Contains(other)))];
+        IEnumerable<WorldEntity> entities = attacker.Place?.Entities ?? [];
+        Fighter[] found = [.. entities.OfType<Fighter>()
+            .Where(other => skill.CanTarget(attacker, other) && isInBox(other.Position) && !WasHitBefore(other))];
         hitTargets.UnionWith(found);
         HitTargets(attacker, skill, step, bullet, found);
+
+        bool WasHitBefore(Fighter other) => skill.HitsTargetsOnce(bullet) && hitTargets.Contains(other);
     }
 
     private static SpObject Describe(Fighter target, HurtData hurt)

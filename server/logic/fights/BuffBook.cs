@@ -14,6 +14,7 @@ internal sealed class BuffBook
 
     private readonly Fighter mOwner;
     private readonly FightData mData;
+    /// <summary>The value of <see cref="CooldownLead"/> when the cooldowns got their current speed.</summary>
     private double mCooldownLead;
     /// <summary>The factor by which buffs make the fighter's cooldowns faster now.</summary>
     private float mCooldownSpeed = 1;
@@ -43,7 +44,7 @@ internal sealed class BuffBook
     /// <summary>Returns the skill that replaces another one because of a buff; -1 if there is none.</summary>
     public int FindReplacement(Skill skill) => mData.gestData.GetSkill(skill.InitiativeSkillId);
 
-    public bool Has(int id) => mData.buffData.IsHaveBuff(id, 0);
+    public bool Has(int id) => mData.buffData.IsHaveBuff(id, layer: 0);
 
     /// <summary>Gives the fighter a buff, unless another buff prevents that.</summary>
     public void Add(int id, Fighter giver)
@@ -85,7 +86,8 @@ internal sealed class BuffBook
         {
             // A buff that is still in the list was only restarted. Clients must not remove it, because the buff keeps
             // its position in the list, and the newest buff can take precedence.
-            if (!mData.buffData.buffs.Any(buff => buff.buffId == change.buffID && !buff.removeState))
+            bool wasRestarted = mData.buffData.buffs.Any(buff => buff.buffId == change.buffID && !buff.removeState);
+            if (!wasRestarted)
                 mOwner.Place?.SendToViewers(mOwner, AOIType.BuffRemove, record => record.Insert("id", change.buffID));
         }
         else
@@ -120,7 +122,8 @@ internal sealed class BuffBook
     private void OnHurtByBuff(BeHitBoxData hit)
     {
         Fighter attacker = mOwner.Place?.Find(hit.hitId) as Fighter ?? mOwner;
-        Attacks.HurtByEffect(attacker, mOwner, (int)(hit.hurt * (attacker == mOwner ? 1 : attacker.DamageFactor)));
+        float factor = attacker == mOwner ? 1 : attacker.DamageFactor;
+        Attacks.HurtByEffect(attacker, mOwner, (int)(hit.hurt * factor));
     }
 
     private void OnHealedByBuff(DamageData healing)

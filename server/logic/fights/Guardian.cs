@@ -58,7 +58,8 @@ internal sealed class Guardian
     {
         bool isHero = attackerKind == EntityType.Hero;
         SkillBook? skills = isHero ? hero.Skills : mCompanionSkills.GetValueOrDefault(attackerKind);
-        if (skills?.TryBegin(skill, hero.World.Schedule.Now, hero.Buffs) is null)
+        Skill? usedSkill = skills?.TryBegin(skill, hero.World.Schedule.Now, hero.Buffs);
+        if (usedSkill is null)
             return;
         // The client has chosen the damage at random. Assume the highest possible one.
         int maxDamage = DamageHelper.CalcDamage(mMaxLife, mRow.clientConsumeHp, DamageHelper.MAX_RANDOM_DAMAGE);

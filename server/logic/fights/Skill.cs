@@ -24,7 +24,7 @@ internal sealed class Skill
         Id = id;
         ModelId = model;
         mRow = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) ??
-            throw new InvalidDataException($"there is no skill {id}");
+            throw new InvalidDataException($"the table \"{ResourceDefine.ExpreCfg}\" has no skill {id}");
         mLevel = replaced is null ? FindLevel(id) : replaced.mLevel;
         mMotion = FindMotion(mRow, model) ?? throw new InvalidDataException($"model {model} has no motion for skill {id}");
         Speed = SkillFactory.CreateSkill(new(), mRow)?.Speed ?? 0;
@@ -34,6 +34,7 @@ internal sealed class Skill
 
     public int Id { get; }
     public int ModelId { get; }
+    /// <summary>The greatest distance in metres at which the skill finds a target.</summary>
     public float Reach => mRow.triggerDistance![1];
     /// <summary>
     /// The distance from a target in metres at which entities that the server controls begin to use the skill.
@@ -87,9 +88,11 @@ internal sealed class Skill
     public IEnumerable<(float Delay, float Part, HitBoxStruct Hit)> GetHitsAfter(int step, int bullet)
     {
         CheckBoxStruct[] boxes = GetCheckBoxes(bullet);
-        float start = boxes[step - 1].time, end = step < boxes.Length ? boxes[step].time : float.PositiveInfinity;
-        HitBoxStruct[] hits =
-            [.. ((bullet == 0 ? mMotion.hitBox : FindBullet(bullet)?.hitBox) ?? []).Where(hit => hit.time >= start && hit.time <= end)];
+        float start = boxes[step - 1].time;
+        float end = step < boxes.Length ? boxes[step].time : float.PositiveInfinity;
+        HitBoxStruct[] allHits = (bullet == 0 ? mMotion.hitBox : FindBullet(bullet)?.hitBox) ?? [];
+        HitBoxStruct[] hits = [.. allHits.Where(hit => hit.time >= start && hit.time <= end)];
+        // A single hit does all of the damage.
         return hits.Select(hit => (hit.time - start, hits.Length == 1 ? 1 : hit.hurtRate, hit));
     }
 
@@ -125,6 +128,7 @@ internal sealed class Skill
     public bool IsInBulletPath(int bullet, int step, Vector3 start, Vector3 direction, Vector3 position)
     {
         CheckBoxStruct[] boxes = GetCheckBoxes(bullet);
+        // The length of the path that each box covers.
         float stride = Reach / Math.Max(1, boxes.Length - 1);
         (float aside, float forward) = GetOffset(start, direction, position);
         return Math.Abs(aside) <= boxes[step - 1].hitBoxSize![0] / 2 + BODY_RADIUS &&
@@ -145,23 +149,36 @@ internal sealed class Skill
         return (offset.X * direction.Z - offset.Z * direction.X, offset.X * direction.X + offset.Z * direction.Z);
     }
 
+    /// <summary>Returns the ID of a bullet, and those of all bullets that can follow it.</summary>
     private static List<int> FindBulletIds(int first)
     {
         List<int> all = [first];
         for (int i = 0; i < all.Count; i++)
-            if (FindBullet(all[i]) is { } row)
-                all.AddRange(((int[])[row.hitTargetBulletId, row.durationEndBulletId]).Where(next => next > 0 && !all.Contains(next)));
+        {
+            BulletConfig? row = FindBullet(all[i]);
+            if (row is null)
+                continue;
+            int[] nextIds = [row.hitTargetBulletId, row.durationEndBulletId];
+            all.AddRange(nextIds.Where(next => next > 0 && !all.Contains(next)));
+        }
         return all;
     }
 
     private static ActionConfig? FindMotion(ExpreSkillConfig? skill, int model) =>
         Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(skill?.actionName ?? "");
 
-    private static InitiativeSkillLevelConfig? FindLevel(int id) =>
-        Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) is { } skill
-            ? Tables.GetAll<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
-                .FirstOrDefault(row => row.exprId == skill.head && row.level == 1)
-            : null;
+    /// <summary>
+    /// Returns the row for the first level of a skill. If the skill is part of a chain, the row is that of the first
+    /// skill in the chain.
+    /// </summary>
+    private static InitiativeSkillLevelConfig? FindLevel(int id)
+    {
+        ExpreSkillConfig? skill = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id);
+        if (skill is null)
+            return null;
+        return Tables.GetAll<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
+            .FirstOrDefault(row => row.exprId == skill.head && row.level == 1);
+    }
 
     private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);
 

@@ -33,10 +33,12 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>
     /// Returns the speed at which the skill in use moves the hero, in metres per second; 0 if no skill moves it.
     /// </summary>
-    public float GetSpeed(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now))?.Skill.Speed ?? 0;
+    public float GetSpeed(double now) => FindCurrentMotion(now)?.Skill.Speed ?? 0;
 
     /// <summary>Returns the next movement that is part of the skill in use; null if there are no more.</summary>
-    public OffsetStruct? TakeMovement(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now))?.TakeMovement();
+    public OffsetStruct? TakeMovement(double now) => FindCurrentMotion(now)?.TakeMovement();
+
+    private HitSource? FindCurrentMotion(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now));
 
     /// <summary>Starts to use a skill. Returns null if that isn't possible now.</summary>
     /// <param name="buffs">The buffs that affect the skill. For the skills of a companion, these are the hero's.</param>
@@ -45,24 +47,34 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         // If this is one of the hero's own skills, use it as such, even if it also replaces another one at the
         // moment. The request doesn't show which of the two the player wanted.
         Skill? skill = mSkills.GetValueOrDefault(id);
-        Skill? replaced = skill is null && id > 0 ? mSkills.Values.FirstOrDefault(own => buffs.FindReplacement(own) == id) : null;
+        Skill? replaced = null;
+        if (skill is null && id > 0)
+            replaced = mSkills.Values.FirstOrDefault(own => buffs.FindReplacement(own) == id);
         if (replaced is not null && !mReplacements.TryGetValue(id, out skill))
-            mReplacements.Add(id, skill = new Skill(id, model, replaced));
-        if (skill is null || now < mEndTime - TIME_TOLERANCE)
+        {
+            skill = new Skill(id, model, replaced);
+            mReplacements.Add(id, skill);
+        }
+        bool isBusy = now < mEndTime - TIME_TOLERANCE;
+        if (skill is null || isBusy)
             return null;
+
         // A skill and the one that replaces it share their cooldown.
         Skill[] skills = replaced is null ? [skill] : [skill, replaced];
         double cooldownTime = now + buffs.CooldownLead;
         if (Array.Exists(skills, one => cooldownTime < mReadyTimes.GetValueOrDefault(one) - TIME_TOLERANCE))
             return null;
+
         // If this request came a little early, the next one has to come later, so that the tolerance doesn't add up.
         mEndTime = Math.Max(now, mEndTime) + skill.Duration;
         foreach (Skill one in skills)
             mReadyTimes[one] = Math.Max(cooldownTime, mReadyTimes.GetValueOrDefault(one)) + one.Cooldown;
+
         // A new skill ends the motion of the previous one, but not the bullets that are already flying.
         mHitSources.RemoveAll(source => source.Bullet == 0 || source.IsOver(now));
-        foreach (int bullet in (int[])[0, .. skill.BulletIds])
-            mHitSources.Add(new(skill, bullet, now));
+        mHitSources.Add(new HitSource(skill, Bullet: 0, now));
+        foreach (int bullet in skill.BulletIds)
+            mHitSources.Add(new HitSource(skill, bullet, now));
         return skill;
     }
 
@@ -81,17 +93,24 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// </returns>
     public (Skill Skill, Fighter[] Targets)? CheckTargets(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
     {
-        if (Find(id) is not { } skill ||
-            skill.GetCheckBoxes(bullet).ElementAtOrDefault(step - 1) is not { hurtRate: > 0 })
+        Skill? skill = Find(id);
+        CheckBoxStruct? box = skill?.GetCheckBoxes(bullet).ElementAtOrDefault(step - 1);
+        if (skill is null || box is not { hurtRate: > 0 })
             return null;
         Fighter[] possibleTargets = [.. found.Take(MAX_TARGETS)
             .Select(target => hero.Place?.Find(target))
             .OfType<Fighter>()
             .Where(target => skill.CanTarget(hero, target) && IsInReach(hero, skill, target.Position))];
-        return mHitSources
-            .Where(source => source.Skill == skill && source.Bullet == bullet && !source.IsOver(hero.World.Schedule.Now))
-            .Select(source => source.AddHits(step, possibleTargets))
-            .FirstOrDefault(targets => targets.Length > 0) is { } targets ? (skill, targets) : null;
+        foreach (HitSource source in mHitSources)
+        {
+            bool canHit = source.Skill == skill && source.Bullet == bullet && !source.IsOver(hero.World.Schedule.Now);
+            if (!canHit)
+                continue;
+            Fighter[] newTargets = source.AddHits(step, possibleTargets);
+            if (newTargets.Length > 0)
+                return (skill, newTargets);
+        }
+        return null;
     }
 
     /// <summary>
@@ -109,8 +128,11 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         List<int> chain = [id];
         for (int i = 0; i < chain.Count; i++)
         {
-            if (Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, chain[i]) is { } row)
-                chain.AddRange(new[] { row.nextInputSkill, row.nextPartSkill, row.hitNextPartSkill }.Where(next => next > 0).Except(chain));
+            ExpreSkillConfig? row = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, chain[i]);
+            if (row is null)
+                continue;
+            int[] nextSkills = [row.nextInputSkill, row.nextPartSkill, row.hitNextPartSkill];
+            chain.AddRange(nextSkills.Where(next => next > 0).Except(chain));
         }
         return chain;
     }
@@ -123,13 +145,32 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         private readonly HashSet<(int Step, Fighter Target)> mHits = [];
         private int mMovementsTaken;
 
-        public bool IsOver(double now) =>
-            now > StartTime + Skill.Duration + MAX_BULLET_TIME || mHits.Count > 0 && Skill.EndsWithHit(Bullet);
+        public bool IsOver(double now)
+        {
+            bool hasEndedWithHit = mHits.Count > 0 && Skill.EndsWithHit(Bullet);
+            return now > StartTime + Skill.Duration + MAX_BULLET_TIME || hasEndedWithHit;
+        }
 
-        public OffsetStruct? TakeMovement() => Skill.Movements.ElementAtOrDefault(mMovementsTaken++);
+        public OffsetStruct? TakeMovement()
+        {
+            OffsetStruct? movement = Skill.Movements.ElementAtOrDefault(mMovementsTaken);
+            mMovementsTaken++;
+            return movement;
+        }
 
         /// <summary>Returns the targets that haven't been hit yet, and marks them as hit.</summary>
-        public Fighter[] AddHits(int step, IEnumerable<Fighter> found) =>
-            [.. found.Where(target => mHits.Add((Skill.HitsTargetsOnce(Bullet) ? 0 : step, target)))];
+        public Fighter[] AddHits(int step, IEnumerable<Fighter> found)
+        {
+            // If each target is hit only once, the number of the box doesn't matter.
+            int countedStep = Skill.HitsTargetsOnce(Bullet) ? 0 : step;
+            List<Fighter> newTargets = [];
+            foreach (Fighter target in found)
+            {
+                bool isNew = mHits.Add((countedStep, target));
+                if (isNew)
+                    newTargets.Add(target);
+            }
+            return [.. newTargets];
+        }
     }
 }

@@ -31,9 +31,10 @@ internal static class NavMeshes
     public static Lazy<NavMesh> Get(int scene) => mMeshesByScene.GetOrAdd(scene, row => new(() =>
     {
         string file = Tables.Find<SceneConfig>(ResourceDefine.SceneCfg, row)!.scenePath!;
-        byte[] text = PublishedVersion.Current.TryRead(file) ?? throw new InvalidDataException($"there is no scene \"{file}\"");
+        byte[] text = PublishedVersion.Current.TryRead(file) ??
+            throw new InvalidDataException($"the published game has no scene \"{file}\"");
         string mesh = (string?)JObject.Parse(TextAsset.Decode(text))["navMesh"] ??
-            throw new InvalidDataException($"the scene \"{file}\" has no ground");
+            throw new InvalidDataException($"the scene \"{file}\" has no \"navMesh\"");
         return mMeshesByFile.GetOrAdd(mesh, path => new(() => Read(path))).Value;
     }));
 

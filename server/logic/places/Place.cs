@@ -75,12 +75,14 @@ internal sealed class Place
         entity.Place?.Remove(entity);
         mEntities.Add(entity.Id, entity);
         entity.Place = this;
+
         byte[]? addEvent = null;
         foreach (Hero player in mPlayerHeroes)
         {
             if (player.VisibleEntities.TryAdd(entity))
                 player.SendToPlayer(addEvent ??= CreateAddEvent(entity));
         }
+
         if (entity is Hero { Player: not null } hero)
         {
             mPlayerHeroes.Add(hero);
@@ -102,9 +104,11 @@ internal sealed class Place
         if (entity is Hero hero && mPlayerHeroes.Remove(hero))
         {
             hero.VisibleEntities.Clear();
-            foreach (DroppedItem item in mEntities.Values.OfType<DroppedItem>().Where(item => item.DisappearsWith(hero)).ToArray())
+            DroppedItem[] ownItems = [.. mEntities.Values.OfType<DroppedItem>().Where(item => item.DisappearsWith(hero))];
+            foreach (DroppedItem item in ownItems)
                 Remove(item);
         }
+
         byte[]? removeEvent = null;
         foreach (Hero player in mPlayerHeroes)
         {
@@ -166,7 +170,8 @@ internal sealed class Place
         byte[]? record = null;
         foreach (Hero player in mPlayerHeroes)
         {
-            if (player == entity ? toOwnPlayer : player.VisibleEntities.Contains(entity))
+            bool isReceiver = player == entity ? toOwnPlayer : player.VisibleEntities.Contains(entity);
+            if (isReceiver)
                 player.SendToPlayer(record ??= create());
         }
     }
@@ -184,6 +189,10 @@ internal sealed class Place
             fighter.PositionSync.Step();
     }
 
-    private Vector3 PickPosition(float[][] positions) =>
-        MathHelper.ToVector3(positions is [var single] ? single : positions[World.Random.Next(positions.Length)]);
+    private Vector3 PickPosition(float[][] positions)
+    {
+        // A single position needs no random number.
+        int index = positions.Length == 1 ? 0 : World.Random.Next(positions.Length);
+        return MathHelper.ToVector3(positions[index]);
+    }
 }

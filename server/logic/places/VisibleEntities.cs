@@ -20,10 +20,12 @@ internal sealed class VisibleEntities(Hero hero)
     /// <summary>Updates the list of visible entities, and sends all changes to the client.</summary>
     public void Update(Place place)
     {
-        foreach (WorldEntity gone in mEntities.Where(entity => hero.DistanceTo(entity.VisiblePosition) > DISAPPEAR_DISTANCE).ToArray())
+        WorldEntity[] farEntities =
+            [.. mEntities.Where(entity => hero.DistanceTo(entity.VisiblePosition) > DISAPPEAR_DISTANCE)];
+        foreach (WorldEntity entity in farEntities)
         {
-            Remove(gone);
-            hero.SendToPlayer(place.CreateRemoveEvent(gone));
+            Remove(entity);
+            hero.SendToPlayer(place.CreateRemoveEvent(entity));
         }
         foreach (WorldEntity entity in place.Entities)
         {
@@ -34,8 +36,12 @@ internal sealed class VisibleEntities(Hero hero)
 
     /// <summary>Adds an entity, if it is near enough.</summary>
     /// <returns>True if the entity has just come into view, and must be described to the client.</returns>
-    public bool TryAdd(WorldEntity entity) =>
-        entity != hero && hero.DistanceTo(entity.VisiblePosition) <= APPEAR_DISTANCE && mEntities.Add(entity);
+    public bool TryAdd(WorldEntity entity)
+    {
+        if (entity == hero || hero.DistanceTo(entity.VisiblePosition) > APPEAR_DISTANCE)
+            return false;
+        return mEntities.Add(entity);
+    }
 
     /// <summary>Removes an entity from the list.</summary>
     /// <returns>True if the entity was in view until now, and must be removed from the client.</returns>

@@ -29,6 +29,7 @@ internal sealed class ChatRequests(World world)
             return Refusal.WRONG_TEXT;
         if (hero.Role.ChatLimit.GetAvailable(world.Schedule.Now, SEND_RATE) < 1)
             return Refusal.NOT_NOW;
+
         string to = args["to"]?.AsString() ?? "";
         Hero? recipient = world.PlayerHeroes.FirstOrDefault(other => other != hero && other.Name == to);
         if (to != "" && recipient is null)
@@ -36,6 +37,7 @@ internal sealed class ChatRequests(World world)
         // Refuse a private message while its recipient can't receive any, so that the sender can try again.
         if (recipient is not null && !CanReceive(recipient))
             return Refusal.NOT_NOW;
+
         hero.Role.ChatLimit.Take(1);
         if (recipient is not null)
             RecentFriends.MakeFriends(hero, recipient);
@@ -47,7 +49,9 @@ internal sealed class ChatRequests(World world)
             fields.Insert("to", to);
             fields.Insert("place", hero.Role.SceneId);
         });
-        foreach (Hero player in recipient is null ? world.PlayerHeroes : [hero, recipient])
+        // The sender also receives the message.
+        IEnumerable<Hero> receivers = recipient is null ? world.PlayerHeroes : [hero, recipient];
+        foreach (Hero player in receivers)
         {
             if (player != hero && !CanReceive(player))
                 continue;

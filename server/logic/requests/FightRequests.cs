@@ -23,11 +23,14 @@ internal static class FightRequests
     /// </summary>
     private static int UseSkill(Hero hero, SpObject args, SpObject reply)
     {
-        int id = args.GetRequired("skill").AsInt(), step = args.GetRequired("step").AsInt(), bullet = args.GetRequired("bullet").AsInt();
+        int id = args.GetRequired("skill").AsInt();
+        int step = args.GetRequired("step").AsInt();
+        int bullet = args.GetRequired("bullet").AsInt();
         long[] targets = ProtoHelper.ToLongArrays(args["tars"]) ?? [];
         reply.Insert("time", args.GetRequired("time").AsInt());
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
+
         // If the hero can't be at the reported position, it attacks from its old one. For a bullet, the position
         // isn't that of the hero.
         if (bullet == 0)
@@ -35,15 +38,19 @@ internal static class FightRequests
             hero.Movement.TryMoveTo(args.GetRequired("pos").ReadVector());
             hero.TurnTo(hero.Position + args.GetRequired("forward").ReadVector());
         }
-        if (step == 1 && bullet == 0)
+
+        bool isStart = step == 1 && bullet == 0;
+        if (isStart)
         {
-            if (hero.Skills.TryBegin(id, hero.World.Schedule.Now, hero.Buffs) is not { } skill)
+            Skill? skill = hero.Skills.TryBegin(id, hero.World.Schedule.Now, hero.Buffs);
+            if (skill is null)
                 return Refusal.NOT_NOW;
             hero.Riding.GetOff();
             hero.TriggerSkillFeatures(skill);
             hero.IdleAction.Stop();
             Attacks.SendSkillStart(hero, skill, targets.Take(SkillBook.MAX_TARGETS).Where(target => hero.Place!.Find(target) is Fighter));
         }
+
         if (hero.Skills.CheckTargets(hero, id, step, bullet, targets) is { } hit)
         {
             Attacks.HitTargets(hero, hit.Skill, step, bullet, hit.Targets);

@@ -12,12 +12,13 @@ internal static class GestureRequests
 
     private static int MakeGesture(Hero hero, SpObject args, SpObject reply)
     {
-        int gesture = args["emoji"]?.AsInt() ?? 0, sitting = args["impart"]?.AsInt() ?? 0;
+        int gesture = args["emoji"]?.AsInt() ?? 0;
+        bool isSitting = (args["impart"]?.AsInt() ?? 0) != 0;
         if (!hero.CanBeHit || gesture < 0 || gesture > mGestureCount)
             return Refusal.NOT_NOW;
-        if (gesture != 0 || sitting != 0)
+        if (gesture != 0 || isSitting)
             hero.Riding.GetOff();
-        hero.IdleAction.Set(gesture, sitting != 0);
+        hero.IdleAction.Set(gesture, isSitting);
         return 0;
     }
 }

@@ -36,14 +36,17 @@ internal static class MotionRequests
         bool isSkilling = args.GetRequired("skilling").AsInt() != 0;
         bool isPossible = TryMoveTo(hero, args.GetRequired("curpos").ReadVector());
         float speed = isSkilling && hero.SkillSpeed > 0 ? hero.SkillSpeed : hero.Speed;
+
         // Show other players only the hero's position if the movement is impossible, or longer than the hero can walk
         // in a second.
         if (!isPossible || hero.DistanceTo(target) > speed)
             target = hero.Position;
         target.Y = Math.Clamp(target.Y, hero.Position.Y - speed, hero.Position.Y + speed);
+
         // A passenger stays on the horse, because its client may not know yet that it has just sat down there.
         if (args["isOnFoot"]?.AsBoolean() == true && !hero.Riding.IsPassenger)
             hero.Riding.GetOff();
+
         bool isMoving = hero.DistanceTo(target) > MIN_MOVEMENT;
         if (isMoving)
         {
@@ -59,7 +62,9 @@ internal static class MotionRequests
     private static int MoveInMotion(Hero hero, SpObject args, SpObject reply)
     {
         OffsetStruct? movement = hero.Skills.TakeMovement(hero.World.Schedule.Now);
-        if (TryMoveTo(hero, args.GetRequired("pos").ReadVector(), MathHelper.ToVector3(movement?.offset).Length()))
+        Vector3 position = args.GetRequired("pos").ReadVector();
+        float skillDistance = MathHelper.ToVector3(movement?.offset).Length();
+        if (TryMoveTo(hero, position, skillDistance))
             hero.PositionSync.WaitForFlight(movement?.duration ?? 0);
         return 0;
     }
@@ -77,9 +82,8 @@ internal static class MotionRequests
 
     private static int Roll(Hero hero, SpObject args, SpObject reply)
     {
-        bool canRoll = hero.CanAct && hero.Data.canRoll &&
-            hero.Movement.TryMoveTo(args.GetRequired("pos").ReadVector()) && hero.Movement.TryRoll();
-        if (canRoll)
+        bool isRolling = TryStartRoll(hero, args);
+        if (isRolling)
         {
             hero.Riding.GetOff();
             hero.IdleAction.Stop();
@@ -92,7 +96,15 @@ internal static class MotionRequests
             });
         }
         reply.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position));
-        return canRoll ? 0 : Refusal.NOT_NOW;
+        return isRolling ? 0 : Refusal.NOT_NOW;
+    }
+
+    private static bool TryStartRoll(Hero hero, SpObject args)
+    {
+        if (!hero.CanAct || !hero.Data.canRoll)
+            return false;
+        Vector3 start = args.GetRequired("pos").ReadVector();
+        return hero.Movement.TryMoveTo(start) && hero.Movement.TryRoll();
     }
 
     /// <summary>

@@ -47,7 +47,7 @@ internal sealed class RequestTable
         {
             code = Refusal.NOT_NOW;
             if (mUnknownRequests.Add(request))
-                mWorld.Report($"nobody answers the request \"{request}\"");
+                mWorld.Report($"the request \"{request}\" has no handler; add one to {nameof(RequestTable)}");
         }
         reply.Insert("retcode", code);
         return reply;

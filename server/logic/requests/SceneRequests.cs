@@ -25,12 +25,14 @@ internal sealed class SceneRequests(World world)
         int scene = args.GetRequired("sceneId").AsInt();
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
+
         hero.IdleAction.Stop();
         hero.Defeat.TryRespawn();
         // The client removes all buffs when it leaves a place.
         hero.Buffs.RemoveAll();
         world.LeavePlace(hero, place);
         hero.Destination = place;
+
         Vector3 requested = args.ReadVector("map");
         if (place.IsEntrance(requested))
             hero.Position = requested;
@@ -41,12 +43,12 @@ internal sealed class SceneRequests(World world)
             hero.Position = Spacing.FindFreePosition(hero, place, hero.Position);
         hero.Forward = mArrivalDirection;
         hero.SavePosition();
+
         Items.PutOnReserved(hero);
         hero.Heal();
         // The client may have received some of these values long ago, so send all of them.
         reply.Insert("extraAttr", hero.DescribeAttributes());
         hero.Role.SceneId = scene;
-
         reply.Insert("eid", hero.Id);
         reply.InsertVector("map", hero.Position);
         reply.Insert("sceneId", scene);

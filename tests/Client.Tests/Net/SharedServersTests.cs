@@ -157,7 +157,7 @@ public sealed partial class SharedServersTests : IDisposable
         // A start without a game doesn't join the running servers.
         Process otherServers = StartServers(game: null);
 
-        Assert.Contains($"another server plays with the heroes in {mFolder}", otherServers.StandardError.ReadToEnd());
+        Assert.Contains($"another server is already using the heroes in {mFolder}", otherServers.StandardError.ReadToEnd());
     }
 
     [Fact]
@@ -168,12 +168,12 @@ public sealed partial class SharedServersTests : IDisposable
 
         Process otherServers = StartServers(mSecondGame, "--data", mFolder + "/other", "--web", port);
 
-        Assert.Contains($"port {port} can't be had", otherServers.StandardError.ReadToEnd());
+        Assert.Contains($"port {port} can't be used", otherServers.StandardError.ReadToEnd());
     }
 
     [Theory]
-    [InlineData("--login wants a port, from 0 to 65535, not \"abc\"", "--login", "abc")]
-    [InlineData("there is no option \"--crowds\"; perhaps \"--crowd\" is meant", "--crowds", "3")]
+    [InlineData("--login needs a port from 0 to 65535, not \"abc\"", "--login", "abc")]
+    [InlineData("unknown option --crowds; perhaps \"--crowd\" is meant", "--crowds", "3")]
     [InlineData("--data needs a value", "--data")]
     public void An_invalid_option_causes_a_message(string message, params string[] options)
     {

@@ -22,7 +22,7 @@ public sealed class StumblingTests : ValleyTest
         World.StartPlace.Add(second);
         Pass(1);
         Assert.Equal(first.Steps, second.Steps);
-        Assert.StartsWith($"Walker 1 in place {VALLEY} can't go on: ", Assert.Single(mComplaints));
+        Assert.StartsWith($"Error in Walker 1 in place {VALLEY}: ", Assert.Single(mComplaints));
         Assert.Contains("no ground at step 1", mComplaints[0]);
     }
 

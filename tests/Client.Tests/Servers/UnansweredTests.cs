@@ -13,6 +13,6 @@ public sealed class UnansweredTests : ValleyTest
         log.Clear();
         for (int i = 0; i < 2; i++)
             Assert.Equal(Refusal.NOT_NOW, Try(wren, "cheer")["retcode"]!.AsInt());
-        Assert.Equal(["nobody answers the request \"cheer\""], log);
+        Assert.Equal(["the request \"cheer\" has no handler; add one to RequestTable"], log);
     }
 }
