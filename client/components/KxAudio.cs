@@ -68,7 +68,7 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
             if (source == null || source.SceneObject.Name != name)
                 continue;
             Span<float> samples = stackalloc float[SAMPLES];
-            source.GetOutput(samples, 0);
+            source.GetOutput(samples, channel: 0);
             float sum = 0;
             foreach (float sample in samples)
                 sum += Math.Abs(sample);
@@ -82,9 +82,14 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
 
     public override void Loop()
     {
-        for (int i = mAudioSources.Count - 1; i >= 0 && !mIsAudiosPausing; i--)
-            if (mAudioSources[i].Source == null || !mAudioSources[i].Source.IsPlaying)
+        if (mIsAudiosPausing)
+            return;
+        for (int i = mAudioSources.Count - 1; i >= 0; i--)
+        {
+            AudioSource source = mAudioSources[i].Source;
+            if (source == null || !source.IsPlaying)
                 Remove(i);
+        }
     }
 
     protected override void DetachFromModel()
@@ -106,9 +111,11 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
     private void RemoveSoundsWhere(Predicate<SoundConfig> mustRemove)
     {
         for (int i = mAudioSources.Count - 1; i >= 0; i--)
-            if (ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, mAudioSources[i].SoundId) is { } sound &&
-                mustRemove(sound))
+        {
+            SoundConfig? sound = ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, mAudioSources[i].SoundId);
+            if (sound is not null && mustRemove(sound))
                 Remove(i);
+        }
     }
 
     private void Remove(int index)

@@ -22,11 +22,15 @@ public abstract partial class KxComponent
         if (known != null)
             ready(known);
         else
-            ResourceHelper.LoadGoEntity(path, false, OnLoaded, mID);
+            ResourceHelper.LoadGoEntity(path, isSync: false, OnLoaded, mID);
 
         void OnLoaded(EngineObject? asset, bool isPoolObj)
         {
-            SceneObject? loaded = isPoolObj ? asset as SceneObject : (asset as Template).OrNull()?.Instantiate();
+            SceneObject? loaded;
+            if (isPoolObj)
+                loaded = asset as SceneObject;
+            else
+                loaded = (asset as Template).OrNull()?.Instantiate();
             if (loaded != null)
                 ready(loaded);
         }
@@ -45,7 +49,7 @@ public abstract partial class KxComponent
         if (known != null)
             ready(known);
         else
-            ResourceHelper.LoadGoTemplate(path, false, OnLoaded, mID);
+            ResourceHelper.LoadGoTemplate(path, isSync: false, OnLoaded, mID);
 
         void OnLoaded(EngineObject? asset, bool isPoolObj)
         {
@@ -55,10 +59,10 @@ public abstract partial class KxComponent
         }
     }
 
-    protected virtual Template? LoadGo(string path) => ResourceHelper.LoadResource<Template>(path, true, mID);
-    protected virtual Material? LoadMaterial(string path) => ResourceHelper.LoadResource<Material>(path, true, mID);
-    protected virtual Shader? LoadShader(string path) => ResourceHelper.LoadResource<Shader>(path, true, mID);
-    protected virtual AudioClip? LoadAudio(string path) => ResourceHelper.LoadResource<AudioClip>(path, true, mID);
+    protected virtual Template? LoadGo(string path) => ResourceHelper.LoadResource<Template>(path, bNeedCache: true, mID);
+    protected virtual Material? LoadMaterial(string path) => ResourceHelper.LoadResource<Material>(path, bNeedCache: true, mID);
+    protected virtual Shader? LoadShader(string path) => ResourceHelper.LoadResource<Shader>(path, bNeedCache: true, mID);
+    protected virtual AudioClip? LoadAudio(string path) => ResourceHelper.LoadResource<AudioClip>(path, bNeedCache: true, mID);
 
     /// <summary>Places a model under the common parent of all models.</summary>
     protected virtual void SetParent(Transform? trans) => GlobalContext.AssignModelRoot(trans);

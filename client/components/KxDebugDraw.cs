@@ -23,8 +23,11 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
         mBoxVerts = new Vector3[CORNERS];
         for (int i = 0; i < CORNERS; i++)
         {
-            var side = new Vector3((i & 1) == 0 ? -1 : 1, (i & 4) == 0 ? -1 : 1, (i & 2) == 0 ? -1 : 1);
-            mBoxVerts[i] = box.Center + box.Extents * side;
+            // SetDrawBoxData describes this order of the corners.
+            float x = (i & 1) == 0 ? -1 : 1;
+            float z = (i & 2) == 0 ? -1 : 1;
+            float y = (i & 4) == 0 ? -1 : 1;
+            mBoxVerts[i] = box.Center + box.Extents * new Vector3(x, y, z);
         }
     }
 
@@ -43,15 +46,22 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
             return;
         Span<Vector3> edges = stackalloc Vector3[MathHelper.BOX_EDGE_COUNT * 2];
         MathHelper.GetEdges(mBoxVerts, edges);
-        DebugLines.Instance.Draw(edges, KxColor.white, 0, isOverAll: false);
+        DebugLines.Instance.Draw(edges, KxColor.white, seconds: 0, isOverAll: false);
     }
 
     protected override void UnInit() => CleanLocalDrawLine();
 
-    private static void DrawPath(Vector3[] places, Color color)
+    private static void DrawPath(Vector3[] points, Color color)
     {
-        if (places.Length > 1)
-            DebugLines.Instance.Draw([.. places.Zip(places.Skip(1)).SelectMany(line => new[] { line.First, line.Second })],
-                color, PATH_SECONDS, isOverAll: true);
+        if (points.Length < 2)
+            return;
+        // The start and the end of each line.
+        List<Vector3> lines = [];
+        for (int i = 1; i < points.Length; i++)
+        {
+            lines.Add(points[i - 1]);
+            lines.Add(points[i]);
+        }
+        DebugLines.Instance.Draw([.. lines], color, PATH_SECONDS, isOverAll: true);
     }
 }

@@ -28,8 +28,10 @@ public sealed class KxHud() : KxComponent(COM_HUD), IHud
     public void UpdatePos(Vector3 position)
     {
         mPosition = position;
-        if (scene!.hudMgr is not { } meshes)
+        IHudMeshes? meshes = scene!.hudMgr;
+        if (meshes is null)
             return;
+        // Texts and images that don't exist any more are removed from the list.
         for (int i = mHuds.Count - 1; i >= 0; i--)
             if (!meshes.TryMoveHudMesh(mHuds[i], position))
                 mHuds.RemoveAt(i);

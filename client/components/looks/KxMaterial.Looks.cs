@@ -49,10 +49,10 @@ public sealed partial class KxMaterial
         {
             case EffectType.DeathFade: FadeOut(ToFloat(args[0])); break;
             case EffectType.BehitColor: ShowHitFlash((Color)args[0]!, ToFloat(args[1])); break;
-            case EffectType.Fade: ShowTransparent((bool)args[0]! ? 0.5f : 1); break;
+            case EffectType.Fade: ShowTransparent(alpha: (bool)args[0]! ? 0.5f : 1); break;
             case EffectType.Default: Reset(); break;
             case EffectType.Xray:
-                ShowXray((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, (bool)args[4]!);
+                ShowXray((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, isDefault: (bool)args[4]!);
                 break;
             case EffectType.UIPlayer: ShowForWindow(ToFloat(args[0]), ToFloat(args[1]), ToFloat(args[2])); break;
             case EffectType.Texture: ApplyLook(ShaderType.Texture); break;
@@ -62,7 +62,7 @@ public sealed partial class KxMaterial
             case EffectType.KxCharacterTransparent: ApplyLook(ShaderType.KxCharacterTransparent); break;
             case EffectType.KxCharacterCubemap: ApplyLook(ShaderType.KxCharacterCubemap); break;
             case EffectType.KxCharacterCubemapXray:
-                ShowXray(ShaderType.KxCharacterCubemapXray, args, (bool)args[3]!);
+                ShowXray(ShaderType.KxCharacterCubemapXray, args, isDefault: (bool)args[3]!);
                 break;
         }
         ClearShaderTypeFilters();
@@ -73,17 +73,21 @@ public sealed partial class KxMaterial
 
     public void ShowThroughWalls(bool isHero)
     {
-        var color = new Color(0.05f, 0.82f, 0.93f, 0.5f);
         if (isHero)
         {
+            const float POWER = 2;
+            const float INTENSITY = 10;
+            const bool BECOMES_DEFAULT = true;
+            var color = new Color(0.05f, 0.82f, 0.93f, 0.5f);
             SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
-            SetMaterialEffect(EffectType.Xray, color, 2f, 10f, false, true);
+            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ false, BECOMES_DEFAULT);
             SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
-            SetMaterialEffect(EffectType.Xray, color, 2f, 10f, true, true);
+            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ true, BECOMES_DEFAULT);
             SetShaderTypeFilters(ShaderType.KxCharacterCubemap);
-            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, 2f, 10f, true);
+            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, POWER, INTENSITY, BECOMES_DEFAULT);
             return;
         }
+        // Models from the pool may still have the hero's look. Replace it.
         SetShaderTypeFilters(ShaderType.Xray);
         SetMaterialEffect(EffectType.KxPlayer);
         SetShaderTypeFilters(ShaderType.TransparentXray);
@@ -100,7 +104,8 @@ public sealed partial class KxMaterial
     private List<Material> ApplyLook(ShaderType type, Action<Material>? setParameters = null, bool isDefault = false, string property = "")
     {
         // If no material would get the look, a missing shader doesn't matter.
-        Shader? shader = mRenderers.Exists(renderer => renderer.HasType(mFilters)) ? ShaderTypes.LoadShader(type) : null;
+        bool isNeeded = mRenderers.Exists(renderer => renderer.HasType(mFilters));
+        Shader? shader = isNeeded ? ShaderTypes.LoadShader(type) : null;
         if (shader == null)
             return [];
         Look look = new(shader, property, setParameters, isDefault);
@@ -131,7 +136,9 @@ public sealed partial class KxMaterial
     /// <summary>Makes the model visible behind walls and other objects.</summary>
     private void ShowXray(ShaderType type, object?[] args, bool isDefault)
     {
-        (Color color, float power, float intensity) = ((Color)args[0]!, ToFloat(args[1]), ToFloat(args[2]));
+        var color = (Color)args[0]!;
+        float power = ToFloat(args[1]);
+        float intensity = ToFloat(args[2]);
         ApplyLook(type, look =>
         {
             look.Set("_XrayCol", color);
@@ -154,14 +161,23 @@ public sealed partial class KxMaterial
 
     private void ShowUltimate(object?[] args)
     {
-        (var mirrored, Color tint, float speed) = ((Texture?)args[0], (Color)args[1]!, ToFloat(args[2]));
-        (Color color1, float power1, float speed1) = ((Color)args[3]!, ToFloat(args[4]), ToFloat(args[5]));
-        (Color color2, float power2, float speed2) = ((Color)args[6]!, ToFloat(args[7]), ToFloat(args[8]));
+        var reflectedTexture = (Texture?)args[0];
+        var reflectionColor = (Color)args[1]!;
+        float reflectionSpeed = ToFloat(args[2]);
+
+        var color1 = (Color)args[3]!;
+        float power1 = ToFloat(args[4]);
+        float speed1 = ToFloat(args[5]);
+
+        var color2 = (Color)args[6]!;
+        float power2 = ToFloat(args[7]);
+        float speed2 = ToFloat(args[8]);
+
         ApplyLook(ShaderType.KxPlayerUltimate, look =>
         {
-            look.Set("_FlowCubeTex", mirrored);
-            look.Set("_FlowCubeCol", tint);
-            look.Set("_FlowCubeSpeed", speed);
+            look.Set("_FlowCubeTex", reflectedTexture);
+            look.Set("_FlowCubeCol", reflectionColor);
+            look.Set("_FlowCubeSpeed", reflectionSpeed);
             look.Set("_FlowSpecCol1", color1);
             look.Set("_FlowSpecPower1", power1);
             look.Set("_FlowSpecSpeed1", speed1);
@@ -182,7 +198,9 @@ public sealed partial class KxMaterial
         KeyValueConfig? config = ConfigHelper.GetParamConfig();
         float power = config?.GetFloat("behitRimPower") ?? 0;
         float intensity = config?.GetFloat("behitRimIntensity") ?? 0;
-        float fading = Math.Clamp(config?.GetFloat("behitFadeTimeFactor") ?? 0, 0, 1) * seconds;
+        // The share of the time in which the flash gets weaker, from 0 to 1.
+        float fadeShare = Math.Clamp(config?.GetFloat("behitFadeTimeFactor") ?? 0, 0, 1);
+        float fadeSeconds = fadeShare * seconds;
         List<Material> looks = ApplyLook(ShaderType.Rim, look =>
         {
             look.Set("_RimColor", color);
@@ -190,7 +208,7 @@ public sealed partial class KxMaterial
             look.Set(RIM_INTENSITY, intensity);
         }, property: RIM_INTENSITY);
         mLook = null;
-        FadeProperty(looks, RIM_INTENSITY, seconds - fading, fading, EaseType.Linear, () =>
+        FadeProperty(looks, RIM_INTENSITY, pause: seconds - fadeSeconds, fadeSeconds, EaseType.Linear, () =>
         {
             foreach (RendererMaterials renderer in mRenderers)
                 renderer.RemoveLooks(looks);
@@ -202,30 +220,33 @@ public sealed partial class KxMaterial
     /// </summary>
     private void FadeOut(float seconds)
     {
-        List<Material> looks = ShowTransparent(1);
-        (mLook, mIsFadingOut) = (null, true);
-        FadeProperty(looks, TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
+        List<Material> looks = ShowTransparent(alpha: 1);
+        mLook = null;
+        mIsFadingOut = true;
+        FadeProperty(looks, TRANSPARENCY, pause: 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
     }
 
     /// <summary>Waits, then reduces a property of these materials to 0, and finally calls an action.</summary>
     private void FadeProperty(List<Material> looks, string property, float pause, float seconds, EaseType ease, Action onEnd)
     {
-        var all = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
-        all.AppendInterval(seconds);
+        var fades = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
+        // Without any materials, this still takes the same time.
+        fades.AppendInterval(seconds);
         foreach (Material look in looks)
         {
             var tween = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
             tween.SetParam(look, property, look.GetFloat(property), 0, seconds, ease);
-            all.Append(tween);
+            fades.Append(tween);
         }
+
         var steps = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
         if (pause > 0)
             steps.AppendInterval(pause);
-        steps.Append(all);
-        int life = mOwnerVersion;
+        steps.Append(fades);
+        int ownerVersion = mOwnerVersion;
         steps.AppendCallback(_ =>
         {
-            if (life == mOwnerVersion)
+            if (ownerVersion == mOwnerVersion)
                 onEnd();
         });
         EffectHelper.ExecuteTween(steps);

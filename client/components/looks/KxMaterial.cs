@@ -74,10 +74,10 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
         // If no look is needed yet, the shadow is found later together with all other renderers.
         if (mRenderers.Count == 0)
             return;
-        int known = mRenderers.Count;
+        int oldCount = mRenderers.Count;
         AddRenderers(mShadow);
         if (mLook is { } look)
-            ApplyLook(look, mRenderers[known..]);
+            ApplyLook(look, mRenderers[oldCount..]);
     }
 
     /// <summary>
@@ -118,11 +118,16 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
         foreach (Renderer renderer in renderers)
         {
             bool isBody = renderer.SceneObject.Tag == RENDER_TAG;
-            Material? shown = isBody ? null : renderer.SharedMaterial;
-            if ((isBody || shown != null && shown.Has(TRANSPARENCY)) && BelongsToModel(renderer.Transform))
+            if ((isBody || CanBeTransparent(renderer)) && BelongsToModel(renderer.Transform))
                 mRenderers.Add(new(renderer, isBody));
         }
         ListPool<Renderer>.Release(renderers);
+    }
+
+    private static bool CanBeTransparent(Renderer renderer)
+    {
+        Material? material = renderer.SharedMaterial;
+        return material != null && material.Has(TRANSPARENCY);
     }
 
     /// <summary>
@@ -132,9 +137,12 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// </summary>
     private bool BelongsToModel(Transform? node)
     {
-        for (; node != null && node != mTransform; node = node.Parent)
+        while (node != null && node != mTransform)
+        {
             if (node.SceneObject.Tag == tagName)
                 return false;
+            node = node.Parent;
+        }
         return true;
     }
 }

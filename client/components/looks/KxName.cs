@@ -34,9 +34,11 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
     {
         if (mPlate == null)
             return;
-        Vector2 place = WindowHelper.WorldToUIPos(position);
-        if (!MathHelper.Vector2Equal(place, mLastPos, MIN_MOVE))
-            mPlate.AnchoredPosition = mLastPos = place;
+        Vector2 platePosition = WindowHelper.WorldToUIPos(position);
+        if (MathHelper.Vector2Equal(platePosition, mLastPos, MIN_MOVE))
+            return;
+        mLastPos = platePosition;
+        mPlate.AnchoredPosition = platePosition;
     }
 
     public void SetVisible(bool isShow)
@@ -44,9 +46,15 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
         if (mPlate == null)
             return;
         if (isShow)
+        {
+            // The next update moves the plate back to the entity.
             mPlate.SceneObject.SetActive(true);
+        }
         else if (mPlate.SceneObject.ActiveSelf)
-            mPlate.AnchoredPosition = mLastPos = mHiddenPosition;
+        {
+            mLastPos = mHiddenPosition;
+            mPlate.AnchoredPosition = mHiddenPosition;
+        }
     }
 
     protected override void Init() => mPlateName = mID.ToString(CultureInfo.InvariantCulture);

@@ -46,13 +46,21 @@ internal sealed class RendererMaterials
         for (int i = 0; i < mDefault.Length; i++)
         {
             Material? defaultMaterial = mDefault[i];
-            if (defaultMaterial == null || !Matches(defaultMaterial, types) || !defaultMaterial.Has(property) && !mIsBody)
+            if (defaultMaterial == null || !Matches(defaultMaterial, types))
+                continue;
+            bool needsShader = !defaultMaterial.Has(property);
+            if (needsShader && !mIsBody)
                 continue;
             Material look = new(defaultMaterial);
-            if (!defaultMaterial.Has(property))
-                (look.Shader, look.Queue) = (shader, -1);
+            if (needsShader)
+            {
+                look.Shader = shader;
+                // Use the queue of the new shader.
+                look.Queue = -1;
+            }
             setParameters?.Invoke(look);
-            looks.Add(mVisible[i] = look);
+            mVisible[i] = look;
+            looks.Add(look);
             if (isDefault)
                 mDefault[i] = look;
         }
@@ -69,8 +77,11 @@ internal sealed class RendererMaterials
     public void RemoveLooks(List<Material> looks)
     {
         for (int i = 0; i < mVisible.Length; i++)
-            if (mVisible[i] != null && looks.Contains(mVisible[i]!))
+        {
+            Material? visible = mVisible[i];
+            if (visible != null && looks.Contains(visible))
                 mVisible[i] = mDefault[i];
+        }
         UpdateRenderer();
     }
 

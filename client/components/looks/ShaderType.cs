@@ -59,9 +59,9 @@ internal static class ShaderTypes
     /// <returns>Null in both cases.</returns>
     public static Shader? LoadShader(ShaderType type)
     {
-        Shader? shader = mShaderFiles.TryGetValue(type, out string? file)
-            ? ResourceHelper.LoadResource<Shader>($"{FOLDER}{file}.shader").OrNull()
-            : null;
+        Shader? shader = null;
+        if (mShaderFiles.TryGetValue(type, out string? file))
+            shader = ResourceHelper.LoadResource<Shader>($"{FOLDER}{file}.shader").OrNull();
         if (shader == null)
             LogHelper.Warning($"there is no shader for the type {type}");
         return shader;

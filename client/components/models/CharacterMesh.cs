@@ -46,7 +46,9 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
     public void RevertPart(string part)
     {
         mRequestedParts.Remove(part);
-        mIsDirty |= mWornParts.Remove(part);
+        bool wasWorn = mWornParts.Remove(part);
+        if (wasWorn)
+            mIsDirty = true;
     }
 
     /// <summary>Adds a part that isn't loaded by this class, such as the mount.</summary>
@@ -59,8 +61,8 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
     /// <summary>Stops waiting for a template that can't be loaded.</summary>
     public void SkipMissingFile(string path)
     {
-        foreach ((string part, string wanted) in mRequestedParts)
-            if (wanted == path)
+        foreach ((string part, string requestedPath) in mRequestedParts)
+            if (requestedPath == path)
                 mRequestedParts.Remove(part);
     }
 
@@ -71,8 +73,8 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
     {
         if (mModel == null)
             return;
-        foreach ((string part, string wanted) in mRequestedParts)
-            if (wanted == path)
+        foreach ((string part, string requestedPath) in mRequestedParts)
+            if (requestedPath == path)
                 LoadPart(part, path);
     }
 
@@ -83,6 +85,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
         mOwnParts.Clear();
         mWornParts.Clear();
         mSkeleton.Clear();
+
         mModel = modelObject;
         List<Transform> nodes = ListPool<Transform>.Get();
         modelObject.GetInChildren(nodes);
@@ -97,6 +100,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
             mHiddenObjects.Add(node.SceneObject);
         }
         ListPool<Transform>.Release(nodes);
+
         mRenderer = modelObject.AddComponent<SkinnedMeshRenderer>();
         modelObject.Tag = KxMaterial.RENDER_TAG;
         mIsDirty = true;
@@ -127,8 +131,12 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
         List<CombineEntry> meshes = ListPool<CombineEntry>.Get();
         List<Material?> materials = ListPool<Material?>.Get();
         List<Transform?> bones = ListPool<Transform?>.Get();
-        foreach ((string name, Part part) in mOwnParts)
-            mWornParts.GetValueOrDefault(name, part).AddTo(meshes, materials, bones);
+        // A worn part replaces the model's own part with the same name. Others, such as the mount, are added.
+        foreach ((string name, Part ownPart) in mOwnParts)
+        {
+            Part visiblePart = mWornParts.GetValueOrDefault(name, ownPart);
+            visiblePart.AddTo(meshes, materials, bones);
+        }
         foreach ((string name, Part part) in mWornParts)
             if (!mOwnParts.ContainsKey(name))
                 part.AddTo(meshes, materials, bones);
@@ -146,7 +154,8 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
     {
         SkinnedMeshRenderer? skin = Part.FindSkin(template.Root.Transform);
         // Another part may have been chosen while this one was loading.
-        if (skin == null || mModel == null || mRequestedParts.GetValueOrDefault(part) != path)
+        bool isWanted = mModel != null && mRequestedParts.GetValueOrDefault(part) == path;
+        if (skin == null || !isWanted)
             return;
         AddPart(part, new(skin, [.. skin.Bones.Select(FindBone)]));
     });
@@ -164,6 +173,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
         bone.SetParent(FindBone(partBone.Parent), keepWorld: false);
         (bone.LocalPosition, bone.LocalRotation, bone.LocalScale) =
             (partBone.LocalPosition, partBone.LocalRotation, partBone.LocalScale);
-        return mSkeleton[partBone.Name] = bone;
+        mSkeleton[partBone.Name] = bone;
+        return bone;
     }
 }

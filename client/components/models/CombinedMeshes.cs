@@ -8,8 +8,12 @@ namespace Kestrun.Com;
 /// </summary>
 internal static class CombinedMeshes
 {
+    private const int MIN_CLEANUP_THRESHOLD = 64;
+
+    /// <summary>The meshes by the IDs of their parts.</summary>
     private static readonly Dictionary<string, WeakReference<Mesh>> mMeshes = [];
-    private static int mCleanupThreshold = 64;
+    /// <summary>The number of entries from which the next new mesh removes unused entries first.</summary>
+    private static int mCleanupThreshold = MIN_CLEANUP_THRESHOLD;
 
     /// <summary>Returns the combined mesh of these parts.</summary>
     /// <param name="parts">The parts in the order of their bones.</param>
@@ -31,6 +35,6 @@ internal static class CombinedMeshes
         foreach ((string key, WeakReference<Mesh> mesh) in mMeshes)
             if (!mesh.TryGetTarget(out _))
                 mMeshes.Remove(key);
-        mCleanupThreshold = mMeshes.Count * 2 + 64;
+        mCleanupThreshold = mMeshes.Count * 2 + MIN_CLEANUP_THRESHOLD;
     }
 }

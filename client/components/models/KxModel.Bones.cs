@@ -8,7 +8,7 @@ public partial class KxModel
 {
     /// <summary>
     /// The bone for each place, and the name of a node below this bone to which effects are attached. If the name is
-    /// null, they are attached to the bone itself.
+    /// null, they are attached to the bone itself. The order is that of <see cref="EffectLocType"/>, from Back on.
     /// </summary>
     private static readonly (EffectLocType Location, string Bone, string? Node)[] mEffectPlaces =
     [
@@ -24,8 +24,10 @@ public partial class KxModel
 
     public Transform? GetBone(EffectLocType location)
     {
-        int place = location - EffectLocType.Back;
-        return (place >= 0 && place < mBones.Length ? mBones[place] : mTransform).OrNull();
+        int index = location - EffectLocType.Back;
+        bool hasBone = index >= 0 && index < mBones.Length;
+        Transform? bone = hasBone ? mBones[index] : mTransform;
+        return bone.OrNull();
     }
 
     /// <summary>

@@ -58,7 +58,10 @@ public partial class KxModel
         // This also ends an earlier turn if there is no object, so that the next object doesn't continue it.
         mIsTurning = isAnim;
         if (isAnim)
-            (mTargetRotation, mRotateSpeed) = (rotation, rotateSpeed);
+        {
+            mTargetRotation = rotation;
+            mRotateSpeed = rotateSpeed;
+        }
         else if (mTransform != null)
             mTransform.Rotation = rotation;
     }
@@ -132,10 +135,13 @@ public partial class KxModel
     {
         if (!mIsTurning || mTransform == null)
             return;
-        float left = Angles.GetAngle(mTransform.Rotation, mTargetRotation);
+        float remaining = Angles.GetAngle(mTransform.Rotation, mTargetRotation);
         float step = mRotateSpeed * Time.Delta;
-        mIsTurning = left > step;
-        mInitialRot = mIsTurning ? Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / left) : mTargetRotation;
+        mIsTurning = remaining > step;
+        if (mIsTurning)
+            mInitialRot = Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / remaining);
+        else
+            mInitialRot = mTargetRotation;
         mTransform.Rotation = mInitialRot;
     }
 }

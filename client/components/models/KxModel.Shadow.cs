@@ -67,6 +67,7 @@ public partial class KxModel
         mShadowObj.SetActive(!mIsShadowClosed);
         AddRenderers(mShadowObj);
         UpdateShadowSize();
+        // Place the shadow in the next update, even if the model doesn't move.
         mShadowVersion = -1;
         SendEvent(ComEvent.MODEL_SHADOW_EVENT, [mShadowObj]);
     }
@@ -88,21 +89,24 @@ public partial class KxModel
             return;
         // The animation of a flying entity can move the body while the position of the entity stays the same.
         bool isFlying = (mShadowType & ShadowType.Flying) != 0;
-        Transform? body = isFlying ? GetBone(EffectLocType.Back) : null;
-        Transform place = body == null ? mTransform! : body;
-        if (place.Version == mShadowVersion)
+        Transform? spine = isFlying ? GetBone(EffectLocType.Back) : null;
+        Transform body = spine == null ? mTransform! : spine;
+        if (body.Version == mShadowVersion)
             return;
-        mShadowVersion = place.Version;
-        Vector3 feet = place.Position with { Y = mTransform!.Position.Y };
-        float ground = GetGroundHeight(feet), height = place.Position.Y - ground;
+        mShadowVersion = body.Version;
+        Vector3 feet = body.Position with { Y = mTransform!.Position.Y };
+        float ground = GetGroundHeight(feet);
+        float height = body.Position.Y - ground;
+
+        // The spot gets smaller with the height, see MAX_SPOT_HEIGHT_IN_SUN.
         float maxHeight = float.MaxValue;
         if (!mHasNoLightShadows && Light.AnyCastsShadows)
             maxHeight = MAX_SPOT_HEIGHT_IN_SUN;
         else if (isFlying)
             maxHeight = MAX_SPOT_HEIGHT_FLYING;
-        float visibleShare = Math.Clamp((maxHeight - height) / (maxHeight - GROUND_TOLERANCE), 0, 1);
+        float sizeFactor = Math.Clamp((maxHeight - height) / (maxHeight - GROUND_TOLERANCE), 0, 1);
         mShadowObj.Transform.Position = feet with { Y = ground };
-        mShadowObj.Transform.LocalScale = new(mShadowWidth * visibleShare);
+        mShadowObj.Transform.LocalScale = new(mShadowWidth * sizeFactor);
     }
 
     private float GetGroundHeight(Vector3 feet)
@@ -111,7 +115,9 @@ public partial class KxModel
         NavAgent? agent = mTransform!.GetComponent<NavAgent>();
         if (agent != null && agent.IsOnMesh && Vectors.AreClose(agent.NextPosition with { Y = 0 }, feet with { Y = 0 }))
             return agent.NextPosition.Y;
-        return NavMesh.Sample(feet, MAX_GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground) ? ground.Position.Y : feet.Y;
+        if (NavMesh.Sample(feet, MAX_GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground))
+            return ground.Position.Y;
+        return feet.Y;
     }
 
     private void RemoveShadow()

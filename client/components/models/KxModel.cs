@@ -126,10 +126,16 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         for (int i = mRenders.Count - 1; i >= 0; i--)
         {
             (Renderer render, bool casts, bool receives) = mRenders[i];
-            if (render != null && !render.Transform.IsChildOf(part.Transform))
+            if (render == null)
+            {
+                mRenders.RemoveAt(i);
                 continue;
-            if (render != null)
-                (render.Enabled, render.CastShadows, render.ReceiveShadows) = (true, casts, receives);
+            }
+            if (!render.Transform.IsChildOf(part.Transform))
+                continue;
+            render.Enabled = true;
+            render.CastShadows = casts;
+            render.ReceiveShadows = receives;
             mRenders.RemoveAt(i);
         }
     }

@@ -62,9 +62,9 @@ internal sealed class Mount
 
     public void ShowOrnaments(int quality)
     {
-        foreach ((SceneObject sceneObject, int wanted) in mOrnaments)
-            if (sceneObject != null)
-                sceneObject.SetActive(quality >= wanted);
+        foreach ((SceneObject ornament, int minQuality) in mOrnaments)
+            if (ornament != null)
+                ornament.SetActive(quality >= minQuality);
     }
 
     /// <summary>Separates the mount from its rider and restores both.</summary>

@@ -14,6 +14,7 @@ public sealed partial class PlayerModel
     /// own object first.
     /// </summary>
     private bool mMustLoadMount;
+    /// <summary>The quality setting for which the mount's ornaments are shown, or -1 if they must be updated.</summary>
     private int mQuality = -1;
     private bool mAlwaysEffect;
 
@@ -37,14 +38,23 @@ public sealed partial class PlayerModel
     public void MoreRideMount(int modelId, int index)
     {
         int seats = ConfigHelper.GetParamConfig()?.GetInt("multipleMountMaGuest", -1) ?? 0;
-        if (index < 0 || index >= seats || mPassengers.ContainsKey(index) ||
-            ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath is not { } path)
+        if (index < 0 || index >= seats || mPassengers.ContainsKey(index))
             return;
-        LoadPassenger(mPassengers[index] = new Passenger(path, index + 1, new(LoadGo)));
+        string? path = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath;
+        if (path is null)
+            return;
+        var passenger = new Passenger(path, seatNumber: index + 1, new CharacterMesh(LoadGo));
+        mPassengers[index] = passenger;
+        LoadPassenger(passenger);
     }
 
     public IDressable? GetPassenger(int index) => mPassengers.GetValueOrDefault(index)?.Mesh;
-    public bool IsPassengerLoading(int index) => mPassengers.GetValueOrDefault(index) is { } passenger && passenger.ModelObject == null;
+
+    public bool IsPassengerLoading(int index)
+    {
+        Passenger? passenger = mPassengers.GetValueOrDefault(index);
+        return passenger is not null && passenger.ModelObject == null;
+    }
 
     public void DeleteMoreMountModel()
     {
@@ -57,16 +67,21 @@ public sealed partial class PlayerModel
     {
         mMustLoadMount = false;
         string path = mRidePath;
-        if (path != "" && path != mMount?.Path && mOriginObject != null)
+        bool isNewMount = path != "" && path != mMount?.Path;
+        if (isNewMount && mOriginObject != null)
             LoadGoInstance(path, mount => OnMountLoaded(path, mount));
     }
 
     private void OnMountLoaded(string path, SceneObject sceneObject)
     {
+        // Another mount may have been chosen while this one was loading.
         bool isWanted = mOriginObject != null && path == mRidePath && path != mMount?.Path;
+        Mount? mount = null;
         if (isWanted)
+        {
             Dismount();
-        Mount? mount = isWanted ? Mount.TryCreate(path, sceneObject, mOriginObject!) : null;
+            mount = Mount.TryCreate(path, sceneObject, mOriginObject!);
+        }
         if (mount is null)
         {
             DestroyObj(path, sceneObject);
@@ -85,7 +100,8 @@ public sealed partial class PlayerModel
 
     private void Dismount()
     {
-        if (mMount is not { } mount)
+        Mount? mount = mMount;
+        if (mount is null)
             return;
         mMount = null;
         foreach (Passenger passenger in mPassengers.Values)
@@ -127,26 +143,30 @@ public sealed partial class PlayerModel
     {
         if (mMount is null || passenger.ModelObject != null)
             return;
-        LoadGoInstance(passenger.Path, sceneObject =>
+        LoadGoInstance(passenger.Path, sceneObject => OnPassengerLoaded(passenger, sceneObject));
+    }
+
+    private void OnPassengerLoaded(Passenger passenger, SceneObject sceneObject)
+    {
+        // The rider may have dismounted while the model was loading, or the passenger may have left.
+        bool isWanted = mMount is not null && passenger.ModelObject == null && mPassengers.ContainsValue(passenger);
+        Transform? seat = null;
+        if (isWanted)
+            seat = GenTransByBone($"back_multi_mount_{passenger.SeatNumber}", $"multi_mount_{passenger.SeatNumber}");
+        if (seat == null)
         {
-            Transform? seat = mMount is null || passenger.ModelObject != null || !mPassengers.ContainsValue(passenger)
-                ? null
-                : GenTransByBone($"back_multi_mount_{passenger.SeatNumber}", $"multi_mount_{passenger.SeatNumber}");
-            if (seat == null)
-            {
-                DestroyObj(passenger.Path, sceneObject);
-                return;
-            }
-            passenger.ModelObject = sceneObject;
-            sceneObject.Transform.SetParent(seat, keepWorld: false);
-            CommonHelper.ResetTransform(sceneObject.Transform);
-            CommonHelper.SetGOLayer(sceneObject.Transform, mOriginObject!.Layer);
-            // The object with the animations is the character. Objects above it only place it on the seat.
-            AnimationPlayer? character = sceneObject.GetInChildren<AnimationPlayer>();
-            passenger.Mesh.AttachTo(character == null ? sceneObject : character.SceneObject);
-            UpdateMeshes();
-            AddRenderers(sceneObject);
-        });
+            DestroyObj(passenger.Path, sceneObject);
+            return;
+        }
+        passenger.ModelObject = sceneObject;
+        sceneObject.Transform.SetParent(seat, keepWorld: false);
+        CommonHelper.ResetTransform(sceneObject.Transform);
+        CommonHelper.SetGOLayer(sceneObject.Transform, mOriginObject!.Layer);
+        // The object with the animations is the character. Objects above it only place it on the seat.
+        AnimationPlayer? character = sceneObject.GetInChildren<AnimationPlayer>();
+        passenger.Mesh.AttachTo(character == null ? sceneObject : character.SceneObject);
+        UpdateMeshes();
+        AddRenderers(sceneObject);
     }
 
     private void RemovePassenger(Passenger passenger)
@@ -159,11 +179,11 @@ public sealed partial class PlayerModel
         passenger.ModelObject = null;
     }
 
-    private sealed class Passenger(string path, int number, CharacterMesh mesh)
+    private sealed class Passenger(string path, int seatNumber, CharacterMesh mesh)
     {
         public string Path { get; } = path;
         /// <summary>The number of the seat, from 1.</summary>
-        public int SeatNumber { get; } = number;
+        public int SeatNumber { get; } = seatNumber;
         public SceneObject? ModelObject { get; set; }
         public CharacterMesh Mesh { get; } = mesh;
     }

@@ -54,7 +54,8 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
         if (mOriginObject == null)
             return isMine;
         mMesh.LoadComplete(path);
-        mMustLoadMount |= path == mRidePath;
+        if (path == mRidePath)
+            mMustLoadMount = true;
         foreach (Passenger passenger in mPassengers.Values)
         {
             passenger.Mesh.LoadComplete(path);
@@ -85,10 +86,10 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
     /// <summary>Combines changed parts again, and raises an event if the model has a new mesh.</summary>
     private void UpdateMeshes()
     {
-        bool isNew = mMesh.UpdateMesh();
+        bool hasNewMesh = mMesh.UpdateMesh();
         foreach (Passenger passenger in mPassengers.Values)
-            isNew |= passenger.Mesh.UpdateMesh();
-        if (isNew)
+            hasNewMesh |= passenger.Mesh.UpdateMesh();
+        if (hasNewMesh)
             SendEvent(ComEvent.MODEL_RENDER_EVENT, 0);
     }
 }

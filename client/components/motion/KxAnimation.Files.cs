@@ -28,7 +28,8 @@ public sealed partial class KxAnimation
             {
                 if (clearOld)
                     ClearAnimation();
-                mCurLoadMotionPath = AddClips(path) ? path : null;
+                bool isLoaded = AddClips(path);
+                mCurLoadMotionPath = isLoaded ? path : null;
                 AddExtraClips();
             }
             PlayWaitingMotions();
@@ -47,7 +48,10 @@ public sealed partial class KxAnimation
         }
         if (!mMixMotionPaths.Contains(path))
             mMixMotionPaths.Add(path);
-        if (mAnimation != null && AddClips(path))
+        if (mAnimation == null)
+            return;
+        bool isLoaded = AddClips(path);
+        if (isLoaded)
             PlayWaitingMotions();
     }
 
@@ -65,7 +69,12 @@ public sealed partial class KxAnimation
             return;
         mMotionName = motionName;
         mExtraMotionPath = path;
-        if (mAnimation != null && (mAnimation[motionName] is not null || AddClips(path)))
+        if (mAnimation == null)
+            return;
+        bool isLoaded = mAnimation[motionName] is not null;
+        if (!isLoaded)
+            isLoaded = AddClips(path);
+        if (isLoaded)
             Play(isCrossFade, loopCount);
     }
 
@@ -87,7 +96,7 @@ public sealed partial class KxAnimation
         UpdateCulling();
         AddExtraClips();
         PlayWaitingMotions();
-        UpdateMotionData(mMotionPath, true);
+        UpdateMotionData(mMotionPath, clearOld: true);
     }
 
     protected override void DetachFromModel()
@@ -104,12 +113,12 @@ public sealed partial class KxAnimation
         if (path == mMotionPath)
         {
             if (path != mCurLoadMotionPath)
-                UpdateMotionData(path, false);
+                UpdateMotionData(path, clearOld: false);
         }
         else if (mMixMotionPaths.Contains(path))
             AddMixMotionFile(path);
         else if (path == mExtraMotionPath)
-            PlayExtraMotion(path, mMotionName, false, 1);
+            PlayExtraMotion(path, mMotionName, isCrossFade: false, loopCount: 1);
         else
             return false;
         return true;
@@ -142,10 +151,10 @@ public sealed partial class KxAnimation
     /// <summary>Starts the current motions if their clips were missing until now or have been replaced.</summary>
     private void PlayWaitingMotions()
     {
-        if (mMixMotionName is { } mix && mAnimation![mix] != mCurMixMotion)
-            AppendMixMotion(mix);
-        if (mMotionName is { } name && (mCurrMotion is null || mAnimation![name] != mCurrMotion))
-            Play(false, 1);
+        if (mMixMotionName is not null && mAnimation![mMixMotionName] != mCurMixMotion)
+            AppendMixMotion(mMixMotionName);
+        if (mMotionName is not null && (mCurrMotion is null || mAnimation![mMotionName] != mCurrMotion))
+            Play(isCrossFade: false, loopCount: 1);
     }
 
     /// <summary>Stops all motions.</summary>

@@ -26,11 +26,20 @@ public sealed partial class KxAnimation
         if (mKeyCount == mKeyDatas.Count)
             mKeyDatas.Add(new KeyData());
         KeyData key = mKeyDatas[mKeyCount];
-        (key.type, key.time, key.index, key.check) = (type, time, index, false);
-        int place = mKeyCount++;
-        for (; place > 0 && mKeyDatas[place - 1].time > time; place--)
-            mKeyDatas[place] = mKeyDatas[place - 1];
-        mKeyDatas[place] = key;
+        key.type = type;
+        key.time = time;
+        key.index = index;
+        key.check = false;
+
+        // Move later key frames up by one.
+        int position = mKeyCount;
+        while (position > 0 && mKeyDatas[position - 1].time > time)
+        {
+            mKeyDatas[position] = mKeyDatas[position - 1];
+            position--;
+        }
+        mKeyDatas[position] = key;
+        mKeyCount++;
     }
 
     public void ClearKeyData()
@@ -59,17 +68,21 @@ public sealed partial class KxAnimation
     /// Raises the events of the key frames that are due, in their order. If one of them starts another motion, the rest
     /// is skipped.
     /// </summary>
-    /// <param name="run">The value of <see cref="mMotionVersion"/> at the beginning of the update.</param>
-    /// <param name="isAgain">True if a new loop starts, in which all key frames are raised again.</param>
-    private void RaiseKeyFrames(int run, bool isAgain)
+    /// <param name="motionVersion">The value of <see cref="mMotionVersion"/> at the beginning of the update.</param>
+    /// <param name="isLoopOver">True if a new loop starts after this update. It raises all key frames again.</param>
+    private void RaiseKeyFrames(int motionVersion, bool isLoopOver)
     {
-        for (int i = 0; i < mKeyCount && mMotionVersion == run; i++)
+        for (int i = 0; i < mKeyCount && mMotionVersion == motionVersion; i++)
         {
             KeyData key = mKeyDatas[i];
             if (mLength > 0 && key.time > mLength)
                 key.time = mLength - END_MARGIN;
+            // "check" is true if the key frame has already been raised in this loop.
             bool isDue = !key.check && key.time <= mProccess;
-            key.check = (key.check || isDue) && !isAgain;
+            if (isLoopOver)
+                key.check = false;
+            else if (isDue)
+                key.check = true;
             if (isDue)
                 SendEvent(ComEvent.MOTION_KEY_EVENT, (long)key.type, key.index);
         }

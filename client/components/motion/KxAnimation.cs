@@ -39,8 +39,9 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     {
         if (string.IsNullOrEmpty(motionName))
             return;
-        if (mMotionName is { } last && last != motionName && !CheckPlayEnd())
-            SendEvent(ComEvent.MOTION_BREAK_EVENT, last);
+        string? previous = mMotionName;
+        if (previous is not null && previous != motionName && !CheckPlayEnd())
+            SendEvent(ComEvent.MOTION_BREAK_EVENT, previous);
         mMotionName = motionName;
         mExtraMotionPath = null;
         Play(isCrossFade, loopCount);
@@ -63,7 +64,10 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     public void AppendMixMotion(string? motionName)
     {
         mMixMotionName = motionName;
-        if (mAnimation == null || motionName is null || mAnimation[motionName] is not { } motion)
+        if (mAnimation == null || motionName is null)
+            return;
+        AnimationState? motion = mAnimation[motionName];
+        if (motion is null)
             return;
         ClearMixMotion();
         mCurMixMotion = motion;
@@ -78,8 +82,8 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
         if (mAnimation == null)
             return;
         ClearMixMotion();
-        if (mMixMotionName is { } name)
-            mAnimation.StopClip(name);
+        if (mMixMotionName is not null)
+            mAnimation.StopClip(mMixMotionName);
         mMixMotionName = null;
     }
 
@@ -88,15 +92,18 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
         // The animation player is updated after all components. It still shows the last frame now.
         bool hasEnded = CheckPlayEnd();
         bool isLooping = mCurrMotion is { Wrap: WrapMode.Loop };
-        int run = mMotionVersion;
+        int motionVersion = mMotionVersion;
         mProccess += Time.Delta;
-        RaiseKeyFrames(run, isAgain: hasEnded && isLooping);
-        if (!hasEnded || mMotionVersion != run)
+        RaiseKeyFrames(motionVersion, isLoopOver: hasEnded && isLooping);
+        // A key frame may have started another motion.
+        if (!hasEnded || mMotionVersion != motionVersion)
             return;
         SendEvent(ComEvent.MOTION_PLAY_END_EVENT, mMotionName ?? "");
+        // A handler of this event may have started another motion, too.
+        if (mMotionVersion != motionVersion)
+            return;
         // The remaining time belongs to the next loop. Without it, the motion and its sounds would drift apart.
-        if (mMotionVersion == run)
-            mProccess = isLooping && mLength > 0 ? mProccess % mLength : 0;
+        mProccess = isLooping && mLength > 0 ? mProccess % mLength : 0;
     }
 
     protected override void OnInViewChange() => UpdateCulling();
@@ -117,7 +124,8 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     {
         if (mAnimation == null || mMotionName is null)
             return;
-        if (mAnimation[mMotionName] is not { } motion)
+        AnimationState? motion = mAnimation[mMotionName];
+        if (motion is null)
         {
             mDurationTime = MISSING_MOTION_TIME;
             return;
@@ -164,7 +172,9 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     /// </summary>
     private void UpdateCulling()
     {
-        if (mAnimation != null)
-            mAnimation.Culling = inView && !inHide || mAlwaysActive ? AnimationCulling.Always : AnimationCulling.WhenVisible;
+        if (mAnimation == null)
+            return;
+        bool isShown = inView && !inHide;
+        mAnimation.Culling = isShown || mAlwaysActive ? AnimationCulling.Always : AnimationCulling.WhenVisible;
     }
 }

@@ -91,8 +91,12 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
     /// <summary>Returns whether a path to the point exists. The height of the point doesn't matter.</summary>
     public bool CanReach(Vector3 target) => TryFindPath(target) && mPath.Status == NavPathStatus.Complete;
 
-    public Vector3 GetReachablePoint(Vector3 target) =>
-        CanWalk && NavMesh.Raycast(mTransform!.Position, target, NavMesh.ALL_AREAS, out NavHit wall) ? wall.Position : target;
+    public Vector3 GetReachablePoint(Vector3 target)
+    {
+        if (CanWalk && NavMesh.Raycast(mTransform!.Position, target, NavMesh.ALL_AREAS, out NavHit wall))
+            return wall.Position;
+        return target;
+    }
 
     public void UpdateToObstruct(Vector3 center, Vector3 size)
     {
@@ -139,7 +143,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
             return;
         if (mFindPathReset)
             StartWalk();
-        else if (mIsFindingPath && CanWalk && MathHelper.Vector3Equal(mNav.Destination, mTransform!.Position))
+        else if (mIsFindingPath && HasArrived())
             SendEvent(ComEvent.MOVE_POINT_END_EVENT, 0);
         if (mIsKeepMoving && CanWalk)
             MoveOneStep();
@@ -177,6 +181,8 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
 
     private bool TryFindPath(Vector3 target) =>
         CanWalk && NavMesh.CalculatePath(mTransform!.Position, target, NavMesh.ALL_AREAS, mPath);
+
+    private bool HasArrived() => CanWalk && MathHelper.Vector3Equal(mNav!.Destination, mTransform!.Position);
 
     private void StartWalk()
     {

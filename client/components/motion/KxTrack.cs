@@ -24,7 +24,8 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
     public void GoPath(string[]? paths, ParamsDelegate? onEnd)
     {
         // Ignore texts that don't describe a path.
-        Queue<JArray> next = new((paths ?? []).Select(JToken.Parse).OfType<JArray>().Where(path => path.Count > 0));
+        IEnumerable<JArray> descriptions = (paths ?? []).Select(JToken.Parse).OfType<JArray>();
+        Queue<JArray> next = new(descriptions.Where(description => description.Count > 0));
         if (next.Count == 0)
         {
             onEnd?.Invoke([]);
@@ -35,7 +36,8 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
         CallOnEnd();
         // The callback may have started another path. That one is replaced too.
         RemovePath();
-        (mNextPaths, mOnEnd) = (next, onEnd);
+        mNextPaths = next;
+        mOnEnd = onEnd;
         StartNextPath();
     }
 
@@ -99,9 +101,11 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
 
     private void StartPath(JArray description, Transform transform)
     {
-        JToken kind = description[0];
-        var type = (PathType)(int)kind[0]!;
-        BasePath? path = PathFactory.Create(type, transform, description.ElementAtOrDefault(1), mTargetPos);
+        // The form is [[path type, true if the entity doesn't turn], parameters of this type].
+        JToken header = description[0];
+        var type = (PathType)(int)header[0]!;
+        JToken? parameters = description.ElementAtOrDefault(1);
+        BasePath? path = PathFactory.Create(type, transform, parameters, mTargetPos);
         if (path is null)
         {
             // This type means that the entity stays here until it gets new paths.
@@ -110,7 +114,7 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
             return;
         }
         mPathHandler = path;
-        path.isIgnoreFace = (bool?)kind.ElementAtOrDefault(1) ?? false;
+        path.isIgnoreFace = (bool?)header.ElementAtOrDefault(1) ?? false;
         path.onStop = OnPathOver;
         path.Start();
         path.onHitGround = OnHitGround;
@@ -142,7 +146,8 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
     /// </summary>
     private void RemovePath()
     {
-        if (mPathHandler is not { } path)
+        BasePath? path = mPathHandler;
+        if (path is null)
             return;
         path.onStop = path.onHitGround = path.onForward = null;
         path.Destroy();
